@@ -312,7 +312,7 @@ TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
       // On the way to a street, a town and a floor.
       {"USA", "anytown", "1 h", {"1 Hilltop Rd|12396-3001"}},
       {"FRX", "villexemple", "3 impasse des lylas 96100 v", {"3 Impasse des Lylas, 96100"}},
-      {"DNK", "1099", "havnegade 7 s", {"Continue typing (too many matches)"}},
+      {"DNK", "1099", "havnegade 7 s", {"Havnegade 7, st, 1099 >"}},
       {"AUS",
        "sampleton",
        "1 high street sa",
@@ -338,6 +338,7 @@ TEST(TypedownList, KeepsWhatFitsTheTextBesideTheStreets) {
       {"Samplebury", "mi", {"Mill Farm, Sample Green|AB2 5LX"}},
       {"Samplebury", "high street", {"High Street >", "The Red Lion"}},
       {"Samplebury", "church street samplebury", {"Church Street >", "Cloister Mews >"}},
+      {"Anytown", "station road", {"Station Road >", "Goods Yard >", "Station Hotel"}},
       {"Anytown", "chapel row a", {"A Chapel Row|AB1 3HN", "Chapel Row >"}},
       {"Anytown", "high street f", {"Continue typing (too many matches)"}},
       {"Anytown", "flat", {"Continue typing (too many matches)"}},
@@ -429,6 +430,51 @@ TEST(KeyByKey, AFurtherKeyNeverLosesTheAddress) {
       was_found = is_found;
     }
     EXPECT_TRUE(was_found) << text;
+  }
+}
+
+// Nothing on the way to an address may look as if there were none.
+TEST(KeyByKey, NoBeginningOfAnAddressIsAMiss) {
+  const TestKernel kernel;
+  const struct {
+    const char *map, *place, *street, *text, *address;  // no street: typed in the list of the place
+  } cases[] = {
+      {"CAN", "k0z 1s0", "", "1520 rr 2, sampleville", "1520 RR 2"},
+      {"CAN", "k9z 4b7", "", "unit 12 maple tower", "Maple Tower, 12-400"},
+      {"AUG", "sampleton", "", "wattle court, 2998", "Wattle Court"},
+      {"AUS", "3998", "", "2/44 collins parade", "Unit 2, 44"},
+      {"FRX", "96100", "", "4, 96100", "4 Impasse"},
+      {"GBR", "anytown", "", "4 rose house", "Flat 4, Rose House"},
+      {"IRL", "d04 z1a1", "", "16 sample road", "16 Sample Road"},
+      {"NLD", "proefdam", "", "prinsenweg 5bis", "Prinsenweg 5-bis"},
+      {"DEU", "musterstadt", "hauptstr", "hauptstr. 3, musterstadt", "3"},
+      {"ESP", "villaejemplo", "calle mayor", "c/ mayor 7", "7"},
+      {"GBR", "anytown", "high street", "flat 2, 25 high street, anytown ab1 2cd", "Flat 2, Rose"},
+      {"GBR", "newport sample", "castle", "1f2, 9 castle tce, newport sample", "1F2, 9"},
+      {"GBR", "samplebury", "church street", "church hall church street", "Church Hall"},
+      {"SGP", "singapore", "contoh avenue 3", "35 contoh ave 3 #02-03", "35, #02-03"},
+      {"USA", "exampleville", "ocean blvd", "apartment 6 1100 ocean blvd", "1100 Apt 6"},
+  };
+  for (const auto& one : cases) {
+    TestSearch search(
+        {.map = one.map, .engine = kTypedownEngine, .catalogue = &catalogue::Everything()});
+    search.Search("");
+    search.Refine(one.place);
+    search.Ask(UFStepIn{search.instance, 0});
+    if (one.street[0] != '\0') {
+      search.Refine(one.street);
+      search.Ask(UFStepIn{search.instance, 0});
+    }
+    const std::string text = one.text;
+    Lines list;
+    for (size_t end = 1; end <= text.size(); ++end) {
+      list = search.Refine(text.substr(0, end));
+      ASSERT_FALSE(list.empty());
+      EXPECT_THAT(list[0], testing::Not(testing::AnyOf(testing::StartsWith("No matches"),
+                                                       testing::StartsWith("Address not"))))
+          << text.substr(0, end);
+    }
+    EXPECT_THAT(list[0], testing::StartsWith(one.address)) << text;
   }
 }
 

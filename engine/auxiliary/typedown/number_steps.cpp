@@ -275,7 +275,9 @@ class NumberRetry {
       const Fit fit = house_numbers::CompareHouse(habits, *house, *hit.data);
       // The 6 of a Dutch 2-6 is an addition.
       const bool may_be_range = house->MayBeRange() && house->addition.empty();
-      return fit == Fit::kOtherAddition && !may_be_range ? Fit::kNone : fit;
+      if (fit != Fit::kOtherAddition || may_be_range) return fit;
+      const bool is_begun = number_ends_text_ && house_numbers::BeginsHouse(numbers, *hit.data);
+      return is_begun ? Fit::kMoreInData : Fit::kNone;
     };
     // The very house goes first, and the 5 of "5-7" is meant only where no house has that number.
     std::vector<StepMatch> like_it, in_range;
@@ -324,6 +326,8 @@ class NumberRetry {
     const std::string_view own = datafiles::ElementName(data, kHouseNumber);
     if (house_numbers::Compare(habits, number, own) == Fit::kWhole) {
       step_.matches.push_back({{"", street.position, street.flags | kFoundByScan}});
+    } else if (number_ends_text_ && own.starts_with(number.whole)) {
+      task_.reply.needs_more_text = true;
     }
     return 0;
   }

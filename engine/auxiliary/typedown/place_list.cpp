@@ -367,19 +367,17 @@ size_t EndOfFirstWords(std::string_view text) {
   return end;
 }
 
-// Whether what begins at `start` may be a place that is still being typed: "12 High Street a". The
-// a of "12 a" is an addition, unless a place may follow the number, the h of "Rose House 25 h"
-// begins a street, "unit 2" is a unit, and the first number is the house's.
+// Whether what begins at `start` may be a place that is still being typed: "12 High Street a", and
+// the postcode of "High Street 29". The a of "12 a" is an addition, unless a place may follow the
+// number, the h of "Rose House 25 h" begins a street, and "unit 2" is a unit.
 bool MayBeginPlace(const house_numbers::Habits& habits, std::string_view text, size_t start) {
   using house_numbers::Counts;
   const house_numbers::TypedNumbers numbers(habits, text);
   const house_numbers::Number* number = numbers.At(start);
-  if (house_numbers::TypedNumbers(habits, text.substr(0, start)).AreAll()) return false;
   if (number == nullptr || number->counts == Counts::kNothing) return true;
   const bool is_addition = number->value.data() != text.data() + start;
-  const bool is_of_house = number == numbers.House();
-  return is_addition ? !is_of_house || habits.number_follows_street
-                     : !is_of_house && number->counts == Counts::kHouse;
+  return is_addition ? number != numbers.House() || habits.number_follows_street
+                     : number->counts == Counts::kHouse;
 }
 
 KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, bool may_be_begun,

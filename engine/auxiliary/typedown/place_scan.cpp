@@ -71,7 +71,7 @@ class PlaceScan {
         RETURN_IF_ERROR(Scan(object.position, writings[i]));
       }
     }
-    return 0;
+    return !IsDone() && numbers.AreAll() ? FindUnit(numbers.All().back()) : 0;
   }
   bool IsDone() const { return !whole_.empty() || !begun_.empty() || has_more_; }
 
@@ -88,6 +88,25 @@ class PlaceScan {
   }
 
  private:
+  // In a postcode a unit's number may come first: "11", "apt 11" and "9d" wait for the house.
+  KXStatus FindUnit(const house_numbers::Number& number) {
+    using datafiles::kPremise;
+    constexpr DDFElementCode kUnits[] = {
+        {kPremise, 0, 1}, {kPremise, 1}, {kPremise, 2}, {kPremise, 3}, {kPremise, 4}};
+    for (const TIXDataObject& object : place_.objects) {
+      LL2ScanRequest scan{.search = task_.instance.data,
+                          .start = object.position,
+                          .text = number.addition.empty() ? number.value : number.addition,
+                          .elements = kUnits,
+                          .callback = [](const LL2ScanHit&) { return kEnoughFound; },
+                          .progress = task_.progress.ForScans()};
+      const KXStatus status = LL2Dispatch(scan);
+      has_more_ |= status == kEnoughFound;
+      if (status != kEnoughFound) RETURN_IF_ERROR(status);
+    }
+    return 0;
+  }
+
   KXStatus Scan(uint32_t place, std::string_view text) {
     uint32_t place_end = 0;
     RETURN_IF_ERROR(task_.instance.data->SubtreeEnd(place, &place_end));

@@ -442,11 +442,26 @@ bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
   return left_out > 0;
 }
 
+// In a town no number is a miss: "10b" has found only the houses 10, but its street is still to
+// come.
+KXStatus WaitForStreet(Task& task) {
+  const TIXStageResult* place = nullptr;
+  RETURN_IF_ERROR(PlaceOf(task, &place));
+  const house_numbers::TypedNumbers typed(house_numbers::HabitsOf(task.instance.settings.data_set),
+                                          task.request.text);
+  if (place == nullptr || IsPostcode(task.instance, *place) || !typed.AreAll()) return 0;
+  task.reply.needs_more_text = true;
+  task.reply.total = kTotalOfUnfinishedText;
+  return 0;
+}
+
 }  // namespace
 
 KXStatus TIGConstrainedSearch(Task& task) {
   RETURN_IF_ERROR(FindTyped(task));
-  LeaveOutNeighbours(task, task.reply);
+  if (LeaveOutNeighbours(task, task.reply) && task.reply.total == 0) {
+    RETURN_IF_ERROR(WaitForStreet(task));
+  }
   TIGSearchRequest request = task.request;
   request.text = WithoutBegunWord(task.instance, task.request.text);
   const bool is_clear = task.names_street || request.text.size() == task.request.text.size();

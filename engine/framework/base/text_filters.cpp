@@ -121,7 +121,7 @@ bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word) {
 }
 bool MayNameStreetType(const DDFBrenvikRecord& record, std::string_view begun) {
   return std::ranges::any_of(record.filters, [&](const TextFilter& rule) {
-    return WritesOutStreetType(rule) && kernel::StartsWithNoCase(rule.pattern, begun);
+    return rule.object == datafiles::kStreet && kernel::StartsWithNoCase(rule.pattern, begun);
   });
 }
 

@@ -6,6 +6,7 @@
 #include "engine/format/layouts/layout.h"
 #include "engine/framework/picklist/entry_merge.h"
 #include "kernel/error.h"
+#include "kernel/text/text.h"
 
 namespace framework {
 namespace {
@@ -208,6 +209,12 @@ void SortEntries(const ListContext& context, UFPicklist& list, bool second_pass)
     const auto moved = entries.begin() + static_cast<ptrdiff_t>(next);
     std::rotate(entries.begin() + place, moved, moved + 1);
   }
+  // Of Station Road and the Goods Yard there, the street that was typed goes first.
+  if (!context.typedown || list.sSearch.empty()) return;
+  const auto typed = std::ranges::find_if(entries, [&](const auto& held) {
+    return kernel::EqualNoCase(held->sPicklist, list.sSearch);
+  });
+  if (typed != entries.end()) std::rotate(entries.begin(), typed, typed + 1);
 }
 
 }  // namespace

@@ -442,9 +442,33 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
   if (refined.entries.empty() && has_letter_apart) refine(false);
 }
 
+// Behind the name of a street its type may be a short one, and a number the street's: of "35 contoh
+// ave 3 #02-03" the unit is left.
+void TakeOutEndOfStreet(const ListContext& context, std::string_view text,
+                        std::span<const LL2MatchItem> items, std::string& rest) {
+  auto is_of_street = [&](size_t start, std::string_view word) {
+    return (context.filters != nullptr && NamesStreetType(*context.filters, word)) ||
+           (std::ranges::all_of(word, kernel::IsDigit) &&
+            std::ranges::any_of(items, [&](const LL2MatchItem& item) {
+              return item.object == kStreet && item.start == start;
+            }));
+  };
+  bool follows_name = false;
+  for (size_t start = 0; start < text.size(); start = kernel::SkipBlanks(text, start)) {
+    const size_t end = kernel::WordEnd(text, start);
+    const std::string_view word =
+        text.substr(start, kernel::SkipBackWhile(text, end, std::not_fn(kernel::IsAlnum)) - start);
+    if (follows_name && !word.empty() && is_of_street(start, word)) {
+      rest.replace(start, word.size(), word.size(), ' ');
+    }
+    follows_name = !kernel::HasAlnum(rest.substr(start, end - start));
+    start = end;
+  }
+}
+
 // The text with blanks for what fits these elements of the address, so that only what else was
 // typed is left: the 12 of "12 high str". None where nothing fits.
-std::optional<std::string> WithoutNamesOf(const LL2Data& address,
+std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2Data& address,
                                           std::span<const DDFElementCode> elements,
                                           const house_numbers::TypedNumbers& typed,
                                           bool whole_names) {
@@ -462,32 +486,25 @@ std::optional<std::string> WithoutNamesOf(const LL2Data& address,
     const house_numbers::Number* number = typed.At(item.start);
     const bool is_begun = item.start + item.length == text.size() &&
                           kernel::IsAnyLetter(name.front()) &&
-                          (number == nullptr || number->counts == house_numbers::Counts::kHouse);
+                          (number == nullptr || number->counts == house_numbers::Counts::kHouse ||
+                           number->value.data() != name.data());
     // Many postcodes are mere digits, of which all or, behind the house's number, the first are
     // there.
     const bool is_postcode =
         item.object == kPostcode &&
-        ((item.flags & kMatchWhole) != 0 || (item.start + item.length == text.size() &&
-                                             typed.House() != nullptr && number != typed.House()));
+        ((item.flags & kMatchWhole) != 0 ||
+         (item.start + item.length == text.size() && typed.House() != nullptr &&
+          number != typed.House() &&
+          (number == nullptr || number->counts == house_numbers::Counts::kHouse)));
     const bool is_name =
         is_house || is_begun || is_postcode || std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
-    if (Counts(item) && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
+    // Of "church hall church st" both go: the hall is found by its own word.
+    const bool fits = (item.flags & kMatchKinds) != 0;
+    if (fits && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
   }
-  return rest != text ? std::optional(std::move(rest)) : std::nullopt;
-}
-
-// Where the last word begins, if it says nothing yet: "flat" has no number, and the tc of "9 castle
-// tc" will be Terrace.
-size_t StartOfBegunWord(const ListContext& context, std::string_view text, bool follows_name) {
-  const size_t start = kernel::WordStart(text, text.size());
-  const std::string_view word = text.substr(start);
-  const bool may_be_type =
-      follows_name && context.filters != nullptr && MayNameStreetType(*context.filters, word);
-  const bool says_nothing =
-      std::ranges::all_of(word, kernel::IsAnyLetter) &&
-      (house_numbers::MayNameUnit(word) || may_be_type) &&
-      house_numbers::TypedNumbers(house_numbers::HabitsOf(context.code), text).At(start) == nullptr;
-  return says_nothing ? start : text.size();
+  if (rest == text) return std::nullopt;
+  TakeOutEndOfStreet(context, text, std::span(room).first(count), rest);
+  return rest;
 }
 
 }  // namespace
@@ -502,25 +519,31 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
   if (known.empty()) return {};
   const house_numbers::Habits& habits = house_numbers::HabitsOf(context.code);
   const house_numbers::TypedNumbers typed(habits, text);
-  std::optional<std::string> rest = WithoutNamesOf(address, known, typed, whole_names);
+  std::optional<std::string> rest = WithoutNamesOf(context, address, known, typed, whole_names);
   // The filters would part "10b", and its b be taken for Beach Road.
   if (!typed.AreAll() && context.filters != nullptr) {
     const std::string like_data = SpeltLikeData(*context.filters, text);
     std::optional<std::string> other;
     if (!like_data.empty())
-      other = WithoutNamesOf(address, known, {habits, like_data}, whole_names);
+      other = WithoutNamesOf(context, address, known, {habits, like_data}, whole_names);
     auto letters = [](std::string_view of) { return std::ranges::count_if(of, kernel::IsAlnum); };
     if (other && (!rest || letters(*other) < letters(*rest))) rest = std::move(other);
-  }
-  if (!whole_names) {
-    const std::string_view left = kernel::Trim(rest ? std::string_view(*rest) : text);
-    const size_t end = StartOfBegunWord(context, left, rest.has_value());
-    if (end < left.size()) rest = std::string(left.substr(0, end));
   }
   if (!rest) return {};
   kernel::CollapseBlanks(*rest);
   const size_t start = kernel::SkipWhile(*rest, 0, [](char c) { return kernel::IsAmong(c, " ,"); });
   return kernel::HasAlnum(*rest) ? rest->substr(start) : std::string();
+}
+
+std::string_view WithoutBegunWord(const ListContext& context, std::string_view text) {
+  const size_t start = kernel::WordStart(text, text.size());
+  const std::string_view word = text.substr(start);
+  const bool may_be_type = context.filters != nullptr && MayNameStreetType(*context.filters, word);
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(context.code), text);
+  const bool says_nothing = std::ranges::none_of(word, kernel::IsDigit) &&
+                            (house_numbers::MayNameUnit(word) || may_be_type) &&
+                            numbers.At(start) == nullptr;
+  return says_nothing ? text.substr(0, start) : text;
 }
 
 std::string_view LeadingPremise(std::string_view data_set, std::string_view text) {

@@ -22,6 +22,10 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
                                              const LL2Data& address, std::string_view text,
                                              bool whole_names = false);
 
+// The text without a last word that says nothing yet: "flat" has no number, and the tc of "9 castle
+// tc" will be Terrace.
+std::string_view WithoutBegunWord(const ListContext& context, std::string_view text);
+
 // "12", "12A" or "5-7" when further words follow it; else empty. "25 flat 9" may fit nothing in a
 // street, but its number leads the way.
 std::string_view LeadingPremise(std::string_view data_set, std::string_view text);

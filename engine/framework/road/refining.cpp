@@ -312,9 +312,13 @@ bool LiesInPostcode(const UFMatch& held, std::string_view begun) {
 // lies.
 KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* found_nothing) {
   constexpr size_t kMostWords = 2;
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), text);
   size_t start = text.size();
   for (size_t words = 0; words < kMostWords && *found_nothing; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    const house_numbers::Number* number = numbers.At(start);
+    const bool is_addition = number != nullptr && number->whole.data() != text.data() + start;
+    if (is_addition) return 0;  // "200 1/2"
     const std::string_view own =
         text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)));
     std::string postcode(text.substr(start));
@@ -388,6 +392,9 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     status = AskTypedown(instance, text);
   } else if (found_nothing) {
     status = RefineInPostcode(instance, text, &found_nothing);
+    const std::string_view finished = WithoutBegunWord(ListContextOf(instance), kernel::Trim(text));
+    const bool may_go_on = found_nothing && finished.size() < kernel::Trim(text).size();
+    if (may_go_on) status = RefineByText(instance, kernel::Trim(finished), &found_nothing);
   }
   TraceDump(instance, "ufout_UFRefine");
   return status;

@@ -239,7 +239,7 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
   RETURN_IF_ERROR(SearchForText(instance, above, request));
-  if (request.text.empty()) {
+  if (!below_list && request.text.empty()) {
     return FetchList(instance, {.positions = request.positions, .address = above});
   }
   if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));

@@ -968,8 +968,8 @@ bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& pr
 
 namespace {
 
-// Whether the street or a place of the record, under any of its names, begins with the letter. The
-// m of "104 m" begins both Main St and N Main St.
+// Whether a name of the record begins with the letter: its street, a place, a building or a firm.
+// The m of "104 m" begins both Main St and N Main St.
 bool HasNameFrom(char letter, const Habits& habits, const LL2Data& premise) {
   constexpr size_t kLongestDirection = 2;
   auto begins_so = [&](const LL2Tag& tag) {
@@ -991,8 +991,10 @@ bool HasNameFrom(char letter, const Habits& habits, const LL2Data& premise) {
     return false;
   };
   return std::ranges::any_of(premise.objects, [&](const LL2Object& object) {
-    const bool may_follow = object.type == datafiles::kStreet || object.type == datafiles::kPlace;
-    return may_follow && std::ranges::any_of(object.levels, [&](const LL2Level& level) {
+    constexpr uint16_t kNamed[] = {datafiles::kStreet, datafiles::kPlace, datafiles::kPremise,
+                                   datafiles::kOrganisation};
+    return std::ranges::count(kNamed, object.type) > 0 &&
+           std::ranges::any_of(object.levels, [&](const LL2Level& level) {
              return std::ranges::any_of(level.tags, begins_so);
            });
   });
@@ -1034,22 +1036,34 @@ const Number* HouseIn(const TypedNumbers& typed, const LL2Data& premise) {
   return house != typed.All().end() ? &*house : nullptr;
 }
 
+bool EndsText(const TypedNumbers& typed, const Number& number) {
+  return number.whole.data() + number.whole.size() == typed.Text().data() + typed.Text().size();
+}
+
 }  // namespace
+
+bool BeginsHouse(const TypedNumbers& typed, const LL2Data& premise) {
+  const Number* house = typed.House();
+  if (house == nullptr || house->addition.empty() || !EndsText(typed, *house)) return false;
+  const auto value = static_cast<size_t>(house->value.data() - house->whole.data());
+  const std::string_view own = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
+  const std::string_view beside = datafiles::ElementName(premise, {datafiles::kPremise, 0, 1});
+  return BeginsRun(house->whole.substr(value), Runs{own, beside});
+}
 
 bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
   const Habits& habits = typed.ReadBy();
   const Number* house = HouseIn(typed, premise);
   for (const Number& number : typed.All()) {
-    const bool ends_text =
-        number.whole.data() + number.whole.size() == typed.Text().data() + typed.Text().size();
-    const bool is_unfinished = ends_text && IsDigit(number.whole.back());
+    const bool is_unfinished = EndsText(typed, number) && IsDigit(number.whole.back());
     if (&number == house) {
       const Fit fit = CompareHouse(habits, number, premise);
       const std::string_view own = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
       const bool is_begun = is_unfinished && BeginsRun(number.value, Runs{own});
       const bool is_open = is_begun || number.MayBeRange() || own.empty();
-      const bool is_neighbour =
-          fit == Fit::kOtherAddition && !MayGoOnWithName(typed, number, premise);
+      const bool is_neighbour = fit == Fit::kOtherAddition &&
+                                !MayGoOnWithName(typed, number, premise) &&
+                                !BeginsHouse(typed, premise);
       const bool is_another = is_neighbour || (fit == Fit::kNone && !is_open);
       const bool is_flat = is_another && (IsFlatOfNamed(typed, number, premise) ||
                                           IsFlatBeforeHouse(typed, number, premise) ||
@@ -1079,7 +1093,7 @@ bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise) {
   const Number* house = typed.House();
   return house != nullptr && IsAddition(house->addition) &&
          CompareHouse(typed.ReadBy(), *house, premise) == Fit::kOtherAddition &&
-         !IsFlatOfLetter(typed.ReadBy(), *house, premise);
+         !IsFlatOfLetter(typed.ReadBy(), *house, premise) && !BeginsHouse(typed, premise);
 }
 
 bool IsSurelyNeighbour(const TypedNumbers& typed, const LL2Data& premise) {
