@@ -7,6 +7,7 @@
 #include <QRadioButton>
 #include <algorithm>
 
+#include "apps/zelsetup/controls/info_area.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/texts.h"
 #include "apps/zelsetup/window/help_topics.h"
@@ -72,6 +73,8 @@ CDataMap::CDataMap(zelsetup::EditorHost& host)
       Body().addWidget(CreateDisplay());
     }
   }
+  // What the page says of itself is about settings that only a second dataset brings.
+  if (layout_ == nullptr) gui::FindControl(this, KXCInfoArea::kId)->hide();
   Body().addStretch();
   CDataMap::Reload();
 }
