@@ -139,7 +139,13 @@ bool IsShortFor(std::string_view brief, std::string_view full) {
 bool StandsFor(std::string_view part, std::string_view word) {
   if (kernel::HoldsWords(part, word)) return true;
   const std::string letters = ForComparing(word), full = ForComparing(part);
-  if (letters.empty() || 2 * BKSEditDistance(letters, full) <= full.size()) return true;
+  // West is no misspelt East, and the N of N Main St no "Name".
+  const std::string_view direction = house_numbers::DirectionOf(letters);
+  const std::string_view own = house_numbers::DirectionOf(full);
+  if (!direction.empty() && (!own.empty() || letters.size() > 1)) return direction == own;
+  // Nor is "st" a misspelt Ct.
+  const size_t most = full.size() > 2 ? full.size() / 2 : 0;
+  if (letters.empty() || BKSEditDistance(letters, full) <= most) return true;
   // Either may be the short one, but the S of S Main St is no "Street".
   return IsShortFor(letters, full) || (full.size() > 1 && IsShortFor(full, letters));
 }
@@ -156,10 +162,19 @@ bool EndsWithOther(std::string_view typed, std::string_view name) {
 // The words behind or in front of a name that are none of it: the E that Main St lacks.
 std::string_view WordsBeside(std::string_view name, std::string_view typed) {
   const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
+  const std::vector<std::string_view> words = kernel::Split(typed, ' ');
+  auto is_typed_whole = [&](std::string_view part) {
+    return std::ranges::any_of(
+        words, [&](std::string_view word) { return kernel::EqualFold(word, part); });
+  };
   std::string_view beside;
-  for (const std::string_view word : kernel::Split(typed, ' ')) {
-    const bool is_of_name = std::ranges::any_of(
-        parts, [&](std::string_view part) { return !part.empty() && StandsFor(part, word); });
+  for (const std::string_view word : words) {
+    // The E of "e elm st" does not stand for Elm.
+    const bool is_letter = LettersAndDigits(word).size() == 1;
+    const bool is_of_name = std::ranges::any_of(parts, [&](std::string_view part) {
+      return !part.empty() && StandsFor(part, word) &&
+             (!is_letter || part.size() == 1 || !is_typed_whole(part));
+    });
     // The 11 of "Place du 11 Novembre" may be spelt out.
     const bool is_number = std::ranges::any_of(word, kernel::IsDigit);
     if (is_of_name || is_number || word.empty()) {

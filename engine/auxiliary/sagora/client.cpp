@@ -7,6 +7,7 @@
 #include "engine/format/layouts/layout.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/base/messages.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/settings/settings.h"
 #include "engine/transport/housekeeping/data_sets.h"
@@ -17,6 +18,7 @@
 #include "kernel/program/language.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace sagora {
@@ -68,6 +70,27 @@ bool ITMIsSearchable(const Classification& alternative) {
     has_street |= type == kStreet;
   }
   return false;
+}
+
+// A direction at the street's end may be meant as it is, and not begin a longer word; or it stands
+// in front in the data, as that of "main st n". Adds the last reading in these ways.
+void AddWithDirection(std::string_view data_set, std::vector<TQETermList>& lists) {
+  const TQETermList typed = lists.back();
+  const auto street = std::ranges::find_if(typed, [](const TQETerm& term) {
+    return !term.classifications.empty() &&
+           term.classifications.front().object == datafiles::kStreet;
+  });
+  if (street == typed.end()) return;
+  const auto add = [&](std::string text, uint16_t flags) {
+    TQETerm& term = lists.emplace_back(typed)[static_cast<size_t>(street - typed.begin())];
+    term.text = std::move(text);
+    term.flags |= flags;
+  };
+  const std::string& text = street->text;
+  const bool ends_with_letter = kernel::WordStart(text, text.size()) + 1 == text.size();
+  if (ends_with_letter && street + 1 == typed.end()) add(text, tarquesh::kComplete);
+  std::string moved = house_numbers::WithDirectionMoved(house_numbers::HabitsOf(data_set), text);
+  if (!moved.empty()) add(std::move(moved), 0);
 }
 
 // "USA,L11,NY,CA": only addresses whose element has one of the values.
@@ -217,7 +240,9 @@ class ITMInstance final : public UFEngineClient {
   KXStatus ITMSearch(const UFEngineSearch& request, std::span<const Classification> alternatives) {
     std::vector<TQETermList> lists;
     for (const Classification& alternative : alternatives) {
-      if (ITMIsSearchable(alternative)) lists.push_back(ITMBuildTerms(data_set_, alternative));
+      if (!ITMIsSearchable(alternative)) continue;
+      lists.push_back(ITMBuildTerms(data_set_, alternative));
+      AddWithDirection(data_set_, lists);
     }
     Constraint constraint;
     RETURN_IF_ERROR(ReadConstraint(request.constraint, data_set_, &constraint));

@@ -156,6 +156,11 @@ TEST_F(Sagora, PutsFirstWhatFitsBest) {
       {"USA", "1 calle 1, urb villa prueba, san ejemplo",
        "Urb Villa Prueba 1 Calle 1 San Ejemplo PR 00999-7201"},
       {"NZL", "10b beach road, example bay", "Flat B 10 Beach Road Example Bay Sampleton 5997"},
+      // A direction behind or in front of the street, also while more may follow.
+      {"USA", "104 main st n", "104 N Main St Anytown NY 12395-1103"},
+      {"USA", "102 main street north, anytown", "102 N Main St Anytown NY 12395-1102"},
+      {"USA", "500 e 5th ave", "500 5th Ave E Anytown NY 12395-1401"},
+      {"AUS", "9 station rd n", "9 Station Road North Sampleton NSW 2998"},
   };
   for (const auto& c : cases) EXPECT_EQ(Find(c.map, c.text).at(0), c.address) << c.text;
 }
@@ -234,7 +239,6 @@ TEST_F(Sagora, GivesNoNeighbourForANumberThatIsNotThere) {
 }
 
 TEST_F(Sagora, TellsWhatTheAddressLacks) {
-  const auto environment = HKSAcquireDataEnvironment();
   const struct {
     const char *map, *text, *unused;
   } cases[] = {{"FRX", "4 rue des ateliers appartement 7 96100 villexemple", "appartement 7"},
@@ -243,14 +247,19 @@ TEST_F(Sagora, TellsWhatTheAddressLacks) {
                {"AUS", "14 high street level 2 sampleton nsw", "Level 2"},
                {"AUS", "high street 12b sampleton", "12b"},
                {"AUS", "1 high st sampleton nsw 3999", "3999"},
-               {"AUS", "1 high st sampleton qld 2998", "qld"}};
+               {"AUS", "1 high st sampleton qld 2998", "qld"},
+               // Another street, and another town of a similar name.
+               {"USA", "104 n main st, sample falls", "n"},
+               {"USA", "20 e elm st anytown", "e"},
+               {"USA", "6 oak st anytown", "st"},
+               {"NZL", "3 queen st east, exampleville", "east"},
+               {"NZL", "3 queen st west sampleton", "west"},
+               {"AUS", "44 collins pde u 3, exampleton", "exampleton"},
+               {"FRX", "9e rue du general exemple villexemple", "9 E"}};
   for (const auto& c : cases) {
-    UFEngineCreate create{.data_map = {environment, HKHFindDataMap(c.map, environment->maps)}};
-    ASSERT_EQ(ITMDispatch(create), 0);
-    UFEngineSearch search{.text = c.text};
-    EXPECT_EQ(create.client->Dispatch(search), 0);
-    UFEngineResult first;
-    EXPECT_EQ(create.client->Dispatch(first), 0);
+    ASSERT_FALSE(Find(c.map, c.text).empty()) << c.text;
+    UFGetItem first{instance, 0};
+    EXPECT_EQ(UFDispatch(first), 0);
     ASSERT_EQ(first.unused_input.size(), 1U) << c.text;
     EXPECT_EQ(first.unused_input[0].text, c.unused);
   }

@@ -74,6 +74,14 @@ constexpr std::pair<std::string_view, std::string_view> kOtherNames[] = {
     {"ST", "STUEN"}, {"KL", "K\xC6LDER"}, {"KL", "KAELDER"},     {"DCHA", "DERECHA"},
     {"DCHA", "DCH"}, {"DCHA", "DER"},     {"IZDA", "IZQUIERDA"}, {"IZDA", "IZQ"}};
 constexpr std::string_view kDirections[] = {"N", "S", "E", "W", "O"};
+// What words name directions, and by which letters.
+constexpr std::pair<std::string_view, std::string_view> kNamesOfDirections[] = {
+    {"N", "N"},          {"NORTH", "N"}, {"NTH", "N"},        {"NORD", "N"},
+    {"S", "S"},          {"SOUTH", "S"}, {"STH", "S"},        {"SUD", "S"},
+    {"E", "E"},          {"EAST", "E"},  {"EST", "E"},        {"W", "W"},
+    {"WEST", "W"},       {"O", "W"},     {"OUEST", "W"},      {"NE", "NE"},
+    {"NORTHEAST", "NE"}, {"NW", "NW"},   {"NORTHWEST", "NW"}, {"SE", "SE"},
+    {"SOUTHEAST", "SE"}, {"SW", "SW"},   {"SOUTHWEST", "SW"}};
 
 bool IsSame(std::string_view word, std::string_view upper) {
   return std::ranges::equal(word, upper, {}, kernel::FoldUpper);
@@ -688,14 +696,21 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   return numbers.All().empty() ? std::vector<std::string>() : writings;
 }
 
+std::string_view DirectionOf(std::string_view word) {
+  for (const auto& [name, letters] : kNamesOfDirections) {
+    if (IsSame(word, name)) return letters;
+  }
+  return {};
+}
+
 std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
   const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
   if (!habits.has_directions || last == 0) return {};
   const std::string_view begin = street.substr(0, first_end), end = street.substr(last);
-  if (IsOneOf(end, kDirections)) {
+  if (!DirectionOf(end).empty()) {
     return std::string(end).append(" ").append(street.substr(0, last - 1));
   }
-  if (!IsOneOf(begin, kDirections)) return {};
+  if (DirectionOf(begin).empty()) return {};
   return std::string(street.substr(first_end + 1)).append(" ").append(begin);
 }
 

@@ -143,6 +143,9 @@ std::string WithFloorAsAddition(const TypedNumbers& numbers);
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 
+// The letters of the direction that a word names: N for "n", "Nth" and "North". Empty for any
+// other.
+std::string_view DirectionOf(std::string_view word);
 // "n main st" for "main st n", and the other way round, where streets have directions. Empty for a
 // text without one.
 std::string WithDirectionMoved(const Habits& habits, std::string_view street);

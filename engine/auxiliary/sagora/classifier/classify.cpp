@@ -477,12 +477,15 @@ class Line {
   void TakePremise() {
     if (premise_ || !(premise_ = FindPremise())) return;
     const size_t at = *premise_;
-    const std::string& key = words_[at].key;
     if (Is(Country::kAustralia) && at > 0 && IsFree(at - 1) && words_[at - 1].key == "LOT") {
       return Take({at - 1, at + 1}, kPremise);
     }
-    if (!Is(Country::kFrance)) return TakeHouse(at, *NumberAt(at));
-    // The French data keep the "B" of 12B apart, like the "bis" of 12 bis.
+    Is(Country::kFrance) ? TakeFrenchHouse(at) : TakeHouse(at, *NumberAt(at));
+  }
+
+  // The French data keep the "B" of 12B apart, like the "bis" of 12 bis.
+  void TakeFrenchHouse(size_t at) {
+    const std::string& key = words_[at].key;
     const size_t digits = IsOneLetter(key.substr(key.size() - 1)) ? key.size() - 1 : key.size();
     Take({at, at + 1}, kPremise, key.substr(0, digits));
     if (digits < key.size()) return Take({at, at + 1}, kPremiseSuffix, key.substr(digits));
@@ -764,7 +767,7 @@ class Line {
     }
   }
 
-  // "Boulangerie Dupont Rue Haute"
+  // "Boulangerie Dupont Rue Haute". The 9e of "9e rue Haute" is no ordinal, but a house.
   void OfferWithFrenchStreetBehind(Run run, size_t longest_town,
                                    std::vector<Reading>& readings) const {
     size_t start = run.first + 1;
@@ -773,8 +776,12 @@ class Line {
     };
     if (!Is(Country::kFrance)) return;
     while (start < run.end && !begins_street()) ++start;
+    const bool has_house = start == run.first + 1 && NumberFrom(run.first) != nullptr;
     for (size_t town = 0; town <= longest_town && start + 1 + town < run.end; ++town) {
-      OfferNamed({start, run.end - town}, {run.first, start}, readings);
+      Line line = *this;
+      line.Take({start, run.end - town}, kStreet);
+      has_house ? line.TakeFrenchHouse(run.first) : line.TakeName({run.first, start});
+      line.Offer(readings);
     }
   }
 

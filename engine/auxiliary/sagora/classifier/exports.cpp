@@ -21,10 +21,13 @@ Alternative* HandOver(const std::vector<classifier::Reading>& readings) {
   for (size_t i = 0; i < readings.size(); ++i) {
     const auto count = static_cast<uint16_t>(readings[i].size());
     alternatives[i] = {classifier::PrincipalType(readings[i]), next, count, 0};
-    for (uint16_t group = 0; group < count; ++group, ++next) {
-      next->type = readings[i][group].type;
-      readings[i][group].text.copy(next->text, sizeof next->text - 1);
-      next->group = group;
+    uint16_t group = 0;
+    for (const classifier::Piece& piece : readings[i]) {
+      // "12 bis" is one item.
+      group += piece.type != classifier::kPremiseSuffix;
+      next->type = piece.type;
+      piece.text.copy(next->text, sizeof next->text - 1);
+      (next++)->group = group;
     }
   }
   return alternatives.release();

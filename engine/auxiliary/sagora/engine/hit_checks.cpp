@@ -128,16 +128,6 @@ bool IsSpecific(const Search& search, const TQEDictHit& hit) {
   });
 }
 
-// "main st n" is N Main St, though the dictionary has only found it to be like that.
-bool HasDirectionMoved(const Search& search, const TQETerm& term, const BKSTermMatch& match,
-                       const LL2Data& data) {
-  const std::string moved =
-      house_numbers::WithDirectionMoved(house_numbers::HabitsOf(search.profile.code), term.text);
-  const LL2Object* streets = moved.empty() ? nullptr : data.FindObject(match.object);
-  const LL2Level* level = streets != nullptr ? streets->FindLevel(match.level) : nullptr;
-  return level != nullptr && TQEPickVariant(LettersAndDigits(moved), false, *level).distance == 0;
-}
-
 uint16_t ScoreOfErrors(uint16_t errors, uint16_t least) {
   return errors > kMostErrors ? least : static_cast<uint16_t>(kFullScore - kCostOfError * errors);
 }
@@ -176,11 +166,7 @@ bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
   return true;
 }
 
-uint16_t TQETermScore(const Search& search, const TQETerm& term, const BKSTermMatch& match,
-                      TQEDictHit& hit) {
-  if (match.object == kStreet && HasDirectionMoved(search, term, match, hit.data)) {
-    return kFullScore;
-  }
+uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit) {
   hit.has_other_street |= match.object == kStreet && match.differences > 0;
   if (match.object == kPoBox && FitOfNumber(match, hit.data) == NumberFit::kLacksLetter) {
     return ScoreOfErrors(match.differences + kErrorsOfLackingLetter, 0);

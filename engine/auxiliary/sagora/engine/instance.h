@@ -56,8 +56,9 @@ struct TQEDictHit {
   bool through_variant = false;
   bool has_begun_name = false;
   bool has_other_street = false;
-  bool needs_number = false;     // a house or unit was typed that its record does not have
-  uint16_t found_in_record = 0;  // those that it has
+  bool needs_number = false;      // a house or unit was typed that its record does not have
+  uint16_t found_in_record = 0;   // those that it has
+  std::string_view lacking = {};  // words of the typed street that the record's street lacks
   uint32_t variant_count = 0;
   uint16_t term_score = 0;
   uint16_t first_matched_term = TQEMatch::kNone;
@@ -160,8 +161,7 @@ inline bool Has(const TQETerm& term, uint16_t flags) { return (term.flags & flag
 bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit);
 bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit);
 // Clears to_check when the name is too far from the term.
-uint16_t TQETermScore(const Search& search, const TQETerm& term, const BKSTermMatch& match,
-                      TQEDictHit& hit);
+uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit);
 // Whether an address ends at the position with nothing below it.
 bool IsAddressAt(const TQEInstance& instance, const LL2Data& data, uint32_t position);
 

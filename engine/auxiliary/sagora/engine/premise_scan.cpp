@@ -2,6 +2,7 @@
 // buildings that it missed.
 #include <algorithm>
 
+#include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
@@ -74,8 +75,14 @@ void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
   scan.matched_name |= role.mark == kBuildingName;
   scan.matched_unit |= role.mark == kSubPremise;
   if (role.number_like || role.mark == kSubPremise) return JoinTerm(scan, index);
+  if (match.object == kStreet) {
+    scan.hit.lacking = single_line::BKGPassedOver(term.text, match, scan.hit.data);
+    // What lacks a word comes only where nothing has them all.
+    const bool is_exact = scan.search.pass.kind == PassState::Kind::kExact;
+    if (is_exact && !scan.hit.lacking.empty()) scan.hit.to_check = false;
+  }
   scan.hit.first_matched_term = std::min(scan.hit.first_matched_term, index);
-  scan.hit.term_score += TQETermScore(scan.search, term, match, scan.hit);
+  scan.hit.term_score += TQETermScore(term, match, scan.hit);
 }
 
 // A number that the hit's own record has is found as surely as one that a scan finds.

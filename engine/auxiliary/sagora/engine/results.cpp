@@ -169,6 +169,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     if (blank != first.text.npos) collect(first, kernel::Trim(first.text.substr(0, blank)));
   }
   result.names_left_over = CountNames(result.unmatched);
+  collect({}, result.lacking);
 
   // "200 Main St Apt 99" has its unit behind the street, "High Street 12b" its house, and a town,
   // state or postcode may be wrong.

@@ -398,9 +398,11 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   match.has_names_as_typed =
       hit.term_score >= kFullScore * (block.dictionary_terms + block.partial_term.has_value());
   match.first_matched_term = hit.first_matched_term;
-  // Another postcode is no misspelt one.
+  match.lacking = hit.lacking;
+  // Another postcode is no misspelt one, nor is a town that exists.
   auto is_there = [](const BKSTermMatch& found) {
-    return found.TookPart() && (found.object != kPostcode || found.differences == 0);
+    return found.TookPart() && !found.IsLikeOtherPlace() &&
+           (found.object != kPostcode || found.differences == 0);
   };
   auto found = hit.matches.begin();
   for (size_t term = 0; term < block.terms.size() && found != hit.matches.end(); ++term) {
