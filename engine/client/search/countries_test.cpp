@@ -61,6 +61,8 @@ TEST_F(Countries, FrenchAddressesAreFoundAndCalledReliable) {
         "R9 3 Impasse des Lylas|96100 Villexemple reliable"},
        {"3 Avenuee de la Gaer, 96100 Vilexemple",
         "R5 3 Avenue de la Gare|96100 Villexemple reliable"},
+       {"1 place Hotel de Ville, Villexemple",
+        "R5 Mairie de Villexemple|1 Place de l'Hôtel de Ville|96100 Villexemple reliable"},
        {"3 avenue de la Gare, 96210 Villexemple",
         "R5 3 Avenue de la Gare|96100 Villexemple reliable"},
        {"3 Grande Rue, Saint-Modèle 96", "R9 3 Grande Rue|96210 Saint-Modèle reliable"},
@@ -284,6 +286,9 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
         "R5 12 Main Street|Ballysample|Co. Sample|Z45 A1D3 [Example]"},
        // Samplesbridge is the village, and not the Sample Road of another district.
        {"16, Samplesbridge, Dublin 4", "O5 Samplesbridge|Dublin 4 [16]"},
+       {"12 Main, Ballysample", "R5 12 Main Street|Ballysample|Co. Sample|Z45 A1D3"},
+       {"5 Mill Close, Exampleford, Dublin 6W",
+        "Q5 5 Mill Park Close|Mill Park|Exampleford|Dublin 6W"},
        {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
 }
 
@@ -401,7 +406,11 @@ TEST_F(Countries, ADanishDoorIsToldWithItsFloor) {
   Expect("DNK", "", {},
          {{"Havnegade 7, stuen tv, Prøveby", "R9 Havnegade 7, st tv|1099 Prøveby"},
           {"Havnegaed 7, st tv, Prøeby", "R9 Havnegade 7, st tv|1099 Prøveby"},
-          {"Havnegade no. 9, Prøveby", "R5 Havnegade 9|1099 Prøveby"},
+          {"Havnegade no. 9, Prøveby", "R9 Havnegade 9|1099 Prøveby"},
+          {"Havnegade 7 st th Proeveby", "R9 Havnegade 7, st th|1099 Prøveby"},
+          {"1099 Havnegade 7 1 tv, Prøveby", "R9 Havnegade 7, 1 tv|1099 Prøveby"},
+          // Number 9 has no floors, but number 7 has.
+          {"Havnegade 9, 1 th, Prøveby", "R5 Havnegade 9|1099 Prøveby [1 th]"},
           {"Havnegade 7, 2. tv, Prøveby", "P5 Havnegade 7|1099 Prøveby [2. tv]"},
           {"Havnegade 7 tv, Prøveby", "P5 Havnegade 7|1099 Prøveby [tv]"}});
 }
@@ -544,7 +553,8 @@ TEST_F(Countries, AGazetteerKeepsTheLetterOfANumberApart) {
   Expect("LPG", "", {},
          {{"12A High Street, Anytown, AB1 2CD", "R9 12A High Street|Anytown|AB1 2CD"},
           {"14A-16B High Street, Anytown", "R9 14A-16B High Street|Anytown|AB1 2CD"},
-          {"14A High Street, Anytown", "P5 High Street|Anytown|AB1 2CD [14A]"}});
+          {"14A High Street, Anytown", "R5 14A-16B High Street|Anytown|AB1 2CD"},
+          {"12 High, Anytown", "R5 12 High Street|Anytown|AB1 2CD"}});
 }
 
 }  // namespace

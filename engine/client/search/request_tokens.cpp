@@ -22,10 +22,9 @@ KXStatus RunTokeniser(SLCInstance& instance, Arguments... arguments) {
   return TOKDispatch(request);
 }
 
-KXStatus RulesBeforeBoxes(SLCInstance& instance) {
+void RulesBeforeBoxes(SLCInstance& instance) {
   if (instance.settings.IsAustralian()) SLCPrepareAustralianTokens(instance);
   if (instance.settings.Is(DataSetKind::kIrl)) SLCPrepareIrlTokens(instance.Block());
-  return instance.settings.Is(DataSetKind::kDnk) ? RunTokeniser<TOKRulesDNK>(instance) : 0;
 }
 
 KXStatus RulesAfterPostcode(SLCInstance& instance) {
@@ -35,7 +34,7 @@ KXStatus RulesAfterPostcode(SLCInstance& instance) {
       return RunTokeniser<TOKRulesFRX>(instance);
     case DataSetKind::kCan:
       return RunTokeniser<TOKRulesCAN>(instance);
-    case DataSetKind::kDnk:  // the floor may only now stand apart from its town
+    case DataSetKind::kDnk:
       return RunTokeniser<TOKRulesDNK>(instance);
     case DataSetKind::kGbr:
     case DataSetKind::kLpg:
@@ -359,7 +358,7 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
     OpenBehindAbbreviations(token.text);
   }
   if (instance.settings.RetainPremises) RETURN_IF_ERROR(SLCRetainPremises(instance));
-  RETURN_IF_ERROR(RulesBeforeBoxes(instance));
+  RulesBeforeBoxes(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKFindPOBoxes>(instance));
   instance.request.box_types = instance.Block().box_types;
   SplitStreetFromBox(instance);

@@ -1,5 +1,6 @@
 // Danish addresses write floor and door behind the house number: "Strandvej 12 3 tv". The floor
 // gets a token of its own, so that it is not taken for the house.
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/tokeniser/house_numbers.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
@@ -11,7 +12,16 @@ namespace {
 constexpr DDFElementCode kDanishFloor = {datafiles::kPremise, 1, 0};
 constexpr DDFElementCode kDanishDoor = {datafiles::kPremise, 2, 0};
 
+// "Havnegade 7 | st th" and "Havnegade 7 | 1 th".
 std::optional<size_t> DanishSplitPoint(std::string_view text) {
+  using house_numbers::Counts, house_numbers::Number;
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf("DNK"), text);
+  bool has_house = false;
+  for (const Number& number : numbers.All()) {
+    const bool is_inside = number.counts == Counts::kFloor || number.counts == Counts::kDoor;
+    if (has_house && is_inside) return number.whole.data() - text.data();
+    has_house |= number.counts == Counts::kHouse;
+  }
   for (size_t at = 0; at < text.size(); ++at) {
     if (const auto split = SplitBetweenNumbers(text, at)) return split;
   }
