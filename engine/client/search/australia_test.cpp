@@ -148,7 +148,9 @@ constexpr Case kSampleCases[] = {
     {"9 Nowhere Street,Sampleton NSW 2998", "P5 Nowhere Street|Sampleton NSW 2998",
      Aus::kLocalityMatch},
     {"PO Box 99,Sampleton NSW 2998", "P9 PO Box 99|Sampleton NSW 2998", Aus::kLocalityMatch},
-    {"9 Nowhere,Sampleton NSW 2998", "P5 Sampleton NSW 2998"}};
+    {"9 Nowhere,Sampleton NSW 2998", "P5 Sampleton NSW 2998"},
+    {"Exampleton NSW 2997", "P9 Exampleton NSW 2997"},
+    {"Mount Sample, NSW 2996", "P9 Mount Sample NSW 2996"}};
 
 TEST_F(Australia, EachStageFindsItsAddressesWhateverWasSearchedBefore) {
   const TestClient client(Real());

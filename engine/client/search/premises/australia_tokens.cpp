@@ -23,8 +23,6 @@ using tokeniser::Without;
 constexpr std::string_view kStates[] = {"ACT", "NSW", "NT", "QLD", "SA", "TAS", "VIC", "WA"};
 constexpr size_t kPostcodeDigits = 4;
 constexpr uint32_t kLowestPostcode = 100;
-// Tags of the kinds of PO box that have no number.
-constexpr uint16_t kBoxesWithoutNumber[] = {2, 5, 6, 10};
 
 // Where the places of an address begin.
 struct Boundary {
@@ -126,7 +124,7 @@ class BoundarySearch {
     boundary_.token = index;
     if (index > 2 && index + 1 == block_.tokens.size()) {
       boundary_.shared = 2;
-    } else if (index > (settings_.Is(DataSetKind::kAug) ? 0 : 1)) {
+    } else if (index > 0) {
       boundary_.shared = 1;
     }
   }
@@ -390,16 +388,6 @@ class PremiseSplitter {
   std::optional<size_t> lot_, ends_with_number_;
 };
 
-bool NamesStreetOrBox(const TOKToken& token) {
-  auto is_box = [&](uint16_t tag) {
-    const DDFElementCode box = {datafiles::kPoBox, 0, tag};
-    return token.determined.Holds(box) || token.user.Holds(box);
-  };
-  return !token.consumed && (token.MayBe(datafiles::kStreet) ||
-                             (token.MayBe(datafiles::kPoBox) && !token.text.empty()) ||
-                             std::ranges::any_of(kBoxesWithoutNumber, is_box));
-}
-
 }  // namespace
 }  // namespace australia
 
@@ -416,10 +404,7 @@ void SLCPrepareAustralianTokens(SLCInstance& instance) {
 }
 
 bool IsSearchableInAustralia(const SLCInstance& instance) {
-  if (instance.settings.Is(DataSetKind::kAus)) {
-    return std::ranges::any_of(instance.Tokens(), australia::NamesStreetOrBox);
-  }
-  return instance.request.box_types == 0 ||
+  return !instance.settings.Is(DataSetKind::kAug) || instance.request.box_types == 0 ||
          std::ranges::none_of(instance.Tokens(), [](const TOKToken& token) {
            return !token.consumed && token.Objects() == ObjectBit(datafiles::kPoBox);
          });

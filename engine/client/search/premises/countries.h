@@ -18,7 +18,7 @@ inline uint32_t ObjectsBeforeTown(size_t position) {
 // Splits off state, postcode, flat and lot: "2/14 High St, Sampleton NSW 2998" becomes
 // 2 | 14 High St | Sampleton | NSW | 2998.
 void SLCPrepareAustralianTokens(SLCInstance& instance);
-// Postal data need a street or a box; geocoded data have no boxes.
+// Geocoded data have no boxes.
 bool IsSearchableInAustralia(const SLCInstance& instance);
 // Writes unused flats and levels into the address, and judges what is still unused then.
 void FinishAustralianMatch(const SLCInstance& instance, SLCMatch& match);

@@ -126,12 +126,7 @@ TEST_F(Premises, OfAustraliaAreSplit) {
   EXPECT_EQ(client.Unused(), "Lot 7");
 }
 
-TEST_F(Premises, OfAustraliaNeedAStreetOrABox) {
-  {
-    const TestClient postal({.map = "AUS"});
-    EXPECT_EQ(postal.Search("Sampleton NSW 2998"), "K0");
-    EXPECT_EQ(postal.engine->searches, 0);
-  }
+TEST_F(Premises, OfGeocodedAustraliaAreNoBoxes) {
   const TestClient geocoded({.map = "AUG"});
   EXPECT_EQ(geocoded.Search("PO Box 7,Sampleton"), "K0");
   EXPECT_EQ(geocoded.Number(Information::kElementFlags), ElementFlags::Aug::kBoxRefused);
