@@ -8,6 +8,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/gaps.h"
+#include "engine/matching/scoring/choice/contest.h"
 #include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "kernel/text/text.h"
@@ -216,11 +217,21 @@ int OtherwiseSpaced(const SLGInstance& instance, const Contender& address) {
   }));
 }
 
+// --- The right house.
+
+// The loser has another number than the typed one, though more of the flat, and is refused for it.
+bool IsRightBesideRefused(const Figures& winner, const Figures& loser) {
+  return winner.confidence != kLowConfidence && loser.confidence == kLowConfidence &&
+         winner.premise.total > 0 && NoWorseIn(winner, loser, kStreetClass, kPlaceClass);
+}
+
 }  // namespace
 
 int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const Contender& best) {
   const Figures &own = candidate.figures, &stored = best.figures;
   if (stored.score == 0) return 0;
+  if (IsRightBesideRefused(own, stored)) return 1;
+  if (IsRightBesideRefused(stored, own)) return -1;
   if (own.input_coverage >= stored.input_coverage && stored.confidence < kHighConfidence &&
       IsAllThatWasTyped(instance, candidate))
     return 1;

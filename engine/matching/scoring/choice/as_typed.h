@@ -3,6 +3,7 @@
 //
 //   1 Manor Cottages     all of it is a house of that name, but not 1 Manor Road
 //   7 Rose House         is that house also when it has no flat 7, and not 7 High Street
+//   Havnegade 9, 1 th    is there though it has no floors, and not the flat in number 7
 //   Rose Garden House    is one name, and not the flat Rose in Garden House
 //   18 Road, Dublin 4    is there also when its flat is not, and no house 18 in Dublin 6
 //   104 Main St S        is in S Main St, which the data keep in another order

@@ -12,6 +12,7 @@
 #include "engine/matching/core/text/premise_range.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/leftovers.h"
@@ -167,6 +168,13 @@ bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms form
   return is_changed;
 }
 
+// "12 High" lacks no letters of the name, though some data do not part it from its type.
+void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
+  const auto type =
+      SLGFindStreetDescriptor(instance, texts.known, {.descriptor_only = true, .must_end = true});
+  if (type && !SLGTextHasStreetDescriptor(instance, texts.typed)) texts.known.resize(type->offset);
+}
+
 bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule, bool expanded) {
   TermTexts texts(term, term.element);
   if (expanded && texts.entry->pass == kGivenNamesPass) return true;
@@ -175,6 +183,9 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
       !TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll)) {
     return false;
   }
+  const bool lacks_much = texts.known.size() > texts.typed.size() + rule.distance;
+  if (term.element.object == datafiles::kStreet && lacks_much)
+    DropUntypedType(term.instance, texts);
   // Kildare stands for Co. Kildare, and Sussex for East Sussex.
   const bool is_region = term.element.object == datafiles::kPlace && term.element.level == 0;
   if (is_region && NamesRegion(term.instance, texts.known, texts.typed)) return true;
