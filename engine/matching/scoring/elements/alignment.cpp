@@ -306,9 +306,13 @@ class Aligner {
     return unit > 0 && table_.IsSkipped(index_.units[unit - 1].equivalence) ? 1 : 0;
   }
 
-  // "Park Street" holds all of Parkstreet. But the d that ends Howard is not that of "Howadr Road".
+  // "Park Street" holds all of Parkstreet. But the d that ends Howard is not that of "Howadr Road",
+  // nor the n of Main the one of "Mani St N".
   bool IsTakenFromNextWord(const Alignment& before, const Placement& placement) const {
-    return !placement.whole && before.input_span.last != placement.units.first &&
+    const UnitClass own = task_.value[at_].place;
+    const UnitClass typed = index_.units[placement.units.first].place;
+    const bool is_word = typed.starts_word && typed.ends_word && !own.starts_word && !own.numeric;
+    return (!placement.whole || is_word) && before.input_span.last != placement.units.first &&
            index_.Between(before.characters.last, placement.characters.first) > 0;
   }
 

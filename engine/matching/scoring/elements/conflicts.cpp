@@ -47,8 +47,8 @@ class Duel {
   // Whether the first claim wins.
   bool SLGCompareConflicts() const {
     for (Rule rule :
-         {&Duel::WordsInOrder, &Duel::CleanCoverage, &Duel::NoMadeUpSuffix, &Duel::HouseNumber,
-          &Duel::Surname, &Duel::WeightedScore, &Duel::HigherScore}) {
+         {&Duel::HoldsOwnItem, &Duel::WordsInOrder, &Duel::CleanCoverage, &Duel::NoMadeUpSuffix,
+          &Duel::HouseNumber, &Duel::Surname, &Duel::WeightedScore, &Duel::HigherScore}) {
       if (const Side* winner = WinnerBy(rule)) return winner == &a_;
     }
     if (const Side* winner = WinnerBy(&Duel::WonBefore)) {
@@ -109,6 +109,13 @@ class Duel {
   }
 
   // --- Rules about the quality of the matches.
+
+  // The "de" of "Place Hotel de Ville" belongs to the name, though one stands before that too.
+  bool HoldsOwnItem(const Side& one, const Side& other) const {
+    const Span &outer = one.cell.input_span, &inner = other.cell.input_span;
+    return SameElement(one.cell.element, other.cell.element) && outer.first < inner.first &&
+           outer.last > inner.last;
+  }
 
   bool WordsInOrder(const Side& one, const Side& other) const {
     return !one.cell.word_set && other.cell.word_set;
