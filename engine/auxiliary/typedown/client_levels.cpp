@@ -16,10 +16,12 @@ constexpr int32_t kRestoredPlace = -2;  // as the index of a step
 
 KXStatus OutcomeOf(const UTDLevel& level) { return level.was_cancelled ? typedown::kCancelled : 0; }
 
-// "12" waits for its street, "high street f" for a flat and "flat" for its number, but "xyz" is no
+// "12" waits for its street, "high street f" for a flat, "i" for Ivy Cottage and "flat" for its
+// number, but "xyz" is no
 // name that anybody knows.
 bool HasFound(const UTDLevel& level) {
   const bool may_go_on =
+      std::ranges::count_if(level.text, kernel::IsAnyLetter) == 1 ||
       std::ranges::any_of(level.text, [](char c) { return kernel::IsDigit(c) || c == ' '; }) ||
       house_numbers::MayNameUnit(level.text);
   return level.listed > 0 || (level.needs_more_text ? may_go_on : level.total > 0);

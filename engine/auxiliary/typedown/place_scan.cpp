@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/auxiliary/typedown/spellings.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/search_work.h"
@@ -64,6 +65,7 @@ class PlaceScan {
     numbers_ = &numbers;
     finished_numbers_ = &finished_numbers;
 
+    RETURN_IF_ERROR(TryPlaceItself(text));
     std::vector<std::string> writings = house_numbers::OtherWritings(numbers);
     writings.insert(writings.begin(), text);
     for (size_t i = 0; i < writings.size() && !IsDone(); ++i) {
@@ -88,16 +90,47 @@ class PlaceScan {
   }
 
  private:
+  // Where each address has a postcode of its own, that is the address already, and nothing lies
+  // below it.
+  KXStatus TryPlaceItself(const std::string& text) {
+    if (!is_postcode_) return 0;
+    const TypedWords typed(text, task_.instance.abbreviations.All());
+    LL2Data data;
+    for (const TIXDataObject& object : place_.objects) {
+      RETURN_IF_ERROR(ReadNode(task_.instance, object.position, data));
+      if (data.FindObject(datafiles::kPremise) == nullptr) continue;
+      std::string names;
+      for (const LL2Object& own : data.objects) {
+        for (const LL2Level& level : own.levels) {
+          for (const LL2Tag& tag : level.tags) names.append(tag.sTagData).append(" ");
+        }
+      }
+      std::ranges::replace_if(
+          names, [](char c) { return static_cast<uint8_t>(c) < ' '; }, ' ');
+      const bool is_meant = typed.AreIn(names) && house_numbers::MayName(*numbers_, data);
+      if (is_meant) whole_.push_back({{"", object.position, kIsStreet | kFoundByScan}});
+    }
+    return 0;
+  }
+
   // In a postcode a unit's number may come first: "11", "apt 11" and "9d" wait for the house.
   KXStatus FindUnit(const house_numbers::Number& number) {
     using datafiles::kPremise;
     constexpr DDFElementCode kUnits[] = {
         {kPremise, 0, 1}, {kPremise, 1}, {kPremise, 2}, {kPremise, 3}, {kPremise, 4}};
+    const std::string_view whole =
+        number.whole.substr(static_cast<size_t>(number.value.data() - number.whole.data()));
+    for (const std::string_view text : {whole, number.addition}) {
+      if (!text.empty() && !has_more_) RETURN_IF_ERROR(FindUnit(text, kUnits));
+    }
+    return 0;
+  }
+  KXStatus FindUnit(std::string_view text, std::span<const DDFElementCode> units) {
     for (const TIXDataObject& object : place_.objects) {
       LL2ScanRequest scan{.search = task_.instance.data,
                           .start = object.position,
-                          .text = number.addition.empty() ? number.value : number.addition,
-                          .elements = kUnits,
+                          .text = text,
+                          .elements = units,
                           .callback = [](const LL2ScanHit&) { return kEnoughFound; },
                           .progress = task_.progress.ForScans()};
       const KXStatus status = LL2Dispatch(scan);

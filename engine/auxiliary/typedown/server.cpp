@@ -32,6 +32,7 @@ KXStatus TIGOpenIndex(COMConnection& client, TIGInstance& instance) {
   framework::AbbreviatedWords abbreviations;
   RETURN_IF_ERROR(abbreviations.Read(USGGetMappingData(*mapping).settings.get()));
   abbreviations.AddStreetTypes(*filters.record);
+  abbreviations.AddShortForms();
 
   instance.places = nullptr;
   instance.filters = std::move(filters.record);

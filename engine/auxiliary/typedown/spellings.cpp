@@ -11,14 +11,10 @@
 namespace typedown {
 namespace {
 
+using framework::kShortForms;
+
 // Each of them is another search.
 constexpr size_t kMostSpellings = 16;
-
-// Data write these either way, whatever the country, and so do people.
-constexpr datafiles::Abbreviation kShortForms[] = {
-    {"St", "Saint"}, {"Ste", "Sainte"}, {"Mt", "Mount"},  {"s/", "sur "},
-    {"&", "and"},    {"N", "North"},    {"S", "South"},   {"E", "East"},
-    {"W", "West"},   {"Nth", "North"},  {"Sth", "South"}, {"Hse", "House"}};
 
 bool IsWholeWord(std::string_view text, size_t start, size_t end) {
   const bool goes_on =
@@ -126,12 +122,9 @@ TypedWords::TypedWords(std::string_view text,
   while (kernel::HasAlnum(text)) {
     const std::string_view typed = kernel::TakeWord(text);
     std::vector<std::string_view> other_forms;
-    for (const auto& pairs :
-         {abbreviations, std::span<const datafiles::Abbreviation>(kShortForms)}) {
-      for (const auto& [brief, full] : pairs) {
-        if (IsSameWord(typed, full)) other_forms.push_back(brief);
-        if (IsSameWord(typed, brief)) other_forms.push_back(full);
-      }
+    for (const auto& [brief, full] : abbreviations) {
+      if (IsSameWord(typed, full)) other_forms.push_back(brief);
+      if (IsSameWord(typed, brief)) other_forms.push_back(full);
     }
     words_.push_back({typed, std::move(other_forms)});
   }

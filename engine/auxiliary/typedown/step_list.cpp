@@ -443,13 +443,16 @@ bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
 }
 
 // In a town no number is a miss: "10b" has found only the houses 10, but its street is still to
-// come.
+// come. In a postcode the l of "4 l" may begin a building.
 KXStatus WaitForStreet(Task& task) {
   const TIXStageResult* place = nullptr;
   RETURN_IF_ERROR(PlaceOf(task, &place));
   const house_numbers::TypedNumbers typed(house_numbers::HabitsOf(task.instance.settings.data_set),
                                           task.request.text);
-  if (place == nullptr || IsPostcode(task.instance, *place) || !typed.AreAll()) return 0;
+  const bool may_go_on =
+      place != nullptr && typed.AreAll() &&
+      (!IsPostcode(task.instance, *place) || task.request.text.find(' ') != task.request.text.npos);
+  if (!may_go_on) return 0;
   task.reply.needs_more_text = true;
   task.reply.total = kTotalOfUnfinishedText;
   return 0;

@@ -8,9 +8,16 @@
 #include <string_view>
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/datafiles/scans/match.h"
 #include "engine/settings/records/brenvik_record.h"
 
 namespace framework {
+
+// Data write these either way, whatever the country, and so do people.
+inline constexpr datafiles::Abbreviation kShortForms[] = {
+    {"ST", "SAINT"}, {"STE", "SAINTE"}, {"MT", "MOUNT"},  {"S/", "SUR "},
+    {"&", "AND"},    {"N", "NORTH"},    {"S", "SOUTH"},   {"E", "EAST"},
+    {"W", "WEST"},   {"NTH", "NORTH"},  {"STH", "SOUTH"}, {"HSE", "HOUSE"}};
 
 void ApplyTextFilter(const DDFBrenvikRecord& record, const settings::TextFilter& rule,
                      std::string& text);

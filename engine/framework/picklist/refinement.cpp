@@ -141,6 +141,7 @@ Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses
 
   // Runs that are not expanded stand for more than their numbers.
   const MatchOptions options{.po_box_types = context.po_box_types,
+                             .abbreviations = kShortForms,
                              .exact_members = context.expand_ranges};
   spellings_.emplace_back(text, options);
   for (const std::string& other : OtherSpellings(context, text))
@@ -538,10 +539,15 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
 std::string_view WithoutBegunWord(const ListContext& context, std::string_view text) {
   const size_t start = kernel::WordStart(text, text.size());
   const std::string_view word = text.substr(start);
-  const bool may_be_type = context.filters != nullptr && MayNameStreetType(*context.filters, word);
+  const bool may_be_type = context.filters != nullptr &&
+                           MayNameStreetType(*context.filters, word) &&
+                           !NamesStreetType(*context.filters, word);
+  const bool may_be_short = std::ranges::any_of(kShortForms, [&](const Abbreviation& pair) {
+    return word.size() < pair.brief.size() && kernel::StartsWithNoCase(pair.brief, word);
+  });
   const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(context.code), text);
   const bool says_nothing = std::ranges::none_of(word, kernel::IsDigit) &&
-                            (house_numbers::MayNameUnit(word) || may_be_type) &&
+                            (house_numbers::MayNameUnit(word) || may_be_type || may_be_short) &&
                             numbers.At(start) == nullptr;
   return says_nothing ? text.substr(0, start) : text;
 }

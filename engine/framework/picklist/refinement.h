@@ -22,8 +22,8 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
                                              const LL2Data& address, std::string_view text,
                                              bool whole_names = false);
 
-// The text without a last word that says nothing yet: "flat" has no number, and the tc of "9 castle
-// tc" will be Terrace.
+// The text without a last word that says nothing yet: "flat" has no number, the tc of "9 castle tc"
+// will be Terrace, and the hs of "rose hs" House.
 std::string_view WithoutBegunWord(const ListContext& context, std::string_view text);
 
 // "12", "12A" or "5-7" when further words follow it; else empty. "25 flat 9" may fit nothing in a

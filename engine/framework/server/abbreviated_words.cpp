@@ -35,6 +35,10 @@ void AbbreviatedWords::AddStreetTypes(const DDFBrenvikRecord& filters) {
   }
 }
 
+void AbbreviatedWords::AddShortForms() {
+  pairs_.insert(pairs_.end(), std::begin(kShortForms), std::end(kShortForms));
+}
+
 std::string_view AbbreviatedWords::Normalised(std::string_view word) {
   LL2NormaliseText(words_.emplace_back(word), datafiles::TextKind::kData);
   return words_.back();

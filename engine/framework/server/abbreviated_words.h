@@ -20,6 +20,8 @@ class AbbreviatedWords {
   // And those that the filters write out at the end of a street: "Ct" and "Court". A text that is
   // compared as a whole may have them anywhere.
   void AddStreetTypes(const DDFBrenvikRecord& filters);
+  // And the words that are shortened everywhere.
+  void AddShortForms();
   std::span<const datafiles::Abbreviation> All() const { return pairs_; }
 
  private:

@@ -983,6 +983,10 @@ bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& pr
 
 namespace {
 
+bool EndsText(const TypedNumbers& typed, const Number& number) {
+  return number.whole.data() + number.whole.size() == typed.Text().data() + typed.Text().size();
+}
+
 // Whether a name of the record begins with the letter: its street, a place, a building or a firm.
 // The m of "104 m" begins both Main St and N Main St.
 bool HasNameFrom(char letter, const Habits& habits, const LL2Data& premise) {
@@ -1024,6 +1028,21 @@ bool MayGoOnWithName(const TypedNumbers& typed, const Number& number, const LL2D
          HasNameFrom(letter.front(), typed.ReadBy(), premise);
 }
 
+// The r of "Garden Flat r" may begin Rose House.
+bool MayGoOnBehindUnit(const TypedNumbers& typed, const Number& number, const LL2Data& premise) {
+  if (!IsLetter(number.value) || number.word.empty() || !EndsText(typed, number)) return false;
+  auto ends_so = [&](const LL2Tag& tag) {
+    const std::string_view name = datafiles::FirstName(tag.sTagData);
+    const size_t last_word = kernel::SkipBackWhile(name, name.size(), IsAnyLetter);
+    return last_word > 0 && IsSame(number.word, kernel::Upper(name.substr(last_word)));
+  };
+  const LL2Object* premises = premise.FindObject(datafiles::kPremise);
+  return premises != nullptr && HasNameFrom(number.value.front(), typed.ReadBy(), premise) &&
+         std::ranges::any_of(premises->levels, [&](const LL2Level& level) {
+           return std::ranges::any_of(level.tags, ends_so);
+         });
+}
+
 // The 3 of "Contoh Avenue 3 35", but not the first 1 of "1 Calle 1".
 bool IsOfStreet(const TypedNumbers& typed, const Number& number, const LL2Data& premise) {
   const std::string_view text = typed.Text();
@@ -1049,10 +1068,6 @@ const Number* HouseIn(const TypedNumbers& typed, const LL2Data& premise) {
     return number.counts == Counts::kHouse && !IsOfStreet(typed, number, premise);
   });
   return house != typed.All().end() ? &*house : nullptr;
-}
-
-bool EndsText(const TypedNumbers& typed, const Number& number) {
-  return number.whole.data() + number.whole.size() == typed.Text().data() + typed.Text().size();
 }
 
 }  // namespace
@@ -1089,6 +1104,7 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
       if (MayGoOnWithName(typed, number, premise)) unit.addition = {};
       const bool is_there =
           HasUnit(habits, unit, is_unfinished, premise) ||
+          MayGoOnBehindUnit(typed, number, premise) ||
           (house == nullptr && IsPartOfName(habits, unit, is_unfinished, premise));
       if (!is_there) return false;
     } else if (IsAddition(number.addition)) {
