@@ -332,6 +332,23 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
   });
 }
 
+TEST_F(AtTheDesk, AnAddressThatItsLayoutCutsIsNotPastedUnseen) {
+  std::string settings = installation_.folder.Read("kxwserve.ini");
+  const std::string street = "GBRAddressLine2=W60";
+  ASSERT_NE(settings.find(street), settings.npos);
+  installation_.folder.Write(
+      "kxwserve.ini", settings.replace(settings.find(street), street.size(), "GBRAddressLine2=W9"));
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm form(5, "12 high street, anytown");
+    display_->Press("alt+p");
+    EXPECT_TRUE(Operator::Await([&] { return !person.Address().empty(); }));
+    person.AwaitRest();
+    QCoreApplication::processEvents();
+    EXPECT_THAT(form.Text(), HasSubstr("12 high street, anytown"));
+    EXPECT_EQ(person.Status(), "Element(s) truncated");
+  });
+}
+
 TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
   struct Request {
     const char *wanted, *title;

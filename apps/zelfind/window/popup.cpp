@@ -247,8 +247,9 @@ void CZimDlg::HandlePopupMode() {
 bool CZimDlg::MayAcceptDirectly(const CUnivState& state) const {
   constexpr uint32_t kNeedsALook =
       kStatusNotVerified | kStatusSteppedInUnasked | kStatusPostcodeRecoded | kStatusBordering;
+  constexpr uint32_t kIsIncomplete = KX_FORMAT_OVERFLOW | KX_FORMAT_TRUNCATED;
   const bool is_certain =
-      (state.status_flags & kNeedsALook) == 0 &&
+      (state.status_flags & kNeedsALook) == 0 && (state.result_flags & kIsIncomplete) == 0 &&
       (state.engine != KX_ENGINE_VERIFICATION || state.verification_level == KX_VERIFY_VERIFIED);
   const bool accepts = state.layout.paste_query && state.layout.direct_accept;
   return accepts && !layout_dialog_open_ && visit_.reason != PopupReason::kOrdinary &&
