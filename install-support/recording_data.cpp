@@ -1,6 +1,8 @@
 // The exports that record installed data in kxwserve.ini.
 #include <algorithm>
+#include <set>
 
+#include "engine/transport/housekeeping/allowed_uses.h"
 #include "install-support/installed_entries.h"
 #include "install-support/multiline.h"
 #include "kernel/program/start.h"
@@ -32,6 +34,22 @@ KXStatus WriteListToIniEnv(KXIni& configuration, const char* key, const Lines& l
   return lines.empty() ? 0 : kernel::IniSetLines(configuration, KXDefaultSection(), key, lines);
 }
 
+// An installer may copy them later, so this is no failure.
+void ReportMissingSets(KXIni& configuration, const std::string& data_line) {
+  const tagDATASPEC_t data = _ParseDataInfo(data_line, LineForm::kData);
+  std::set<std::string> needed;
+  for (const std::string& text : kernel::DataMappingLines(configuration)) {
+    const auto mapping = kernel::DataMappingLine::Parse(text);
+    if (!mapping) continue;
+    for (const std::string& set : mapping->sets) {
+      const bool is_additional =
+          set.size() > kCodeLength && kernel::StartsWithNoCase(set, data.sTrueISO);
+      if (is_additional) needed.insert(kernel::Upper(set));
+    }
+  }
+  for (const std::string& set : needed) housekeeping::ReportIfMissing(set, data.sDataDir);
+}
+
 KXStatus RecordData(KXIni& configuration, const char* key, const std::string& data_line) {
   const std::string_view code = kernel::FirstField(data_line);
   Lines lines = FilledLines(configuration, key);
@@ -41,7 +59,9 @@ KXStatus RecordData(KXIni& configuration, const char* key, const std::string& da
 
   Lines all = FilledLines(configuration, kernel::kAllInstalledDataKey);
   all.insert(all.begin(), data_line);
-  return WriteListToIniEnv(configuration, kernel::kAllInstalledDataKey, all);
+  RETURN_IF_ERROR(WriteListToIniEnv(configuration, kernel::kAllInstalledDataKey, all));
+  ReportMissingSets(configuration, data_line);
+  return 0;
 }
 
 KXStatus RecordCountry(KXIni& configuration, const std::string& country_line) {

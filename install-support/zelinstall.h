@@ -142,8 +142,8 @@ int32_t KXIsi_CheckIniForData(const char* folder, const char* code, int32_t sear
                               char base_folder[KXISI_FOLDER_SIZE], int32_t* flags);
 /* Records a data line in place of its country's: as in use (`id` not 0) or as waiting to be put in
  * use (`nid` not 0), never both. `aid` must be 1: the line also joins the list of all data. Copy
- * the additional sets first: a mapping cannot be searched while the folder lacks one of its sets.
- */
+ * the additional sets first: a mapping cannot be searched while the folder lacks one of its sets,
+ * which the error history then names. */
 int32_t KXIsi_UpdateKxwserveV5(const char* path, const char* data_line, int32_t id, int32_t aid,
                                int32_t nid);
 /* Records a country line in place of its country's; as waiting, if the file names a server. */

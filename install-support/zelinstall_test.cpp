@@ -293,9 +293,14 @@ TEST_F(Zelinstall, NamesAMissingFileAndHasATextForEachOfItsCodes) {
   EXPECT_EQ(KXIsi_IniOpen(&file, &settings, folder.Path("gone.ini").c_str()),
             KXISI_ERR_FILE_NOT_FOUND);
   KXIsi_IniClose(file, settings);
+  const std::string data = CopyData("data", {"GBR.dts", "GBRTEL.kfx"});
+  Configure("DataMappings=GBS,All,GBR+GBRTEL+GBRNAM\n+USN,Names,USA+USANAM\n");
+  EXPECT_EQ(KXIsi_UpdateKxwserveV5(configuration.c_str(), ("GBR," + data).c_str(), 1, 1, 0), 0);
   std::string history;
   for (int i = 0; KXErrorHistory(1, i, text, sizeof text) == 0; ++i) history += text;
-  EXPECT_THAT(history, testing::AllOf(HasSubstr("gone.dts"), HasSubstr("gone.ini")));
+  EXPECT_THAT(history, testing::AllOf(HasSubstr("gone.dts"), HasSubstr("gone.ini"),
+                                      HasSubstr("GBRNAM at " + data), Not(HasSubstr("GBRTEL")),
+                                      Not(HasSubstr("USANAM"))));
   for (const int32_t code : {KXISI_ERR_BAD_LINE, KXISI_ERR_NO_INTERCEPT, KXISI_ERR_NO_VALUE}) {
     KXErrorMessage(code, text, sizeof text);
     EXPECT_THAT(text, Not(HasSubstr(std::to_string(code))));

@@ -4,6 +4,8 @@
 #include <iterator>
 #include <span>
 
+#include "kernel/error.h"
+#include "kernel/files/file.h"
 #include "kernel/text/text.h"
 
 namespace housekeeping {
@@ -149,6 +151,13 @@ bool MayJoinUnasked(std::string_view base, std::string_view additional) {
   const uint16_t typed_into = UsesOfBase(base).uses & (kInteractiveUse | kSagoraUse);
   return kernel::StartsWithNoCase(additional, base) &&
          (UsesBeside(base, additional) & typed_into) == typed_into;
+}
+
+void ReportIfMissing(const std::string& set, const std::string& folder) {
+  for (const char* kind : {"!ads", "!kfx"}) {
+    if (KXFileExists(folder.c_str(), set.c_str(), kind)) return;
+  }
+  KXReportError(kFileNotFound, set + " at " + folder);
 }
 
 }  // namespace housekeeping

@@ -1,8 +1,9 @@
-// The fixed table of what each base set may be used for, alone and beside each additional set. It
-// stands on the kernel alone, as an installer asks it too.
+// The fixed table of what each base set may be used for, alone and beside each additional set, and
+// whether such a set is there. It stands on the kernel alone, as an installer asks it too.
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 namespace housekeeping {
@@ -31,5 +32,9 @@ uint16_t UseOfWord(std::string_view word);
 // into, so that a data map may take it without being told to. GBRNAM does; GBRMOR, a list of the
 // dead for batch searches, would end single line.
 bool MayJoinUnasked(std::string_view base, std::string_view additional);
+
+// Says in the error history when the folder of a base set lacks the file of a set that a data map
+// names beside it. Nobody can search that map.
+void ReportIfMissing(const std::string& set, const std::string& folder);
 
 }  // namespace housekeeping

@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/transport/housekeeping/descriptor.h"
+#include "engine/transport/housekeeping/allowed_uses.h"
 #include "kernel/error.h"
-#include "kernel/files/file.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/program/language.h"
 #include "kernel/program/start.h"
@@ -74,16 +73,6 @@ KXStatus AddKeyFinders(const HKHDataSet& base, const std::vector<std::string>& m
   return 0;
 }
 
-// A release of a base set may come without a set that its data maps need.
-void ReportMissingFile(const std::string& set, const HKDataMap_t& map) {
-  if (map.base == nullptr) return;
-  const std::string& directory = map.base->directory;
-  for (const HKHSetKind kind : {HKHDataSet::kAdditional, HKHDataSet::kKeyFinder}) {
-    if (KXFileExists(directory.c_str(), set.c_str(), HKHFileKindName(kind))) return;
-  }
-  ReportDataFile(kFileNotFound, set, directory);
-}
-
 KXStatus HKSBuildDataMap(const HKHDataSets& sets, const kernel::DataMappingLine& line,
                          HKHDataMaps& maps) {
   constexpr HKHSetKind kMembers =
@@ -92,7 +81,7 @@ KXStatus HKSBuildDataMap(const HKHDataSets& sets, const kernel::DataMappingLine&
   for (const std::string& member : line.sets) {
     const HKHDataSet* set = HKHFindDataSetInList(member, kMembers, sets);
     if (set == nullptr) {
-      ReportMissingFile(member, map);
+      if (map.base != nullptr) ReportIfMissing(member, map.base->directory);
       return Refuse("Unable to locate data set '" + member + "' for data map '" + map.name + "'");
     }
     RETURN_IF_ERROR(AddMember(*set, &map));
