@@ -220,6 +220,18 @@ TEST_F(Program, ALineThatIsBegunBeforeItsEngineIsThereWaitsForEnter) {
   });
 }
 
+TEST_F(Program, AnotherEngineBringsBackTheTextOfTheLastSearchUntilTheNextLetter) {
+  Session(TestInstallation(), [](Operator& person) {
+    person.Press("Ctrl+S");
+    person.Type("zzzz");
+    person.Press("Return");
+    person.Press("Ctrl+F");
+    EXPECT_EQ(person.SearchText(), "zzzz");
+    person.Type("7 station road, anytown");
+    EXPECT_EQ(person.SearchText(), "7 station road, anytown");
+  });
+}
+
 TEST_F(Program, WhatIsTypedBehindALineIsForItsList) {
   Session(TestInstallation(), [](Operator& person) {
     auto type_ahead = [&](const char* line) {

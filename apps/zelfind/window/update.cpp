@@ -82,6 +82,12 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   search_->SetMarked(NothingMatches(state));
   UpdateStatusBar(state);
 
+  // Another engine or country begins with the text of the search before.
+  const CUnivState& before = bridge_.State();
+  const bool is_switched =
+      state.engine != before.engine || state.active_country != before.active_country;
+  const bool brings_text_back =
+      is_switched && search_->GetSearchText().empty() && !state.search_text.empty();
   AutomaticSearch search = UpdateSearchText(state);
   UpdateModeButton(state);
   if (!shows_address_ && Has(state.search_flags, KX_STATE_SEARCHING)) {
@@ -98,7 +104,9 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   }
   FocusInput();
   // The next letter takes its place.
-  if (visit_.shows_earlier_search || enter == EarlyEnter::kChoseNothing) search_->SelectText();
+  if (visit_.shows_earlier_search || enter == EarlyEnter::kChoseNothing || brings_text_back) {
+    search_->SelectText();
+  }
   if (!manager_.IsReconnecting()) RunAutomaticSearch(search);
   // There was no list yet, so Enter asks for the whole of it.
   if (enter == EarlyEnter::kChoseNothing && mode_ == Mode::kShowAll) OnEnter();
