@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 
 namespace indexes {
@@ -20,6 +21,9 @@ class SearchWork {
   SearchWork() = default;
   explicit SearchWork(uint64_t most_steps) : left_(most_steps) {}
 
+  // No other one in the process has it.
+  uint64_t Number() const { return number_; }
+
   // Returns whether the search may go on.
   bool Do(uint64_t steps) {
     left_ -= std::min(left_, steps);
@@ -29,6 +33,9 @@ class SearchWork {
   bool CouldDo(uint64_t steps) const { return steps < left_; }
 
  private:
+  static inline std::atomic<uint64_t> last_number_ = 0;
+
+  uint64_t number_ = ++last_number_;
   uint64_t left_ = kMostSteps;
 };
 

@@ -307,7 +307,11 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
   // The street may be misspelt meanwhile.
   Expect("GBR", {{"25 hihg street, any", "25 Rose House High Street Anytown 86"},
-                 {"8 market pllace, eh", "8 Market Place Newport Sample 93"}});
+                 {"8 market pllace, eh", "8 Market Place Newport Sample 93"},
+                 {"25 hihg stret any", "25 Rose House High Street Anytown 80"},
+                 {"25 hihg stret anytwon", "25 Rose House High Street Anytown 66"},
+                 {"25 hihg street, newport", "25 Rose House High Street Anytown 66 [newport]"}});
+  Expect("USA", {{"25 braodway new sam", "25 Broadway Example 86"}});
   // The town, and not the Eksempel Rederi of another house.
   Expect("DNK", {{"havnegade 7, st th, ek", "st 7 Havnegade Prøveby 75 [ek]"}});
   // Nor the Sampleton District Council.

@@ -7,6 +7,8 @@
 // a second way, in which only the places at the end of an item stand apart, and the item as it was
 // typed is a third one. The way that needs the fewest differences wins.
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "engine/auxiliary/dictionary/server_instance.h"
 #include "engine/indexes/dictionary/word_search.h"
@@ -103,12 +105,14 @@ class LineReadings {
         by_name.Add(item, number);
         before_places.Add(item, number);
       }
+      ends_with_place = !cut.parts.empty() && cut.parts.back().kind == CutText::Kind::kPlace;
     }
     return 0;
   }
 
   Reading by_name, before_places;
   bool may_be_as_typed = true;
+  bool ends_with_place = false;  // which may still be typed
 
  private:
   void CutBeforePlaces(Parts parts, uint16_t item) {
@@ -320,6 +324,91 @@ KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
   return 0;
 }
 
+// Of "6 albert steret hebden" the street is misspelt and the town still being typed, and of "12
+// hihg stret anytwon" both are misspelt. No name shows where such a line is to be cut, so its last
+// word stands apart.
+class LineWithTown {
+ public:
+  LineWithTown(const Task& line, const LineReadings& readings) : line_(line), cut_(&readings) {}
+
+  // With the town still being typed.
+  KXStatus RunBegun(uint16_t differences, bool* has_found_all) {
+    if (!std::exchange(is_cut_, true)) RETURN_IF_ERROR(Cut());
+    if (!begun_) return 0;
+    RETURN_IF_ERROR(Run(begun_, differences, has_found_all));
+    const std::string& town = terms_.back().text;
+    if (begun_->LastNamesPlace()) line_.instance.begun_place = town.substr(0, town.size() - 1);
+    const bool begins_nothing = std::ranges::count(begun_->UnknownTerms(), terms_.size() - 1) > 0;
+    if (begins_nothing) begun_.reset();
+    return 0;
+  }
+  // After that, with the town misspelt too.
+  KXStatus RunMisspelt(uint16_t differences, bool* has_found_all) {
+    return Run(misspelt_, differences, has_found_all);
+  }
+  // More would take the work that the other readings need; 0: there is no such town.
+  uint16_t MostDifferences() const {
+    constexpr size_t kFewTerms = 3;
+    if (is_cut_ && !begun_ && !misspelt_) return 0;
+    return cut_->before_places.Size() > kFewTerms ? 2 : 3;
+  }
+
+ private:
+  KXStatus Cut() {
+    if (!MayBeUnfinished(line_)) return 0;
+    if (!cut_->ends_with_place) RETURN_IF_ERROR(CutBeforeLastWord());
+    if (cut_->before_places.Size() < 2) return 0;
+    Task task = cut_->before_places.TaskFor(line_);
+    terms_.assign(task.terms.begin(), task.terms.end());
+    Item& town = terms_.back();
+    if (std::ranges::none_of(town.text, kernel::IsAnyLetter)) return 0;
+    town.filter.assign(std::begin(kTowns), std::begin(kTowns) + 1);
+    if (cut_ == &own_) {
+      as_typed_ = terms_;
+      task.terms = as_typed_;
+      misspelt_.emplace(task);
+    }
+    const bool may_be_direction = town.text.size() == 1 && line_.instance.habits->has_directions &&
+                                  kernel::IsAmong(kernel::ToUpper(town.text.front()), "NSEW");
+    if (may_be_direction) return 0;
+    town.text += '*';
+    task.terms = terms_;
+    task.needs_last = true;
+    begun_.emplace(task);
+    return 0;
+  }
+
+  KXStatus CutBeforeLastWord() {
+    const Item& last = line_.terms.back();
+    const size_t start = kernel::WordStart(last.text, last.text.size());
+    // What stands by itself behind a comma is one name: "West Brom".
+    const bool is_name = line_.terms.size() > 1 && std::ranges::none_of(last.text, kernel::IsDigit);
+    if (start == 0 || is_name) return 0;
+    Reading apart;
+    for (const Item& term : line_.terms.first(line_.terms.size() - 1)) {
+      apart.Add(term, line_.ItemOf(term));
+    }
+    apart.Add({last.text.substr(0, start - 1)}, line_.ItemOf(last));
+    apart.Add({last.text.substr(start)}, line_.ItemOf(last));
+    cut_ = &own_;
+    return own_.Cut(apart.TaskFor(line_));
+  }
+
+  KXStatus Run(std::optional<TermSearch>& search, uint16_t differences, bool* has_found_all) {
+    if (!search || differences > MostDifferences()) return 0;
+    RETURN_IF_ERROR(search->Run(differences));
+    *has_found_all = search->HasFoundAll();
+    return 0;
+  }
+
+  const Task& line_;
+  const LineReadings* cut_;
+  bool is_cut_ = false;
+  LineReadings own_;
+  std::vector<Item> as_typed_, terms_;
+  std::optional<TermSearch> misspelt_, begun_;
+};
+
 // Of "High Street 2" and "14" the 2 may be a unit where units go first: then the street is the
 // 14's.
 bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
@@ -397,6 +486,10 @@ KXStatus SearchForUnitsBelow(const Task& line, bool* has_found_all) {
 // People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.
 KXStatus SearchWithoutCedex(const Task& line, bool* has_found_all) {
   constexpr std::string_view kCedex = " cedex";
+  const bool has_cedex = std::ranges::any_of(line.terms, [&](const Item& term) {
+    return kernel::FindNoCase(term.text, kCedex) != std::string_view::npos;
+  });
+  if (!has_cedex) return 0;
   Reading apart;
   std::vector<uint16_t> below;
   for (const Item& term : line.terms) {
@@ -427,8 +520,9 @@ KXStatus SearchForAnything(const Task& line) {
   constexpr uint16_t kFewestForAnyTerms = 1;  // with none, those that are found have to meet
   Task task = line;
   task.only_as_typed = true;
+  task.needs_house = !line.outbox.IsEmpty();
   TermSearch search(task);
-  for (uint16_t missing = 1; missing < line.terms.size() && line.outbox.IsEmpty(); ++missing) {
+  for (uint16_t missing = 1; missing < line.terms.size() && !line.outbox.HasTyped(); ++missing) {
     RETURN_IF_ERROR(search.Run(kFewestForAnyTerms, missing));
   }
   return 0;
@@ -443,6 +537,7 @@ KXStatus SearchDictionary(const Task& line) {
   line.instance.begun_place.clear();
   TermSearch as_typed(line);
   RETURN_IF_ERROR(as_typed.Run(least));
+  const bool ends_with_town = as_typed.LastNamesPlace();
   KXAllocating what("BKG: unable to allocate search terms");
   bool has_found_all = false;
   if (as_typed.HasFoundAll()) {
@@ -467,12 +562,15 @@ KXStatus SearchDictionary(const Task& line) {
   RETURN_IF_ERROR(SearchBeforeLastLetter(line, &has_found_all));
   if (has_found_all) return 0;
 
-  if (readings.by_name.Size() > line.terms.size()) {
-    const Task task = readings.by_name.TaskFor(line);
+  const bool is_cut = readings.by_name.Size() > line.terms.size();
+  const Task task = readings.by_name.TaskFor(line);
+  TermSearch by_name(task), before_places(readings.before_places.TaskFor(line));
+  std::vector<TermSearch*> ways;
+  if (readings.may_be_as_typed) ways.push_back(&as_typed);
+  if (is_cut) {
     RETURN_IF_ERROR(SearchForUnitsBelow(task, &has_found_all));
     if (has_found_all) return 0;
     RETURN_IF_ERROR(SearchWithoutCedex(task, &has_found_all));
-    TermSearch by_name(task), before_places(readings.before_places.TaskFor(line));
     for (const std::vector<Item>& terms : {TermsWithUnitFirst(task), TermsWithOtherOrdinal(task)}) {
       if (terms.empty()) continue;
       RETURN_IF_ERROR(by_name.Run(least));
@@ -480,41 +578,50 @@ KXStatus SearchDictionary(const Task& line) {
       RETURN_IF_ERROR(SearchInstead(task, terms, &has_found_all));
       if (has_found_all) return 0;
     }
-    std::vector<TermSearch*> ways;
-    if (readings.may_be_as_typed) ways.push_back(&as_typed);
-    if (readings.before_places.Size() < readings.by_name.Size()) ways.push_back(&before_places);
+    const bool is_another = readings.before_places.Size() < readings.by_name.Size() &&
+                            (readings.before_places.Size() > line.terms.size() || ways.empty());
+    if (is_another) ways.push_back(&before_places);
     ways.push_back(&by_name);
-    for (uint16_t differences = least; differences <= most; ++differences) {
-      bool is_convinced = false;
-      for (TermSearch* way : ways) {
-        RETURN_IF_ERROR(way->Run(differences));
-        if (way->HasFoundAll()) return 0;
-        is_convinced = way->IsConvinced();
-        if (is_convinced) break;
-      }
-      if (differences > least) {
-        if (is_convinced) return 0;
-        continue;
-      }
-      // There is a house 3 in Musterstadt, but not in Muster: "hauptstr. 3 muster".
-      RETURN_IF_ERROR(SearchWithUnfinishedTerm(task, by_name, least, &has_found_all));
-      // The other side of a Dutch street has another postcode, which lacks the house.
-      if (has_found_all || (is_convinced && FindPostcode(task) == nullptr)) return 0;
-      RETURN_IF_ERROR(SearchDespitePostcodeOrState(task, by_name, &has_found_all));
-      if (has_found_all || is_convinced) return 0;
-    }
-    RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));
-    if (by_name.IsConvinced()) return 0;
   }
-  if (readings.may_be_as_typed && !as_typed.IsConvinced()) RETURN_IF_ERROR(as_typed.Run(most));
+  // A line that was not cut has been searched without differences.
+  LineWithTown with_town(line, readings);
+  for (uint16_t differences = least + !is_cut; differences <= most; ++differences) {
+    const bool may_differ = differences > least;
+    if (may_differ && !ends_with_town) {
+      RETURN_IF_ERROR(with_town.RunBegun(differences, &has_found_all));
+      if (has_found_all) return 0;
+    }
+    // Only a town that is tried between them needs the searches one difference apart.
+    if (!is_cut && differences > with_town.MostDifferences()) differences = most;
+    bool is_convinced = false;
+    for (TermSearch* way : ways) {
+      RETURN_IF_ERROR(way->Run(differences));
+      if (way->HasFoundAll()) return 0;
+      is_convinced = way->IsConvinced();
+      if (is_convinced) break;
+    }
+    if (may_differ) {
+      if (is_convinced) return 0;
+      if (ends_with_town) RETURN_IF_ERROR(with_town.RunBegun(differences, &has_found_all));
+      if (!has_found_all) RETURN_IF_ERROR(with_town.RunMisspelt(differences, &has_found_all));
+      if (has_found_all) return 0;
+      continue;
+    }
+    // There is a house 3 in Musterstadt, but not in Muster: "hauptstr. 3 muster".
+    RETURN_IF_ERROR(SearchWithUnfinishedTerm(task, by_name, least, &has_found_all));
+    // The other side of a Dutch street has another postcode, which lacks the house.
+    if (has_found_all || (is_convinced && FindPostcode(task) == nullptr)) return 0;
+    RETURN_IF_ERROR(SearchDespitePostcodeOrState(task, by_name, &has_found_all));
+    if (has_found_all || is_convinced) return 0;
+  }
+  if (is_cut) RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));
+  if (is_cut && by_name.IsConvinced()) return 0;
   RETURN_IF_ERROR(SearchWithMissingTerms(line, as_typed));
-  if (!line.outbox.IsEmpty() || most == 0) return 0;
-  const Task by_name = readings.by_name.TaskFor(line);
-  RETURN_IF_ERROR(SearchForUnknownBelow(by_name));
-  RETURN_IF_ERROR(SearchForAnything(by_name));
+  if (line.outbox.HasTyped() || most == 0) return 0;
+  if (line.outbox.IsEmpty()) RETURN_IF_ERROR(SearchForUnknownBelow(task));
+  RETURN_IF_ERROR(SearchForAnything(task));
   // Of "25 Hihg Street, Any" the street is misspelt, and the town still being typed.
-  return line.outbox.IsEmpty() ? SearchWithUnfinishedTerm(by_name, as_typed, most, &has_found_all)
-                               : 0;
+  return line.outbox.IsEmpty() ? SearchWithUnfinishedTerm(task, as_typed, most, &has_found_all) : 0;
 }
 
 }  // namespace single_line

@@ -243,6 +243,7 @@ class ResultMaker {
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
     if (task_.only_as_typed && std::ranges::any_of(report_->terms, differs)) return 0;
+    if (task_.needs_house && (fit.lacks_house || fit.covered == 0)) return 0;
     if (HasLeftHouseForMisspeltFirm()) return 0;
     const Rank rank = BKGBestScore();
     // "Alex Sample" is but three letters from the surname Example.
@@ -260,7 +261,7 @@ class ResultMaker {
 
   // The Faalls of "1030 Ocean Blvd, Sample Faalls" is no Falls Diner in another street.
   bool HasLeftHouseForMisspeltFirm() const {
-    bool has_left_house = false, has_misspelt_firm = false;
+    bool has_left_house = best_.front().fit.lacks_house, has_misspelt_firm = false;
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
       has_left_house |=

@@ -80,6 +80,8 @@ class Outbox {
   // Whether `result` can be collected so many times; if not, what is collected is given up.
   [[nodiscard]] KXStatus MakeRoom(const Result& result, size_t times, Rank rank, bool* has_room);
   bool IsEmpty() const { return !has_results_ && !has_overflowed_; }
+  // Whether a result has anything just as it was typed.
+  bool HasTyped() const { return best_.matched > 0; }
   [[nodiscard]] KXStatus Finish();
 
  private:
@@ -144,6 +146,8 @@ struct Task {
   bool needs_last = false;
   // A misspelt name is none of the line's.
   bool only_as_typed = false;
+  // The house has to be there, as its street is known already.
+  bool needs_house = false;
 };
 
 // Searches the dictionary for the terms of a task as they stand, and hands all results to the

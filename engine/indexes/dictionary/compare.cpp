@@ -52,6 +52,7 @@ class Comparison {
       return any;
     };
     search_.is_exact = false;
+    if (search_.IsInVain()) return false;
     return relax([](const Term& term) { return term.is_expected && !term.IsFound(); }) ||
            (expected_found_ >= search_.threshold && relax([](const Term&) { return true; }));
   }

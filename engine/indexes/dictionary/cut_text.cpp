@@ -71,7 +71,8 @@ class TextCutter {
   struct Word {
     size_t start, end;
     bool is_number;
-    bool is_type = false;  // such as "Street"
+    bool is_type = false;      // such as "Street"
+    bool is_left_out = false;  // from names, as "de"
     bool is_place = false;
   };
   // From one word to the end of the text.
@@ -102,7 +103,9 @@ class TextCutter {
     if (is_house_letter) way->cost = kName;
 
     // "K9Z 4B" begins a postcode, and "Newport Sam" a town. One word begins too many.
-    const bool may_go_on = may_be_unfinished_ && end == words_.size() && end - start > 1;
+    const auto names = std::ranges::count(std::span(words_).subspan(start, end - start), false,
+                                          &Word::is_left_out);
+    const bool may_go_on = may_be_unfinished_ && end == words_.size() && names > 1;
     if (way->cost >= kNoName && may_go_on) {
       const std::string begun = std::string(Stretch(start, end)) + '*';
       RETURN_IF_ERROR(LookUp(start, end, begun, way));
@@ -132,7 +135,7 @@ class TextCutter {
     return LookUp(start, end, Stretch(start, end), way);
   }
   KXStatus LookUp(size_t start, size_t end, std::string_view text, Way* way) {
-    const BKSSearchTerm term{.text = text};
+    const BKSSearchTerm term{.text = text, .flags = kTypeMayLead};
     for (const BKSIndex& index : instance_.indexes) {
       const Dictionary* dictionary = ChooseDictionary(index.file, term);
       if (dictionary == nullptr) continue;
@@ -140,6 +143,7 @@ class TextCutter {
           .tests = instance_.number_tests, .index_flags = index.flags, .every_qualifier = true};
       readings_.clear();
       RETURN_IF_ERROR(BKSBuildTerms(*dictionary, term, rules, false, &readings_));
+      if (end - start == 1 && readings_.empty()) words_[start].is_left_out = true;
       for (const BKSDictTerm& reading : readings_) {
         if (end - start == 1 && reading.text.front() == kSeparator) {
           words_[start].is_type = true;
@@ -171,9 +175,11 @@ class TextCutter {
         if (has_other_type && group.Object() != datafiles::kStreet) continue;
         const int price = PriceOf(group, words > 1 ? reading.non_indexed_word : "");
         const bool is_known = !has_other_type && price < kNoName;
-        if (is_known || way->cost == kNoName) way->kind = is_known ? Kind::kName : Kind::kUnknown;
+        const bool is_place = IsPlace(group) && price < kNoName;
+        const bool says_more = way->kind != Kind::kPlace && (is_known || way->cost == kNoName);
+        if (says_more) way->kind = is_known ? Kind::kName : Kind::kUnknown;
+        if (is_place) way->kind = Kind::kPlace;
         way->cost = std::min(way->cost, price);
-        if (IsPlace(group)) way->kind = Kind::kPlace;
       }
     }
     return 0;

@@ -1,6 +1,7 @@
 // An open dictionary, and the state of one search in it. Internal to the module.
 #pragma once
 
+#include <algorithm>
 #include <deque>
 #include <set>
 #include <string>
@@ -88,6 +89,13 @@ struct Term {
 
 struct Search {
   uint32_t FirstTermFlags() const { return terms.front().input->flags; }
+  // Whether too many terms can never be found: "lnd*" begins no town, however misspelt the street.
+  bool IsInVain() const {
+    const auto lost = std::ranges::count_if(terms, [](const Term& term) {
+      return term.is_expected && !term.IsFound() && !term.CanRelax();
+    });
+    return expected - lost < threshold;
+  }
 
   BKInstance_t& instance;
   const KXBKSSearch_t& request;

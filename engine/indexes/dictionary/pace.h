@@ -23,6 +23,8 @@ class Pace {
     return steps_ - steps_at_look_ < kStepsBetweenLooks ? 0 : Look();
   }
   size_t Steps() const { return steps_; }
+  // Of the work that this is a part of; 0: none.
+  uint64_t WorkNumber() const { return work_ != nullptr ? work_->Number() : 0; }
   bool CouldStep(size_t steps) const { return work_ == nullptr || work_->CouldDo(steps); }
 
  private:

@@ -178,20 +178,43 @@ KXStatus LookUpTerm(Search& search, Term& term) {
   return KeepBestReadings(term.matches, search.pace);
 }
 
-KXStatus BKSDictSearch(Search& search) {
-  TraceSearch(search, "Starting BKSDictSearch()");
-  for (bool relaxed = true; relaxed;) {
-    size_t room = kMostTerms;
+// Those that may not differ come first, as without them the others need not be looked up.
+KXStatus LookUpDueTerms(Search& search) {
+  const bool may_any_differ = std::ranges::any_of(search.terms, &Term::CanRelax);
+  size_t room = kMostTerms;
+  for (const bool may_differ : {false, true}) {
+    if (may_differ && search.IsInVain()) break;
     for (Term& term : search.terms) {
-      if (!std::exchange(term.is_due, false)) continue;
+      const bool is_next = !may_any_differ || term.CanRelax() == may_differ;
+      if (!is_next || !std::exchange(term.is_due, false)) continue;
       RETURN_IF_ERROR(PrepareLookUps(search, term, room));
       RETURN_IF_ERROR(LookUpTerm(search, term));
     }
+  }
+  return 0;
+}
+
+KXStatus BKSDictSearch(Search& search) {
+  TraceSearch(search, "Starting BKSDictSearch()");
+  for (bool relaxed = true; relaxed;) {
+    RETURN_IF_ERROR(LookUpDueTerms(search));
     TraceSearch(search, "After dictionary search");
     RETURN_IF_ERROR(BKSMatchCompare(search, &relaxed));
     TraceSearch(search, "After BKSMatchCompare()");
   }
   return 0;
+}
+
+// Of the last term. A search that has not come to compare its terms knows only their words.
+bool NamesPlace(const Search& search) {
+  const Term& last = search.terms.back();
+  return last.differences_of_place == 0 ||
+         std::ranges::any_of(last.matches, [&](const BKSDictMatch& match) {
+           if (!match.IsNameOf(datafiles::kPlace)) return false;
+           const BKSDataRecord record(search.instance.indexes[match.index].file, match.record);
+           return record.Ok() &&
+                  std::ranges::count(record.Groups(), datafiles::kPlace, &Group::Object) > 0;
+         });
 }
 
 }  // namespace
@@ -208,7 +231,7 @@ KXStatus BKSSearch(BKInstance_t& instance, KXBKSSearch_t& request) {
     const bool is_unknown = search.terms[term].is_expected && !search.terms[term].IsFound();
     if (is_unknown) request.unknown_terms.push_back(term);
   }
-  request.last_names_place = search.terms.back().differences_of_place == 0;
+  if (!request.matching_engine_search) request.last_names_place = NamesPlace(search);
   return status;
 }
 

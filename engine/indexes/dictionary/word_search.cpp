@@ -275,7 +275,9 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
       slot.differences == pattern.differences && slot.with_reserve == pattern.with_reserve &&
       slot.name_differences == pattern.name_differences) {
     *words = slot.words;
-    return pace.Step(slot.steps);
+    const bool is_paid = slot.work != 0 && slot.work == pace.WorkNumber();
+    slot.work = pace.WorkNumber();
+    return is_paid ? 0 : pace.Step(slot.steps);
   }
   found_.clear();
   const size_t before = pace.Steps();
@@ -289,7 +291,8 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
             pattern.with_reserve,
             pattern.name_differences,
             found_,
-            steps};
+            steps,
+            pace.WorkNumber()};
   }
   return 0;
 }

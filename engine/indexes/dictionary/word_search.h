@@ -73,7 +73,8 @@ class RecentWords {
     bool with_reserve = false;
     unsigned name_differences = 0;
     std::vector<FoundWord> words;
-    size_t steps = 0;  // that it took to find them
+    size_t steps = 0;   // that it took to find them
+    uint64_t work = 0;  // which has paid for them
   };
 
   // The nodes at which the first letters of a pattern may be complete. The readings of one term
