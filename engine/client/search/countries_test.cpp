@@ -57,6 +57,8 @@ TEST_F(Countries, FrenchAddressesAreFoundAndCalledReliable) {
        {"3 rue de l'Eglise, 96210 St Modele", "R9 3 Rue de l'Église|96210 Saint-Modèle reliable"},
        {"5 rue du Gal Exemple Villexemple",
         "R9 5 Rue du Général Exemple|96100 Villexemple reliable"},
+       {"5 rue G. Exemple, 96100 Villexemple",
+        "R5 5 Rue du Général Exemple|96100 Villexemple reliable"},
        {"3 impasse des Lylas, 96100 Villexemple",
         "R9 3 Impasse des Lylas|96100 Villexemple reliable"},
        {"3 Avenuee de la Gaer, 96100 Vilexemple",
@@ -367,7 +369,10 @@ TEST_F(Countries, TheTownMayComeFirst) {
          {{"96100 Villexemple, Entrée B, Résidence Les Tilleuls, 25 rue du Général Exemple",
            "R5 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100 Villexemple"}});
   Expect("AUS", "", {},
-         {{"NSW 2998, 1 High Street, Sampleton", "R5 1 High Street|Sampleton NSW 2998"}});
+         {{"NSW 2998, 1 High Street, Sampleton", "R5 1 High Street|Sampleton NSW 2998"},
+          {"2998, 1 High Street, Sampleton, NSW", "R5 1 High Street|Sampleton NSW 2998"}});
+  Expect("NZL", "", {},
+         {{"5998, 14 Queen Street, Sampleton", "R5 14 Queen Street|Sampleton 5998"}});
 }
 
 // Who types another floor than the one that the data have gets the building.

@@ -107,6 +107,18 @@ TEST_F(Names, ANumberedStreetIsNoOther) {
   }
 }
 
+TEST_F(Names, AFrenchStreetMayBeADay) {
+  Install("FRX", "@set FRX date=15/03/2026\n@order\nX1 L1 L2 C1 S1 P1\n" +
+                     samples::SettingsLine("french", "frx") +
+                     "@data\nX11:France; L11:96; L21:Villexemple; C11:96100; "
+                     "S11:Rue^du^Onze Novembre; P11:{1..15}\n; S11:Rue^du^8 Mai 1945; P11:3\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.map = "FRX", .scripted = false});
+  for (const char* typed : {"8 rue du 11 novembre Villexemple", "3 rue du huit mai 1945,96100"}) {
+    EXPECT_EQ(client.Search(typed), "R9") << typed;
+  }
+}
+
 // "Village" and "Fort" are types too, where the type stands behind the name.
 TEST_F(Names, AStreetOfQuebecEndsInItsName) {
   Install("CAN",

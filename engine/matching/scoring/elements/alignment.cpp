@@ -31,9 +31,10 @@ struct RuleBits {
 // Where one unit of the value can be laid.
 struct Placement {
   Span units = {}, characters = {};
-  bool agrees = true;   // it stands in its word as it does in the value
-  bool whole = true;    // on a unit of its own, not on a letter within a listed form
-  uint8_t penalty = 0;  // wherever its predecessor stands
+  bool agrees = true;    // it stands in its word as it does in the value
+  bool whole = true;     // on a unit of its own, not on a letter within a listed form
+  bool is_word = false;  // by itself, though it is none in the value
+  uint8_t penalty = 0;   // wherever its predecessor stands
   bool range_end = false, equivalent_form = false, loose = false, by_letters = false;
 };
 
@@ -125,6 +126,8 @@ class Aligner {
         .characters = typed.characters,
         .agrees = ClassesAgree(unit.place, typed.place),
         .whole = typed.part == 0,
+        .is_word = typed.place.starts_word && typed.place.ends_word && !unit.place.starts_word &&
+                   !unit.place.numeric,
         .range_end = typed.range_end,
         .equivalent_form = unit.second != typed.second,
         .loose = (unit.flags & FormFlags::kLoose) != 0 && unit.spelling != typed.spelling};
@@ -309,10 +312,8 @@ class Aligner {
   // "Park Street" holds all of Parkstreet. But the d that ends Howard is not that of "Howadr Road",
   // nor the n of Main the one of "Mani St N".
   bool IsTakenFromNextWord(const Alignment& before, const Placement& placement) const {
-    const UnitClass own = task_.value[at_].place;
-    const UnitClass typed = index_.units[placement.units.first].place;
-    const bool is_word = typed.starts_word && typed.ends_word && !own.starts_word && !own.numeric;
-    return (!placement.whole || is_word) && before.input_span.last != placement.units.first &&
+    return (!placement.whole || placement.is_word) &&
+           before.input_span.last != placement.units.first &&
            index_.Between(before.characters.last, placement.characters.first) > 0;
   }
 

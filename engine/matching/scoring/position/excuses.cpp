@@ -258,6 +258,14 @@ bool IsOtherPostcode(const LeftOver& left_over) {
   return own && IsLikePostcode(datafiles::FirstName(*own), left_over.Token().text);
 }
 
+// Where house numbers look like postcodes, only the answer tells what begins "5998, 14 Queen
+// Street".
+bool IsOwnPostcode(const LeftOver& left_over) {
+  const auto own =
+      SLGFindElement(left_over.record, "C11"_element, {.ranges = true, .non_empty = true});
+  return own && kernel::EqualNoCase(datafiles::FirstName(*own), kernel::Trim(left_over.text));
+}
+
 bool IsMostOf(std::string_view name, std::string_view text) {
   return 2 * std::ranges::count_if(text, IsAlnum) >= std::ranges::count_if(name, IsAlnum);
 }
@@ -347,6 +355,7 @@ constexpr Excuse kExcuses[] = {
     {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
     {"the word before a number", IsWordBeforeNumber},
     {"the address has another postcode", IsOtherPostcode},
+    {"the postcode of the address, before it or once more", IsOwnPostcode},
     {"a place of the address, typed once more", NamesOwnPlace},
     {"the street of the address, typed once more", NamesOwnStreet},
     {"the end of the street's name, which the data have short", IsPartOfStreetInFull},

@@ -177,7 +177,7 @@ void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
 
 bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule, bool expanded) {
   TermTexts texts(term, term.element);
-  if (expanded && texts.entry->pass == kGivenNamesPass) return true;
+  if (texts.entry->pass == kGivenNamesPass) return true;
   texts.ToUpper();
   if (expanded && !SLGScoreExpandAbbreviation(texts.known) &&
       !TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll)) {
