@@ -102,6 +102,7 @@ TEST_F(Names, ANumberedStreetIsNoOther) {
                                                    {"30 6th Ave,Sampleville ON", "O5"},
                                                    {"30 10th Ave,Sampleville ON", ""},
                                                    {"12 6e Avenue,Exemple QC", "R9"},
+                                                   {"12 6i\xE8me Avenue,Exemple QC", "R9"},
                                                    {"12 8e Avenue,Exemple QC", ""}}) {
     EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
   }

@@ -91,6 +91,17 @@ void WriteOutOrdinal(std::string& text, const ClientSettings& settings) {
   text.insert(end, is_th ? "th" : digit == '1' ? "st" : digit == '2' ? "nd" : "rd");
 }
 
+// "5ème Avenue" and "5ieme Avenue" are the 5e of the data.
+void ShortenFrenchOrdinals(std::string& text) {
+  for (size_t at = 1; at < text.size(); ++at) {
+    if (!kernel::IsDigit(text[at - 1])) continue;
+    const size_t length = kernel::SkipWhile(text, at, kernel::IsAnyLetter) - at;
+    const std::string_view ending = std::string_view(text).substr(at, length);
+    if (kernel::EqualFold(ending, "eme") || kernel::EqualFold(ending, "ieme"))
+      text.replace(at, length, "e");
+  }
+}
+
 // The street of "RMB 12 High Street" is no part of the box, whose kind the tokeniser may not know.
 void SplitStreetFromBox(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
@@ -369,6 +380,9 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
       WriteOutRoute(token.text, *instance.settings.common);
       WriteOutOrdinal(token.text, instance.settings);
     }
+  }
+  if (instance.settings.Is(DataSetKind::kCan)) {
+    for (TOKToken& token : instance.Tokens()) ShortenFrenchOrdinals(token.text);
   }
   if (instance.settings.Is(DataSetKind::kUsa)) SplitBoxFromRoute(instance.Block());
   SplitStreetFromTown(instance);
