@@ -74,7 +74,9 @@ class NumberRetry {
   }
 
   KXStatus TryHouseNumber() {
-    if (std::ranges::none_of(typed_.substr(0, kDigitWithin), kernel::IsDigit)) return 0;
+    const bool has_number = std::ranges::any_of(typed_.substr(0, kDigitWithin), kernel::IsDigit) &&
+                            !house_numbers::StartsWithOrdinal(typed_);  // "5th" is a street
+    if (!has_number) return 0;
     std::string_view street = typed_;
     std::string number(TakeWord(street));
     std::string_view behind_fraction = street;

@@ -9,6 +9,7 @@
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/search_work.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -289,13 +290,14 @@ bool IsAtOrBelow(const LL2Data& data, const TIXStageResult& place) {
 }  // namespace
 
 KXStatus FindPlacesWithin(Task& task, const TIXStageResult& place, std::string_view text,
-                          uint32_t limit, std::vector<TIXStageResult>* found) {
+                          uint32_t limit, std::vector<TIXStageResult>* found, bool* are_too_many) {
   std::vector<TIXStageResult>& results = *task.instance.places;
   std::vector<TIXStageResult> listed = std::exchange(results, {});  // the steps count in them
   TIXSearchRequest search{task.instance.index.get(), text, limit};
   const KXStatus status = TIXDispatch(search);
   *found = std::exchange(results, std::move(listed));
   RETURN_IF_ERROR(status);
+  if (are_too_many != nullptr) *are_too_many = search.total > found->size();
 
   LL2Data data;
   for (TIXStageResult& result : *found) {
@@ -315,6 +317,31 @@ KXStatus FindPlacesWithin(Task& task, const TIXStageResult& place, std::string_v
 
 namespace {
 
+// Whether a postcode in the place begins with a text, as thousands elsewhere do: the ab1 of "12
+// high street, anytown ab1".
+KXStatus HasPostcodeFrom(Task& task, const TIXStageResult& place, std::string_view text,
+                         bool* has_one) {
+  constexpr uint64_t kMostSteps = 40'000;
+  constexpr KXStatus kIsLikely = 1;  // found, or nothing else in so large a part of the place
+  constexpr DDFElementCode kAnyPostcode = {datafiles::kPostcode};
+  indexes::SearchWork work{kMostSteps};
+  for (const TIXDataObject& object : place.objects) {
+    LL2ScanRequest scan{.search = task.instance.data,
+                        .start = object.position,
+                        .text = text,
+                        .elements = {&kAnyPostcode, 1},
+                        .callback = [](const LL2ScanHit&) { return kIsLikely; }};
+    scan.progress = [&](uint32_t, uint32_t) {
+      return work.Do(indexes::SearchWork::kStepsOfScan) ? 0 : kIsLikely;
+    };
+    const KXStatus status = LL2Dispatch(scan);
+    *has_one |= status == kIsLikely;
+    if (status == kIsLikely) return 0;
+    RETURN_IF_ERROR(status);
+  }
+  return 0;
+}
+
 // Whether the text is a postcode within the place. Many countries have it below the streets, so
 // that the record of the place lacks it.
 KXStatus IsPostcodeIn(Task& task, const TIXStageResult& place, std::string_view text,
@@ -322,7 +349,9 @@ KXStatus IsPostcodeIn(Task& task, const TIXStageResult& place, std::string_view 
   if (task.instance.IsUsa()) (void)SplitPlusFour(text);
   std::vector<TIXStageResult> found;
   const uint32_t limit = is_finished ? 0 : task.request.limit;
-  RETURN_IF_ERROR(FindPlacesWithin(task, place, text, limit, &found));
+  bool are_too_many = false;
+  RETURN_IF_ERROR(FindPlacesWithin(task, place, text, limit, &found, &are_too_many));
+  if (are_too_many && !is_finished) return HasPostcodeFrom(task, place, text, lies_there);
   const datafiles::JoinedTree& tree = task.instance.data->Tree();
   *lies_there |= std::ranges::any_of(found, [&](const TIXStageResult& result) {
     return tree.Object(result.objects.front().position) == datafiles::kPostcode;

@@ -199,13 +199,18 @@ class PlaceScan {
   bool has_more_ = false;  // than can be listed, or once the text goes on
 };
 
+// "1st" is a street, and no house 1.
+bool IsOrdinal(std::string_view text) {
+  return house_numbers::StartsWithOrdinal(text) && text.find(' ') == text.npos;
+}
+
 }  // namespace
 
 KXStatus FindInWholePlace(Task& task, Step& step) {
   PlaceScan scan(task, *step.request.result);
-  RETURN_IF_ERROR(scan.Find(task.request.text));
+  if (!IsOrdinal(task.request.text)) RETURN_IF_ERROR(scan.Find(task.request.text));
   for (size_t i = 0; i < task.spellings.size() && !scan.IsDone(); ++i) {
-    RETURN_IF_ERROR(scan.Find(task.spellings[i]));
+    if (!IsOrdinal(task.spellings[i])) RETURN_IF_ERROR(scan.Find(task.spellings[i]));
   }
   scan.ListIn(step);
   return 0;

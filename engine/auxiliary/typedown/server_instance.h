@@ -101,10 +101,11 @@ bool IsPostcode(const TIGInstance& instance, const TIXStageResult& result);
 // still to come, and of "12 High Street fla" a flat.
 std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text);
 // The places and postcodes within a place that begin with a text; with the limit 0 only those of
-// that very name.
+// that very name. None when the country has more than the limit, which `are_too_many` tells.
 [[nodiscard]] KXStatus FindPlacesWithin(Task& task, const TIXStageResult& place,
                                         std::string_view text, uint32_t limit,
-                                        std::vector<TIXStageResult>* found);
+                                        std::vector<TIXStageResult>* found,
+                                        bool* are_too_many = nullptr);
 // Leaves out the entries that lie elsewhere, unless all do.
 void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply);
 

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "engine/framework/base/text_filters.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/typedown/typedown_index.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -69,6 +70,12 @@ class SpellingList {
     }
   }
 
+  void Add(const std::string& text) {
+    const bool is_new =
+        !text.empty() && text != typed_ && std::ranges::count(spellings_, text) == 0;
+    if (is_new && spellings_.size() < kMostSpellings) spellings_.push_back(text);
+  }
+
   std::vector<std::string> Take() { return std::move(spellings_); }
 
  private:
@@ -77,11 +84,6 @@ class SpellingList {
     for (const uint32_t left_out : {TextFilter::kS | TextFilter::kT, 0u, TextFilter::kE}) {
       Add(framework::SpeltLikeData(filters_, text, left_out));
     }
-  }
-  void Add(const std::string& text) {
-    const bool is_new =
-        !text.empty() && text != typed_ && std::ranges::count(spellings_, text) == 0;
-    if (is_new && spellings_.size() < kMostSpellings) spellings_.push_back(text);
   }
 
   const DDFBrenvikRecord& filters_;
@@ -158,6 +160,14 @@ std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::st
   text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
   SpellingList spellings(filters, typed);
   spellings.AddAllOf(text);
+  if (const std::string other = house_numbers::WithOtherOrdinal(text); !other.empty()) {
+    spellings.AddAllOf(other);
+  }
+  const size_t last = kernel::WordStart(text, text.size());
+  if (!std::any_of(text.begin(), text.begin() + static_cast<ptrdiff_t>(last),
+                   kernel::IsAnyLetter)) {
+    for (const std::string& other : house_numbers::WithOrdinalCompleted(text)) spellings.Add(other);
+  }
   spellings.AddCompleted(text);
   return spellings.Take();
 }

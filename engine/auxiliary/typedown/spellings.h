@@ -16,6 +16,7 @@ namespace typedown {
 //   west street    W St, west St     the first word may be one that stays
 //   webster ro     webster Rd        the last word may still be being typed
 //   saint albans   St albans         and the other way round
+//   fifth ave      5th ave           "fif" as well
 std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::string_view typed);
 
 // "RR 1 Box 7" for "RR1 Box7"

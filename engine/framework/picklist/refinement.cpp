@@ -497,10 +497,10 @@ std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2D
          (item.start + item.length == text.size() && typed.House() != nullptr &&
           number != typed.House() &&
           (number == nullptr || number->counts == house_numbers::Counts::kHouse)));
-    const bool is_name =
-        is_house || is_begun || is_postcode || std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
+    const bool has_letters = std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
+    const bool is_name = is_house || is_begun || is_postcode || has_letters;
     // Of "church hall church st" both go: the hall is found by its own word.
-    const bool fits = (item.flags & kMatchKinds) != 0;
+    const bool fits = Counts(item) || (has_letters && (item.flags & kMatchKinds) != 0);
     if (fits && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
   }
   if (rest == text) return std::nullopt;

@@ -316,14 +316,14 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
   size_t start = text.size();
   for (size_t words = 0; words < kMostWords && *found_nothing; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-    const house_numbers::Number* number = numbers.At(start);
-    const bool is_addition = number != nullptr && number->whole.data() != text.data() + start;
-    if (is_addition) return 0;  // "200 1/2"
-    const std::string_view own =
-        text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)));
+    const house_numbers::Number* house = numbers.House();
+    const bool is_addition = house != nullptr && numbers.At(start) == house &&
+                             house->whole.data() != text.data() + start;
+    if (is_addition) return 0;                           // "200 1/2"
+    const std::string_view own = text.substr(0, start);  // with a blank, as it is finished
     std::string postcode(text.substr(start));
     std::erase_if(postcode, std::not_fn(kernel::IsAlnum));
-    if (own.empty() || postcode.empty()) return 0;
+    if (!kernel::HasAlnum(own) || postcode.empty()) return 0;
     const UFPicklist* list = &ListToRefineFrom(*instance.current, own);
     RETURN_IF_ERROR(RefineByText(instance, own, found_nothing));
     UFPicklist& refined = *instance.current;

@@ -581,7 +581,12 @@ std::string Rewritten(const TypedNumbers& numbers, AddNumber add_number) {
   for (const Number& number : numbers.All()) {
     const auto start = static_cast<size_t>(number.whole.data() - rest.data());
     add_words(rest.substr(0, start));
-    add_number(number, add);
+    const bool is_name = number.counts == Counts::kNothing && number.addition.empty();
+    if (is_name) {
+      add(number.whole);  // "5th", "RR 2"
+    } else {
+      add_number(number, add);
+    }
     rest.remove_prefix(start + number.whole.size());
   }
   add_words(rest);

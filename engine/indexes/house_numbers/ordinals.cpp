@@ -93,4 +93,16 @@ std::string WithOtherOrdinal(std::string_view text) {
   return {};
 }
 
+std::vector<std::string> WithOrdinalCompleted(std::string_view text) {
+  const size_t start = kernel::WordStart(text, text.size());
+  const std::string_view begun = text.substr(start);
+  std::vector<std::string> completed;
+  for (size_t i = 0; i < std::size(kOrdinals) && !begun.empty(); ++i) {
+    const bool may_be_meant =
+        begun.size() < kOrdinals[i].size() && kernel::StartsWithNoCase(kOrdinals[i], begun);
+    if (may_be_meant) completed.push_back(std::string(text.substr(0, start)) + InDigits(i + 1));
+  }
+  return completed;
+}
+
 }  // namespace house_numbers
