@@ -485,6 +485,8 @@ TEST_F(Countries, AHouseIsKnownByItsName) {
         "R5 Flat 3, Rose House|25 High Street|Anytown|AB1 2CD [Suite]"},
        {"Ivy Cottage, Samplebury", "R5 Ivy Cottage|Green Lane|Sample Green|Samplebury|AB2 5LW"},
        {"Flat 2, Rose House, Anytown", "R5 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"},
+       {"Smith, Jones & Co, Sample Bakery, High Street, Anytown",
+        "R5 Sample Bakery|40 High Street|Anytown|AB1 2CE [Smith|Jones & Co]"},
        {"Holly Cottage, Samplebury", "O5 Samplebury [Holly Cottage]"},
        {"Vicarage, Church Street, Samplebury", "R9 The Vicarage|Church Street|Samplebury|AB2 4JB"},
        {"The Grand Hotel, Newport Sample",

@@ -187,6 +187,7 @@ class DefaultItems {
       const TOKToken& token = block.tokens[index];
       if (names_ == index && token.user.IsOnly(datafiles::kName)) ++names_;
       if (token.consumed) continue;
+      if (firms_ == count_ && !NamesHouseOrStreet(token.text)) ++firms_;
       ++count_;
       last_ = index;
     }
@@ -200,10 +201,22 @@ class DefaultItems {
   // The position counts only tokens that are not consumed.
   uint32_t ObjectsAt(size_t index, size_t position) const {
     if (IsOnlyPlace(index, position)) return ObjectBit(datafiles::kPlace);
-    return ObjectBit(datafiles::kPlace) | ObjectsBeforeTown(position - std::min(position, names_));
+    const size_t before = position < firms_ ? position : names_;
+    return ObjectBit(datafiles::kPlace) | ObjectsBeforeTown(position - std::min(position, before));
   }
 
  private:
+  bool NamesHouseOrStreet(std::string_view text) const {
+    for (std::string_view rest = text; !rest.empty();) {
+      const std::string_view word = kernel::TakeWord(rest);
+      if (std::ranges::any_of(word, kernel::IsDigit) ||
+          settings::HasWord(settings_.shared->streetDesc.plain, word)) {
+        return true;
+      }
+    }
+    return false;
+  }
+
   // An address ends with its place, which may share its line with the postcode, and with the house
   // too if nobody could tell where the street ends.
   bool IsOnlyPlace(size_t index, size_t position) const {
@@ -249,6 +262,7 @@ class DefaultItems {
   const TOKPostcodeInfo& postcode_;
   size_t count_ = 0, last_ = 0;
   size_t names_ = 0;  // tokens at the start that hold only names
+  size_t firms_ = 0;  // and that may: "Smith, Jones & Co, Sample Bakery, 40 High Street"
   bool number_behind_postcode_ = false, place_may_lead_ = false;
 };
 

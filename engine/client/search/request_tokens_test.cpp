@@ -127,6 +127,7 @@ TEST_F(RequestTokens, MendAMisspeltStreetTypeInAmerica) {
   client.Answer("P11:12; S11:Main; C11:12395");
   EXPECT_EQ(Texts(client, "12 Main Stret"), "12 Main St|12 Main St|12 Main");
   EXPECT_NE(client.Ask<UFEngineResult>().value, 0u);
+  EXPECT_EQ(Texts(client, "12 Streat"), "12 Streat|12 Streat|12 Streat");  // that is the name
   EXPECT_EQ(Texts(client, "Rt 5 Rt"), "Route 5 Rt|Route 5 Rt|5 Rt");
   EXPECT_EQ(client.Ask<UFEngineResult>().value, 0u);
 }

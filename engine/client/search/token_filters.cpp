@@ -188,7 +188,11 @@ class FilterPass {
   void MeasureLastWord() {
     last_word_ = text_.size() - kernel::WordStart(text_, text_.size());
     misspelt_types_ = 0;
-    const bool may_end_misspelt = in_north_america_ && kernel::IsDigit(CharAt(text_, 0)) &&
+    // Of "31 Allen" that is the name, and no Alley.
+    const std::string_view before = std::string_view(text_).substr(0, text_.size() - last_word_);
+    const bool has_name = std::ranges::count_if(before, kernel::IsAnyLetter) > 1;
+    const bool may_end_misspelt = in_north_america_ && has_name &&
+                                  kernel::IsDigit(CharAt(text_, 0)) &&
                                   last_word_ >= kShortestFuzzyStreetType;
     if (!may_end_misspelt) return;
     for (size_t length = std::max(last_word_ - 1, kShortestFuzzyStreetType);

@@ -85,7 +85,8 @@ class StreetReader {
     std::string_view word = TakeWord(rest);
     while (!rest.empty() && IsDirection(word)) word = TakeWord(rest);
     const bool is_number = !word.empty() && std::ranges::all_of(word, kernel::IsDigit);
-    return is_number && IsType(TakeWord(rest)) ? PlaceOf(word) + word.size() : 0;
+    const bool is_street = is_number && IsType(TakeWord(rest)) && !IsType(TakeWord(rest));
+    return is_street ? PlaceOf(word) + word.size() : 0;  // "05602 8 Court St" names Court Street
   }
 
   bool HasHouse() const {
