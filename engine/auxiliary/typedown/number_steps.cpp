@@ -85,9 +85,12 @@ class NumberRetry {
       street = behind_fraction;
     }
     if (street.empty()) return TryNumberAlone(number);
-    RETURN_IF_ERROR(FindNumber(number, street));
-    const bool has_letter = kernel::SkipWhile(street, 0, kernel::IsAnyLetter) == 1;
-    const bool may_have_addition = step_.request.total == 0 && (has_letter || !knows_street_);
+    const std::string_view next = street.substr(0, kernel::WordEnd(street, 0));
+    const bool is_addition = house_numbers::IsAddition(next);
+    // "ter r" may begin Terrage, but that of "5 ter r" does not.
+    const bool is_clear = is_addition && next.size() > 1 && next.size() < street.size();
+    if (!is_clear) RETURN_IF_ERROR(FindNumber(number, street));
+    const bool may_have_addition = step_.request.total == 0 && (is_addition || !knows_street_);
     return may_have_addition ? TryAddition(number, street) : 0;
   }
 

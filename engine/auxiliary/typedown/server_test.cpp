@@ -130,6 +130,30 @@ TEST(TypedownPlaces, AVillageWithinATownIsNotItsNamesakeElsewhere) {
   EXPECT_EQ("Ash Road", td.Type("greenford"));
 }
 
+// A street may have the name of its town, and the data shorten its type only at the end.
+TEST(TypedownStreets, AreFoundByTheirWholeNamesFirst) {
+  const TestKernel kernel;
+  const std::string folder = kernel.folder.Path();
+  const std::string input = "@set GBR date=15/03/2026\n@order\nL1 L2 S1 P1\n" +
+                            samples::SettingsLine("british", "gbr") +
+                            "@data\n"
+                            "L11:Kent; L21:Alphaton; S11:Alphaton Road; P11:1\n"
+                            "L11:Kent; L21:Alphaton; S11:Ash Road; P11:1\n"
+                            "L11:Kent; L21:Alphaton; S11:Cherry Lane; P11:1\n"
+                            "L11:Kent; L21:Alphaton; S11:Cherry Ln Extension; P11:2\n";
+  ASSERT_EQ("", lldbuild::BuildDataSet(kernel.folder.Write("gbr.set", input), folder).error);
+  kernel.folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=gbr," + folder +
+                                          "\nDataMappings=GBR,Streets,GBR\n");
+  TestTypedown td("KXLOCAL:", folder);
+  td.Open("GBR");
+  td.Type("alphaton");
+  td.StepIn();
+  EXPECT_EQ("Alphaton Road", td.Type("alphaton rd"));
+  EXPECT_EQ("Cherry Lane|Cherry Ln Extension", td.Type("cherry ln"));
+  td.Type("1 cherry ln");
+  EXPECT_EQ("1 Cherry Lane", td.Elements(0, "P11 S11"));
+}
+
 TEST(TypedownServerLarge, RepliesStayBoundedAndScansCanBeCancelled) {
   const TestKernel kernel;
   const std::string folder = kernel.folder.Path();

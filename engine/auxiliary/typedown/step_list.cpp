@@ -10,6 +10,7 @@
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/framework/base/text_filters.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -280,9 +281,43 @@ KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, boo
 
 }  // namespace
 
+namespace {
+
+// Adds Cherry Ln to the Cherry Lane Ext that "cherry lane" has found: the data may shorten the type
+// of a street only at its end.
+KXStatus AddStreetOfOtherType(const Task& task, TIXStepRequest& step) {
+  const std::string_view typed = kernel::Trim(step.text);
+  const size_t last = kernel::WordStart(typed, typed.size());
+  auto is_whole = [](std::string_view name, const TIXReturnMatch& match) {
+    bool whole = false;
+    return TIXCollateCompare(name, match.text, &whole) == 0 && whole;
+  };
+  std::vector<TIXReturnMatch>& matches = *step.matches;
+  const bool may_be_missing =
+      last > 0 && !matches.empty() &&
+      std::ranges::none_of(matches, [&](const auto& match) { return is_whole(typed, match); }) &&
+      framework::NamesStreetType(*task.instance.filters, typed.substr(last));
+  if (!may_be_missing) return 0;
+
+  const std::string like_data = framework::SpeltLikeData(*task.instance.filters, typed);
+  if (like_data.empty()) return 0;
+  std::vector<TIXReturnMatch> found = std::move(matches);
+  TIXStepRequest other = step;
+  other.text = like_data;
+  RETURN_IF_ERROR(TIXDispatch(other));
+  std::erase_if(*other.matches, [&](const auto& match) { return !is_whole(like_data, match); });
+  step.total += static_cast<uint32_t>(other.matches->size());
+  found.insert(found.begin(), other.matches->begin(), other.matches->end());
+  matches = std::move(found);
+  return 0;
+}
+
+}  // namespace
+
 // Only where names are so few that each can be looked at.
 KXStatus FindNames(const Task& task, TIXStepRequest& step) {
   RETURN_IF_ERROR(TIXDispatch(step));
+  RETURN_IF_ERROR(AddStreetOfOtherType(task, step));
   if (task.scope != Task::Scope::kWithinNames || step.total > 0 || step.text.empty()) return 0;
 
   TIXStepRequest all = step;
@@ -312,13 +347,20 @@ struct TypedName {
   std::vector<std::string> spellings;
 };
 
+KXStatus FindSpelling(Task& task, const std::vector<std::string>& spellings, bool* found) {
+  for (size_t i = 0; i < spellings.size() && !*found; ++i) {
+    RETURN_IF_ERROR(SearchInstead(task, spellings[i], Task::Scope::kBeginningsOfNames, found));
+  }
+  return 0;
+}
+
+// After the whole text and its spellings have found nothing.
 KXStatus FindName(Task& task, const TypedName& typed, bool* found) {
   using Scope = Task::Scope;
   const auto& [name, spellings] = typed;
-  if (name != task.request.text)
+  if (name != task.request.text) {
     RETURN_IF_ERROR(SearchInstead(task, name, Scope::kBeginningsOfNames, found));
-  for (size_t i = 0; i < spellings.size() && !*found; ++i) {
-    RETURN_IF_ERROR(SearchInstead(task, spellings[i], Scope::kBeginningsOfNames, found));
+    RETURN_IF_ERROR(FindSpelling(task, spellings, found));
   }
   if (!*found) RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWithinNames, found));
   if (!*found && !spellings.empty()) {
@@ -413,6 +455,11 @@ KXStatus FindTyped(Task& task) {
   RETURN_IF_ERROR(SearchWithin(task));
   bool found = HasFound(task.reply);
   if (!found) RETURN_IF_ERROR(StepFurther(task, task.request.text, {}, &found));
+  if (found) return 0;
+  // Anytown Road lies in Anytown: only what is left of other texts is looked for without the town.
+  const TypedName whole{task.request.text,
+                        OtherSpellings(*task.instance.filters, task.request.text)};
+  RETURN_IF_ERROR(FindSpelling(task, whole.spellings, &found));
   // The last word may still become a place: the sa of "1 high street sa" is no Sample House.
   std::vector<TypedName> names;
   for (const bool may_be_begun : {false, true}) {
@@ -421,7 +468,8 @@ KXStatus FindTyped(Task& task) {
     std::string_view name = task.request.text;
     RETURN_IF_ERROR(CutPlace(task, may_be_begun, name));
     if (!names.empty() && name == names.front().name) break;
-    names.push_back({name, OtherSpellings(*task.instance.filters, name)});
+    names.push_back(
+        name == whole.name ? whole : TypedName{name, OtherSpellings(*task.instance.filters, name)});
     RETURN_IF_ERROR(FindName(task, names.back(), &found));
   }
   for (size_t i = 0; i < names.size() && !found; ++i) {

@@ -4,6 +4,7 @@
 
 #include "engine/datafiles/records/range.h"
 #include "engine/format/layouts/layout.h"
+#include "engine/framework/base/text_filters.h"
 #include "engine/framework/picklist/entry_merge.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
@@ -211,8 +212,11 @@ void SortEntries(const ListContext& context, UFPicklist& list, bool second_pass)
   }
   // Of Station Road and the Goods Yard there, the street that was typed goes first.
   if (!context.typedown || list.sSearch.empty()) return;
+  const std::string like_data =
+      context.filters != nullptr ? SpeltLikeData(*context.filters, list.sSearch) : std::string();
   const auto typed = std::ranges::find_if(entries, [&](const auto& held) {
-    return kernel::EqualNoCase(held->sPicklist, list.sSearch);
+    return kernel::EqualNoCase(held->sPicklist, list.sSearch) ||
+           (!like_data.empty() && kernel::EqualNoCase(held->sPicklist, like_data));
   });
   if (typed != entries.end()) std::rotate(entries.begin(), typed, typed + 1);
 }

@@ -467,6 +467,23 @@ void TakeOutEndOfStreet(const ListContext& context, std::string_view text,
   }
 }
 
+// Of "church hall, church street" and "church hall chu" the first word is the hall's: it is not the
+// whole name, of which another item has more or, with as much, stands behind.
+bool IsSaidAgain(std::string_view text, const LL2MatchItem& item,
+                 std::span<const LL2MatchItem> items) {
+  auto name_of = [&](const LL2MatchItem& of) { return text.substr(of.start, of.length); };
+  if ((item.flags & kMatchWhole) != 0) return false;
+  const std::string_view name = name_of(item);
+  const auto words = std::ranges::count(name, ' ');
+  return std::ranges::any_of(items, [&](const LL2MatchItem& other) {
+    const std::string_view again = name_of(other);
+    const auto more = std::ranges::count(again, ' ') - words;
+    return other.object == item.object && other.level == item.level && other.tag == item.tag &&
+           (more > 0 || (more == 0 && other.start > item.start)) &&
+           (kernel::StartsWithNoCase(again, name) || kernel::StartsWithNoCase(name, again));
+  });
+}
+
 // The text with blanks for what fits these elements of the address, so that only what else was
 // typed is left: the 12 of "12 high str". None where nothing fits.
 std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2Data& address,
@@ -479,7 +496,8 @@ std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2D
   LL2MatchDataWithOptions(address, text, room, &count,
                           {.elements = elements, .whole_words = whole_names});
   std::string rest(text);
-  for (const LL2MatchItem& item : std::span(room).first(count)) {
+  const std::span<const LL2MatchItem> found = std::span(room).first(count);
+  for (const LL2MatchItem& item : found) {
     const std::string_view name = text.substr(item.start, item.length);
     // The 3 of "3, 12 High Street" is not the one of Avenue 3.
     const bool is_house = item.object == kPremise && (item.flags & kMatchWhole) != 0;
@@ -499,12 +517,11 @@ std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2D
           (number == nullptr || number->counts == house_numbers::Counts::kHouse)));
     const bool has_letters = std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
     const bool is_name = is_house || is_begun || is_postcode || has_letters;
-    // Of "church hall church st" both go: the hall is found by its own word.
-    const bool fits = Counts(item) || (has_letters && (item.flags & kMatchKinds) != 0);
+    const bool fits = (item.flags & kMatchKinds) != 0 && !IsSaidAgain(text, item, found);
     if (fits && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
   }
   if (rest == text) return std::nullopt;
-  TakeOutEndOfStreet(context, text, std::span(room).first(count), rest);
+  TakeOutEndOfStreet(context, text, found, rest);
   return rest;
 }
 
