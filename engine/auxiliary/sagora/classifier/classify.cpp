@@ -101,7 +101,9 @@ struct Run {
 class Line {
  public:
   Line(const house_numbers::TypedNumbers& numbers, const Tables& tables)
-      : tables_(&tables), numbers_(&numbers), words_(WordsOf(numbers.Text(), tables)) {}
+      : tables_(&tables), numbers_(&numbers), words_(WordsOf(numbers.Text(), tables)) {
+    DropNamesOfNumbers();
+  }
 
   void Read(std::vector<Reading>& readings) {
     if (const auto name = PhraseAtEnd(tables_->names); name && name->first > 0) {
@@ -130,6 +132,27 @@ class Line {
   }
 
  private:
+  // The "No" of "High Street No. 12" and "No.12" says nothing more, and is no part of the street.
+  void DropNamesOfNumbers() {
+    for (size_t at = 0; at < words_.size(); ++at) {
+      Word& word = words_[at];
+      const Number* number = NumberAt(at);
+      if (number == nullptr || number->counts != Counts::kHouse) continue;
+      const auto start =
+          static_cast<size_t>(std::max(number->value.data() - word.text.data(), ptrdiff_t{0}));
+      std::string_view name = word.text.substr(0, start);
+      while (name.ends_with('.')) name.remove_suffix(1);
+      if (!house_numbers::NamesNumber(name)) continue;
+      if (start < word.text.size()) {
+        word.text.remove_prefix(start);
+        word.key = KeyOf(word.text);
+      } else if (at + 1 < words_.size()) {
+        words_[at + 1].follows_comma |= word.follows_comma;
+        words_.erase(words_.begin() + static_cast<ptrdiff_t>(at));
+      }
+    }
+  }
+
   void ReadFromState(std::vector<Reading>& readings) {
     const std::optional<Run> state = PhraseAtEnd(tables_->states);
     if (!state || !HasNameBefore(state->first)) return ReadRest(readings);
@@ -776,7 +799,8 @@ class Line {
     };
     if (!Is(Country::kFrance)) return;
     while (start < run.end && !begins_street()) ++start;
-    const bool has_house = start == run.first + 1 && NumberFrom(run.first) != nullptr;
+    const bool has_house = start == run.first + 1 && NumberFrom(run.first) != nullptr &&
+                           IsDigits(words_[run.first].key.substr(0, 1));
     for (size_t town = 0; town <= longest_town && start + 1 + town < run.end; ++town) {
       Line line = *this;
       line.Take({start, run.end - town}, kStreet);

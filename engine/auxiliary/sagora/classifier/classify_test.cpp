@@ -36,6 +36,9 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
       {"AUS", "\"14 high st (north)\"; \"port\"\r\n2998", "2:14|4:high st north|5:port|6:2998"},
       {"AUS", "1200 high st sampleton", "2:1200|4:high st|5:sampleton"},
       {"AUE", "locked bag 4001 sampleton", "7:Locked Bag 4001|5:sampleton"},
+      {"AUS", "high st, no. 16, sampleton", "4:high st|2:16|5:sampleton"},
+      {"NZL", "flat 2 no.15 hill road", "1:Flat 2|2:15|4:hill road"},
+      {"USA", "200 main st no 5 anytown", "2:200|4:main st|1:5|5:anytown"},
       {"USA", "200 main st apt 5 anytown ny 12395-2005",
        "2:200|4:main st|1:Apt 5|5:anytown|8:ny|6:12395"},
       {"USA", "12 1/2 W 42nd St #5 New Sample", "2:12 1/2|4:W 42nd St|1:5|5:New Sample"},
@@ -47,6 +50,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
       {"USA", "Attn Sales, P.O. Box 12395 Anytown", "18:Attn Sales|7:PO Box 12395|5:Anytown"},
       {"FRX", "12 bis rue de l'eglise 96100 villexemple france",
        "2:12|21:bis|4:rue de l'eglise|6:96100|24:villexemple"},
+      {"FRX", "n\xB0 12 bis rue de l'eglise", "2:12|21:bis|4:rue de l'eglise"},
       {"FRX", "rue du 8 mai 1945, villexemple", "4:rue du 8 mai 1945|24:villexemple"},
       {"FRX",
        "Mairie 1B all\xE9"
