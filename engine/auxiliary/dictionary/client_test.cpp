@@ -140,7 +140,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"rr 3, box 7, anytown", "Anytown 33 [rr 3] [box 7]"},
                  {"box 7 rr 3 anytown", "Anytown 33 [box 7] [rr 3]"},
                  {"104 queen st, anytown ny", "Anytown 66 [104 queen st]"},
-                 {"200 main e, anytown", "200 Main St Anytown 73 [e]"},
+                 {"200 main e, anytown", "200 Main St Anytown 71 [e]"},
                  {"500 6th ave e, anytown", "500 5th Ave E Anytown 1401 93 [6th]"},
                  {"po box 7, 12395", "7 Anytown 0007 100"}});
 }
@@ -236,13 +236,15 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
 // A street or town that exists is no misspelt other one; where the two do not meet, one is left.
 TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
   Expect("GBR", {{"3 mill lane, samplebury", "3 Mill Lane Anytown 66 [samplebury]"},
-                 {"1 market place anytown", "1 Market Place Newport Sample 80 [anytown]"},
-                 {"3 mill lane, sampleury",
-                  "3 Hill Lane Anytown 71 [sampleury]|3 Mill Lane Anytown 78 [sampleury]"},
+                 {"1 market place anytown", "1 Market Place Newport Sample 66 [anytown]"},
+                 {"3 mill lane, sampleury", "3 Mill Lane Anytown 66 [sampleury]"},
                  {"64 high street newport sample",
                   "High Street Anytown 33 [64] [newport sample]|High Street Samplebury 33 [64] "
                   "[newport sample]"}});
-  Expect("USA", {{"7 maple dr, new sample", "7 Maple Dr Sample 80 [new sample]"},
+  // Nor is it Main St in a town that is a little like the one that was typed.
+  Expect("USA", {{"102 s main st, eampleville", "102 S Main St Sample 66 [eampleville]"}});
+  Expect("CAN", {{"118 e main st s, sampleville", "118 Main St N 71 [e]|118 Main St S 73 [e]"}});
+  Expect("USA", {{"7 maple dr, new sample", "7 Maple Dr Sample 66 [new sample]"},
                  {"18 harbor dr, anytown", "18 Harbor Dr Example 66 [anytown]"},
                  {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo 66 [sample falls]"},
                  {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample 72 [new sample]"},

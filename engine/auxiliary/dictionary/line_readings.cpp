@@ -361,15 +361,15 @@ class LineWithTown {
     Task task = cut_->before_places.TaskFor(line_);
     terms_.assign(task.terms.begin(), task.terms.end());
     Item& town = terms_.back();
-    if (std::ranges::none_of(town.text, kernel::IsAnyLetter)) return 0;
+    if (std::ranges::any_of(town.text, kernel::IsDigit)) return 0;  // a district or postcode
     town.filter.assign(std::begin(kTowns), std::begin(kTowns) + 1);
     if (cut_ == &own_) {
       as_typed_ = terms_;
       task.terms = as_typed_;
       misspelt_.emplace(task);
     }
-    const bool may_be_direction = town.text.size() == 1 && line_.instance.habits->has_directions &&
-                                  kernel::IsAmong(kernel::ToUpper(town.text.front()), "NSEW");
+    const bool may_be_direction =
+        town.text.size() == 1 && kernel::IsAmong(kernel::ToUpper(town.text.front()), "NSEW");
     if (may_be_direction) return 0;
     town.text += '*';
     task.terms = terms_;
@@ -522,7 +522,7 @@ KXStatus SearchForAnything(const Task& line) {
   task.only_as_typed = true;
   task.needs_house = !line.outbox.IsEmpty();
   TermSearch search(task);
-  for (uint16_t missing = 1; missing < line.terms.size() && !line.outbox.HasTyped(); ++missing) {
+  for (uint16_t missing = 1; missing < line.terms.size() && !line.outbox.HasName(); ++missing) {
     RETURN_IF_ERROR(search.Run(kFewestForAnyTerms, missing));
   }
   return 0;
@@ -617,7 +617,7 @@ KXStatus SearchDictionary(const Task& line) {
   if (is_cut) RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));
   if (is_cut && by_name.IsConvinced()) return 0;
   RETURN_IF_ERROR(SearchWithMissingTerms(line, as_typed));
-  if (line.outbox.HasTyped() || most == 0) return 0;
+  if (line.outbox.HasName() || most == 0) return 0;
   if (line.outbox.IsEmpty()) RETURN_IF_ERROR(SearchForUnknownBelow(task));
   RETURN_IF_ERROR(SearchForAnything(task));
   // Of "25 Hihg Street, Any" the street is misspelt, and the town still being typed.

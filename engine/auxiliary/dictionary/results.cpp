@@ -196,9 +196,12 @@ class ResultMaker {
     return Finish();
   }
 
-  // Of a name that is still being typed, as "New Sampl", each word may stand somewhere below.
+  // Of a name that is still being typed, as "New Sampl", each word may stand somewhere below. But a
+  // town is found, or it is none.
   bool HasFoundLast() const {
-    return terms_.back().TookPart() || task_.terms.back().text.find(' ') == std::string::npos;
+    const Item& last = task_.terms.back();
+    return terms_.back().TookPart() ||
+           (last.filter.empty() && last.text.find(' ') == std::string::npos);
   }
 
   // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice.
@@ -246,6 +249,7 @@ class ResultMaker {
     if (task_.needs_house && (fit.lacks_house || fit.covered == 0)) return 0;
     if (HasLeftHouseForMisspeltFirm()) return 0;
     const Rank rank = BKGBestScore();
+    if (WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0)) task_.outbox.NoteName();
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name = differs(report_->terms.front()) && task_.MayBeginWithWholeName();
     if (!may_mistake_name) {
@@ -437,19 +441,22 @@ class ResultMaker {
     return 0;
   }
 
-  Rank BKGBestScore() const {
-    const Fit& fit = best_.front().fit;
-    // The "st. tv" of "Havnegade 9, st. tv" does not make number 7 better, which has such a flat.
-    // Where anything will do, a street is as good as the town that it is not in, also without its
-    // house.
-    const auto whole_terms = std::ranges::count_if(terms_, [&](const BKSTermMatch& term) {
+  // The "st. tv" of "Havnegade 9, st. tv" does not make number 7 better, which has such a flat.
+  // Where anything will do, a street is as good as the town that it is not in, also without its
+  // house.
+  ptrdiff_t WholeTerms() const {
+    return std::ranges::count_if(terms_, [&](const BKSTermMatch& term) {
       const bool is_found =
           term.state == BKSTermMatch::State::kMatched || (task_.only_as_typed && term.TookPart());
-      return is_found && !(fit.lacks_house && IsFlat(term));
+      return is_found && !(best_.front().fit.lacks_house && IsFlat(term));
     });
+  }
+
+  Rank BKGBestScore() const {
+    const Fit& fit = best_.front().fit;
     // Nor does the N of "102 N Main St, Apt 2" make 102 Main St better, which lacks it.
     const int left = fit.covered > 0 ? fit.uncovered - fit.passed_over : 0;
-    const auto matched = whole_terms + fit.covered - fit.is_in_another_district;
+    const auto matched = WholeTerms() + fit.covered - fit.is_in_another_district;
     return {static_cast<uint16_t>(std::max<ptrdiff_t>(matched, 0)), static_cast<uint16_t>(left)};
   }
 

@@ -150,13 +150,15 @@ bool StandsFor(std::string_view part, std::string_view word) {
   return IsShortFor(letters, full) || (full.size() > 1 && IsShortFor(full, letters));
 }
 
-// Whether a text ends with a word that is no part of a name, as the ct that Oak Ave lacks.
+// Whether a text ends with a word that is no part of a name, as the ct that Oak Ave lacks. A part
+// that is typed before it has its word already: the S of "e main st s" is no "St".
 bool EndsWithOther(std::string_view typed, std::string_view name) {
-  const std::string_view last = typed.substr(kernel::WordStart(typed, typed.size()));
+  const size_t start = kernel::WordStart(typed, typed.size());
+  const std::string_view last = typed.substr(start), before = typed.substr(0, start);
   const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
-  return last.size() > 1 && std::ranges::none_of(parts, [&](std::string_view part) {
-           return !part.empty() && StandsFor(part, last);
-         });
+  return std::ranges::none_of(parts, [&](std::string_view part) {
+    return !part.empty() && !kernel::HoldsWords(before, part) && StandsFor(part, last);
+  });
 }
 
 // The words behind or in front of a name that are none of it: the E that Main St lacks.
