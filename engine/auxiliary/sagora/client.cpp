@@ -8,6 +8,7 @@
 #include "engine/framework/base/flags.h"
 #include "engine/framework/base/messages.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/settings/settings.h"
 #include "engine/transport/housekeeping/data_sets.h"
@@ -72,25 +73,35 @@ bool ITMIsSearchable(const Classification& alternative) {
   return false;
 }
 
-// A direction at the street's end may be meant as it is, and not begin a longer word; or it stands
-// in front in the data, as that of "main st n". Adds the last reading in these ways.
-void AddWithDirection(std::string_view data_set, std::vector<TQETermList>& lists) {
+// The direction behind a street may still be typed, or stand in front in the data, where "main st
+// n" is N Main St; and "fifth ave" and "w 42 st" are 5th Ave and W 42nd St. Adds the last reading
+// in these ways.
+void AddOtherWritings(std::string_view data_set, std::vector<TQETermList>& lists) {
   const TQETermList typed = lists.back();
   const auto street = std::ranges::find_if(typed, [](const TQETerm& term) {
     return !term.classifications.empty() &&
            term.classifications.front().object == datafiles::kStreet;
   });
   if (street == typed.end()) return;
-  const auto add = [&](std::string text, uint16_t flags) {
+  const auto add = [&](const std::string& text, uint16_t flags) {
+    if (text.empty()) return;
     TQETerm& term = lists.emplace_back(typed)[static_cast<size_t>(street - typed.begin())];
-    term.text = std::move(text);
+    term.text = text;
     term.flags |= flags;
   };
-  const std::string& text = street->text;
-  const bool ends_with_letter = kernel::WordStart(text, text.size()) + 1 == text.size();
-  if (ends_with_letter && street + 1 == typed.end()) add(text, tarquesh::kComplete);
-  std::string moved = house_numbers::WithDirectionMoved(house_numbers::HabitsOf(data_set), text);
-  if (!moved.empty()) add(std::move(moved), 0);
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(data_set);
+  const size_t last = kernel::WordStart(street->text, street->text.size());
+  const bool may_go_on = last > 0 && street + 1 == typed.end() && !habits.type_leads;
+  std::string whole = street->text;
+  const std::string begun = may_go_on ? whole.substr(last) : std::string();
+  if (const auto direction = house_numbers::DirectionBegunBy(begun); !direction.empty()) {
+    if (house_numbers::DirectionOf(begun).empty()) whole.replace(last, whole.npos, direction);
+    add(whole, tarquesh::kComplete);
+  }
+  add(house_numbers::WithDirectionMoved(habits, whole), 0);
+  if (!habits.has_directions) return;
+  add(house_numbers::WithOtherOrdinal(whole), 0);
+  add(house_numbers::WithOrdinalEnding(whole), 0);
 }
 
 // "USA,L11,NY,CA": only addresses whose element has one of the values.
@@ -242,7 +253,7 @@ class ITMInstance final : public UFEngineClient {
     for (const Classification& alternative : alternatives) {
       if (!ITMIsSearchable(alternative)) continue;
       lists.push_back(ITMBuildTerms(data_set_, alternative));
-      AddWithDirection(data_set_, lists);
+      AddOtherWritings(data_set_, lists);
     }
     Constraint constraint;
     RETURN_IF_ERROR(ReadConstraint(request.constraint, data_set_, &constraint));

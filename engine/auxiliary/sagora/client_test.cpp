@@ -117,6 +117,9 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"AUS", "4 high sampleton nsw", "4 High Street Sampleton NSW 2998"},
       {"NZL", "10 beach, example bay", "10 Beach Road Example Bay Sampleton 5997"},
       {"FRX", "rue de l'eglise 4 96100 villexemple", "4 Rue de l'Église 96100 Villexemple"},
+      // A unit in front of the house, with and without its word.
+      {"AUS", "2, 14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
+      {"NZL", "flt c 10 beach rd, sampleton", "Flat C 10 Beach Road Example Bay Sampleton 5997"},
       {"FRX", "3 avenue gare 96100 villexemple", "3 Avenue de la Gare 96100 Villexemple"},
   };
   for (const auto& c : cases) EXPECT_THAT(Find(c.map, c.text), ElementsAre(c.address)) << c.text;
@@ -160,7 +163,12 @@ TEST_F(Sagora, PutsFirstWhatFitsBest) {
       {"USA", "104 main st n", "104 N Main St Anytown NY 12395-1103"},
       {"USA", "102 main street north, anytown", "102 N Main St Anytown NY 12395-1102"},
       {"USA", "500 e 5th ave", "500 5th Ave E Anytown NY 12395-1401"},
-      {"AUS", "9 station rd n", "9 Station Road North Sampleton NSW 2998"},
+      {"USA", "500 fifth ave w", "500 5th Ave W Anytown NY 12395-1411"},
+      {"USA", "10 w 42 st", "10 W 42nd St New Sample NY 12393-4201"},
+      {"AUE", "2 sample house 16 high street sampleton",
+       "Sample House Flat 2 16 High Street Sampleton NSW 2998"},
+      // A town that is being typed, and its neighbour.
+      {"AUS", "8 high street, sa", "8 High Street Sampleton NSW 2998"},
   };
   for (const auto& c : cases) EXPECT_EQ(Find(c.map, c.text).at(0), c.address) << c.text;
 }
@@ -190,6 +198,7 @@ TEST_F(Sagora, KeepsTheAddressInTheListWhileTheRestIsTyped) {
       {"NZL", "10 beach road", " example bay sampleton 5997",
        "10 Beach Road Example Bay Sampleton 5997"},
       {"FRX", "4 rue de l'eglise", " 96100 villexemple", "4 Rue de l'Église 96100 Villexemple"},
+      {"AUS", "5 station road", " north sampleton", "5 Station Road North Sampleton NSW 2998"},
   };
   for (const auto& c : cases) {
     for (size_t typed = 0; typed <= c.rest.size(); ++typed) {
@@ -251,6 +260,7 @@ TEST_F(Sagora, TellsWhatTheAddressLacks) {
                // Another street, and another town of a similar name.
                {"USA", "104 n main st, sample falls", "n"},
                {"USA", "20 e elm st anytown", "e"},
+               {"USA", "102 main street north sample falls", "north"},
                {"USA", "6 oak st anytown", "st"},
                {"NZL", "3 queen st east, exampleville", "east"},
                {"NZL", "3 queen st west sampleton", "west"},

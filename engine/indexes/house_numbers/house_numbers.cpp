@@ -708,6 +708,15 @@ std::string_view DirectionOf(std::string_view word) {
   return {};
 }
 
+std::string_view DirectionBegunBy(std::string_view begun) {
+  constexpr size_t kShortestWord = 4;
+  for (const auto& [name, letters] : kNamesOfDirections) {
+    const bool goes_on = !begun.empty() && name.size() > std::max(begun.size(), kShortestWord - 1);
+    if (goes_on && IsSame(begun, name.substr(0, begun.size()))) return name;
+  }
+  return {};
+}
+
 std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
   const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
   if (!habits.has_directions || last == 0) return {};

@@ -146,6 +146,8 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 // The letters of the direction that a word names: N for "n", "Nth" and "North". Empty for any
 // other.
 std::string_view DirectionOf(std::string_view word);
+// The whole word for one that is still being typed: "NORTH" for "n" and "nor". Empty for any other.
+std::string_view DirectionBegunBy(std::string_view begun);
 // "n main st" for "main st n", and the other way round, where streets have directions. Empty for a
 // text without one.
 std::string WithDirectionMoved(const Habits& habits, std::string_view street);

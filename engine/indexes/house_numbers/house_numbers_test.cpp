@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 
 namespace house_numbers {
 namespace {
@@ -190,6 +191,13 @@ TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
     if (*test.beside != '\0') UFAddElement(premise, {datafiles::kPremise, 0, 1}, test.beside);
     EXPECT_EQ(CompareHouse(habits, *typed.House(), premise), test.fit) << test.typed;
   }
+}
+
+TEST(Ordinals, EndANumberInFrontOfAWord) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"w 42 st", "w 42nd st"}, {"111 ave", "111th ave"}, {"21 st", "21st st"},
+      {"state route 66", ""},   {"5th ave", ""},          {"main st", ""}};
+  for (const auto& [typed, full] : cases) EXPECT_EQ(WithOrdinalEnding(typed), full);
 }
 
 }  // namespace

@@ -65,11 +65,24 @@ std::string InWords(size_t number) {
 std::string InDigits(size_t number) {
   constexpr std::string_view kEndings[] = {"th", "st", "nd", "rd"};
   const size_t ones = number % kTen;
-  const bool is_regular = number / kTen == 1 || ones >= std::size(kEndings);
+  const bool is_regular = number / kTen % kTen == 1 || ones >= std::size(kEndings);
   return std::to_string(number).append(kEndings[is_regular ? 0 : ones]);
 }
 
 }  // namespace
+
+std::string WithOrdinalEnding(std::string_view text) {
+  constexpr size_t kMostDigits = 3;
+  for (size_t at = 0; at < text.size(); ++at) {
+    if (!kernel::StartsWord(text, at)) continue;
+    const size_t end = kernel::SkipWhile(text, at, kernel::IsDigit);
+    const bool is_number = end > at && end - at <= kMostDigits && kernel::CharAt(text, end) == ' ';
+    if (!is_number) continue;
+    const auto number = static_cast<size_t>(kernel::ToLong(text.substr(at, end - at)));
+    return std::string(text.substr(0, at)).append(InDigits(number)).append(text.substr(end));
+  }
+  return {};
+}
 
 std::string WithOtherOrdinal(std::string_view text) {
   constexpr size_t kEnding = 2;

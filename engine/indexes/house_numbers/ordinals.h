@@ -13,5 +13,7 @@ std::string WithOtherOrdinal(std::string_view text);
 // The text with a last word that begins ordinals as each of them: "6th" and "7th" for "s". None
 // for other words.
 std::vector<std::string> WithOrdinalCompleted(std::string_view text);
+// "w 42nd st" for "w 42 st". Empty for a text without a number in front of another word.
+std::string WithOrdinalEnding(std::string_view text);
 
 }  // namespace house_numbers

@@ -158,7 +158,7 @@ class Line {
     if (!state || !HasNameBefore(state->first)) return ReadRest(readings);
     // "Ct" may be a court, "Washington" a town, and "Wa" at the end the beginning of either.
     const std::string& key = words_[state->first].key;
-    const bool may_go_on = state->end == words_.size() && !words_[state->first].follows_comma;
+    const bool may_go_on = state->end == words_.size();
     const bool is_doubtful = key.size() > 3 || tables_->street_types.Has(key) ||
                              tables_->directions.Has(key) || state->size() > 1 || may_go_on;
     Line without = *this;
@@ -389,7 +389,8 @@ class Line {
   void TakeOtherUnits() {
     for (const Number& number : numbers_->All()) {
       const bool is_unit = number.counts == Counts::kUnit || number.counts == Counts::kFloor;
-      if (!is_unit || number.word.empty()) continue;
+      // The Lot of an Australian address is its house.
+      if (!is_unit || number.word.empty() || KeyOf(number.word) == "LOT") continue;
       const char* const end = number.whole.data() + number.whole.size();
       Run run;
       while (run.first < words_.size() && words_[run.first].text.data() < number.whole.data()) {
@@ -414,6 +415,11 @@ class Line {
       if (!IsUnitNumber(words_[at].key) || words_[at].key.find('/') != std::string::npos)
         return false;
       const bool may_end_name = at > 1 && IsFree(at - 2) && !words_[at - 1].follows_comma;
+      // Nobody else takes a House for a unit.
+      const bool is_building = may_end_name && !IsIn(tables_->street_types, at - 2) &&
+                               !house_numbers::NamesUnit(words_[at - 1].text) &&
+                               !house_numbers::NamesFloor(words_[at - 1].text);
+      if (is_building) return false;
       for (size_t other = 0; other < words_.size(); ++other) {
         if (other != at && IsFree(other) && IsHouse(other)) return true;
       }
@@ -433,6 +439,7 @@ class Line {
         SplitAtSlash(at, slash);
       }
     }
+    TakeOtherUnits();
   }
 
   // "3rd Floor" is floor 3.
@@ -473,20 +480,30 @@ class Line {
     Take({at, end}, kPremise, std::move(text));
   }
 
-  // The first number that is no part of a street's name, as those of "Route 66" and "Rue du 8 Mai".
+  // The last number in front of a street, or else the first: in "2, 16 High Street" the 2 is a
+  // unit's. Those of "Route 66" and "Rue du 8 Mai" are part of the name.
   std::optional<size_t> FindPremise() const {
+    std::optional<size_t> first, beside_street;
     for (const Run run : FreeRuns()) {
       if (IsBehindFrenchPostcode(run)) break;
       std::optional<size_t> street;
       for (size_t at = run.first; at < run.end; ++at) {
         const bool names_route = at > run.first && IsIn(tables_->route_types, at - 1);
         if (IsHouse(at) && !names_route && (!street || IsNumberBehindFrenchStreet(*street, at))) {
-          return at;
+          if (!first) first = at;
+          if (at + 1 < run.end && LooksLikeStreet({at + 1, run.end})) beside_street = at;
         }
         if (Is(Country::kFrance) && !street && IsIn(tables_->street_types, at)) street = at;
       }
     }
-    return {};
+    return beside_street && !HasPostcodeShape(*first) ? beside_street : first;
+  }
+
+  // The 2 of "2, 16 High Street" and "2 Sample House, 16 High Street".
+  void TakeBareUnitInFront() {
+    for (size_t at = 0; at < *premise_ && !HasTaken(kSubPremise); ++at) {
+      if (IsFree(at) && IsHouse(at)) Take({at, at + 1}, kSubPremise);
+    }
   }
 
   // "Rue Exemple 12", but neither "Rue du 8 Mai 1945" nor "Allée 5".
@@ -499,6 +516,7 @@ class Line {
 
   void TakePremise() {
     if (premise_ || !(premise_ = FindPremise())) return;
+    TakeBareUnitInFront();
     const size_t at = *premise_;
     if (Is(Country::kAustralia) && at > 0 && IsFree(at - 1) && words_[at - 1].key == "LOT") {
       return Take({at - 1, at + 1}, kPremise);
@@ -546,10 +564,16 @@ class Line {
       } else if (at == run.first || !IsIn(tables_->street_types, at)) {
         continue;
       }
-      if (end < run.end && IsIn(tables_->directions, end)) ends.push_back(end + 1);
+      if (end < run.end && IsDirection(end)) ends.push_back(end + 1);
       ends.push_back(end);
     }
     return ends;
+  }
+
+  // Or the beginning of one at the end of the input.
+  bool IsDirection(size_t at) const {
+    return IsIn(tables_->directions, at) ||
+           (at + 1 == words_.size() && !house_numbers::DirectionBegunBy(words_[at].key).empty());
   }
 
   bool LooksLikeStreet(Run run) const {
@@ -776,7 +800,8 @@ class Line {
       return;
     }
     // "16 High St Sample House Sampleton"
-    const size_t street_end = EndsByType(run).back();
+    size_t street_end = EndsByType(run).back();
+    if (street_end < run.end && IsDirection(street_end)) ++street_end;
     for (size_t town = 1; town <= longest_town && street_end + town < run.end; ++town) {
       OfferNamed({run.first, street_end}, {street_end, run.end - town}, readings);
     }

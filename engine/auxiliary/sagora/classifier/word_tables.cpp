@@ -21,7 +21,8 @@ Tables Australian() {
       .lone_streets = "Esplanade,Esp,Promenade,Strand,Corso,Mall,Parade",
       .directions = "N,S,E,W,North,South,East,West,Nth,Sth,Central,Extension,Upper,Lower",
       .units =
-          "Apartment,Apt,Desk,Factory,Fl,Flat,Floor,House,Kiosk,L=Level,Level,Lvl=Level,Office,"
+          "Apartment,Apt,Desk,Factory,Fl,Flat,Flt=Flat,Floor,House,Kiosk,L=Level,Level,Lvl=Level,"
+          "Office,"
           "Room,Se=Suite,Shed,Shop,Site,Studio,Suite,Townhouse,U=Unit,Unit,Villa,Warehouse",
       .boxes =
           "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,GPO Box,Locked Bag,Private Bag,"

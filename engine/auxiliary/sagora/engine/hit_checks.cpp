@@ -19,6 +19,7 @@ constexpr uint16_t kCostOfError = 10, kMostErrors = 9, kErrorsOfLackingLetter = 
 constexpr uint16_t kScoreOfVariant = 90, kScoreOfFarStreet = 60, kLeastStreetScore = 40;
 constexpr uint16_t kScoreWithoutType = 60;
 constexpr size_t kMostPercentWrong = 40;
+constexpr size_t kShortestMisspeltTown = 6;  // with the "*"
 
 std::string LettersAndDigits(std::string_view text) {
   std::string kept;
@@ -104,9 +105,10 @@ bool IsSimilarStreetElsewhere(const Search& search, const TQEDictHit& hit) {
       return code.object == kPostcode || (code.object == kPlace && !is_state);
     });
     names_town |= is_town;
-    // A postcode with another digit is that of another town.
-    has_town |=
-        is_town && found.TookPart() && (found.object != kPostcode || found.differences == 0);
+    // A postcode with another digit is that of another town, and so may be a few other letters.
+    const bool must_be_exact =
+        found.object == kPostcode || term.text.size() < kShortestMisspeltTown;
+    has_town |= is_town && found.TookPart() && (!must_be_exact || found.differences == 0);
     has_other_street |= found.object == kStreet && found.differences > 0;
   }
   return names_town && !has_town && has_other_street;
@@ -156,8 +158,10 @@ bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
     const auto& codes = partial_term.classifications;
     if (std::ranges::any_of(hit.matches, has_taken)) return;
     if (!codes.empty() && std::ranges::none_of(codes, allows)) return;
+    // A neighbouring town is no more than another name.
+    const bool is_own = element.tag == 0 || std::ranges::count(codes, element) > 0;
     ForEachName(text, [&](const std::string& name, bool is_official) {
-      (is_official ? fits_official : fits_variant) |= name.starts_with(typed);
+      (is_official && is_own ? fits_official : fits_variant) |= name.starts_with(typed);
     });
   });
   if (!fits_official && !fits_variant) return false;

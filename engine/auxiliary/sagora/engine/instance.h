@@ -56,9 +56,9 @@ struct TQEDictHit {
   bool through_variant = false;
   bool has_begun_name = false;
   bool has_other_street = false;
-  bool needs_number = false;      // a house or unit was typed that its record does not have
-  uint16_t found_in_record = 0;   // those that it has
-  std::string_view lacking = {};  // words of the typed street that the record's street lacks
+  bool needs_number = false;     // a house or unit was typed that its record does not have
+  uint16_t found_in_record = 0;  // those that it has
+  std::vector<std::string_view> lacking = {};  // the N of "n main st", where Main St was found
   uint32_t variant_count = 0;
   uint16_t term_score = 0;
   uint16_t first_matched_term = TQEMatch::kNone;

@@ -75,11 +75,14 @@ void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
   scan.matched_name |= role.mark == kBuildingName;
   scan.matched_unit |= role.mark == kSubPremise;
   if (role.number_like || role.mark == kSubPremise) return JoinTerm(scan, index);
-  if (match.object == kStreet) {
-    scan.hit.lacking = single_line::BKGPassedOver(term.text, match, scan.hit.data);
-    // What lacks a word comes only where nothing has them all.
-    const bool is_exact = scan.search.pass.kind == PassState::Kind::kExact;
-    if (is_exact && !scan.hit.lacking.empty()) scan.hit.to_check = false;
+  const bool is_name = match.object == kStreet || match.object == kPlace;
+  const std::string_view lacking = is_name && !match.IsLikeOtherPlace()
+                                       ? single_line::BKGPassedOver(term.text, match, scan.hit.data)
+                                       : std::string_view();
+  if (!lacking.empty()) {
+    scan.hit.lacking.push_back(lacking.substr(0, lacking.size() - lacking.ends_with('*')));
+    // Such a place is listed only where nothing has all that was typed.
+    if (scan.search.pass.kind == PassState::Kind::kExact) scan.hit.to_check = false;
   }
   scan.hit.first_matched_term = std::min(scan.hit.first_matched_term, index);
   scan.hit.term_score += TQETermScore(term, match, scan.hit);

@@ -144,7 +144,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   const Block& block = search.blocks[result.block];
   const TQETermList& terms = block.terms;
   const uint16_t taken = TakenRoles(search, result.data);
-  size_t words = 0;
+  size_t words = 0, words_left = 0;  // the second without the house number
   uint16_t group = 0;
   auto is_left = [&](const TQETerm& term) {
     return !TQEHasUnit(search, term, result.data).value_or(Has(term, taken));
@@ -152,6 +152,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   auto collect = [&](const TQETerm& term, std::string_view text) {
     if (text.ends_with('*')) text.remove_suffix(1);
     if (text.empty() || ++words > kMostUnmatchedWords) return;
+    if (!Has(term, kHouseNumber)) words_left += kernel::Split(text, ' ').size();
     if (words > 1 && term.group == group) {
       result.unmatched.back() += ' ' + std::string(text);
     } else {
@@ -160,8 +161,8 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     group = term.group;
   };
   for (const TQETerm& term : std::span(terms).first(result.first_matched_term)) {
-    const bool is_name = result.premise_text_present && Has(term, kBuildingName);
-    if (is_name ? !BeginsName(term, result.data) : is_left(term)) collect(term, term.text);
+    const bool is_number = Has(term, kHouseNumber | kSubPremise);
+    if (is_number ? is_left(term) : !BeginsName(term, result.data)) collect(term, term.text);
   }
   const TQETerm& first = terms[result.first_matched_term];
   if (result.offset != 0 && result.offset != TQEMatch::kNone && !Has(first, taken)) {
@@ -169,7 +170,6 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     if (blank != first.text.npos) collect(first, kernel::Trim(first.text.substr(0, blank)));
   }
   result.names_left_over = CountNames(result.unmatched);
-  collect({}, result.lacking);
 
   // "200 Main St Apt 99" has its unit behind the street, "High Street 12b" its house, and a town,
   // state or postcode may be wrong.
@@ -186,8 +186,12 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   if (block.partial_term && is_unused(terms.size(), *block.partial_term)) {
     collect(*block.partial_term, block.partial_term->text);
   }
-  // Behind its equals that have all names.
-  if (CountNames(result.unmatched) > 0 && result.average_score > 1) --result.average_score;
+  result.unmatched.insert(result.unmatched.end(), result.lacking.begin(), result.lacking.end());
+  // Behind its equals that account for more of the words.
+  for (const std::string& text : result.lacking) words_left += kernel::Split(text, ' ').size();
+  if (words_left < result.average_score) {
+    result.average_score -= static_cast<uint16_t>(words_left);
+  }
 }
 
 // --- The end.

@@ -398,7 +398,7 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   match.has_names_as_typed =
       hit.term_score >= kFullScore * (block.dictionary_terms + block.partial_term.has_value());
   match.first_matched_term = hit.first_matched_term;
-  match.lacking = hit.lacking;
+  match.lacking.assign(hit.lacking.begin(), hit.lacking.end());
   // Another postcode is no misspelt one, nor is a town that exists.
   auto is_there = [](const BKSTermMatch& found) {
     return found.TookPart() && !found.IsLikeOtherPlace() &&

@@ -83,9 +83,9 @@ struct TQEMatch {
   // The first term that was matched, and where in its text the match begins.
   uint16_t first_matched_term = kNone, offset = kNone;
   uint32_t extra_flags = 0;
-  TermSet missing_terms = {};     // that the dictionary did not find there
-  ptrdiff_t names_left_over = 0;  // of what stands before the first term that was matched
-  std::string lacking = {};       // words that its street lacks: the N that Main St has not
+  TermSet missing_terms = {};               // that the dictionary did not find there
+  ptrdiff_t names_left_over = 0;            // of what stands before the first term that was matched
+  std::vector<std::string> lacking = {};    // words that its street or town has not
   std::vector<std::string> unmatched = {};  // what was typed, but is not in the address
 };
 
