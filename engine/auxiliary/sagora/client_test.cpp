@@ -117,6 +117,10 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"AUS", "4 high sampleton nsw", "4 High Street Sampleton NSW 2998"},
       {"NZL", "10 beach, example bay", "10 Beach Road Example Bay Sampleton 5997"},
       {"FRX", "rue de l'eglise 4 96100 villexemple", "4 Rue de l'Église 96100 Villexemple"},
+      {"AUE", "210 creek road shearers' quarters",
+       "Shearers' Quarters 210 Creek Road Sampleton NSW 2998"},
+      {"AUE", "210 creek road shearers' quarters, sampleton 2998",
+       "Shearers' Quarters 210 Creek Road Sampleton NSW 2998"},
       // A unit in front of the house, with and without its word.
       {"AUS", "2, 14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
       {"NZL", "flt c 10 beach rd, sampleton", "Flat C 10 Beach Road Example Bay Sampleton 5997"},

@@ -755,6 +755,10 @@ class Line {
       line.Offer(readings);
     }
     if (may_follow_town) before.OfferWithTownBefore(runs, readings);
+    // "16 High St, Sample House"
+    if (MayHaveNameBehind() && *street + 1 < runs.size()) {
+      OfferNamed({run.first, run.end}, runs[*street + 1], readings);
+    }
     const size_t longest_town = ends_here ? 0 : kLongestTown;
     if (LooksLikeStreet(run)) return OfferWithNameBeside(run, longest_town, readings);
     OfferWithFrenchStreetBehind(run, longest_town, readings);
@@ -768,6 +772,12 @@ class Line {
       line.Take(name, kPostalLocality);
       line.Offer(readings);
     }
+  }
+
+  // Whether a building may stand behind its street with no town behind it. A state or postcode
+  // follows a town, and American names are mostly those of firms, often called like a town.
+  bool MayHaveNameBehind() const {
+    return !Is(Country::kFrance) && !Is(Country::kUsa) && !HasTaken(kState) && !postcode_;
   }
 
   void OfferNamed(Run street, Run name, std::vector<Reading>& readings) const {
@@ -802,7 +812,9 @@ class Line {
     // "16 High St Sample House Sampleton"
     size_t street_end = EndsByType(run).back();
     if (street_end < run.end && IsDirection(street_end)) ++street_end;
-    for (size_t town = 1; town <= longest_town && street_end + town < run.end; ++town) {
+    const bool town_follows = longest_town == 0 && !Is(Country::kUsa);
+    for (size_t town = town_follows || MayHaveNameBehind() ? 0 : 1;
+         town <= longest_town && street_end + town < run.end; ++town) {
       OfferNamed({run.first, street_end}, {street_end, run.end - town}, readings);
     }
     const size_t end = EndsByType(run).front();
