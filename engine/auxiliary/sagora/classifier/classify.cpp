@@ -480,9 +480,12 @@ class Line {
     Take({at, end}, kPremise, std::move(text));
   }
 
+  struct HouseAndFirst {
+    std::optional<size_t> house, first;  // the first number, which may be a unit's
+  };
   // The last number in front of a street, or else the first: in "2, 16 High Street" the 2 is a
   // unit's. Those of "Route 66" and "Rue du 8 Mai" are part of the name.
-  std::optional<size_t> FindPremise() const {
+  HouseAndFirst FindPremise() const {
     std::optional<size_t> first, beside_street;
     for (const Run run : FreeRuns()) {
       if (IsBehindFrenchPostcode(run)) break;
@@ -496,14 +499,7 @@ class Line {
         if (Is(Country::kFrance) && !street && IsIn(tables_->street_types, at)) street = at;
       }
     }
-    return beside_street && !HasPostcodeShape(*first) ? beside_street : first;
-  }
-
-  // The 2 of "2, 16 High Street" and "2 Sample House, 16 High Street".
-  void TakeBareUnitInFront() {
-    for (size_t at = 0; at < *premise_ && !HasTaken(kSubPremise); ++at) {
-      if (IsFree(at) && IsHouse(at)) Take({at, at + 1}, kSubPremise);
-    }
+    return {beside_street && !HasPostcodeShape(*first) ? beside_street : first, first};
   }
 
   // "Rue Exemple 12", but neither "Rue du 8 Mai 1945" nor "Allée 5".
@@ -515,9 +511,13 @@ class Line {
   }
 
   void TakePremise() {
-    if (premise_ || !(premise_ = FindPremise())) return;
-    TakeBareUnitInFront();
-    const size_t at = *premise_;
+    if (premise_) return;
+    const auto [house, first] = FindPremise();
+    if (!house) return;
+    premise_ = house;
+    // The 2 of "2, 16 High Street" and "2 Sample House, 16 High Street"
+    if (first < house && !HasTaken(kSubPremise)) Take({*first, *first + 1}, kSubPremise);
+    const size_t at = *house;
     if (Is(Country::kAustralia) && at > 0 && IsFree(at - 1) && words_[at - 1].key == "LOT") {
       return Take({at - 1, at + 1}, kPremise);
     }

@@ -38,6 +38,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
       {"AUE", "locked bag 4001 sampleton", "7:Locked Bag 4001|5:sampleton"},
       {"AUS", "high st, no. 16, sampleton", "4:high st|2:16|5:sampleton"},
       {"NZL", "flat 2 no.15 hill road", "1:Flat 2|2:15|4:hill road"},
+      {"USA", "calle 1 8, san ejemplo", "4:calle 1|2:8|5:san ejemplo"},
       {"USA", "200 main st no 5 anytown", "2:200|4:main st|1:5|5:anytown"},
       {"USA", "200 main st apt 5 anytown ny 12395-2005",
        "2:200|4:main st|1:Apt 5|5:anytown|8:ny|6:12395"},
