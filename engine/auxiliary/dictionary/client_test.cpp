@@ -314,6 +314,8 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"25 hihg stret anytwon", "25 Rose House High Street Anytown 66"},
                  {"25 hihg street, newport", "25 Rose House High Street Anytown 66 [newport]"}});
   Expect("USA", {{"25 braodway new sam", "25 Broadway Example 86"}});
+  // Link words begin no name by themselves.
+  Expect("FRX", {{"3 la chap", "3 Saint-Modèle 100"}, {"1 le pet", "1 Villexemple 100"}});
   // The town, and not the Eksempel Rederi of another house.
   Expect("DNK", {{"havnegade 7, st th, ek", "st 7 Havnegade Prøveby 75 [ek]"}});
   // Nor the Sampleton District Council.

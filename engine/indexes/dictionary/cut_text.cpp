@@ -102,10 +102,14 @@ class TextCutter {
     const bool is_house_letter = start == 0 && end == 1 && BKSIsLoneLetter(Stretch(start, end));
     if (is_house_letter) way->cost = kName;
 
-    // "K9Z 4B" begins a postcode, and "Newport Sam" a town. One word begins too many.
+    // "K9Z 4B" begins a postcode, and "Newport Sam" a town. One word begins too many, and so does
+    // the c of "la c", but not "la chap".
+    constexpr size_t kFewLetters = 3;
     const auto names = std::ranges::count(std::span(words_).subspan(start, end - start), false,
                                           &Word::is_left_out);
-    const bool may_go_on = may_be_unfinished_ && end == words_.size() && names > 1;
+    const size_t last_letters = words_[end - 1].end - words_[end - 1].start;
+    const bool says_enough = names > 1 || (end - start > 1 && last_letters >= kFewLetters);
+    const bool may_go_on = may_be_unfinished_ && end == words_.size() && says_enough;
     if (way->cost >= kNoName && may_go_on) {
       const std::string begun = std::string(Stretch(start, end)) + '*';
       RETURN_IF_ERROR(LookUp(start, end, begun, way));
