@@ -129,6 +129,7 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"RR 1 Box 7, Anytown, NY, 12396", "R9 RR 1 Box 7 Anytown NY 12396-3207"},
           {"Urb Las Muestras, 5 Calle 1, San Ejemplo, PR 00999",
            "R9 Urb Las Muestras 5 Calle 1 San Ejemplo PR 00999-7005"},
+          {"Calle 1, San Ejemplo, PR 00999", "P9P9"},
           {"PO Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"PO Box 7, Sample Falls, NY", "R9 PO Box 7 Sample Falls NY 12394-0007"},
           {"1200 State Route 66, Sample Falls, NY 12394",

@@ -525,10 +525,11 @@ TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {
   Expect("GBR", "", {},
          {{"Workshop 4, 99 Harbour Road, Newport Sample",
            "P5 Harbour Road|Newport Sample|EH97 1SB [Workshop 4|99]"},
+          {"99 1/2 High Street, Anytown", "O5 High Street|Anytown [99 1/2]"},
           {"4 4 Harbour Road, Newport Sample", "R5 4 Harbour Road|Newport Sample|EH97 1SB [4]"}});
-  Expect(
-      "NZL", "", {},
-      {{"3 Queen Street Level 9, Sampleton 5998", "R5 3 Queen Street|Sampleton 5998 [Level 9]"}});
+  Expect("NZL", "", {},
+         {{"3 Queen Street Level 9, Sampleton 5998", "R5 3 Queen Street|Sampleton 5998 [Level 9]"},
+          {"14 1/2 Queen Street, Sampleton 5998", "P5 Queen Street|Sampleton 5998 [14 1/2]"}});
 }
 
 // The name of a street is mostly its type: Strandgade has six of the nine letters of Havnegade.

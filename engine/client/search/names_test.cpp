@@ -120,6 +120,24 @@ TEST_F(Names, AFrenchStreetMayBeADay) {
   }
 }
 
+// What lacks its number or its type may be any of them.
+TEST_F(Names, AStreetWhoseNumberFollowsItsTypeIsNoOther) {
+  Install("SGF", "@set SGF date=15/03/2026\n@order\nX1 L1 S1 C1 P1\n" +
+                     samples::SettingsLine("singapore", "sgf") +
+                     "@data\n"
+                     "X11:Singapore; L11:Singapore; S11:Contoh Avenue 3; C11:990035; P11:35\n"
+                     "; S11:Contoh Street 3; C11:990335; P11:{35..36}\n"
+                     "; S11:Contoh Road; C11:990435; P11:35\n@dictionary\n");
+  const TestClient client({.map = "SGF", .scripted = false});
+  for (const Row& row : std::initializer_list<Row>{{"35 Contoh Ave 3,Singapore", "R9"},
+                                                   {"35 Contoh Avenue 3 Singapore", "R9"},
+                                                   {"36 Contoh St 3,Singapore", "R9"},
+                                                   {"36 Contoh 3,Singapore", "R5"},
+                                                   {"35 Contoh,Singapore", "R5"}}) {
+    EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
+  }
+}
+
 // "Village" and "Fort" are types too, where the type stands behind the name.
 TEST_F(Names, AStreetOfQuebecEndsInItsName) {
   Install("CAN",

@@ -59,19 +59,22 @@ std::string JoinedWithTokenBefore(const SLGInstance& instance, size_t index) {
   return (before + ' ' + token.term_text).substr(0, kLongestTokenText);
 }
 
-// "High Street " of "High Street Anytown".
+// "High Street " of "High Street Anytown". A number behind the type may be the street's: the 3 of
+// "Contoh Avenue 3 Singapore".
 std::string_view SLGTextStreetPrefix(const SLGInstance& instance, std::string_view term) {
   std::string_view street, rest = term;
   TakeWord(rest);
   while (!rest.empty()) {
     if (!settings::HasWord(instance.tables.shared->streetDesc.plain, TakeWord(rest))) continue;
+    std::string_view behind_number = rest;
+    if (std::ranges::all_of(TakeWord(behind_number), kernel::IsDigit)) rest = behind_number;
     if (rest.empty()) return {};
     street = term.substr(0, term.size() - rest.size());
   }
   return street;
 }
 
-// "Main Road" of "Rose Cottage 5 Main Road".
+// "Main Road" of "Rose Cottage 5 Main Road", and "Second Avenue 3" of "Block 5 Second Avenue 3".
 std::string_view SLGTextAfterInnerPremise(const SLGInstance& instance, std::string_view rest) {
   const auto is_number = [&](std::string_view word) {
     return SLGTextIsPremiseOnly(instance, word) &&
@@ -82,9 +85,9 @@ std::string_view SLGTextAfterInnerPremise(const SLGInstance& instance, std::stri
 
   std::string_view after;
   while (!rest.empty()) {
-    if (SLGTextIsPremiseOnly(instance, TakeWord(rest))) after = rest;
+    if (SLGTextIsPremiseOnly(instance, TakeWord(rest)) && !rest.empty()) after = rest;
   }
-  return after;
+  return SLGTextIsPremiseOnly(instance, after) ? std::string_view() : after;
 }
 
 // The A of "5 A High St" belongs to the house, but the S of "46 S Clerk St" to South Clerk Street.

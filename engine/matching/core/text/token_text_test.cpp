@@ -62,6 +62,7 @@ TEST(TermTexts, FollowTheRulesOfTheirCountry) {
       {"GBR", "c/o 12 High* Street", "High Street", ""},
       {"GBR", "Rose House 25 High Street", "Rose House 25 High Street", "High Street"},
       {"GBR", "High Street Anytown", "High Street Anytown", "High Street "},
+      {"GBR", "High Street 3 Anytown", "High Street 3 Anytown", "High Street 3 "},
       {"GBR", "High Street Mill Road", "High Street Mill Road", ""},
       {"GBR", "High, Street", "Street", "High Street"},
       {"GBR", "12, Street", "Street", ""},

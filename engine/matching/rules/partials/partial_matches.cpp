@@ -222,6 +222,8 @@ KXStatus PartialTrial::Compare(bool is_last) {
 
   own.deficit = SLGScoreUnmatchedInput(instance_, record_, match_, level_.mask);
   if (scoring_.unmatched_number) ChargeUnmatchedNumber(instance_, match_, level_.mask);
+  const bool is_sure = own.deficit == 0 && order.charged == 0 && !IsDoubtful();
+  own.confidence = is_sure ? kHighConfidence : kAverageConfidence;
   const Contender candidate(match_, record_), stored(search_.best);
   const int direction = SLGBestTieBreak(candidate, stored, 0);
   const bool is_better = own.score > best.score || HasFewerMismatches(instance_, own, best) ||
@@ -233,8 +235,6 @@ KXStatus PartialTrial::Compare(bool is_last) {
     if (by_country <= 0) return 0;
   }
 
-  const bool is_sure = own.deficit == 0 && order.charged == 0 && !IsDoubtful();
-  own.confidence = is_sure ? kHighConfidence : kAverageConfidence;
   const bool wins = !search_.best.HasRecord() ||
                     SLGBestDecideBetter(instance_, candidate, stored,
                                         {.exact_secondary = false, .tie_direction = direction});

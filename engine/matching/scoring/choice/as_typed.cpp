@@ -220,9 +220,11 @@ int OtherwiseSpaced(const SLGInstance& instance, const Contender& address) {
 // --- The right house.
 
 // The loser has another number than the typed one, though more of the flat, and is refused for it.
-bool IsRightBesideRefused(const Figures& winner, const Figures& loser) {
-  return winner.confidence != kLowConfidence && loser.confidence == kLowConfidence &&
-         winner.premise.total > 0 && NoWorseIn(winner, loser, kStreetClass, kPlaceClass);
+bool IsRightBesideRefused(const Contender& winner, const Contender& loser) {
+  const Figures &own = winner.figures, &other = loser.figures;
+  return own.confidence != kLowConfidence && other.confidence == kLowConfidence &&
+         FindEntry(winner.match.map, kHouseNumber) != nullptr &&
+         NoWorseIn(own, other, kStreetClass, kPlaceClass);
 }
 
 }  // namespace
@@ -230,8 +232,8 @@ bool IsRightBesideRefused(const Figures& winner, const Figures& loser) {
 int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const Contender& best) {
   const Figures &own = candidate.figures, &stored = best.figures;
   if (stored.score == 0) return 0;
-  if (IsRightBesideRefused(own, stored)) return 1;
-  if (IsRightBesideRefused(stored, own)) return -1;
+  if (IsRightBesideRefused(candidate, best)) return 1;
+  if (IsRightBesideRefused(best, candidate)) return -1;
   if (own.input_coverage >= stored.input_coverage && stored.confidence < kHighConfidence &&
       IsAllThatWasTyped(instance, candidate))
     return 1;

@@ -323,6 +323,7 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
       match.match_flags |= MatchFlags::kPreferredFailed;
     }
   }
+  if (!scored.essential) match.figures.confidence = kLowConfidence;
   if (scored.essential && scored.Set() == nullptr) NoteFittingHouse(instance, record, match);
   const KXStatus status = CandidateAgainstBest(instance, scored, *best).Compare();
   if (instance.trace.Detail()) instance.trace.Write("\n\n");

@@ -72,15 +72,20 @@ bool IsHouseOfPair(std::string_view text, Span house, std::string_view number) {
              ValueOfDigits(LeadingDigits(number));
 }
 
-// Whether a house's number has been taken for the addition to another: "Laan 3" is not Laan 12-3.
-bool IsOnlyAddition(const SLGInstance& instance, MapView map, const SLGMapEntry& house) {
-  const bool is_addition = house.element.item != kAnyElement && house.element.item > 0;
-  if (!is_addition || FindEntry(map, "P111"_element) != nullptr) return false;
+// Whether the house's number has been taken for the addition to another, or the other way round:
+// "Laan 3" is not Laan 12-3, nor is 14 1/2 number 2.
+bool SwapsNumberAndAddition(const SLGInstance& instance, MapView map, const SLGMapEntry& house) {
   const std::string_view text = instance.request.tokens[house.token].text;
+  const size_t first = house.characters.first;
+  const bool is_addition = house.element.item != kAnyElement && house.element.item > 0;
+  const bool may_end_fraction = first > 0 && text[first - 1] == '/';
+  const bool may_swap = is_addition ? FindEntry(map, "P111"_element) == nullptr : may_end_fraction;
+  if (!may_swap) return false;
+
   const house_numbers::TypedNumbers numbers(*instance.options.numbers, text);
-  const house_numbers::Number* typed = numbers.At(house.characters.first);
-  return typed != nullptr && typed->counts == house_numbers::Counts::kHouse &&
-         typed->value.data() == text.data() + house.characters.first;
+  const house_numbers::Number* typed = numbers.At(first);
+  if (typed == nullptr || typed->counts != house_numbers::Counts::kHouse) return false;
+  return is_addition ? typed->value.data() == text.data() + first : typed->HasFraction();
 }
 
 }  // namespace
@@ -109,7 +114,7 @@ bool TakesFloorForPremise(const SLGInstance& instance, MapView map) {
 bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {
   const SLGMapEntry* house = FindEntry(map, kHouseNumber);
   if (house == nullptr) return false;
-  if (IsOnlyAddition(instance, map, *house)) return true;
+  if (SwapsNumberAndAddition(instance, map, *house)) return true;
   return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
     if (street.element.object != datafiles::kStreet) return false;
     const std::string_view text = instance.request.tokens[street.token].text;

@@ -168,7 +168,8 @@ bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms form
   return is_changed;
 }
 
-// "12 High" lacks no letters of the name, though some data do not part it from its type.
+// "12 High" is not refused for the letters that it lacks where the data do not part a name from its
+// type. But it is not sure: there may be a High Road as well.
 void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
   const auto type =
       SLGFindStreetDescriptor(instance, texts.known, {.descriptor_only = true, .must_end = true});
@@ -184,7 +185,7 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
     return false;
   }
   const bool lacks_much = texts.known.size() > texts.typed.size() + rule.distance;
-  if (term.element.object == datafiles::kStreet && lacks_much)
+  if (term.element.object == datafiles::kStreet && lacks_much && rule.cap == kLowConfidence)
     DropUntypedType(term.instance, texts);
   // Kildare stands for Co. Kildare, and Sussex for East Sussex.
   const bool is_region = term.element.object == datafiles::kPlace && term.element.level == 0;
