@@ -30,6 +30,7 @@ TEST_F(Names, AnotherTownStreetOrFlatIsNeverSure) {
            {"CAN", kVerification, "100 Mani St N,Sampleville ON", "100 Malton St N,Sampleville ON"},
            {"AUS", kBatch, "Sample House,High Street,Sampleton NSW",
             "Sampleton,High Street,Sampleton NSW"},
+           {"SGF", kBatch, "36 Cotnoh Avenue 3,Singapore", "36 Contoh Avenue,Singapore"},
            {"DEU", kBatch, "Hauptstr. 3,Mustestadt", "Hauptstr. 3,Meisterstadt"},
            {"DEU", kBatch, "Am M\xFChlbach 7 Hinterhuas,Musterstadt",
             "Am M\xFChlbach 7 Vorderhaus,Musterstadt"},
