@@ -177,6 +177,31 @@ TEST(ContextMenu, OpensByShiftF10Too) {
   EXPECT_EQ(opened, 1);
 }
 
+TEST(HeldKeys, ArePressedOnce) {
+  const TestUser user;
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  const std::shared_ptr<void> qt = StartQt("test");
+  struct Window : QWidget {
+    void keyPressEvent(QKeyEvent* key) override { presses += key->isAutoRepeat() ? 'r' : 'p'; }
+    std::string presses;
+  } window;
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+  const auto send = [&](QEvent::Type type, quint64 time) {
+    QKeyEvent key(type, Qt::Key_Return, {}, 36, 0, 0, "\r");
+    key.setTimestamp(time);
+    QCoreApplication::sendEvent(window.windowHandle(), &key);
+  };
+  send(QEvent::KeyPress, 100);
+  for (const quint64 repeated : {600, 630}) {
+    send(QEvent::KeyRelease, repeated);
+    send(QEvent::KeyPress, repeated);
+  }
+  send(QEvent::KeyRelease, 640);
+  send(QEvent::KeyPress, 700);
+  EXPECT_EQ(window.presses, "prrp");
+}
+
 TEST(TextBox, NothingIsDraggedOutOfIt) {
   const TestUser user;
   setenv("QT_QPA_PLATFORM", "offscreen", 1);

@@ -19,6 +19,7 @@
 #include <cstdlib>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "gui/framework/qt/controls.h"
@@ -139,6 +140,36 @@ class ContextMenuKey : public QObject {
   }
 };
 
+// A key that is held comes as releases and presses, each pair at one time. Qt sees that only if the
+// press is already there when it handles the release, and calls it a new press otherwise.
+class HeldKeys : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    const bool is_press = event->type() == QEvent::KeyPress;
+    if (!receiver->isWindowType() || (!is_press && event->type() != QEvent::KeyRelease)) {
+      return false;
+    }
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    const Stroke stroke = {key.timestamp(), key.nativeScanCode()};
+    if (!is_press) last_release_ = stroke;
+    if (!is_press || key.isAutoRepeat() || stroke.first == 0 || stroke != last_release_) {
+      return false;
+    }
+    QKeyEvent held(QEvent::KeyPress, key.key(), key.modifiers(), key.nativeScanCode(),
+                   key.nativeVirtualKey(), key.nativeModifiers(), key.text(), true);
+    held.setTimestamp(key.timestamp());
+    QCoreApplication::sendEvent(receiver, &held);
+    event->setAccepted(held.isAccepted());
+    return true;
+  }
+
+ private:
+  using Stroke = std::pair<quint64, quint32>;  // time and key
+  Stroke last_release_;
+};
+
 // When selected text is drawn out of its box quickly, Qt begins one drag after another, and nothing
 // else can be done. So a press ends the selection, and there is nothing to drag.
 class TextDrags : public QObject {
@@ -224,6 +255,7 @@ std::shared_ptr<void> StartQt(const char* name) {
   qApp->installEventFilter(new BlockedWindows(qApp));
   qApp->installEventFilter(new ContextMenuKey(qApp));
   qApp->installEventFilter(new TextDrags(qApp));
+  qApp->installEventFilter(new HeldKeys(qApp));
   return qt;
 }
 
