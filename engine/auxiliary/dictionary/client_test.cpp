@@ -329,7 +329,8 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
 // A name that begins so comes before one that is almost what was typed.
 TEST_F(SingleLine, FindsNamesThatAreStillBeingTyped) {
   Expect("GBR", {{"hil", "Hill Lane Anytown 100|Hilltop Hill Lane Anytown 100"},
-                 {"7 s*, anytown", "7 Station Road Anytown 100"}});
+                 {"7 s*, anytown", "7 Station Road Anytown 100"},
+                 {"25 a", ""}});  // but not just any house 25 in Anytown
   Expect("FRX", {{"14 rue de l'egl", "14 Rue de l'Église Villexemple 100"},
                  {"r. ate", "Rue des Ateliers Villexemple 100"}});
   // Number 3B is no number 3, whatever may follow.

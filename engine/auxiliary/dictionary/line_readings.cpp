@@ -362,6 +362,11 @@ class LineWithTown {
     terms_.assign(task.terms.begin(), task.terms.end());
     Item& town = terms_.back();
     if (std::ranges::any_of(town.text, kernel::IsDigit)) return 0;  // a district or postcode
+    // "339 h" is no house 339 anywhere in Highgate.
+    const bool has_name = std::ranges::any_of(
+        std::span(terms_).first(terms_.size() - 1),
+        [](const Item& term) { return std::ranges::any_of(term.text, kernel::IsAnyLetter); });
+    if (!has_name) return 0;
     town.filter.assign(std::begin(kTowns), std::begin(kTowns) + 1);
     if (cut_ == &own_) {
       as_typed_ = terms_;
@@ -528,6 +533,20 @@ KXStatus SearchForAnything(const Task& line) {
   return 0;
 }
 
+// "215 glen road new" is found as 215 New Street, without Glen Road, and may yet be in Newport.
+KXStatus SearchWithoutPassingOver(const Task& line) {
+  LineReadings readings;
+  RETURN_IF_ERROR(readings.Cut(line));
+  if (readings.by_name.Size() == line.terms.size()) return 0;
+  const Task task = readings.by_name.TaskFor(line);
+  TermSearch by_name(task);
+  RETURN_IF_ERROR(by_name.Run(line.request.differences));
+  bool has_found_all = by_name.HasFoundAll();
+  return has_found_all
+             ? 0
+             : SearchWithUnfinishedTerm(task, by_name, line.request.differences, &has_found_all);
+}
+
 }  // namespace
 
 KXStatus SearchDictionary(const Task& line) {
@@ -541,6 +560,7 @@ KXStatus SearchDictionary(const Task& line) {
   KXAllocating what("BKG: unable to allocate search terms");
   bool has_found_all = false;
   if (as_typed.HasFoundAll()) {
+    if (!as_typed.HasFoundWhole()) return SearchWithoutPassingOver(line);
     return EndsWithBegunDirection(line)
                ? SearchWithUnfinishedTerm(line, as_typed, least, &has_found_all)
                : 0;

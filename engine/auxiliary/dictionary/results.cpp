@@ -123,6 +123,7 @@ class ResultMaker {
 
   bool HasFoundAny() const { return !answered_.empty(); }
   bool HasFoundAll() const { return has_found_all_; }
+  bool HasFoundWhole() const { return has_found_whole_; }
   bool IsConvinced() const { return is_convinced_; }
 
  private:
@@ -254,6 +255,7 @@ class ResultMaker {
     const bool may_mistake_name = differs(report_->terms.front()) && task_.MayBeginWithWholeName();
     if (!may_mistake_name) {
       has_found_all_ |= accounts_for_all;
+      has_found_whole_ |= accounts_for_all && fit.passed_over == 0;
       is_convinced_ |= accounts_for_all || std::ranges::none_of(report_->terms, differs);
     }
     for (Candidate& candidate : best_) {
@@ -540,7 +542,7 @@ class ResultMaker {
   };
   std::map<uint32_t, Other> others_;
   std::set<uint32_t> answered_;  // items, or what is around them
-  bool has_found_all_ = false, is_convinced_ = false;
+  bool has_found_all_ = false, has_found_whole_ = false, is_convinced_ = false;
 
   // Of the report, and of the item, that is being worked on.
   BKSMatchReport* report_ = nullptr;
@@ -612,6 +614,7 @@ TermSearch::TermSearch(const Task& task)
     : task_(task), results_(std::make_unique<ResultMaker>(task_)) {}
 TermSearch::~TermSearch() = default;
 bool TermSearch::HasFoundAll() const { return results_->HasFoundAll(); }
+bool TermSearch::HasFoundWhole() const { return results_->HasFoundWhole(); }
 bool TermSearch::IsConvinced() const { return results_->IsConvinced(); }
 KXStatus TermSearch::StreetsFound(std::vector<std::string>* streets) const {
   return results_->StreetsFound(streets);

@@ -162,6 +162,8 @@ class TermSearch {
   [[nodiscard]] KXStatus Run(uint16_t max_differences, uint16_t max_missing = 0);
   // Whether a result accounts for the whole line.
   bool HasFoundAll() const;
+  // The same, and that the dictionary has passed over none of its words.
+  bool HasFoundWhole() const;
   // The same, or at least all its names are as they were typed.
   bool IsConvinced() const;
   // Whether the last run can have failed only by this term: the dictionary has a word for every
