@@ -756,7 +756,7 @@ class Line {
     }
     if (may_follow_town) before.OfferWithTownBefore(runs, readings);
     // "16 High St, Sample House"
-    if (MayHaveNameBehind() && *street + 1 < runs.size()) {
+    if (*street + 1 < runs.size() && MayNameBuilding(runs[*street + 1], false)) {
       OfferNamed({run.first, run.end}, runs[*street + 1], readings);
     }
     const size_t longest_town = ends_here ? 0 : kLongestTown;
@@ -774,10 +774,12 @@ class Line {
     }
   }
 
-  // Whether a building may stand behind its street with no town behind it. A state or postcode
-  // follows a town, and American names are mostly those of firms, often called like a town.
-  bool MayHaveNameBehind() const {
-    return !Is(Country::kFrance) && !Is(Country::kUsa) && !HasTaken(kState) && !postcode_;
+  // Whether a building may stand behind its street: a lone word is rather a misspelt direction or a
+  // town. American names are mostly those of firms, often called like the town that is meant.
+  bool MayNameBuilding(Run name, bool town_follows) const {
+    const bool may_lack_town = !HasTaken(kState) && !postcode_;
+    return !Is(Country::kFrance) && !Is(Country::kUsa) && name.size() > 1 &&
+           (town_follows || may_lack_town);
   }
 
   void OfferNamed(Run street, Run name, std::vector<Reading>& readings) const {
@@ -812,9 +814,9 @@ class Line {
     // "16 High St Sample House Sampleton"
     size_t street_end = EndsByType(run).back();
     if (street_end < run.end && IsDirection(street_end)) ++street_end;
-    const bool town_follows = longest_town == 0 && !Is(Country::kUsa);
-    for (size_t town = town_follows || MayHaveNameBehind() ? 0 : 1;
-         town <= longest_town && street_end + town < run.end; ++town) {
+    const bool ends_with_name = MayNameBuilding({street_end, run.end}, longest_town == 0);
+    for (size_t town = ends_with_name ? 0 : 1; town <= longest_town && street_end + town < run.end;
+         ++town) {
       OfferNamed({run.first, street_end}, {street_end, run.end - town}, readings);
     }
     const size_t end = EndsByType(run).front();
