@@ -124,11 +124,13 @@ uint16_t TakenRoles(const Search& search, const LL2Data& data) {
 }
 
 // A firm may have been found as what it is, though it was typed like a building; and people leave
-// out the end of a name.
+// out the end of a name. The new of "main st new sample" is not that of New York.
 bool BeginsName(const TQETerm& term, const LL2Data& data) {
   bool begins = false;
-  ForEachText(data, [&](const DDFElementCode&, std::string_view text) {
-    begins |= kernel::StartsWithNoCase(framework::DisplayCopy(text) + ' ', term.text + ' ');
+  ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
+    const bool is_region = element.object == kPlace && element.level == 0;
+    begins |=
+        !is_region && kernel::StartsWithNoCase(framework::DisplayCopy(text) + ' ', term.text + ' ');
   });
   return begins;
 }

@@ -168,7 +168,8 @@ void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, const L
     if (at->start == item.start && at->length == item.end - item.start &&
         (at->flags & kMatchPart) == 0) {
       sum += is_doubtful ? kScoreOfPart : kFullScore;
-    } else if (!item.digits_only || sum > 0 || IsEndOfSpan(*at, data)) {
+    } else if (!item.digits_only || sum > 0 || Has(scan.Terms()[item.term], kSubPremise) ||
+               IsEndOfSpan(*at, data)) {
       sum += kScoreOfPart;
     }
     if ((at->flags & kMatchNumber) != 0) {
