@@ -459,6 +459,7 @@ TEST(KeyByKey, NoBeginningOfAnAddressIsAMiss) {
       {"GBR", "newport sample", "castle", "1f2, 9 castle tce, newport sample", "1F2, 9"},
       {"GBR", "samplebury", "church street", "church hall church street", "Church Hall"},
       {"GBR", "anytown", "high street", "rose hse, high st", "Rose House"},
+      {"GBR", "anytown", "high street", "anytown library, high street, anytown", "Anytown Library"},
       {"SGP", "singapore", "contoh avenue 3", "35 contoh ave 3 #02-03", "35, #02-03"},
       {"USA", "exampleville", "ocean blvd", "apartment 6 1100 ocean blvd", "1100 Apt 6"},
   };

@@ -243,11 +243,20 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view
 }
 
 KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& refined) {
-  const std::string text = OwnPartOf(instance, list, refined.sSearch).value_or("");
-  if (text.empty()) return 0;
-  RETURN_IF_ERROR(RefineAtClient(instance, list, text, refined));
-  KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), text}, refined);
-  return 0;
+  const std::string typed = refined.sSearch;
+  auto refine = [&](const std::string& text) -> KXStatus {
+    if (text.empty() || !refined.entries.empty()) return 0;
+    RETURN_IF_ERROR(RefineAtClient(instance, list, text, refined));
+    KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), text}, refined);
+    return 0;
+  };
+  // In "chertsey hall, heriot road, chertsey" the first part may have names of the others.
+  size_t comma = typed.find(',');
+  while (comma != typed.npos && OwnPartOf(instance, list, typed.substr(comma)) != "") {
+    comma = typed.find(',', comma + 1);
+  }
+  if (comma != typed.npos) RETURN_IF_ERROR(refine(typed.substr(0, comma)));
+  return refine(OwnPartOf(instance, list, typed).value_or(""));
 }
 
 KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text,
