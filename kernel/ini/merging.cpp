@@ -96,6 +96,7 @@ KXStatus MatchLayouts(const KXIni& origin, const KXIni& edited, const KXIni& cur
                                        {current, section, mapping}));
       continue;
     }
+    if (!HasLayout({origin, section, mapping})) continue;  // the editor has just made it
     const Lines keys = KeysOfMapping(KeysOf(origin, edited, section), mapping, mappings);
     const bool is_edited = std::ranges::any_of(
         keys, [&](const std::string& key) { return before.All(key) != now.All(key); });

@@ -79,5 +79,14 @@ TEST(Merging, ALayoutThatSomebodyElseHasRemovedComesBackWholeOrNotAtAll) {
   EXPECT_EQ(IniToText(current), IniToText(IniFromText(kOther + removed + "GBRPasteLine2=x\n")));
 }
 
+TEST(Merging, ANewLayoutTakesNothingBackThatItsSectionSaysOfTheData) {
+  const std::string layout = "GBRConfigured=1\nGBRAddressLineCount=1\nGBRAddressLine1=S\n";
+  const std::string origin = "[KXDefault]\nGBRCacheMemory=4\n";
+  const std::string others = "[KXDefault]\nGBRCacheMemory=9\n";
+  KXIni current = IniFromText(others);
+  ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(origin + layout), current), 0);
+  EXPECT_EQ(IniToText(current), IniToText(IniFromText(others + layout)));
+}
+
 }  // namespace
 }  // namespace kernel
