@@ -27,7 +27,10 @@ class TermReader {
         words_(term.words),
         is_open_(term.is_open),
         rules_(rules),
-        readings_(readings) {}
+        readings_(readings),
+        has_initials_(rules.initials_stand_for_names && !is_open_ &&
+                      std::ranges::any_of(
+                          words_, [&](const TermWord& word) { return MayBeInitial(word.text); })) {}
 
   void Run() {
     const bool cuts_zip = (rules_.index_flags & kZipPlusFour) != 0 && words_.size() == 1;
@@ -66,7 +69,7 @@ class TermReader {
       if (words_.size() > 1 && !words_[next].number.empty() && TakeNumber(next, reading)) continue;
       reading.name += SpeltOut(next);
       reading.ends_with_name = true;
-      if (rules_.initials_stand_for_names) AddPerhapsInitial(words_[next].text, reading);
+      if (has_initials_) AddPerhapsInitial(words_[next].text, reading);
       reading.has_word_in_place |=
           std::ranges::count(words_[next].qualifiers, 0, &BKSQualifierMatch::differences) > 0;
     }
@@ -161,10 +164,14 @@ class TermReader {
   }
 
   // "V", "Ch" or the "JJ" of "J.J. Rousseau". Where directions lead, the N of "N Main St" is North.
-  void AddPerhapsInitial(std::string_view word, Reading& reading) const {
+  bool MayBeInitial(std::string_view word) const {
     const bool is_code = (rules_.index_flags & kShortWordsAreCodes) != 0 &&
                          (word.size() > 1 || !CompassWord(word).empty());
-    reading.ends_with_initial = !is_code && indexes::MayBeShortName(word);
+    return !is_code && indexes::MayBeShortName(word);
+  }
+
+  void AddPerhapsInitial(std::string_view word, Reading& reading) const {
+    reading.ends_with_initial = MayBeInitial(word);
     for (const char letter : word) {
       reading.with_initials += letter;
       if (reading.ends_with_initial) reading.with_initials += '*';
@@ -214,9 +221,12 @@ class TermReader {
     Keep(std::move(term));
 
     // Somebody's initial is never the last word of the name, and VT Route 15 is named after nobody.
-    const bool has_initials = reading.with_initials.find('*') != std::string::npos &&
+    // Nor is "B & M Retail", which lacks the type that streets have.
+    const bool is_street = reading.errors == 0 && (!reading.qualifiers.empty() ||
+                                                   dictionary_.qualifier_trie.bytes.empty());
+    const bool has_initials = is_street && reading.with_initials.find('*') != std::string::npos &&
                               std::ranges::none_of(reading.with_initials, kernel::IsDigit);
-    if (!has_initials || reading.ends_with_initial || is_open_) return;
+    if (!has_initials || reading.ends_with_initial) return;
     Keep({.text =
               reading.with_initials + reading.qualifiers + (reading.qualifiers.empty() ? "" : "*"),
           .non_indexed_word = std::string(reading.aside),
@@ -239,6 +249,7 @@ class TermReader {
   const bool is_open_;
   const TermRules& rules_;
   std::vector<BKSDictTerm>& readings_;
+  const bool has_initials_;
   unsigned attempts_ = 0;
 };
 
