@@ -160,9 +160,18 @@ class ResultMaker {
     return !visited_.emplace(item, report_->member, terms).second;
   }
 
+  static bool IsMisspelt(const BKSTermMatch& term) {
+    return term.TookPart() && term.differences > 0;
+  }
+  // Which no later reading of the match leaves out, as it may a house, box or postcode.
+  static bool IsMisspeltName(const BKSTermMatch& term) {
+    return IsMisspelt(term) && (term.object == kStreet || term.object == kPlace);
+  }
+
   KXStatus BKGProcessMatch(uint32_t item) {
     KXAllocating what("BKG: unable to create result");
     RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
+    if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspeltName)) return 0;
     RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
     if (report_->member >= 0) {
       LL2Range* run = LL2GetRangeOfData(record_);
@@ -245,18 +254,18 @@ class ResultMaker {
     const bool accounts_for_all = fit.uncovered == fit.passed_over &&
                                   std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
-    auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
-    if (task_.only_as_typed && std::ranges::any_of(report_->terms, differs)) return 0;
+    if (task_.only_as_typed && std::ranges::any_of(report_->terms, IsMisspelt)) return 0;
     if (task_.needs_house && (fit.lacks_house || fit.covered == 0)) return 0;
     if (HasLeftHouseForMisspeltFirm()) return 0;
     const Rank rank = BKGBestScore();
     if (WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0)) task_.outbox.NoteName();
     // "Alex Sample" is but three letters from the surname Example.
-    const bool may_mistake_name = differs(report_->terms.front()) && task_.MayBeginWithWholeName();
+    const bool may_mistake_name =
+        IsMisspelt(report_->terms.front()) && task_.MayBeginWithWholeName();
     if (!may_mistake_name) {
       has_found_all_ |= accounts_for_all;
       has_found_whole_ |= accounts_for_all && fit.passed_over == 0;
-      is_convinced_ |= accounts_for_all || std::ranges::none_of(report_->terms, differs);
+      is_convinced_ |= accounts_for_all || std::ranges::none_of(report_->terms, IsMisspelt);
     }
     for (Candidate& candidate : best_) {
       RETURN_IF_ERROR(task_.outbox.Wants(rank) ? Deliver(candidate, rank)
