@@ -477,8 +477,8 @@ class Reader {
     return ReadHouse(word);
   }
 
-  // "16 A High Street", "16 A N Main St" and "16 A St Johns Road", but not "5 C Street", "31 E K
-  // Avenue" or "12 O Connell Street".
+  // "16 A High Street", "16 A N Main St", "16 A St Johns Road" and "16 A r. Haute", but not "5 C
+  // Street", "31 E K Avenue" or "12 O Connell Street".
   bool IsLetterOfHouse(const Word& word) const {
     constexpr char kLast = 'M', kTer = 'T';
     const Word behind = Next(word);
@@ -490,7 +490,8 @@ class Reader {
     const bool is_saint = IsSame(behind.text, "ST") && !name.text.empty() && is_type(Next(name));
     const bool has_direction = habits_.has_directions && IsOneOf(behind.text, kDirections) &&
                                !name.text.empty() && !is_type(name);
-    const bool names_street = (IsLetter(behind.text) && !has_direction) ||
+    const bool has_initials = IsLetter(behind.text) && !has_direction && !habits_.type_leads;
+    const bool names_street = has_initials ||
                               (!habits_.has_french_ordinals && is_type(behind) && !is_saint) ||
                               (habits_.has_directions && name.text.empty());
     const char letter = kernel::FoldUpper(word.text.front());

@@ -62,6 +62,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"CAN", "12 rue Haute, unit\xE9 3", "house 12, unit 3"},
       {"CAN", "5E Main St", "house 5 +E"},
       {"FRX", "13 bis rue du 8 mai", "house 13 +bis, house 8"},
+      {"FRX", "14 e r. du 8 mai", "house 14 +e, house 8"},
       {"NLD", "Plein 2-6", "house 2 +6 to 6"},
       {"NLD", "Dijkweg 98, etage 3", "house 98, floor 3"},
       {"NLD", "Dijkweg 98 3-hoog", "house 98, floor 3"},
