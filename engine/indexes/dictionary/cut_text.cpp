@@ -103,13 +103,14 @@ class TextCutter {
     if (is_house_letter) way->cost = kName;
 
     // "K9Z 4B" begins a postcode, and "Newport Sam" a town. One word begins too many, and so does
-    // the c of "la c", but not "la chap".
+    // the c of "3 la c", but not "3 la chap".
     constexpr size_t kFewLetters = 3;
     const auto names = std::ranges::count(std::span(words_).subspan(start, end - start), false,
                                           &Word::is_left_out);
     const size_t last_letters = words_[end - 1].end - words_[end - 1].start;
-    const bool says_enough = names > 1 || (end - start > 1 && last_letters >= kFewLetters);
-    const bool may_go_on = may_be_unfinished_ && end == words_.size() && says_enough;
+    const bool is_hamlet =
+        start > 0 && words_[start - 1].is_number && end - start > 1 && last_letters >= kFewLetters;
+    const bool may_go_on = may_be_unfinished_ && end == words_.size() && (names > 1 || is_hamlet);
     if (way->cost >= kNoName && may_go_on) {
       const std::string begun = std::string(Stretch(start, end)) + '*';
       RETURN_IF_ERROR(LookUp(start, end, begun, way));
