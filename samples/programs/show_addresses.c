@@ -299,6 +299,9 @@ int main(int argc, char** argv) {
     Print(stdout, "There are no data \"%s\". These are there:\n", data);
     ListData(handle);
     found = 0;
+  } else if (*words == '\0') {
+    Print(stdout, "Add what you know of the address: its number, street and town.\n");
+    found = 0;
   } else {
     if (*layout != '\0') Check(KX_SetActiveLayout(handle, layout));
     found = Find(handle, engine, words, 0);

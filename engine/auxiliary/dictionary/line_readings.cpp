@@ -615,7 +615,8 @@ KXStatus SearchDictionary(const Task& line) {
     if (!is_cut && differences > with_town.MostDifferences()) differences = most;
     bool is_convinced = false;
     for (TermSearch* way : ways) {
-      RETURN_IF_ERROR(way->Run(differences));
+      // What a line that was not cut has found as it was typed is enough.
+      if (is_cut || !way->IsConvinced()) RETURN_IF_ERROR(way->Run(differences));
       if (way->HasFoundAll()) return 0;
       is_convinced = way->IsConvinced();
       if (is_convinced) break;

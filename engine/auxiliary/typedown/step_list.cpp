@@ -279,10 +279,6 @@ KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, boo
   return 0;
 }
 
-}  // namespace
-
-namespace {
-
 // Adds Cherry Ln to the Cherry Lane Ext that "cherry lane" has found: the data may shorten the type
 // of a street only at its end.
 KXStatus AddStreetOfOtherType(const Task& task, TIXStepRequest& step) {

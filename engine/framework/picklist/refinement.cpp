@@ -457,12 +457,12 @@ void TakeOutEndOfStreet(const ListContext& context, std::string_view text,
   bool follows_name = false;
   for (size_t start = 0; start < text.size(); start = kernel::SkipBlanks(text, start)) {
     const size_t end = kernel::WordEnd(text, start);
-    const std::string_view word =
-        text.substr(start, kernel::SkipBackWhile(text, end, std::not_fn(kernel::IsAlnum)) - start);
+    std::string_view word = text.substr(start, end - start);
+    word = word.substr(0, kernel::SkipBackWhile(word, word.size(), std::not_fn(kernel::IsAlnum)));
     if (follows_name && !word.empty() && is_of_street(start, word)) {
       rest.replace(start, word.size(), word.size(), ' ');
     }
-    follows_name = !kernel::HasAlnum(rest.substr(start, end - start));
+    if (!word.empty()) follows_name = !kernel::HasAlnum(rest.substr(start, end - start));
     start = end;
   }
 }

@@ -162,7 +162,9 @@ KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search&
   if (own) {
     wire::Search of_own = request;
     of_own.text = std::move(*own);
-    return SearchForText(instance, above, of_own);
+    RETURN_IF_ERROR(SearchForText(instance, above, of_own));
+    if (of_own.text.empty()) request.text.clear();
+    return 0;
   }
   // The client looks for the house in a list that it holds.
   const UFPicklist* cruder = instance.current->ptCrude;

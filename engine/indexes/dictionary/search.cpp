@@ -231,7 +231,7 @@ KXStatus BKSSearch(BKInstance_t& instance, KXBKSSearch_t& request) {
     const bool is_unknown = search.terms[term].is_expected && !search.terms[term].IsFound();
     if (is_unknown) request.unknown_terms.push_back(term);
   }
-  if (!request.matching_engine_search) request.last_names_place = NamesPlace(search);
+  if (status == 0 && !request.matching_engine_search) request.last_names_place = NamesPlace(search);
   return status;
 }
 

@@ -1088,7 +1088,7 @@ const Number* HouseIn(const TypedNumbers& typed, const LL2Data& premise) {
 }  // namespace
 
 bool BeginsHouse(const TypedNumbers& typed, const LL2Data& premise) {
-  const Number* house = typed.House();
+  const Number* house = HouseIn(typed, premise);
   if (house == nullptr || house->addition.empty() || !EndsText(typed, *house)) return false;
   const auto value = static_cast<size_t>(house->value.data() - house->whole.data());
   const std::string_view own = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});

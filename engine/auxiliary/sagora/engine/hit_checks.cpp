@@ -7,7 +7,6 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/indexes/dictionary/edit_distance.h"
-#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 
 namespace tarquesh {
