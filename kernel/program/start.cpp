@@ -312,10 +312,12 @@ void ShowFailure(KXStatus status) {
 // remain are only named: the caller may be one of several servers. True when none remains.
 bool WaitForThreads(bool forced) {
   const auto end = std::chrono::steady_clock::now() + kDetachTime;
-  while (KXThreadsActive() > 0 && std::chrono::steady_clock::now() < end) {
+  // One that had stepped aside may come back at any time, so only one look counts.
+  std::vector<uint32_t> active = kernel::ThreadsActive();
+  while (!active.empty() && std::chrono::steady_clock::now() < end) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    active = kernel::ThreadsActive();
   }
-  const std::vector<uint32_t> active = kernel::ThreadsActive();
   if (active.empty()) return true;
   if (!forced) KXFatalError("SHUTDOWN WHILST THREADS ACTIVE");
   std::string line = "Stopped with threads active:";

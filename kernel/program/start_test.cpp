@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 
@@ -290,6 +291,21 @@ TEST(StartThreads, TheLastStopWaitsForThreadsThatAreEnding) {
   KXKernelStop(0);
   EXPECT_EQ(KXThreadsActive(), 0U);
   EXPECT_EQ(counter.stops, 1);
+}
+
+TEST(StartThreads, AThreadThatSteppedAsideMayComeBackDuringTheLastStop) {
+  std::atomic<bool> done = false;
+  std::thread other([&] {
+    KXThreadAttachment attachment;
+    while (!done) {
+      std::this_thread::yield();
+      const kernel::ThreadSteppedAside aside;
+      std::this_thread::yield();
+    }
+  });
+  for (int i = 0; i < 500; ++i) TestKernel kernel;
+  done = true;
+  other.join();
 }
 
 TEST(StartThreads, AServerThreadCanForceTheStop) {
