@@ -10,7 +10,7 @@ if(CCACHE)
     set(shared_cache)
   endif()
   set(CMAKE_CXX_COMPILER_LAUNCHER env ${shared_cache}
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+      CCACHE_SLOPPINESS=pch_defines,time_macros
       CCACHE_DEPEND=1 CCACHE_INODECACHE=1 ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
