@@ -540,10 +540,12 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
   std::optional<std::string> rest = WithoutNamesOf(context, address, known, typed, whole_names);
   // The filters would part "10b", and its b be taken for Beach Road.
   if (!typed.AreAll() && context.filters != nullptr) {
-    const std::string like_data = SpeltLikeData(*context.filters, text);
+    std::string like_data = SpeltLikeData(*context.filters, text);
     std::optional<std::string> other;
-    if (!like_data.empty())
+    if (!like_data.empty()) {
+      if (text.ends_with(' ')) like_data += ' ';  // the last word is finished
       other = WithoutNamesOf(context, address, known, {habits, like_data}, whole_names);
+    }
     auto letters = [](std::string_view of) { return std::ranges::count_if(of, kernel::IsAlnum); };
     if (other && (!rest || letters(*other) < letters(*rest))) rest = std::move(other);
   }

@@ -19,11 +19,13 @@ namespace {
 // No entry of the list fits "12", "Rue St-Georges" or "rd": typedown knows what is meant. If it
 // does not, the person is told so by the framework where it holds all of the place, else by
 // typedown.
-KXStatus AskTypedown(UFInstance& instance, std::string_view text) {
+KXStatus AskTypedown(UFInstance& instance, std::string_view text, bool* found_nothing) {
   UFEngineRefine refine{.text = std::string(text),
                         .only_if_found = instance.crude->sSearch.empty()};
   RETURN_IF_ERROR(UFEngineDispatch(instance, refine));
-  if (refine.found || !refine.only_if_found) ReturnToEngine(instance);
+  if (!refine.found && refine.only_if_found) return 0;
+  ReturnToEngine(instance);
+  *found_nothing = false;
   return 0;
 }
 
@@ -247,7 +249,9 @@ KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& re
   auto refine = [&](const std::string& text) -> KXStatus {
     if (text.empty() || !refined.entries.empty()) return 0;
     RETURN_IF_ERROR(RefineAtClient(instance, list, text, refined));
-    KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), text}, refined);
+    // The 1 of "1 Main St" is no 12, and its b of "1 b Main St" begins no name.
+    const std::string number = typed.ends_with(text) ? text : text + ' ';
+    KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), number}, refined);
     return 0;
   };
   // In "chertsey hall, heriot road, chertsey" the first part may have names of the others.
@@ -279,12 +283,7 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
   // "high" in the High Street says nothing new. Typedown has more than its list shows.
   const bool says_nothing =
       !RefinesTypedownsList(instance) && OwnPartOf(instance, list, refined.sSearch) == "";
-  if (says_nothing) return RefineAtClient(instance, list, {}, refined);
-  const std::string_view premise = LeadingPremise(instance.data->code, refined.sSearch);
-  if (premise.empty()) return 0;
-  RETURN_IF_ERROR(RefineAtClient(instance, list, premise, refined));
-  KeepLeadingPremise(instance.data->code, refined.sSearch, refined);
-  return 0;
+  return says_nothing ? RefineAtClient(instance, list, {}, refined) : 0;
 }
 
 KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_nothing) {
@@ -347,6 +346,20 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
   return 0;
 }
 
+// Nothing has all of "25 flat 9", but its number leads the way.
+KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
+  const std::string premise(LeadingPremise(instance.data->code, text));
+  UFPicklist& list = ListToRefineFrom(*instance.current, text);
+  const bool needs_server = NeedsServer(instance, list);
+  if (premise.empty() || (list.extent() != Extent::kWhole && !needs_server)) return 0;
+  UFPicklist& refined = BeginRefinement(instance, list, premise);
+  RETURN_IF_ERROR(needs_server ? ufin_SendSearchToServer(instance)
+                               : RefineAtClient(instance, list, premise, refined));
+  refined.sSearch = EntryText(text);
+  KeepLeadingPremise(instance.data->code, text, refined);
+  return 0;
+}
+
 }  // namespace
 
 bool RefinesTypedownsList(const UFInstance& instance) {
@@ -398,13 +411,14 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     if (!other.empty()) status = RefineByText(instance, other, &found_nothing);
   }
   if (found_nothing && RefinesTypedownsList(instance)) {
-    status = AskTypedown(instance, text);
+    status = AskTypedown(instance, text, &found_nothing);
   } else if (found_nothing) {
     status = RefineInPostcode(instance, text, &found_nothing);
     const std::string_view finished = WithoutBegunWord(ListContextOf(instance), kernel::Trim(text));
     const bool may_go_on = found_nothing && finished.size() < kernel::Trim(text).size();
     if (may_go_on) status = RefineByText(instance, kernel::Trim(finished), &found_nothing);
   }
+  if (found_nothing && status == 0) status = RefineByLeadingPremise(instance, text);
   TraceDump(instance, "ufout_UFRefine");
   return status;
 }

@@ -164,17 +164,7 @@ KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search&
     of_own.text = std::move(*own);
     RETURN_IF_ERROR(SearchForText(instance, above, of_own));
     if (of_own.text.empty()) request.text.clear();
-    return 0;
   }
-  // The client looks for the house in a list that it holds.
-  const UFPicklist* cruder = instance.current->ptCrude;
-  const bool is_held = cruder != nullptr && cruder->extent() == Extent::kWhole;
-  const std::string_view premise = LeadingPremise(instance.data->code, request.text);
-  if (premise.empty() || is_held) return 0;
-  wire::Search of_house = request;
-  of_house.text = premise;
-  RETURN_IF_ERROR(SearchAtServer(instance, of_house));
-  KeepLeadingPremise(instance.data->code, request.text, *instance.current);
   return 0;
 }
 
