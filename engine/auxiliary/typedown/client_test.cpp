@@ -209,6 +209,12 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"USA", "anytown", "200 main st apt 4b", "", kNoMatches},
       {"USA", "anytown", "200 main st 4b", "", kNoMatches},
       {"NZL", "sampleton", "3b/14 queen", "", kNoMatches},
+      {"ESP", "villaejemplo", "calle mayor 2 a", "2 2º A Calle Mayor;"},
+      {"CAN", "sample bay", "3/15 a chu", "15A Apt 3 Church St;"},
+      {"USA", "san ejemplo", "6 calle 1 urb villa p", "6 Calle 1;"},
+      // A word that may be an ordinal is no reason for the neighbour's house.
+      {"FRX", "villexemple", "3e rue de l'eglise", "", kNoMatches},
+      {"CAN", "saint-exemple", "500 5e av", "500 Avenue 5e;"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.text);

@@ -276,7 +276,10 @@ class NumberRetry {
     if (has_more) return 0;
 
     auto fit_of = [&](const LL2ScanHit& hit) {
-      if (house == nullptr) return IsWholeNumber(hit) ? Fit::kWhole : Fit::kNone;
+      if (house == nullptr) {
+        const bool is_meant = IsWholeNumber(hit) && house_numbers::MayName(numbers, *hit.data);
+        return is_meant ? Fit::kWhole : Fit::kNone;
+      }
       const Fit fit = house_numbers::CompareHouse(habits, *house, *hit.data);
       // The 6 of a Dutch 2-6 is an addition.
       const bool may_be_range = house->MayBeRange() && house->addition.empty();

@@ -265,6 +265,15 @@ KXStatus CutPlace(Task& task, bool may_be_begun, std::string_view& text) {
   return CutPlaces(task, place, may_be_begun, text);
 }
 
+// Whether all that was found for "calle mayor 2 a" is the house 2.
+bool HasOnlyNeighbours(const Task& task, const TIGReply& reply) {
+  const house_numbers::TypedNumbers typed(house_numbers::HabitsOf(task.instance.settings.data_set),
+                                          task.request.text);
+  return std::ranges::all_of(reply.entries, [&](const PickEntry& entry) {
+    return entry.data && house_numbers::IsSurelyNeighbour(typed, *entry.data);
+  });
+}
+
 // Replaces the reply, if the other text finds something.
 KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, bool* found,
                        std::span<const std::string> spellings = {}) {
@@ -273,9 +282,10 @@ KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, boo
   TIGReply reply;
   Task other{task.instance, request, task.progress, reply, scope, spellings};
   RETURN_IF_ERROR(SearchWithin(other));
-  *found = HasFound(reply);
+  const bool has_found = HasFound(reply);
+  *found = has_found && (reply.entries.empty() || !HasOnlyNeighbours(task, reply));
   const bool may_go_on = scope == Task::Scope::kWholePlace && reply.total != 0;
-  if (*found || may_go_on) task.reply = std::move(reply);
+  if (has_found || may_go_on) task.reply = std::move(reply);
   return 0;
 }
 
@@ -372,6 +382,7 @@ KXStatus FindAnywhere(Task& task, TypedName& typed, bool* found) {
   auto& [name, spellings] = typed;
   const auto& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
   spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
+  spellings.push_back(house_numbers::WithLetterJoined({habits, name}));
   if (std::string apart = WithNumbersApart(name); apart != name) spellings.push_back(apart);
   RETURN_IF_ERROR(SearchInstead(task, name, Task::Scope::kWholePlace, found, spellings));
   if (*found) KeepEntriesAround(task, name);

@@ -29,7 +29,7 @@ constexpr Habits kHabits[] = {
     {.data_set = "USA", .has_directions = true},
     {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true, .type_leads = true},
     {.data_set = "LUX", .has_bis = true, .has_french_ordinals = true, .type_leads = true},
-    {.data_set = "ESP", .type_leads = true, .number_follows_street = true},
+    {.data_set = "ESP", .has_doors = true, .type_leads = true, .number_follows_street = true},
     {.data_set = "NLD", .hyphen = Hyphen::kAddition, .number_follows_street = true},
     {.data_set = "DEU", .number_follows_street = true},
     {.data_set = "SGP", .hyphen = Hyphen::kUnit},
@@ -604,6 +604,16 @@ std::string WithoutUnitWords(const TypedNumbers& numbers) {
 
 }  // namespace
 
+std::string WithLetterJoined(const TypedNumbers& numbers) {
+  const Number* house = numbers.House();
+  if (house == nullptr || !house->addition.empty()) return {};
+  const std::string_view text = numbers.Text();
+  const size_t end = static_cast<size_t>(house->whole.data() - text.data()) + house->whole.size();
+  const bool has_letter = CharAt(text, end) == ' ' && IsAnyLetter(CharAt(text, end + 1)) &&
+                          CharAt(text, end + 2) == ' ';
+  return has_letter ? std::string(text.substr(0, end)).append(text.substr(end + 1)) : std::string();
+}
+
 std::string WithoutUnits(const TypedNumbers& numbers) {
   const auto is_unit = [](const Number& number) {
     return number.counts != Counts::kHouse && number.counts != Counts::kNothing;
@@ -962,13 +972,15 @@ bool IsFlatBeforeHouse(const TypedNumbers& typed, const Number& number, const LL
 }
 
 // Whether what was taken for a unit belongs to a name: "Villa P" begins Villa Prueba, and in
-// "Harbour Office 22" is no office 22 but that house.
-bool IsPartOfName(const Habits& habits, Number number, bool is_unfinished, const LL2Data& premise) {
+// "Harbour Office 22", which has no other house, is no office 22 but that house.
+bool IsPartOfName(const Habits& habits, Number number, bool is_unfinished, bool has_house,
+                  const LL2Data& premise) {
   if (number.word.empty()) return false;
   const std::string_view own = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
   number.counts = Counts::kHouse;
-  const bool may_be_house = CompareHouse(habits, number, premise) >= Fit::kMoreInData ||
-                            (is_unfinished && BeginsRun(number.value, Runs{own}));
+  const bool may_be_house =
+      !has_house && (CompareHouse(habits, number, premise) >= Fit::kMoreInData ||
+                     (is_unfinished && BeginsRun(number.value, Runs{own})));
   auto has_it = [&](const LL2Tag& tag) {
     std::string name(datafiles::FirstName(tag.sTagData));
     std::ranges::replace(name, datafiles::kNextItem, ' ');
@@ -989,7 +1001,8 @@ bool IsPartOfName(const Habits& habits, Number number, bool is_unfinished, const
 
 bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& premise) {
   if (!IsLetter(house.addition) || habits.has_bis) return false;
-  const Number flat{.counts = Counts::kUnit, .value = house.addition};
+  const Number flat{.counts = habits.has_doors ? Counts::kDoor : Counts::kUnit,
+                    .value = house.addition};
   Number alone = house;
   alone.addition = {};
   return CompareHouse(habits, alone, premise) == Fit::kWhole &&
@@ -1058,6 +1071,13 @@ bool MayGoOnBehindUnit(const TypedNumbers& typed, const Number& number, const LL
          });
 }
 
+bool HasRun(Runs name, std::string_view digits) {
+  for (std::string_view run = name.Next(); !run.empty(); run = name.Next()) {
+    if (IsSame(run, WithoutZeros(digits))) return true;
+  }
+  return false;
+}
+
 // The 3 of "Contoh Avenue 3 35", but not the first 1 of "1 Calle 1".
 bool IsOfStreet(const TypedNumbers& typed, const Number& number, const LL2Data& premise) {
   const std::string_view text = typed.Text();
@@ -1069,12 +1089,26 @@ bool IsOfStreet(const TypedNumbers& typed, const Number& number, const LL2Data& 
     return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
       Runs name{datafiles::FirstName(tag.sTagData)};
       name.Next();
-      for (std::string_view run = name.Next(); !run.empty(); run = name.Next()) {
-        if (IsSame(run, WithoutZeros(number.whole))) return true;
-      }
-      return false;
+      return HasRun(name, number.whole);
     });
   });
+}
+
+// "3e rue Haute": of a text without another house this can be the house 3E, but not 3, unless a
+// name has the number, as that of the 3e Avenue.
+bool IsNeighboursOrdinal(const Habits& habits, const Number& number, const LL2Data& premise) {
+  if (!IsDigit(number.whole.front()) || !number.addition.empty()) return false;
+  Number house = number;
+  house.counts = Counts::kHouse;
+  house.addition = number.whole.substr(number.value.size());
+  auto has_it = [&](const LL2Tag& tag) { return HasRun(Runs{tag.sTagData}, number.value); };
+  return CompareHouse(habits, house, premise) == Fit::kOtherAddition &&
+         std::ranges::none_of(premise.objects, [&](const LL2Object& object) {
+           return object.type != datafiles::kPremise && object.type != datafiles::kPostcode &&
+                  std::ranges::any_of(object.levels, [&](const LL2Level& level) {
+                    return std::ranges::any_of(level.tags, has_it);
+                  });
+         });
 }
 
 // The house's number, if the text has one, where it is compared with that address.
@@ -1117,11 +1151,12 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
       Number unit = number;
       if (MayGoOnWithName(typed, number, premise)) unit.addition = {};
-      const bool is_there =
-          HasUnit(habits, unit, is_unfinished, premise) ||
-          MayGoOnBehindUnit(typed, number, premise) ||
-          (house == nullptr && IsPartOfName(habits, unit, is_unfinished, premise));
+      const bool is_there = HasUnit(habits, unit, is_unfinished, premise) ||
+                            MayGoOnBehindUnit(typed, number, premise) ||
+                            IsPartOfName(habits, unit, is_unfinished, house != nullptr, premise);
       if (!is_there) return false;
+    } else if (house == nullptr && IsNeighboursOrdinal(habits, number, premise)) {
+      return false;
     } else if (IsAddition(number.addition)) {
       // The 4b of "200 Main St 4b" is not the flat 4.
       Number unit = number, other = number;

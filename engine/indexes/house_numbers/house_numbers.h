@@ -34,6 +34,7 @@ struct Habits {
   bool has_french_ordinals = false;    // "5e" is a word, and no house 5E
   bool has_french_streets = false;     // it is a word in "5e Avenue", otherwise the house
   bool has_sides = false;              // "1. th": the door to the right on the first floor
+  bool has_doors = false;              // "2º A": the A of "Calle Mayor 2A" may be such a door
   bool unit_goes_first = false;        // "2/25" is unit 2 of 25, and never house 2
   bool has_short_units = false;        // "F3", "S2" and "L2" are units, as "U3" is everywhere
   bool type_leads = false;             // a street begins with its type: "Rue Haute"
@@ -130,6 +131,9 @@ std::string WithoutUnits(const TypedNumbers& numbers);
 std::string WithPartsApart(const TypedNumbers& numbers);
 // A text with the letter at its house, "17b" for "17 b". Empty when none stands apart.
 std::string WithAdditionJoined(const TypedNumbers& numbers);
+// "15a church" for the "15 a church" that may also become 15 A Church Street. Empty for any other
+// text.
+std::string WithLetterJoined(const TypedNumbers& numbers);
 // The house with the short word behind it, if that may be its addition: the "2 ab" of "Hauptstr.
 // 2 ab". Only the data can tell whether they have such a house, which CompareHouse finds whole.
 std::optional<Number> HouseWithWordBehind(const TypedNumbers& numbers);
