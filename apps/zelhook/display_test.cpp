@@ -354,6 +354,29 @@ TEST(Typing, WaitsWhileAHotKeyIsPressed) {
   }
 }
 
+TEST(Typing, WhatIsStruckMeanwhileFollowsAndTheWindowOfAHotKeyGetsItsPart) {
+  const TestDisplay display;
+  TestForm form(2);
+  PopupProgram program("finder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", program.Next());
+
+  static std::optional<TestProcess> person;
+  KXConfigureLogging([](const char* text, int) {
+    if (!std::string_view(text).starts_with("Keypress") || person) return;
+    person.emplace(std::vector<std::string>{"xdotool", "key", "--delay", "2", "Tab", "shift+x", "y",
+                                            "alt+q", "alt+q", "1", "2"});
+  });
+  const std::string text(100, 'q');
+  KXReplayBegin(3, 0, 0);
+  for (int i = 0; i < 100; ++i) KXReplayKey('Q');
+  KXReplayEnd();
+  person.reset();
+  EXPECT_THAT(program.Next(), testing::StartsWith("restore"));
+  EXPECT_EQ(text + "|Xy", form.TextOnceItIs(text + "|Xy"));
+  EXPECT_EQ(0, RunProgram({ZEL_SHOW, "-Q", "3", "finder"}));
+  EXPECT_EQ("minimise", program.Next());
+}
+
 TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {
   const TestDisplay display;
   TestForm behind(1);

@@ -92,6 +92,8 @@ Replay::Batch Replay::Queued() {
 
 void Replay::End() {
   Log(kHookLogProgress, "ReplayEnd");
+  // At last what was typed meanwhile arrives. A hot key among it must find no replay under way.
+  const Finally restore_keyboard([&] { desktop_.EndTyping(); });
   const Finally give_queue_back([&] {
     const auto area = memory_.Lock();
     if (area->replay_owner == own_) area->replay_owner = {};
@@ -117,6 +119,7 @@ std::optional<desktop::Window> Replay::GetForm() {
 }
 
 void Replay::Deliver(const Batch& batch) {
+  desktop_.HoldTyping();
   // The target is chosen before the wait, in which it may close and bare some other window.
   const std::optional<desktop::Window> target = GetForm();
   Log(kHookLogProgress, "Pasting into: %i", target ? static_cast<int>(target->id) : 0);
@@ -131,10 +134,8 @@ void Replay::Deliver(const Batch& batch) {
     Log(kHookLogError, "Set ForegroundWindow Failed: %i", static_cast<int>(target->id));
     return;
   }
-  desktop_.Pause(kSettlingTime);
-
-  const Finally restore_keyboard([&] { desktop_.EndTyping(); });
   if (desktop_.BeginTyping()) {
+    desktop_.Pause(kSettlingTime);
     ReplayPlayQueue(batch, *target);
   } else {
     Log(kHookLogError, "A key is held down or the display takes no keys - unable to paste");

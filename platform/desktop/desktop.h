@@ -126,6 +126,9 @@ class Desktop {
   // Gives the person a second to let go of all keys.
   virtual void WaitForKeysUp() {}
 
+  // What is typed from here to EndTyping waits until then. It follows the keys that are sent, or
+  // goes to the window of a hot key that is among it.
+  virtual void HoldTyping() {}
   // Keys are sent between these two. The first switches Caps Lock off, and fails when a modifier
   // stays down that would change every key; the second puts locks and layout back.
   virtual bool BeginTyping() { return false; }

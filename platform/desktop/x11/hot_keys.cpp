@@ -21,6 +21,8 @@ constexpr std::chrono::seconds kLongestHold(3);
 constexpr std::chrono::seconds kLongestWaitForWindow(3);
 constexpr std::chrono::milliseconds kLongestWaitForLife(900);
 constexpr std::chrono::milliseconds kHoldPoll(10);
+// Nobody strikes a key twice within so many milliseconds.
+constexpr Time kQuickestHand = 10;
 
 // Tells how often the main thread of a process has gone to sleep. While that hangs or is stopped,
 // the answer stays the same.
@@ -234,8 +236,10 @@ std::optional<KeyPress> HotKeys::TakePress() {
     if (event && event->response_type == XCB_KEY_PRESS) {
       const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
       is_frozen_ = true;
-      // A key that stays down comes up and goes down again and again, in no time.
-      const bool is_repeat = key.detail == last_release_.detail && key.time == last_release_.time;
+      // A key that stays down comes up and goes down again and again, in no time. So does one that
+      // was struck again and again during a paste, behind which it comes.
+      const bool is_repeat =
+          key.detail == last_release_.detail && key.time - last_release_.time < kQuickestHand;
       const std::optional<KeyPress> press = PressIn(key);
       if (press && !is_repeat) {
         HoldKeyboard(key);
@@ -243,7 +247,8 @@ std::optional<KeyPress> HotKeys::TakePress() {
       }
       if (!press && expected_ != XCB_NONE) early_keys_.push_back(key);
     } else if (event && event->response_type == XCB_KEY_RELEASE) {
-      last_release_ = reinterpret_cast<const xcb_key_release_event_t&>(*event);
+      const auto& key = reinterpret_cast<const xcb_key_release_event_t&>(*event);
+      if (std::ranges::count(grabs_, key.detail, &Grabbed::key) != 0) last_release_ = key;
       is_frozen_ |= holding_until_.has_value();
     } else if (event && (TypeOf(*event) == XCB_FOCUS_IN || TypeOf(*event) == XCB_FOCUS_OUT)) {
       has_gone_ |= TakesFocus(*event);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <thread>
+#include <utility>
 
 #include "platform/desktop/x11/windows.h"
 #include "platform/desktop/x11/xkb.h"
@@ -13,6 +14,7 @@ namespace {
 
 constexpr std::chrono::seconds kLongestWaitForKeys(2);
 constexpr std::chrono::milliseconds kHeldKeysPoll(5);
+constexpr std::chrono::milliseconds kBetweenStrokes(2);
 // A hot key gives the keyboard back sooner than that once all keys are up, on a busy machine too.
 constexpr std::chrono::milliseconds kLongestHotKey(1000);
 // Programs get this long to learn of a new binding, and to use one that is about to go.
@@ -21,6 +23,13 @@ constexpr std::chrono::milliseconds kRebindingPause(100);
 
 constexpr std::pair<ReplayKeyCode, xkb_keysym_t> kModifierSymbols[] = {
     {kCtrl, XKB_KEY_Control_L}, {kAlt, XKB_KEY_Alt_L}, {kShift, XKB_KEY_Shift_L}};
+// The modifiers that a person may hold, and a key for each.
+constexpr std::pair<uint16_t, xkb_keysym_t> kHeldSymbols[] = {
+    {XCB_MOD_MASK_CONTROL, XKB_KEY_Control_L},
+    {kAltMask, XKB_KEY_Alt_L},
+    {XCB_MOD_MASK_SHIFT, XKB_KEY_Shift_L},
+    {XCB_MOD_MASK_4, XKB_KEY_Super_L},
+    {XCB_MOD_MASK_5, XKB_KEY_ISO_Level3_Shift}};
 // Caps Lock, and Shift where a layout locks that instead.
 constexpr uint8_t kCaseLocks = XCB_MOD_MASK_LOCK | XCB_MOD_MASK_SHIFT;
 
@@ -39,6 +48,12 @@ class ServerGrab {
  private:
   const Connection& x_;
 };
+
+bool IsModifier(xkb_keysym_t symbol) {
+  const bool is_lock = symbol == XKB_KEY_Caps_Lock || symbol == XKB_KEY_Shift_Lock;
+  const bool is_usual = symbol >= XKB_KEY_Shift_L && symbol <= XKB_KEY_Hyper_R && !is_lock;
+  return is_usual || symbol == XKB_KEY_ISO_Level3_Shift;
+}
 
 }  // namespace
 
@@ -74,6 +89,11 @@ void Keyboard::Fake(uint8_t type, xcb_keycode_t key) {
   xcb_test_fake_input(x_.Get(), type, key, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
 }
 
+void Keyboard::PressAndRelease(const std::vector<xcb_keycode_t>& keys) {
+  for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
+  for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
+}
+
 void Keyboard::ReleaseHeldKeys() {
   for (xcb_keycode_t key : HeldKeys()) Fake(XCB_KEY_RELEASE, key);
 }
@@ -106,16 +126,82 @@ bool Keyboard::BeginTyping() {
 
   Lock(0, before_.group);
   ReadMap();
+  HoldTypingAtFocus();
+  xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
+  x_.Sync();
   return true;
 }
 
 void Keyboard::EndTyping() {
-  if (!map_) return;
+  if (map_) Lock(before_.locked, before_.group);
+  if (std::exchange(is_holding_, false)) PassOnTyping();
   map_.reset();
-  Lock(before_.locked, before_.group);
   x_.Sync();
   // Nobody else reads this connection's events, among them one for each change of the map.
   while (x_.NextEvent()) continue;
+}
+
+// Who types on while we type means what follows our text, or the window of a hot key. So what
+// others strike comes to us, and goes on when we have done.
+void Keyboard::HoldTyping() {
+  x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
+         XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+  is_holding_ = true;
+}
+
+// This grab only takes hold with a key, and so leaves the keyboard to the menus that our own keys
+// open.
+void Keyboard::HoldTypingAtFocus() {
+  const auto focus = x_.Ask(xcb_get_input_focus, xcb_get_input_focus_reply);
+  if (!focus || focus->focus <= XCB_INPUT_FOCUS_POINTER_ROOT) return;
+  held_at_ = focus->focus;
+  receiver_ = ActiveWindow(x_);
+  xcb_grab_key(x_.Get(), false, held_at_, XCB_MOD_MASK_ANY, XCB_GRAB_ANY, XCB_GRAB_MODE_ASYNC,
+               XCB_GRAB_MODE_ASYNC);
+}
+
+void Keyboard::ReleaseTyping() {
+  if (held_at_ != XCB_NONE) {
+    xcb_ungrab_key(x_.Get(), XCB_GRAB_ANY, std::exchange(held_at_, XCB_NONE), XCB_MOD_MASK_ANY);
+  }
+  xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
+}
+
+// All at once, so that nothing struck from now on comes in between. Where another program has taken
+// the focus, nobody can say for whom the keys were.
+void Keyboard::PassOnTyping() {
+  std::vector<xcb_key_press_event_t> held;
+  const auto collect = [&] {
+    x_.Sync();
+    while (const auto event = x_.NextEvent()) {
+      if (event->response_type != XCB_KEY_PRESS) continue;
+      held.push_back(reinterpret_cast<const xcb_key_press_event_t&>(*event));
+    }
+  };
+  collect();
+  if (!held.empty()) WaitForKeysUp();
+
+  const ServerGrab grab(x_);
+  collect();
+  ReleaseTyping();
+  const std::optional<Window> receiver = Describe(x_, std::exchange(receiver_, XCB_NONE));
+  const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
+  if (held.empty() || !receiver || !active || !IsSameProgram(*receiver, *active)) return;
+
+  ReleaseHeldKeys();
+  xcb_keycode_t last = 0;
+  for (const xcb_key_press_event_t& key : held) {
+    if (IsModifier(map_->SymbolOf(key.detail, before_.group))) continue;
+    std::vector<xcb_keycode_t> keys;
+    for (const auto& [mask, symbol] : kHeldSymbols) {
+      if ((key.state & mask) != 0) keys.push_back(map_->KeycodeOf(symbol, before_.group));
+    }
+    keys.push_back(key.detail);
+    // Programs take a key that comes again in the same millisecond for one that stays down.
+    if (std::exchange(last, key.detail) == key.detail) std::this_thread::sleep_for(kBetweenStrokes);
+    PressAndRelease(keys);
+    x_.Sync();
+  }
 }
 
 // While a hot key is pressed, all keys go to the program that waits for it, and ours would be lost
@@ -153,8 +239,9 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
 
   // The layout is set for every key, because Alt with Shift switches it on many desktops.
   Lock(0, group);
-  for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
-  for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
+  ReleaseTyping();
+  PressAndRelease(keys);
+  HoldTypingAtFocus();
   x_.Sync();
   return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }

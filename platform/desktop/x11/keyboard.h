@@ -17,6 +17,7 @@ class Keyboard {
 
   bool CanSendKeys();
   void WaitForKeysUp();
+  void HoldTyping();
   bool BeginTyping();
   void EndTyping();
   Sent SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause);
@@ -31,9 +32,13 @@ class Keyboard {
 
   std::vector<xcb_keycode_t> HeldKeys();
   void Fake(uint8_t type, xcb_keycode_t key);
+  void PressAndRelease(const std::vector<xcb_keycode_t>& keys);
   void ReleaseHeldKeys();
   void Lock(uint8_t modifiers, uint8_t group);
   bool IsTakenByHotKey();
+  void HoldTypingAtFocus();
+  void ReleaseTyping();
+  void PassOnTyping();
   // None while somebody presses keys.
   std::optional<Sent> TryStrike(WindowId window, uint8_t group,
                                 const std::vector<xcb_keycode_t>& keys, bool may_wait);
@@ -48,6 +53,9 @@ class Keyboard {
   KeyboardState before_;
   bool are_keys_stuck_ = false;  // after the last wait for them
   std::optional<std::chrono::steady_clock::time_point> taken_since_;  // see IsTakenByHotKey
+  // What a person types meanwhile waits, and is meant for the receiver.
+  bool is_holding_ = false;
+  xcb_window_t held_at_ = XCB_NONE, receiver_ = XCB_NONE;
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
   // long after it was sent, and would find nothing.
   std::deque<Binding> bindings_;

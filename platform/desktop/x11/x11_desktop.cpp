@@ -55,6 +55,7 @@ class X11Desktop : public Desktop {
     return {.caps = (lit & 1) != 0, .num = (lit & 2) != 0, .scroll = (lit & 4) != 0};
   }
   void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
+  void HoldTyping() override { keyboard_.HoldTyping(); }
   bool BeginTyping() override { return keyboard_.BeginTyping(); }
   void EndTyping() override { keyboard_.EndTyping(); }
   Sent SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause) override {
