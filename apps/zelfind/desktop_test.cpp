@@ -376,6 +376,16 @@ TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {
       EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
       display_->Press("alt+q");
       EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+
+      PopUp(person);
+      answers_.dialogs.push_back([&](QDialog& dialog) {
+        display_->Press("alt+p");
+        Operator::Await([&] { return !dialog.isVisible(); });
+      });
+      display_->Press("ctrl+l");
+      EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with("Orders"); }));
+      display_->Press("alt+q");
+      EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
     }
     const TestForm form(5, "sample bakery, anytown");
     PopUp(person);

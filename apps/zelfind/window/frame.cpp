@@ -214,11 +214,8 @@ void CZimDlg::OnCommand(int id) {
 
     case command::kOptions:
       return zelfind::RunSearchOptions(this, manager_, settings_.show_help ? &help_ : nullptr);
-    case command::kSelectLayout: {
-      const QScopedValueRollback open(layout_dialog_open_, true);
-      if (!busy_) zelfind::RunLayoutDialog(this, bridge_);
-      return;
-    }
+    case command::kSelectLayout:
+      return SelectLayout();
     case command::kRawElements:
       return zelfind::RunRawElements(this, bridge_, pick_list_->GetSelectedIndex());
 
@@ -246,6 +243,16 @@ void CZimDlg::OnCommand(int id) {
     case command::kUnused:
       return;
   }
+}
+
+void CZimDlg::SelectLayout() {
+  if (busy_) return;
+  next_visit_.reset();
+  {
+    const QScopedValueRollback open(layout_dialog_open_, true);
+    zelfind::RunLayoutDialog(this, bridge_);
+  }
+  if (next_visit_) Restore(*next_visit_);
 }
 
 void CZimDlg::Toggle(bool& shown) {

@@ -80,7 +80,10 @@ void CZimDlg::ConnectPopup() {
     };
   };
   popup_.on_restore = [this](PopupReason reason) {
-    in_other_program_ ? void(next_visit_ = reason) : Restore(reason);
+    in_other_program_ || layout_dialog_open_ ? void(next_visit_ = reason) : Restore(reason);
+  };
+  popup_.answers_question = [this] {
+    return layout_dialog_open_ && !gui::WaitingPopupRequest().layout.empty();
   };
   popup_.on_minimise = unless_typing(&CZimDlg::LeaveOrFollowHotKey);
   popup_.on_minimised = unless_typing(&CZimDlg::AfterMinimising);

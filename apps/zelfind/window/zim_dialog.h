@@ -136,6 +136,7 @@ class CZimDlg : public QMainWindow {
   void UpdateDataSetMenu(const CUnivState& state);
   void AddTrayIcon();
   void OnCommand(int id);
+  void SelectLayout();
   void Toggle(bool& shown);
   void ShowChosenBars();
   void ShowContextMenu(const QPoint& place);
@@ -211,7 +212,7 @@ class CZimDlg : public QMainWindow {
   Choices before_request_;       // what the last visit found
   Choices request_;              // and what it was to have instead; its engine is not used
   bool awaits_choices_ = false;  // the engine has not come to them yet
-  std::optional<gui::PopupReason> next_visit_;  // that a hot key asked for during a paste
+  std::optional<gui::PopupReason> next_visit_;  // that a hot key asked for too early
   bool layout_dialog_open_ = false;
   bool in_other_program_ = false;  // keys are being typed into it
 };

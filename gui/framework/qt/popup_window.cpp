@@ -200,6 +200,11 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
     text->buttons().front()->click();
   }
   if (QWidget* question = QApplication::activeModalWidget()) {
+    const bool is_hot_key = message.reason == desktop::PopupReason::kHotKey;
+    if (is_hot_key && answers_question && answers_question()) {
+      question->close();
+      return on_restore(PopupReason::kHotKey);
+    }
     KXFmxResetPopupRequest();
     return BringForward(*question);
   }

@@ -51,6 +51,8 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   // The first three are expected to call the functions above.
   std::function<void(PopupReason)> on_restore;
   std::function<void()> on_minimise, on_close, on_minimised;
+  // Whether what a hot key asks for answers the open dialog, which then goes.
+  std::function<bool()> answers_question;
 
  protected:
   bool eventFilter(QObject* window, QEvent* event) override;
