@@ -157,6 +157,9 @@ TEST_F(Sagora, PutsFirstWhatFitsBest) {
       {"USA", "9 calle 1, urb villa prueba",
        "Urb Villa Prueba 9 Calle 1 San Ejemplo PR 00999-7209"},
       {"USA", "104 main anytown", "104 Main St Anytown NY 12395-1003"},
+      {"USA", "104 mian st anytown", "104 Main St Anytown NY 12395-1003"},
+      {"USA", "7 calle 1 urb villa p", "Urb Villa Prueba 7 Calle 1 San Ejemplo PR 00999-7207"},
+      {"AUE", "211 creek rd, shearers' quarters", "Creek Road Sampleton NSW 2998"},
       {"USA", "104 main st n anytown ny", "104 N Main St Anytown NY 12395-1103"},
       {"USA", "urb villa prueba, 1 calle 1, san ejemplo",
        "Urb Villa Prueba 1 Calle 1 San Ejemplo PR 00999-7201"},
@@ -269,7 +272,13 @@ TEST_F(Sagora, TellsWhatTheAddressLacks) {
                {"NZL", "3 queen st east, exampleville", "east"},
                {"NZL", "3 queen st west sampleton", "west"},
                {"AUS", "44 collins pde u 3, exampleton", "exampleton"},
-               {"FRX", "9e rue du general exemple villexemple", "9 E"}};
+               {"FRX", "9e rue du general exemple villexemple", "9 E"},
+               // The street is right and its town is not, or only the house is missing.
+               {"AUS", "12 station road, port example", "port example"},
+               {"NZL", "10 beach road exampleville", "exampleville"},
+               {"FRX", "19 grande rue, villexemple", "villexemple"},
+               {"USA", "12 oak ave, exampleville", "exampleville"},
+               {"NZL", "11 queen street east sampleton", "11"}};
   for (const auto& c : cases) {
     ASSERT_FALSE(Find(c.map, c.text).empty()) << c.text;
     UFGetItem first{instance, 0};

@@ -653,6 +653,8 @@ class Line {
         IsIn(tables_->street_types, run.first - 1) || IsIn(tables_->directions, run.first - 1);
     if (!follows_street && !words_[run.first].follows_comma && !HasTaken(kPoBox)) return;
     for (size_t town = 1; town <= kLongestCity && town < run.size(); ++town) {
+      const bool is_mere_direction = town + 1 == run.size() && IsIn(tables_->directions, run.first);
+      if (is_mere_direction) continue;  // "Queen Street East Sampleton" has no suburb East
       Line line = *this;
       line.words_[run.end - town].follows_comma = true;
       line.OfferWithPlace(kTown, readings);

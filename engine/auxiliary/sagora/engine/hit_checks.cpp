@@ -170,7 +170,9 @@ bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
 }
 
 uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit) {
-  hit.has_other_street |= match.object == kStreet && match.differences > 0;
+  // "High" has found High Street: a missing type is no error of spelling.
+  const bool lacks_type = match.differences == BKSTermMatch::kReserve;
+  hit.has_other_street |= match.object == kStreet && match.differences > 0 && !lacks_type;
   if (match.object == kPoBox && FitOfNumber(match, hit.data) == NumberFit::kLacksLetter) {
     return ScoreOfErrors(match.differences + kErrorsOfLackingLetter, 0);
   }
@@ -182,8 +184,7 @@ uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit
   const NearestName nearest = TQEPickVariant(typed, term.text.ends_with('*'), *level);
   if (nearest.is_variant) NoteVariant(hit);
   hit.has_begun_name |= nearest.is_begun;
-  // "High" has found High Street: a missing type is no error of spelling.
-  if (match.differences == BKSTermMatch::kReserve) return kScoreWithoutType;
+  if (lacks_type) return kScoreWithoutType;
   if (match.object != kStreet || level->number != 0) return ScoreOfErrors(match.differences, 0);
 
   // The dictionary knows that "High St" is High Street, which the letters alone would not show.

@@ -25,7 +25,6 @@ inline constexpr uint16_t kFullScore = 100;
 struct Block {
   TQETermList terms;
   std::optional<TQETerm> partial_term = {};  // a last term that is too short for the dictionary
-  uint16_t dictionary_terms = 0;
 };
 
 // A scan that was made already.
@@ -79,7 +78,7 @@ namespace tarquesh {
 
 // What each pass begins anew.
 struct PassState {
-  enum class Kind { kExact, kOrdinary, kFinal };
+  enum class Kind { kExact, kOrdinary, kFinal, kElsewhere };
 
   Kind kind = Kind::kOrdinary;
   bool goes_on = true;

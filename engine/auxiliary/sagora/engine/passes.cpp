@@ -1,7 +1,8 @@
 // The passes of a search. Each hands every reading to the dictionary, with more typing errors
 // allowed than the one before, and the first that finds anything is the last. Before them all goes
 // one without errors, which spares the others when it finds an address that has all that was typed.
-// It takes little time, whereas the wrong readings of a right address look like misspelt names.
+// It takes little time, whereas the wrong readings of a right address look like misspelt names. The
+// last one finds a street as it was typed though its town or postcode is another's.
 #include <algorithm>
 
 #include "engine/auxiliary/sagora/engine/instance.h"
@@ -44,6 +45,16 @@ uint16_t TQEMinimumTerms(size_t count, bool mixed_terms) {
   return static_cast<uint16_t>((count - 1) / 2 + (count % 2 == 0 && mixed_terms));
 }
 
+// The town, state and postcode of a reading, which may all be wrong.
+uint16_t CountPlaces(const TQETermList& terms) {
+  auto is_of_place = [](const DDFElementCode& code) {
+    return code.object == datafiles::kPlace || code.object == datafiles::kPostcode;
+  };
+  return static_cast<uint16_t>(std::ranges::count_if(terms, [&](const TQETerm& term) {
+    return !term.classifications.empty() && std::ranges::all_of(term.classifications, is_of_place);
+  }));
+}
+
 struct DictionaryTerms {
   std::vector<std::vector<dictionary::FilterElement>> filters;
   std::vector<BKSSearchTerm> terms;
@@ -67,7 +78,6 @@ DictionaryTerms TQEPrepareDictTerms(Block& block, const TQEPass& pass) {
     }
     prepared.terms.push_back({term.text, filter, differences.lowest, differences.highest});
   }
-  block.dictionary_terms = static_cast<uint16_t>(prepared.terms.size());
   return prepared;
 }
 
@@ -85,14 +95,17 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
 
   RETURN_IF_ERROR(CheckLimits(search));
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
-  const bool is_exact = search.pass.kind == PassState::Kind::kExact;
-  KXBKSSearch_t request{
-      .instance = search.instance.dictionary.get(),
-      .terms = prepared.terms,
-      .max_terms_not_found =
-          is_exact ? uint16_t{0} : TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms),
-      .deadline = &search.next_progress,
-      .work = &search.work};
+  uint16_t most_missing = 0;
+  if (search.pass.kind == PassState::Kind::kElsewhere) {
+    most_missing = CountPlaces(block.terms);
+  } else if (search.pass.kind != PassState::Kind::kExact) {
+    most_missing = TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms);
+  }
+  KXBKSSearch_t request{.instance = search.instance.dictionary.get(),
+                        .terms = prepared.terms,
+                        .max_terms_not_found = most_missing,
+                        .deadline = &search.next_progress,
+                        .work = &search.work};
   const KXStatus status = BKSDispatch(request);
   return status == dictionary::kTooManyMatches ? CheckLimits(search) : status;
 }
@@ -189,10 +202,11 @@ KXStatus TQERunPasses(Search& search) {
     if (!search.pass.goes_on) return 0;
     RETURN_IF_ERROR(RunPass(search, pass, kOrdinary));
   }
-  if (!search.pass.goes_on) return 0;
   // The short word at the end may have been all that there is to type of it.
-  if (search.pass.partial_length < kShortestTermOfFinalPass) return 0;
-  return RunPass(search, search.profile.passes.back(), kFinal);
+  if (search.pass.goes_on && search.pass.partial_length >= kShortestTermOfFinalPass) {
+    RETURN_IF_ERROR(RunPass(search, search.profile.passes.back(), kFinal));
+  }
+  return search.pass.goes_on ? RunPass(search, search.profile.passes.front(), kElsewhere) : 0;
 }
 
 KXStatus CheckLimits(Search& search, uint64_t steps) {

@@ -81,6 +81,7 @@ void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
                                        : std::string_view();
   if (!lacking.empty()) {
     scan.hit.lacking.push_back(lacking.substr(0, lacking.size() - lacking.ends_with('*')));
+    scan.hit.has_other_street |= match.object == kStreet;
     // Such a place is listed only where nothing has all that was typed.
     if (scan.search.pass.kind == PassState::Kind::kExact) scan.hit.to_check = false;
   }

@@ -39,7 +39,6 @@ KXStatus TQEScanHits(Search& search) {
     return had_results && (hit.variant_count > 0 || search.most_matched_items > 0);
   };
   for (TQEDictHit& hit : search.pass.hits) {
-    if (!hit.to_check || !hit.deferred) continue;
     if (search.results.size() >= search.request.match_limit || is_worse(hit)) break;
     if (IsRunWithNumber(hit) && !ChooseTypedMembers(search.blocks[hit.block].terms, hit.data)) {
       continue;
@@ -56,7 +55,7 @@ KXStatus ScanRemainingHits(Search& search) {
       if (hit.partial_missed) RETURN_IF_ERROR(TQEScanCandidate(search, hit));
     }
   }
-  std::erase_if(hits, [](const TQEDictHit& hit) { return !hit.to_check; });
+  std::erase_if(hits, [](const TQEDictHit& hit) { return !hit.to_check || !hit.deferred; });
   if (hits.empty()) return 0;
   std::ranges::stable_sort(hits, [](const TQEDictHit& a, const TQEDictHit& b) {
     return std::tie(b.term_score, a.variant_count) < std::tie(a.term_score, b.variant_count);

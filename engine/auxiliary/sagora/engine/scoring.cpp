@@ -397,7 +397,10 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   match.term_score = hit.term_score;
   match.has_other_street = hit.has_other_street;
   match.has_names_as_typed =
-      hit.term_score >= kFullScore * (block.dictionary_terms + block.partial_term.has_value());
+      !hit.partial_missed && hit.lacking.empty() &&
+      std::ranges::all_of(hit.matches, [](const BKSTermMatch& found) {
+        return found.differences == 0 || found.differences == BKSTermMatch::kReserve;
+      });
   match.first_matched_term = hit.first_matched_term;
   match.lacking.assign(hit.lacking.begin(), hit.lacking.end());
   // Another postcode is no misspelt one, nor is a town that exists.
