@@ -125,6 +125,9 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"AUS", "2, 14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
       {"NZL", "flt c 10 beach rd, sampleton", "Flat C 10 Beach Road Example Bay Sampleton 5997"},
       {"FRX", "3 avenue gare 96100 villexemple", "3 Avenue de la Gare 96100 Villexemple"},
+      {"FRX", "31 grande rue saint modele les bains", "31 Grande Rue 96210 Saint-Modèle"},
+      {"NZL", "harbour house queen street",
+       "Example Lawyers Harbour House Level 2 20 Queen Street Sampleton 5998"},
   };
   for (const auto& c : cases) EXPECT_THAT(Find(c.map, c.text), ElementsAre(c.address)) << c.text;
 }
@@ -278,13 +281,18 @@ TEST_F(Sagora, TellsWhatTheAddressLacks) {
                {"NZL", "10 beach road exampleville", "exampleville"},
                {"FRX", "19 grande rue, villexemple", "villexemple"},
                {"USA", "12 oak ave, exampleville", "exampleville"},
-               {"NZL", "11 queen street east sampleton", "11"}};
+               {"NZL", "11 queen street east sampleton", "11"},
+               // Nothing of what the address has: a postcode that is begun, a name without accents.
+               {"FRX", "4 rue de l'eglise 96", ""},
+               {"NZL", "po box 12 sampleton central", ""},
+               {"FRX", "residence les acacias 27 rue du general exemple", ""}};
   for (const auto& c : cases) {
     ASSERT_FALSE(Find(c.map, c.text).empty()) << c.text;
     UFGetItem first{instance, 0};
     EXPECT_EQ(UFDispatch(first), 0);
-    ASSERT_EQ(first.unused_input.size(), 1U) << c.text;
-    EXPECT_EQ(first.unused_input[0].text, c.unused);
+    std::string unused;
+    for (const UFUnusedInput& input : first.unused_input) unused += input.text;
+    EXPECT_EQ(unused, c.unused) << c.text;
   }
 }
 

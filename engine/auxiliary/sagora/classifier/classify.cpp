@@ -593,6 +593,16 @@ class Line {
                        });
   }
 
+  // "Saint Modèle les Bains", behind a street. 0 where the run ends with no such town.
+  size_t StartOfLongTown(Run run) const {
+    for (size_t at = run.end; Is(Country::kFrance) && at-- > run.first + 1;) {
+      const std::string& key = words_[at].key;
+      const bool is_saint = key == "SAINT" || key == "SAINTE" || key == "ST" || key == "STE";
+      if (is_saint && !IsIn(tables_->links, at - 1)) return run.end - at > kLongestTown ? at : 0;
+    }
+    return 0;
+  }
+
   std::vector<size_t> EndsOfStreet(Run run) const {
     std::vector<size_t> ends = EndsByType(run);
     const bool has_type = !ends.empty();
@@ -604,6 +614,7 @@ class Line {
       const bool is_mere_number = town == 1 && IsDigits(words_[end].key);
       if (!is_mere_number && !IsIn(tables_->links, end - 1)) ends.push_back(end);
     }
+    if (const size_t end = StartOfLongTown(run); end > after) ends.push_back(end);
     if (!has_type) ends.push_back(run.end);
     if (has_type && ends.front() == run.end && ends.size() > 1 &&
         IsIn(tables_->street_types, run.end - 1)) {

@@ -45,13 +45,19 @@ uint16_t TQEMinimumTerms(size_t count, bool mixed_terms) {
   return static_cast<uint16_t>((count - 1) / 2 + (count % 2 == 0 && mixed_terms));
 }
 
-// The town, state and postcode of a reading, which may all be wrong.
-uint16_t CountPlaces(const TQETermList& terms) {
+// Beside a street the building, town, state and postcode may all be wrong, else only the last
+// three.
+uint16_t CountDoubtful(const TQETermList& terms) {
   auto is_of_place = [](const DDFElementCode& code) {
     return code.object == datafiles::kPlace || code.object == datafiles::kPostcode;
   };
+  auto is_street = [](const TQETerm& term) { return Has(term, kOnlyStreet); };
+  const bool has_street = std::ranges::any_of(terms, is_street);
   return static_cast<uint16_t>(std::ranges::count_if(terms, [&](const TQETerm& term) {
-    return !term.classifications.empty() && std::ranges::all_of(term.classifications, is_of_place);
+    if (Has(term, kScanned)) return false;
+    return has_street ? !is_street(term)
+                      : !term.classifications.empty() &&
+                            std::ranges::all_of(term.classifications, is_of_place);
   }));
 }
 
@@ -97,7 +103,7 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
   uint16_t most_missing = 0;
   if (search.pass.kind == PassState::Kind::kElsewhere) {
-    most_missing = CountPlaces(block.terms);
+    most_missing = CountDoubtful(block.terms);
   } else if (search.pass.kind != PassState::Kind::kExact) {
     most_missing = TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms);
   }

@@ -124,12 +124,16 @@ uint16_t TakenRoles(const Search& search, const LL2Data& data) {
 
 // A firm may have been found as what it is, though it was typed like a building; and people leave
 // out the end of a name. The new of "main st new sample" is not that of New York.
-bool BeginsName(const TQETerm& term, const LL2Data& data) {
+bool BeginsName(std::string_view typed, const LL2Data& data) {
+  if (typed.ends_with('*')) typed.remove_suffix(1);
   bool begins = false;
   ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
     const bool is_region = element.object == kPlace && element.level == 0;
-    begins |=
-        !is_region && kernel::StartsWithNoCase(framework::DisplayCopy(text) + ' ', term.text + ' ');
+    const std::string name = framework::DisplayCopy(text);
+    const char next = kernel::CharAt(name, typed.size());
+    // Of a postcode that is still being typed the first digits are right.
+    const bool may_end_here = next == 0 || next == ' ' || element.object == kPostcode;
+    begins |= !is_region && may_end_here && kernel::EqualFold(name.substr(0, typed.size()), typed);
   });
   return begins;
 }
@@ -163,7 +167,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   };
   for (const TQETerm& term : std::span(terms).first(result.first_matched_term)) {
     const bool is_number = Has(term, kHouseNumber | kSubPremise);
-    if (is_number ? is_left(term) : !BeginsName(term, result.data)) collect(term, term.text);
+    if (is_number ? is_left(term) : !BeginsName(term.text, result.data)) collect(term, term.text);
   }
   const TQETerm& first = terms[result.first_matched_term];
   if (result.offset != 0 && result.offset != TQEMatch::kNone && !Has(first, taken)) {
@@ -179,7 +183,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   auto is_unused = [&](size_t place, const TQETerm& term) {
     if (Has(term, kSubPremise)) return is_left(term);
     if (Has(term, kHouseNumber)) return !has_house;
-    return result.missing_terms.Has(place) && !BeginsName(term, result.data);
+    return result.missing_terms.Has(place) && !BeginsName(term.text, result.data);
   };
   for (size_t i = result.first_matched_term + 1U; i < terms.size(); ++i) {
     if (is_unused(i, terms[i])) collect(terms[i], terms[i].text);
@@ -187,6 +191,9 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   if (block.partial_term && is_unused(terms.size(), *block.partial_term)) {
     collect(*block.partial_term, block.partial_term->text);
   }
+  // "Sampleton Central" may be a quarter, though it was found as Sampleton.
+  std::erase_if(result.lacking,
+                [&](const std::string& text) { return BeginsName(text, result.data); });
   result.unmatched.insert(result.unmatched.end(), result.lacking.begin(), result.lacking.end());
   // Behind its equals that account for more of the words.
   for (const std::string& text : result.lacking) words_left += kernel::Split(text, ' ').size();
