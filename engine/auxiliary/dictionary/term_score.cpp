@@ -210,6 +210,25 @@ std::string_view OtherNumber(std::string_view name, std::string_view typed) {
   return typed.substr(start, kernel::WordEnd(typed, at) - start);
 }
 
+// The direction, where the name has only others: the S that is not N Main St.
+std::string_view OtherDirection(std::string_view name, std::string_view typed) {
+  const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
+  std::string_view other;
+  for (const std::string_view word : kernel::Split(typed, ' ')) {
+    const std::string_view direction = house_numbers::DirectionOf(word);
+    // The N of "main st n" may begin NW.
+    auto is_own = [&](std::string_view part) {
+      return house_numbers::DirectionOf(part).starts_with(direction);
+    };
+    if (direction.empty()) continue;
+    if (std::ranges::any_of(parts, is_own)) return {};
+    if (other.empty()) other = word;
+  }
+  const bool has_direction = std::ranges::any_of(
+      parts, [](std::string_view part) { return !house_numbers::DirectionOf(part).empty(); });
+  return has_direction ? other : std::string_view();
+}
+
 }  // namespace
 
 std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data) {
@@ -226,6 +245,8 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
   if (match.object == datafiles::kStreet) {
     const std::string_view other = OtherNumber(closest, searched);
     if (!other.empty()) return other;
+    const std::string_view direction = OtherDirection(closest, searched);
+    if (!direction.empty()) return direction;
   }
   return match.differences == BKSTermMatch::kReserve
              ? WordsBeside(closest, searched)

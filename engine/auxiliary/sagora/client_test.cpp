@@ -161,6 +161,9 @@ TEST_F(Sagora, PutsFirstWhatFitsBest) {
        "Urb Villa Prueba 9 Calle 1 San Ejemplo PR 00999-7209"},
       {"USA", "104 main anytown", "104 Main St Anytown NY 12395-1003"},
       {"USA", "104 mian st anytown", "104 Main St Anytown NY 12395-1003"},
+      // The street that was typed, though another one has the house.
+      {"USA", "109 s main st", "S Main St Anytown NY 12395"},
+      {"USA", "35 elm st sample falls", "Elm St Anytown NY 12395"},
       {"USA", "7 calle 1 urb villa p", "Urb Villa Prueba 7 Calle 1 San Ejemplo PR 00999-7207"},
       {"AUE", "211 creek rd, shearers' quarters", "Creek Road Sampleton NSW 2998"},
       {"USA", "104 main st n anytown ny", "104 N Main St Anytown NY 12395-1103"},

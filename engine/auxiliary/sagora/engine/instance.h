@@ -106,6 +106,7 @@ struct Search {
   indexes::SearchWork work = {};
   bool has_premise_terms = false;
   bool has_perfect_result = false;
+  bool has_known_place = false;  // a reading ends with the name of one, wherever it is
   uint16_t most_matched_items = 0;
 };
 

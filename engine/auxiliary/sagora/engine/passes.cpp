@@ -113,6 +113,7 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
                         .deadline = &search.next_progress,
                         .work = &search.work};
   const KXStatus status = BKSDispatch(request);
+  search.has_known_place |= request.last_names_place;
   return status == dictionary::kTooManyMatches ? CheckLimits(search) : status;
 }
 
@@ -202,17 +203,20 @@ KXStatus TQEAddDictHit(Search& search, uint32_t position, int32_t member,
 
 KXStatus TQERunPasses(Search& search) {
   using enum PassState::Kind;
-  const TQEPass exact{{}, {}, search.profile.passes[0].shortest_last_term};
+  const TQEPass& strict = search.profile.passes.front();
+  const TQEPass exact{{}, {}, strict.shortest_last_term};
   RETURN_IF_ERROR(RunPass(search, exact, kExact));
   for (const TQEPass& pass : search.profile.passes) {
-    if (!search.pass.goes_on) return 0;
-    RETURN_IF_ERROR(RunPass(search, pass, kOrdinary));
+    if (search.pass.goes_on) RETURN_IF_ERROR(RunPass(search, pass, kOrdinary));
+    // Where there is such a town, its streets of another name are not meant.
+    const bool is_elsewhere = search.pass.goes_on && search.has_known_place && &pass == &strict;
+    if (is_elsewhere) RETURN_IF_ERROR(RunPass(search, strict, kElsewhere));
   }
   // The short word at the end may have been all that there is to type of it.
   if (search.pass.goes_on && search.pass.partial_length >= kShortestTermOfFinalPass) {
     RETURN_IF_ERROR(RunPass(search, search.profile.passes.back(), kFinal));
   }
-  return search.pass.goes_on ? RunPass(search, search.profile.passes.front(), kElsewhere) : 0;
+  return search.pass.goes_on ? RunPass(search, strict, kElsewhere) : 0;
 }
 
 KXStatus CheckLimits(Search& search, uint64_t steps) {

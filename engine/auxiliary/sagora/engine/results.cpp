@@ -112,6 +112,31 @@ void LowerOtherStreets(std::span<TQEMatch> results) {
   }
 }
 
+bool IsSameStreet(const LL2Data& a, const LL2Data& b) {
+  bool is_same = true;
+  ForEachText(a, [&](const DDFElementCode& element, std::string_view text) {
+    const bool is_name = element.object == kStreet || element.object == kPlace;
+    is_same = is_same && (!is_name || ElementName(b, element) == text);
+  });
+  return is_same;
+}
+
+// A street may have several postcodes. The part that has the typed house comes before the one whose
+// postcode was typed.
+void LowerPartsWithoutHouse(const Search& search, std::span<TQEMatch> results) {
+  auto has_house = [&](const TQEMatch& result) {
+    return HoldsRole(search.profile, result.data, kHouseNumber);
+  };
+  for (TQEMatch& street : results) {
+    if (has_house(street)) continue;
+    for (const TQEMatch& other : results) {
+      if (!has_house(other) || !IsSameStreet(street.data, other.data)) continue;
+      street.total_score = std::min<uint16_t>(street.total_score, other.total_score - 1);
+      street.average_score = std::min<uint16_t>(street.average_score, other.average_score - 1);
+    }
+  }
+}
+
 // --- Words that a result leaves over.
 
 // The kinds of term for which the address has no room any more.
@@ -214,6 +239,7 @@ void TQEFinishResults(Search& search) {
   if (search.profile.unmatched_terms) {
     for (TQEMatch& result : results) TQEAddUnmatchedTerms(search, result);
   }
+  LowerPartsWithoutHouse(search, results);
   std::ranges::stable_sort(results, RanksBefore);
   auto leaves_name = [&](const TQEMatch& result) {
     return results.front().names_left_over == 0 && result.names_left_over > 0 &&

@@ -396,11 +396,6 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   match.term_count = static_cast<uint16_t>(counted + block.partial_term.has_value());
   match.term_score = hit.term_score;
   match.has_other_street = hit.has_other_street;
-  match.has_names_as_typed =
-      !hit.partial_missed && hit.lacking.empty() &&
-      std::ranges::all_of(hit.matches, [](const BKSTermMatch& found) {
-        return found.differences == 0 || found.differences == BKSTermMatch::kReserve;
-      });
   match.first_matched_term = hit.first_matched_term;
   match.lacking.assign(hit.lacking.begin(), hit.lacking.end());
   // Another postcode is no misspelt one, nor is a town that exists.
@@ -408,9 +403,19 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
     return found.TookPart() && !found.IsLikeOtherPlace() &&
            (found.object != kPostcode || found.differences == 0);
   };
+  // People know their street and town better than the postcode.
+  auto is_as_typed = [](const TQETerm& term, const BKSTermMatch& found) {
+    return found.differences == 0 || found.differences == BKSTermMatch::kReserve ||
+           std::ranges::all_of(term.classifications,
+                               [](const DDFElementCode& code) { return code.object == kPostcode; });
+  };
+  match.has_names_as_typed = !hit.partial_missed && hit.lacking.empty();
   auto found = hit.matches.begin();
-  for (size_t term = 0; term < block.terms.size() && found != hit.matches.end(); ++term) {
-    if (!Has(block.terms[term], kScanned) && !is_there(*found++)) match.missing_terms.Add(term);
+  for (size_t index = 0; index < block.terms.size() && found != hit.matches.end(); ++index) {
+    const TQETerm& term = block.terms[index];
+    if (Has(term, kScanned)) continue;
+    if (!is_there(*found)) match.missing_terms.Add(index);
+    match.has_names_as_typed &= is_as_typed(term, *found++);
   }
   if (hit.partial_missed) match.missing_terms.Add(block.terms.size());
   return match;
