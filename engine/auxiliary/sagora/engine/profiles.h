@@ -21,6 +21,7 @@ inline constexpr uint16_t kDashedNumber = 0x100;  // 5-7
 inline constexpr uint16_t kBuildingName = 0x200;
 inline constexpr uint16_t kSubPremise = 0x400;
 inline constexpr uint16_t kOnlyStreet = 0x800;
+inline constexpr uint16_t kOnlyPostcode = 0x04;
 
 struct Role {
   uint16_t mark = 0;  // kHouseNumber, kBuildingName, kSubPremise or none

@@ -97,11 +97,47 @@ void TQEResolveRanges(Search& search) {
   std::erase_if(search.results, [](const TQEMatch& result) { return result.unresolved_range; });
 }
 
+// A firm may have been found as what it is, though it was typed like a building, and a town by that
+// of a neighbour; and people leave out the end of a name. The new of "main st new sample" is not
+// that of New York.
+bool BeginsName(std::string_view typed, const LL2Data& data) {
+  if (typed.ends_with('*')) typed.remove_suffix(1);
+  bool begins = false;
+  ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
+    const bool is_region = element.object == kPlace && element.level == 0;
+    while (!is_region && !text.empty() && !begins) {
+      const std::string_view first = FirstName(text);
+      const std::string name = framework::DisplayCopy(first);
+      const char next = kernel::CharAt(name, typed.size());
+      // Of a postcode that is still being typed the first digits are right.
+      const bool may_end_here = next == 0 || next == ' ' || element.object == kPostcode;
+      begins = may_end_here && kernel::EqualFold(name.substr(0, typed.size()), typed);
+      text.remove_prefix(std::min(first.size() + 1, text.size()));
+    }
+  });
+  return begins;
+}
+
+// The street and the town, though not the postcode.
+bool HasNamesAsTyped(const Search& search, const TQEMatch& match) {
+  if (match.has_misspelt_name || !match.lacking.empty()) return false;
+  const Block& block = search.blocks[match.block];
+  auto is_missing = [&](size_t place, const TQETerm& term) {
+    return match.missing_terms.Has(place) && !Has(term, kOnlyPostcode) &&
+           !BeginsName(term.text, match.data);
+  };
+  for (size_t i = 0; i < block.terms.size(); ++i) {
+    if (is_missing(i, block.terms[i])) return false;
+  }
+  return !block.partial_term || !is_missing(block.terms.size(), *block.partial_term);
+}
+
 // For "18 Walker Court" a Walker Court without that number comes before 18 Walter Crescent.
-void LowerOtherStreets(std::span<TQEMatch> results) {
+void LowerOtherStreets(const Search& search, std::span<TQEMatch> results) {
+  if (std::ranges::none_of(results, &TQEMatch::has_other_street)) return;
   uint16_t least_total = UINT16_MAX, least_average = UINT16_MAX;
   for (const TQEMatch& result : results) {
-    if (!result.has_names_as_typed) continue;
+    if (!HasNamesAsTyped(search, result)) continue;
     least_total = std::min(least_total, result.total_score);
     least_average = std::min(least_average, result.average_score);
   }
@@ -145,22 +181,6 @@ uint16_t TakenRoles(const Search& search, const LL2Data& data) {
     return kHouseNumber | kSubPremise;
   }
   return HoldsRole(search.profile, data, kHouseNumber) ? kHouseNumber : 0;
-}
-
-// A firm may have been found as what it is, though it was typed like a building; and people leave
-// out the end of a name. The new of "main st new sample" is not that of New York.
-bool BeginsName(std::string_view typed, const LL2Data& data) {
-  if (typed.ends_with('*')) typed.remove_suffix(1);
-  bool begins = false;
-  ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
-    const bool is_region = element.object == kPlace && element.level == 0;
-    const std::string name = framework::DisplayCopy(text);
-    const char next = kernel::CharAt(name, typed.size());
-    // Of a postcode that is still being typed the first digits are right.
-    const bool may_end_here = next == 0 || next == ' ' || element.object == kPostcode;
-    begins |= !is_region && may_end_here && kernel::EqualFold(name.substr(0, typed.size()), typed);
-  });
-  return begins;
 }
 
 ptrdiff_t CountNames(std::span<const std::string> texts) {
@@ -235,7 +255,7 @@ void TQEFinishResults(Search& search) {
   std::vector<TQEMatch>& results = search.results;
   TQEResolveRanges(search);
   TQEDropSamePosition(results);
-  LowerOtherStreets(results);
+  LowerOtherStreets(search, results);
   if (search.profile.unmatched_terms) {
     for (TQEMatch& result : results) TQEAddUnmatchedTerms(search, result);
   }

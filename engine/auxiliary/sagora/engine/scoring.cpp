@@ -403,19 +403,16 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
     return found.TookPart() && !found.IsLikeOtherPlace() &&
            (found.object != kPostcode || found.differences == 0);
   };
-  // People know their street and town better than the postcode.
-  auto is_as_typed = [](const TQETerm& term, const BKSTermMatch& found) {
-    return found.differences == 0 || found.differences == BKSTermMatch::kReserve ||
-           std::ranges::all_of(term.classifications,
-                               [](const DDFElementCode& code) { return code.object == kPostcode; });
+  auto is_misspelt = [](const BKSTermMatch& found) {
+    return found.TookPart() && found.object != kPostcode && found.differences > 0 &&
+           found.differences != BKSTermMatch::kReserve;
   };
-  match.has_names_as_typed = !hit.partial_missed && hit.lacking.empty();
   auto found = hit.matches.begin();
   for (size_t index = 0; index < block.terms.size() && found != hit.matches.end(); ++index) {
     const TQETerm& term = block.terms[index];
     if (Has(term, kScanned)) continue;
     if (!is_there(*found)) match.missing_terms.Add(index);
-    match.has_names_as_typed &= is_as_typed(term, *found++);
+    match.has_misspelt_name |= is_misspelt(*found++);
   }
   if (hit.partial_missed) match.missing_terms.Add(block.terms.size());
   return match;

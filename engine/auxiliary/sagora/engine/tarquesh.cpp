@@ -113,6 +113,7 @@ void ClassifyTerm(const TQESearchProfile& profile, TQETerm& term) {
     return static_cast<size_t>(std::ranges::count(codes, object, &DDFElementCode::object));
   };
   if (count(datafiles::kStreet) == codes.size()) term.flags |= kOnlyStreet;
+  if (count(datafiles::kPostcode) == codes.size()) term.flags |= kOnlyPostcode;
   if (count(datafiles::kPremise) > 0) term.flags |= kMayBePremise;
   if (count(datafiles::kPremise) < codes.size()) return;
 

@@ -69,13 +69,13 @@ struct TQEMatch {
   bool unresolved_range = false;
   bool through_variant = false;  // a text was found by another name than its official one
   uint32_t variant_matches = 0;
-  bool has_begun_name = false;      // a name goes on behind what was typed
-  bool has_names_as_typed = false;  // all of them: street, town and postcode
-  bool has_other_street = false;    // one that is only similar
-  uint32_t resolved_position = 0;   // the deepest node that the input accounts for
-  uint32_t highest_position = 0;    // the deepest node of the address
-  uint32_t range_position = 0;      // the base address that it belongs to; results tie by it
-  bool partial = false;             // addresses lie below it
+  bool has_begun_name = false;     // a name goes on behind what was typed
+  bool has_misspelt_name = false;  // of a street, town or building
+  bool has_other_street = false;   // one that is only similar
+  uint32_t resolved_position = 0;  // the deepest node that the input accounts for
+  uint32_t highest_position = 0;   // the deepest node of the address
+  uint32_t range_position = 0;     // the base address that it belongs to; results tie by it
+  bool partial = false;            // addresses lie below it
   bool premise_text_present = false;
   bool premise_difference = false;
   uint16_t term_count = 0, matched_items = 0;
