@@ -186,7 +186,13 @@ TEST_F(SingleLine, NeedsNoCommas) {
 TEST_F(SingleLine, KeepsWhatItTakesForATypingMistake) {
   Expect("GBR", {{"12 new high street, anytown", "12 High Street Anytown 80 [new]"}});
   Expect("DEU", {{"hauptstr. 3 fo, musterstadt", "3 Hauptstraße Musterstadt 95 [fo]"}});
-  Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample 73"}});
+  Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample 73"},
+                 {"1 ct anytown", "Anytown Station 1 Station Plz Sample 85 [ct]"}});
+  // Nobody sees that Anytown is also Newtown.
+  Expect("GBR", {{"high street, nortown", "High Street Anytown 80 [nortown]"},
+                 {"high street, newtwon", "High Street Anytown 80"}});
+  // The Gare of Avenue de la Gare is but like the "grand".
+  Expect("LUX", {{"5 grand-rue", ""}});
 }
 
 // The postcode and the number are enough, though there is such a street elsewhere.
@@ -302,6 +308,7 @@ TEST_F(SingleLine, NeedsOneNameThatItKnows) {
 
 TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
   Expect("GBR", {{"25 high street, a", "25 Rose House High Street Anytown 100"},
+                 {"b chapel row, any", "B Chapel Row Anytown 100"},
                  {"25 high street, a,", "25 Rose House High Street Anytown 66 [a]"},
                  {"12 high street, ab1 2", "12 High Street Anytown 100"},
                  {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},

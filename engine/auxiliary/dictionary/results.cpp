@@ -179,7 +179,7 @@ class ResultMaker {
       if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
     }
     scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
-    TakePassedOver();
+    if (!TakePassedOver()) return 0;
     RETURN_IF_ERROR(Rematch(item));
     RETURN_IF_ERROR(TryPartedNumbers(item));
     const bool is_elsewhere = IsFlatOfAnotherHouse();
@@ -223,7 +223,9 @@ class ResultMaker {
            });
   }
 
-  void TakePassedOver() {
+  // False when the street has none of the words with which it was found, as the Gare of Avenue de
+  // la Gare is but like the "grand" of "Grand-Rue".
+  bool TakePassedOver() {
     // Muster is more like "Musterst", which begins Musterstadt all the same.
     BKSTermMatch& last = terms_.back();
     const bool is_begun = last.IsLikeOtherPlace() &&
@@ -232,13 +234,16 @@ class ResultMaker {
     if (is_begun) last.names_other = false;
     for (uint16_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = terms_[i];
-      const std::string_view words = term.IsLikeOtherPlace() || IsNamedBetter(term)
-                                         ? std::string_view(task_.terms[i].text)
-                                         : BKGPassedOver(task_.terms[i].text, term, record_);
+      const std::string_view text = task_.terms[i].text;
+      const bool is_other = term.IsLikeOtherPlace() || IsNamedBetter(term);
+      const std::string_view words = is_other ? text : BKGPassedOver(text, term, record_);
       if (words.empty()) continue;
+      const bool is_all = text.size() - words.size() <= term.non_indexed_word.size() + 1;
+      if (is_all && !is_other && term.object == kStreet) return false;
       term.state = BKSTermMatch::State::kTextLeft;
       leftovers_.TakePassedOver(i, words, term);
     }
+    return true;
   }
 
   KXStatus Finish() {
@@ -615,6 +620,10 @@ bool Task::HoldsRoute(const Item& term) const {
                              &house_numbers::Number::whole);
 }
 bool Task::IsUnit(const Item& term) const {
+  // That of "2 rue Haute, b" may begin the town.
+  const bool is_letter =
+      &term == terms.data() && term.text.size() == 1 && kernel::IsAnyLetter(term.text.front());
+  if (is_letter) return true;
   const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
   return numbers.AreAll() && numbers.House() == nullptr;
 }

@@ -114,7 +114,7 @@ struct Task {
   bool HasFormOfPostcode(const Item& term) const;
   // With letters it is no house number: "AB1 2CD", "9999 XA".
   bool IsClearPostcode(const Item& term) const;
-  // "Flat 2", "3rd Floor"
+  // "Flat 2", "3rd Floor", and the letter in front of "A, Chapel Row".
   bool IsUnit(const Item& term) const;
   // "RR 2"
   bool IsRoute(const Item& term) const;

@@ -102,7 +102,7 @@ bool StandsInAddress(const LL2Data& data, std::string_view words) {
 }
 
 // The longest words without which the text would be closer to the name by all their letters.
-std::string_view WordsLeftOut(std::string_view searched, const std::string& name, size_t most,
+std::string_view WordsLeftOut(std::string_view searched, const std::string& name,
                               const LL2Data& data) {
   const unsigned distance = BKSEditDistance(ForComparing(searched), name);
   std::string_view longest;
@@ -113,7 +113,7 @@ std::string_view WordsLeftOut(std::string_view searched, const std::string& name
       end = kernel::WordEnd(searched, kernel::SkipBlanks(searched, end));
       const std::string_view words = searched.substr(start, end - start);
       const size_t letters = LettersAndDigits(words).size();
-      if (letters > most) break;
+      if (letters > distance) break;
       const std::string rest =
           ForComparing(searched.substr(0, start)) + ForComparing(searched.substr(end));
       const bool is_left_out = letters > most_letters && !rest.empty() &&
@@ -237,20 +237,27 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
   LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
   if (level == nullptr) return {};
   const std::string_view searched = SearchedText(term, match.non_indexed_word);
-  const std::string_view closest = FindClosestName(*level, searched).text;
-  const std::string name = ForComparing(closest);
+  const ClosestName found = FindClosestName(*level, searched);
+  const std::string_view closest = found.text;
+  const std::string name = ForComparing(closest), typed = ForComparing(searched);
   // A postcode with another digit is that of other people.
-  const bool has_name = ForComparing(searched).find(name) != std::string::npos;
+  const bool has_name = typed.find(name) != std::string::npos;
   if (match.object == datafiles::kPostcode && !has_name) return searched;
+  // "Nortown" is hardly the Newtown by which some know Anytown, and nobody sees that name.
+  const bool is_unlikely = match.object == datafiles::kPlace && found.number > 0 &&
+                           match.differences > 1 && !std::ranges::is_permutation(typed, name);
+  if (is_unlikely) return searched;
   if (match.object == datafiles::kStreet) {
     const std::string_view other = OtherNumber(closest, searched);
     if (!other.empty()) return other;
     const std::string_view direction = OtherDirection(closest, searched);
     if (!direction.empty()) return direction;
   }
-  return match.differences == BKSTermMatch::kReserve
-             ? WordsBeside(closest, searched)
-             : WordsLeftOut(searched, name, match.differences, data);
+  // Of the two letters of "1 ct" one may be wrong, and then they are like any name.
+  constexpr size_t kShortest = 3;
+  const bool may_be_beside =
+      match.differences == BKSTermMatch::kReserve || LettersAndDigits(searched).size() < kShortest;
+  return may_be_beside ? WordsBeside(closest, searched) : WordsLeftOut(searched, name, data);
 }
 
 bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data) {

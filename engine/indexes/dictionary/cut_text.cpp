@@ -26,7 +26,7 @@ constexpr int kNumberOfBuilding = 6;
 // "High Street 12" is possible, but "High Street 2998" ends with a postcode.
 constexpr int kNumberBehind = 1, kPostcodeBehind = 10;
 constexpr int kUnfinished = 3;
-constexpr int kTypeInFront = 12, kPostcodeInFront = 12;
+constexpr int kTypeInFront = 16, kPostcodeInFront = 12;
 constexpr int kUnknownWord = 25, kUnknownType = 11, kUnknownNumber = 5;
 
 class TextCutter {
