@@ -229,6 +229,8 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("ESP",
          {{"calle nueva 2, 1 izda, villaejemplo", "Villaejemplo 33 [calle nueva 2] [1 Izda]"}});
   Expect("SGP", {{"contoh avenue 3 35 #05-12", "35 #05-12 Contoh Avenue 3 100"}});
+  Expect("GBR", {{"99 high street xx 2, anytown", "High Street Anytown 50 [99] [xx 2]"}});
+  Expect("DEU", {{"3 hauptstr. 5, musterstadt", "5 Hauptstraße Musterstadt 75 [3]"}});
   Expect("DEU", {{"hauptstr. 2 ab", "2ab Hauptstraße Musterstadt 100"},
                  {"hauptstr.3 musterstadt", "3 Hauptstraße Musterstadt 100"}});
   Expect("NLD",
@@ -250,7 +252,8 @@ TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
   // Nor is it Main St in a town that is a little like the one that was typed.
   Expect("USA", {{"102 s main st, eampleville", "102 S Main St Sample 66 [eampleville]"}});
   Expect("CAN", {{"118 e main st s, sampleville", "118 Main St N 71 [e]|118 Main St S 73 [e]"}});
-  Expect("USA", {{"7 maple dr, new sample", "7 Maple Dr Sample 66 [new sample]"},
+  Expect("USA", {{"10120 east st, sample falls", "10120 East St Example 66 [sample falls]"},
+                 {"7 maple dr, new sample", "7 Maple Dr Sample 66 [new sample]"},
                  {"18 harbor dr, anytown", "18 Harbor Dr Example 66 [anytown]"},
                  {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo 66 [sample falls]"},
                  {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample 72 [new sample]"},
@@ -271,7 +274,7 @@ TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
 // A unit lies in its house also where it has no number, and "14b" may be Flat B in number 14.
 TEST_F(SingleLine, FindsUnitsInTheirHouses) {
   Expect("DEU", {{"am mühlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt 100"},
-                 {"am mühlbach 9 hinterhaus", "Am Mühlbach Musterstadt 50 [9 hinterhaus]"}});
+                 {"am mühlbach 9 hinterhaus", "Am Mühlbach Musterstadt 33 [9] [hinterhaus]"}});
   Expect(
       "GBR",
       {{"apt f the old maltings, anyt", "Unit F The Old Maltings Station Road Anytown 93"},
@@ -286,6 +289,9 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
   Expect("ESP", {{"calle mayor 2 1º 9",
                   "2 Calle Mayor San Ejemplo 66 [1 9]|2 Calle Mayor Villaejemplo 66 [1 9]"}});
   Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [7e]"}});
+  // With misspelt types "400 king st w u 3" has more readings than are tried.
+  Expect("CAN", {{"maple tower, 400 king st w u 3, sample bay",
+                  "Unit 3 400 Maple Tower King St W 85 [sample bay]"}});
   Expect("LPG", {{"rose house, high street, ab1 2", "Rose House High Street Anytown 100"}});
 }
 

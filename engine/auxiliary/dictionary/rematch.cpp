@@ -496,6 +496,9 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
     return is_alone || is_in_building || FollowsUnitWord(piece.term, *number) ||
            !LL2HasTag(data, own);
   }
+  // The 2 of "25 High Street xx 2" is no house beside number 25.
+  const bool is_beside = house_ != nullptr && number->value != house_->value;
+  if (is_beside && IsInAnotherHouse(data)) return false;
   const Fit fit = house_numbers::CompareHouse(*task_.instance.habits, *number, data);
   const bool is_addition_typed = !kernel::IsDigit(piece.words[word].front()) ||
                                  piece.words[word].data() != number->value.data();

@@ -23,8 +23,8 @@ constexpr int kNoName = INT_MAX / 2;
 constexpr int kName = 10;
 // "The Bell 12, High Street" is less likely than "The Bell, 12 High Street".
 constexpr int kNumberOfBuilding = 6;
-// "High Street 12" is possible, but "High Street 2998" ends with a postcode.
-constexpr int kNumberBehind = 1, kPostcodeBehind = 10;
+// "High Street 12" and "12 Hauptstr." are possible, but "High Street 2998" ends with a postcode.
+constexpr int kUnusualNumber = 1, kPostcodeBehind = 10;
 constexpr int kUnfinished = 3;
 constexpr int kTypeInFront = 16, kPostcodeInFront = 12;
 constexpr int kUnknownWord = 25, kUnknownType = 11, kUnknownNumber = 5;
@@ -130,8 +130,11 @@ class TextCutter {
     if (is_postcode && end > start + 1 && has_other_number) {
       way->cost += kPostcodeInFront;
     }
-    if (last.is_number && !words_[start].is_number) {
-      way->cost += last.is_place ? kPostcodeBehind : kNumberBehind;
+    if (last.is_number != words_[start].is_number) {
+      const bool has_unusual_number = last.is_number != habits_.number_follows_street;
+      way->cost += last.is_number && last.is_place ? kPostcodeBehind
+                   : has_unusual_number            ? kUnusualNumber
+                                                   : 0;
     }
     return 0;
   }

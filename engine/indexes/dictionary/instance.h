@@ -72,8 +72,10 @@ struct Term {
     // "Mill Lane Anytown" is neither Anytown nor Anytown Station, as another street's type is left
     // out only for a street.
     if (match.IsReserve()) return !match.type_leads || object == datafiles::kStreet;
-    // Where there is a Mill Lane, it is no misspelt Mill Farm.
-    return match.differences == 0 || named_objects == 0 || Names(object);
+    // Where there is a Mill Lane, it is no misspelt Mill Farm, but may be a mistyped Hill Lane.
+    constexpr uint16_t kMostSlips = 1;
+    const bool is_slip = object != datafiles::kStreet || match.differences <= kMostSlips;
+    return match.differences == 0 || named_objects == 0 || (Names(object) && is_slip);
   }
 
   const BKSSearchTerm* input = nullptr;

@@ -163,6 +163,10 @@ KXStatus KeepBestReadings(std::vector<BKSDictMatch>& matches, Pace& pace) {
 }
 
 KXStatus LookUpTerm(Search& search, Term& term) {
+  // Where the others have taken all readings, a term keeps what it has found with fewer
+  // differences.
+  if (std::ranges::all_of(term.look_ups, &std::vector<BKSDictTerm>::empty, &Term::LookUp::readings))
+    return 0;
   for (const Term* twin = search.terms.data(); twin != &term; ++twin) {
     if (twin->look_ups == term.look_ups) {
       term.matches = twin->matches;
