@@ -243,6 +243,27 @@ TEST_F(Scenarios, AStreetOfOneWordNeedsNoComma) {
   }
 }
 
+// Without a comma, its first word may be taken for the end of the street.
+TEST_F(Scenarios, ATownMayBeginWithADirection) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL1 L2 S1 C1 P1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L11:Kent; L21:Sampleford; S11:High^Street; C11:AB1 1AA; P11:3\n"
+                     "; S11:Station^Road^East; C11:AB1 1AB; P11:3\n"
+                     "L11:Kent; L21:East Sampleford; S11:High^Street; C11:AB2 1AA; P11:3\n"
+                     "; S11:Esplanade; C11:AB2 1AB; P11:3\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const auto& [typed, answer] : std::initializer_list<Row>{
+           {"3 High Street East Sampleford", "R9 3 High Street|East Sampleford|AB2 1AA"},
+           {"3 High Street E Sampleford, Kent", "R9 3 High Street|East Sampleford|AB2 1AA"},
+           {"3 Station Road East Sampleford", "R9 3 Station Road East|Sampleford|AB1 1AB"},
+           {"3 Esplanade East Sampleford", "R9 3 Esplanade|East Sampleford|AB2 1AB"}}) {
+    const std::string code = client.Search(typed);
+    EXPECT_EQ(code + " " + client.Lines(), answer) << typed;
+  }
+}
+
 TEST_F(Scenarios, AStateRouteIsNoUSRoute) {
   Install("USA",
           "@set USA date=15/03/2026\n@order\nX1 L1 L3 C1 S1 P1\n"

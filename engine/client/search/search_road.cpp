@@ -321,6 +321,19 @@ size_t EndOfWordsBeforeTown(const SLCInstance& instance, std::string_view text) 
   return 0;
 }
 
+// Where the street of the text may have another end than the one it was parted at, or 0.
+size_t OtherStreetEnd(const SLCInstance& instance, std::string_view text) {
+  if (instance.Block().postcode.token || instance.Block().all_lines_in_layout) return 0;
+  for (size_t start = 0; start < text.size();) {
+    const std::string_view part = text.substr(start, text.find(',', start) - start);
+    const size_t next = start + part.size() + 1;
+    const size_t end = SLCOtherStreetEnd(instance.settings, part, next > text.size());
+    if (end > 0) return start + end;
+    start = next;
+  }
+  return 0;
+}
+
 // The places of the text where a comma may be missing, the likeliest first, if the answer asks for
 // one.
 std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view text) {
@@ -358,11 +371,14 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   // The engine reports after each piece of work. Of a million addresses, one that can be found is
   // found within 700 reports, and a line of any other words would go on for thousands.
   constexpr uint32_t kMostReports = 1000;
-  const std::vector<size_t> commas = CommasToTry(instance, text);
+  Quality best_quality(instance);
+  if (best_quality.is_sure) return 0;
+  std::vector<size_t> commas = CommasToTry(instance, text);
+  if (const size_t end = OtherStreetEnd(instance, text); end > 0)
+    commas.insert(commas.begin(), end);
   if (commas.empty()) return 0;
   const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
 
-  Quality best_quality(instance);
   Answer best(instance);
   for (const size_t comma : commas) {
     if (IsLate(instance) || instance.reports > kMostReports) break;

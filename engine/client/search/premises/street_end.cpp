@@ -35,6 +35,18 @@ class StreetReader {
     return BehindSingleWord();
   }
 
+  size_t OtherEnd(bool is_last_part) const {
+    if (NumberFollows() || numbers_.ReadBy().type_leads) return 0;
+    if (const size_t end = BehindType(); end > 0) {
+      const size_t last = WordBefore(end);
+      return IsDirection(kernel::Trim(text_.substr(last, end - last))) ? last : 0;
+    }
+    const Number* house = numbers_.House();
+    std::string_view rest = house == nullptr ? "" : Behind(*house);
+    const bool is_type = is_last_part && IsType(TakeWord(rest));
+    return is_type && !rest.empty() ? EndBefore(rest) : 0;
+  }
+
   // "The Green" and "rue de la Gare" are names as a whole.
   std::vector<size_t> MissingCommas() const {
     constexpr size_t kMostWords = 3;  // of a town
@@ -294,6 +306,10 @@ bool SLCMayEndSooner(const ClientSettings& settings, std::string_view street) {
 
 size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text) {
   return StreetReader(settings, text).End();
+}
+
+size_t SLCOtherStreetEnd(const ClientSettings& settings, std::string_view text, bool is_last_part) {
+  return StreetReader(settings, text).OtherEnd(is_last_part);
 }
 
 }  // namespace search_client

@@ -20,6 +20,11 @@ size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text);
 // the "Sample" of "rue Haute Sample | Bay".
 bool SLCMayEndSooner(const ClientSettings& settings, std::string_view street);
 
+// Where the street may end as well, or 0: before the East of "3 High Street East Grinstead", which
+// is the street's or the town's, and behind the type of "3 Esplanade Port Sample". "12 Court Farm"
+// is a name as a whole when another part follows, which has the town.
+size_t SLCOtherStreetEnd(const ClientSettings& settings, std::string_view text, bool is_last_part);
+
 // Where a comma may be missing when none of that tells. "4 The Strand Newport Sample" may end in
 // Sample or Newport Sample, "5 Rue Haute Atelier" in a workshop, and "Annexe 5 Rue Haute" begin
 // with one.
