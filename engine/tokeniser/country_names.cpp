@@ -12,6 +12,7 @@ namespace {
 constexpr size_t kTokensTriedForNames = 2;
 constexpr size_t kLongestCode = 3;  // UK, USA
 constexpr size_t kShortestNameBeforePostcode = 3;
+constexpr std::string_view kNewSouthWales = "NEWSOUTHWALES";  // names Australia, and a state of it
 constexpr DDFElementCode kCountryElement[] = {{datafiles::kCountry, 0, 0}};
 
 // A country whose name is also that of its town.
@@ -81,12 +82,33 @@ class CountrySpotter {
     }
     if (!country) country = ByFirstWords();
     if (!country && search_.cities && search_.home != nullptr) country = ByCity();
+    if (country && search_.cut) CutSecondName(*country);
     return search_.cut ? CutEuroPrefix() : 0;
   }
 
  private:
   // All that was typed, without commas. Country spotting leaves it to its first words.
   bool IsOnlyToken() const { return search_.cut && block_.tokens.size() == 1; }
+
+  // "Anytown, England, AB1 2CD, UK" names it twice.
+  void CutSecondName(const Country& country) {
+    std::span<TOKToken> before(block_.tokens);
+    while (!before.empty() && !before.back().consumed) before = before.first(before.size() - 1);
+    if (before.empty() || search_.name == CountryName::kStays) return;
+    do {
+      before = before.first(before.size() - 1);
+    } while (!before.empty() && FindPostcode(before.back().text));
+    if (before.size() < 2 || before.back().user.mask != 0) return;
+
+    TOKToken& token = before.back();
+    const std::string key = NameKey(token.text);
+    const auto found = search_.countries.names.find(key);
+    const bool is_name =
+        found != search_.countries.names.end() && found->second.kind == country.kind;
+    if (!is_name || key == kNewSouthWales) return;
+    block_.country_alone = token.text;
+    token.consumed = true;
+  }
 
   // The country's name does not stand in for the letters before its postcode: "F-96100 Ville,
   // France" has both.
@@ -231,7 +253,6 @@ class CountrySpotter {
   // Tries the whole token, then without its first word, and so on.
   std::optional<Country> ByName(size_t index, const CountriesByName& names, bool heed_conflicts,
                                 bool first_tried) {
-    constexpr std::string_view kNewSouthWales = "NEWSOUTHWALES";
     const std::string whole = WithoutAnd(block_.tokens[index].text);
     const std::string_view text = std::string_view(whole).substr(0, EndOfName(whole));
     const bool precedes_postcode = text.size() < whole.size();

@@ -32,6 +32,10 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
       {DataSetKind::kGbr, {"High Street Ely UK", "High Street Ely|(UK)"}},
       {DataSetKind::kGbr, {"12 High Street Ely England", "12 High Street Ely|(England)"}},
       {DataSetKind::kGbr, {"Research UK,High Street,Ely", "Research UK|High Street|Ely"}},
+      {DataSetKind::kGbr, {"Road,Ely,England UK", "Road|Ely|(England)|(UK)"}},
+      {DataSetKind::kGbr, {"Road,Wales,Ely,UK", "Road|Wales|Ely|(UK)"}},
+      {DataSetKind::kAus,
+       {"Road,Ely,New South Wales,Australia", "Road|Ely|New South Wales|(Australia)"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100", "Rue|Ville 96100"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100,France", "Rue|Ville 96100|(France)"}},
       {DataSetKind::kLux, {"Rue,L-9991 Ville Luxembourg", "Rue|L-9991 Ville|(Luxembourg)"}},
@@ -45,6 +49,8 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
             "High Street|Ely AB1 2CD|(Great Britain)");
   EXPECT_EQ(TestTokeniser().Cut("High Street,Ely,England AB1 2CD"),
             "High Street|Ely|(England)|AB1 2CD");
+  EXPECT_EQ(TestTokeniser().Cut("High Street,Ely,Scotland,AB1 2CD,Great Britain"),
+            "High Street|Ely|(Scotland)|AB1 2CD|(Great Britain)");
   EXPECT_EQ(TestTokeniser().Cut("High Street,Ely UK AB1 2CD"), "High Street|Ely|(UK)|AB1 2CD");
 }
 
