@@ -418,6 +418,15 @@ TEST_F(Countries, ADanishDoorIsToldWithItsFloor) {
           {"Havnegade 9, 1 th, Prøveby", "R5 Havnegade 9|1099 Prøveby [1 th]"},
           {"Havnegade 7, 2. tv, Prøveby", "P5 Havnegade 7|1099 Prøveby [2. tv]"},
           {"Havnegade 7 tv, Prøveby", "P5 Havnegade 7|1099 Prøveby [tv]"}});
+
+  // An operator is not offered the doors of other floors.
+  const TestClient interactive(
+      {.map = "DNK", .engine = framework::kVerificationEngine, .scripted = false});
+  for (const char* floor : {"3.", "kl."}) {
+    const std::string typed = "Havnegade 7, " + std::string(floor) + " th, 1099";
+    EXPECT_EQ(interactive.Search(typed), "P5") << typed;
+    EXPECT_EQ(interactive.Unused(), std::string(floor) + " th") << typed;
+  }
 }
 
 TEST_F(Countries, InSingaporeABlockIsFoundWithoutItsUnit) {

@@ -111,10 +111,11 @@ class ScanMatch {
     return objects != 0 ? SLGPartialAddPosition(instance_, objects, highest) : 0;
   }
 
-  // When the address itself was not typed whole, what was typed above it may be all there is to
-  // find.
+  // When the address itself was not typed whole, or has another floor between it and its house,
+  // what was typed above it may be all there is to find.
   KXStatus NotePartialsAbove(ScanPath path) const {
-    if (FitsWhole(path.front())) return 0;
+    const auto last_typed = std::ranges::find_if(path.rbegin(), path.rend(), FitsText).base();
+    if (FitsWhole(path.front()) && std::all_of(path.begin(), last_typed, FitsText)) return 0;
     const size_t lowest = path.front().object == datafiles::kPlaceholder ? 2 : 1;
     uint32_t objects = SLGElementObjectBits(step_);
     for (size_t i = path.size(); i-- > lowest;) {
