@@ -132,6 +132,8 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"Calle 1, San Ejemplo, PR 00999", "P9P9"},
           {"PO Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"PO Box 7, Sample Falls, NY", "R9 PO Box 7 Sample Falls NY 12394-0007"},
+          {"Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
+          {"Box 7, RR 1, Anytown, NY 12396", "R5 RR 1 Box 7 Anytown NY 12396-3207"},
           {"1200 State Route 66, Sample Falls, NY 12394",
            "R9 Sixty-Six Diner 1200 State Route 66 Sample Falls NY 12394-1301"},
           {"125 Main St, Anytown, NY 12395",
@@ -250,6 +252,8 @@ TEST_F(AmericanScenarios, ALayoutWithRetentionKeepsWhatTheDataLack) {
   Expect(Client("USA"), {{kInput, "R5 123 Main St Anytown NY 12395-1021 + Rear Apt 9"}});
   Expect(Client("USA", "UseExtendedRetention=Yes"),
          {{kInput, "R9 123 Main St Apt 9 Rear Anytown NY 12395-1021"},
+          {"123 Main St, Bldg 4 Apt 2, Anytown, NY",
+           "R9 123 Main St Bldg 4 Apt 2 Anytown NY 12395-1021"},
           {"Jo Sample, 123 Main St #4, Anytown, NY",
            "R9 Jo Sample 123 Main St #4 Anytown NY 12395-1021"}});
   Expect(

@@ -103,6 +103,7 @@ constexpr Case kSampleCases[] = {
     {"Lookout Lodge Summit Drive Mount Sample NSW",
      "R9 Lookout Lodge|Summit Drive|Mount Sample NSW 2996"},
     {"PO Box 3 Sampleton NSW 2998", "R9 PO Box 3|Sampleton NSW 2998"},
+    {"Post Office Box 3,Sampleton NSW 2998", "R9 PO Box 3|Sampleton NSW 2998"},
     {"RMB 102,Exampleton NSW 2997", "R9 RMB 102|Exampleton NSW 2997"},
     {"Care PO Exampleton,Exampleton NSW 2997", "R9 Care PO Exampleton|Exampleton NSW 2997"},
     {"PO Box 1001,Anytown NSW 2999", "P5 Anytown NSW 2999"},

@@ -70,6 +70,20 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   text.replace(text.size() - road.size() + code.size(), 1, " Route ");
 }
 
+// "Box 7, Anytown, NY 12395" leaves out the PO. Beside another number it may be a rural route's.
+void WriteOutBox(std::vector<TOKToken>& tokens) {
+  constexpr size_t kZipCode = 5;
+  if (tokens.empty() || !kernel::StartsWithNoCase(tokens.front().text, "Box ")) return;
+  size_t numbers = 0;
+  for (const TOKToken& token : tokens) {
+    for (std::string_view rest = token.text; !rest.empty();) {
+      const std::string_view word = kernel::TakeWord(rest);
+      numbers += word.size() < kZipCode && std::ranges::all_of(word, kernel::IsDigit);
+    }
+  }
+  if (numbers == 1) tokens.front().text.insert(0, "PO ");
+}
+
 // "Hauptstr.5" is "Hauptstr 5", but P.O.Box and "1.tv" stay.
 void OpenBehindAbbreviations(std::string& text) {
   for (size_t dot = 0; (dot = text.find('.', dot)) != std::string::npos; ++dot) {
@@ -384,6 +398,7 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   }
   if (instance.settings.RetainPremises) RETURN_IF_ERROR(SLCRetainPremises(instance));
   RulesBeforeBoxes(instance);
+  if (instance.settings.Is(DataSetKind::kUsa, DataSetKind::kCan)) WriteOutBox(instance.Tokens());
   RETURN_IF_ERROR(RunTokeniser<TOKFindPOBoxes>(instance));
   instance.request.box_types = instance.Block().box_types;
   SplitStreetFromBox(instance);
