@@ -406,6 +406,20 @@ TEST_F(Countries, GermanTownsShareTheBeginningOfTheirNames) {
           {"Markt 5, Sankt Muster", "R9 Markt 5|66386 St. Muster"}});
 }
 
+// These words say nothing that the number or the place behind them does not.
+TEST_F(Countries, LittleWordsBeforeANumberOrAPlaceCostNothing) {
+  Expect("FRX", "", {},
+         {{"n° 12 rue de l'Église, Villexemple", "R9 12 Rue de l'Église|96100 Villexemple"}});
+  Expect("IRL", "", {},
+         {{"16 Sample Road, Samplesbridge, Co. Dublin",
+           "R9 16 Sample Road|Samplesbridge|Dublin 4|D04 Z1A1"},
+          {"Smith & Co., 16 Sample Road, Dublin 4",
+           "R5 16 Sample Road|Samplesbridge|Dublin 4|D04 Z1A1 [Smith & Co.]"}});
+  Expect("DEU", "", {},
+         {{"Dorfstr. 5, OT Beispielhausen, 05998 Musterstadt",
+           "R9 Beispielhausen|Dorfstraße 5|05998 Musterstadt"}});
+}
+
 // A house has several doors to the left.
 TEST_F(Countries, ADanishDoorIsToldWithItsFloor) {
   Expect("DNK", "", {},

@@ -192,6 +192,14 @@ void WriteOutFractions(std::string& text) {
   }
 }
 
+// The filters would leave the n of "n° 12", which may be anything.
+void WriteOutNumeroSign(std::string& text) {
+  for (size_t at = 1; (at = text.find_first_of("\xB0\xBA", at)) != std::string::npos; ++at) {
+    const bool is_sign = kernel::ToUpper(text[at - 1]) == 'N' && kernel::StartsWord(text, at - 1);
+    if (is_sign) text.replace(at, 1, "o ");
+  }
+}
+
 // Says what a token may be by where it stands, for input whose layout does not.
 class DefaultItems {
  public:
@@ -386,6 +394,7 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
     text.remove_prefix(1);
   }
   WriteOutFractions(converted);
+  WriteOutNumeroSign(converted);
   kernel::CutAt(converted, tokeniser::kLongestText);
   return converted;
 }

@@ -354,6 +354,7 @@ constexpr Excuse kExcuses[] = {
     {"the misspelt type of the street whose name follows", IsTypeBeforeName},
     {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
     {"the word before a number", IsWordBeforeNumber},
+    {"the word before a place", IsWordBeforePlace},
     {"the address has another postcode", IsOtherPostcode},
     {"the postcode of the address, before it or once more", IsOwnPostcode},
     {"a place of the address, typed once more", NamesOwnPlace},
@@ -442,6 +443,13 @@ bool IsArticleOfName(const LeftOver& left_over) {
          kernel::EqualNoCase(kernel::Trim(left_over.text), "The") && !left_over.gap.inside &&
          (Is(left_over.Right(), datafiles::kPremise) || Is(left_over.Right(), datafiles::kStreet) ||
           Is(left_over.Right(), datafiles::kOrganisation));
+}
+
+bool IsWordBeforePlace(const LeftOver& left_over) {
+  constexpr std::string_view kWords[] = {"Co", "County", "OT", "Ortsteil"};
+  const std::string_view word = kernel::Trim(left_over.text);
+  return Is(left_over.Right(), datafiles::kPlace) && !left_over.gap.inside &&
+         std::ranges::any_of(kWords, [&](auto own) { return kernel::EqualNoCase(own, word); });
 }
 
 bool IsOtherWordOfFlat(const LeftOver& left_over) {

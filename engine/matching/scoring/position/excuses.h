@@ -40,6 +40,8 @@ struct Excuse {
 const Excuse* FindExcuse(const LeftOver& left_over);
 // Whether the text is the "The" of "The Grand Hotel", where the data have a Grand Hotel.
 bool IsArticleOfName(const LeftOver& left_over);
+// Whether the text is the "Co." of "Samplesbridge, Co. Dublin", or the "OT" of "OT Beispielhausen".
+bool IsWordBeforePlace(const LeftOver& left_over);
 // Whether the text is the "Unit" of "Unit 5", where the data have Apt 5.
 bool IsOtherWordOfFlat(const LeftOver& left_over);
 // Whether the text is the "Flat" of "Flat 2" for a gazetteer that knows it as 2, of "Flat 1F2" in

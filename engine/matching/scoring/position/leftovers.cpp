@@ -60,7 +60,8 @@ class LeftoverJudge {
       const LeftOver left_over = {instance_, record_, map_, gap, TextOf(tokens_, gap)};
       const bool precedes_flat = gap.right < map_.size() && Is(gap.right, datafiles::kPremise) &&
                                  !SameElement(map_[gap.right].element, kHouseNumber);
-      return (precedes_flat && IsWordOfBareFlat(left_over)) || IsArticleOfName(left_over);
+      return (precedes_flat && IsWordOfBareFlat(left_over)) || IsArticleOfName(left_over) ||
+             IsWordBeforePlace(left_over);
     });
     ChargeUnusedText();
     FindPremisePart();
