@@ -276,6 +276,7 @@ TEST_F(AmericanScenarios, Canada) {
         "R9 Maple Tower, 400 King St W Sampleville ON K9Z 4B7"},
        {"104 Main Street South, Sampleville ON K9Z4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},
        {"104 Main St S Sampleville ON K9Z 4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},
+       {"Rear, 104 Main St S Sampleville", "R5 104 Main St S Sampleville ON K9Z 4A2 + Rear"},
        {"104 Main St S, Sampleville ON K9Z 4A1", "R5 104 Main St S Sampleville ON K9Z 4A2"},
        {"4 rue Principale, Saint-Exemple, Qu\xE9"
         "bec",

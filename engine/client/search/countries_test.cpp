@@ -313,6 +313,12 @@ TEST_F(Countries, ALineWithoutCommasIsReadAsTheOneWithThem) {
            "R5 Hillview|Knocksample|Ballysample|Co. Sample|Z45 A2F1"}});
 }
 
+TEST_F(Countries, WhatStandsBehindTheTownDoesNotHideIt) {
+  Expect("FRX", "", {},
+         {{"3 impasse des Lilas, Villexemple Rear",
+           "R5 3 Impasse des Lilas|96100 Villexemple [Rear]"}});
+}
+
 // Where numbers follow their street, more than the number may stand before the town.
 TEST_F(Countries, WhatStandsBeforeTheTownMayBelongToTheHouse) {
   Expect("DNK", "", {},

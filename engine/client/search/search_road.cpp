@@ -334,6 +334,18 @@ size_t OtherStreetEnd(const SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// Where the last word begins, with the word before it when it is a number: the "Atelier 3" of "3
+// Grande Rue, Saint-Lieu Atelier 3" may hide the town.
+size_t StartOfLastWord(std::string_view text) {
+  const std::string_view whole = kernel::Trim(text);
+  size_t start = kernel::WordStart(whole, whole.size());
+  if (std::ranges::any_of(whole.substr(start), kernel::IsDigit))
+    start = kernel::WordStart(whole, kernel::SkipBackWhile(whole, start, kernel::IsSpace));
+  const bool follows_word =
+      kernel::IsAlnum(kernel::CharAt(kernel::Trim(whole.substr(0, start)), 0));
+  return follows_word ? start + static_cast<size_t>(whole.data() - text.data()) : 0;
+}
+
 // The places of the text where a comma may be missing, the likeliest first, if the answer asks for
 // one.
 std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view text) {
@@ -376,6 +388,9 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   std::vector<size_t> commas = CommasToTry(instance, text);
   if (const size_t end = OtherStreetEnd(instance, text); end > 0)
     commas.insert(commas.begin(), end);
+  if (!HasFound(instance) && !instance.Block().postcode.token) {
+    if (const size_t last = StartOfLastWord(text); last > 0) commas.push_back(last);
+  }
   if (commas.empty()) return 0;
   const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
 
@@ -386,7 +401,11 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
     const Quality quality(instance);
     const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
     const bool is_other_house = has_address && LeavesHouse(instance, numbers);
-    if (quality.rank <= best_quality.rank || is_other_house) continue;
+    // Of several addresses nothing is told that they leave over.
+    const bool had_one_address =
+        best.search.matches.size() == 1 && IsAddress(best.search.matches.front());
+    const bool is_ambiguous = had_one_address && instance.search.matches.size() > 1;
+    if (quality.rank <= best_quality.rank || is_other_house || is_ambiguous) continue;
     if (has_address) return 0;
     best_quality = quality;
     best = Answer(instance);

@@ -77,6 +77,7 @@ TEST(CountryRules, France) {
        {"12 rue Haute,6 Ville", "12 rue Haute|L11=06|Ville"},
        {"12 rue Haute,Ville,96", "12 rue Haute|Ville|L11=96"},
        {"12 rue Haute,Ville Cedex 9", "12 rue Haute|Ville Cedex 9"},
+       {"12 rue Haute,Ville,App 9", "12 rue Haute|Ville|App 9"},
        {"17 rue du 8 Mai,96100", "17 rue du 8 Mai|C11=96100"},
        {"12 rue Haute,96100", "12 rue Haute|C11=96100"}});
 }

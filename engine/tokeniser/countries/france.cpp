@@ -1,5 +1,6 @@
 // French tokens: a range of house numbers gets a hyphen, and the number of the departement beside
 // the town, as in "Villexemple 96", becomes a token of its own.
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -95,9 +96,10 @@ std::optional<size_t> DepartementBeside(TOKInstance& instance, size_t town) {
   if (is_number(town + 1)) return town + 1;
 
   auto takes_number = [&](size_t start, size_t end) {
-    return std::ranges::any_of(instance.record->nonDepartementWords, [&](const std::string& word) {
-      return kernel::EqualFold(word, text.substr(start, end - start));
-    });
+    const std::string before = text.substr(start, end - start);
+    const auto is_before = [&](const std::string& word) { return kernel::EqualFold(word, before); };
+    return house_numbers::NamesUnit(before) ||
+           std::ranges::any_of(instance.record->nonDepartementWords, is_before);
   };
   const size_t last_word = kernel::WordStart(text, text.size());
   if (IsDepartementNumber(text.substr(last_word))) {
