@@ -335,6 +335,14 @@ TEST_F(Countries, WhatStandsBeforeTheTownMayBelongToTheHouse) {
            "R5 Hoofdstraat 5|9999 XA Voorbeeldstad [3 hoog]"}});
 }
 
+TEST_F(Countries, ALetteredFlatIsNotTheOneWithANumberToo) {
+  Expect("NZL", "", {},
+         {{"Flat 3B, 10 Beach Road, Example Bay, Sampleton",
+           "R5 10 Beach Road|Example Bay|Sampleton 5997 [Flat 3B]"},
+          {"Flat B, 10 Beach Road, Example Bay, Sampleton",
+           "R9 Flat B|10 Beach Road|Example Bay|Sampleton 5997"}});
+}
+
 TEST_F(Countries, AUnitMayStandOnEitherSideOfItsStreet) {
   const struct {
     const char *map, *typed, *answer;
