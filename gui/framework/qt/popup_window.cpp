@@ -188,19 +188,20 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
   if (message.command == desktop::PopupCommand::kClose) return on_close();
   key_time_ = message.time;
 
-  if (message.command == desktop::PopupCommand::kMinimise) {
+  const bool is_hot_key = message.reason == desktop::PopupReason::kHotKey;
+  if (message.command == desktop::PopupCommand::kMinimise &&
+      QApplication::activeModalWidget() == nullptr) {
     // Right after Escape the desktop may still show the window, and the key is to bring it back.
     return is_up_ ? on_minimise() : on_restore(PopupReason::kHotKey);
   }
-  if (message.command != desktop::PopupCommand::kRestore) return;
+  // The desktop may not know yet that a question has come up in front of the window.
+  if (message.command != desktop::PopupCommand::kRestore && !is_hot_key) return;
   // The hot key closes a message that is in front: it has been read, and asks nothing.
   const auto* text = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-  if (message.reason == desktop::PopupReason::kHotKey && text != nullptr &&
-      text->isActiveWindow() && text->buttons().size() == 1) {
+  if (is_hot_key && text != nullptr && text->isActiveWindow() && text->buttons().size() == 1) {
     text->buttons().front()->click();
   }
   if (QWidget* question = QApplication::activeModalWidget()) {
-    const bool is_hot_key = message.reason == desktop::PopupReason::kHotKey;
     if (is_hot_key && answers_question && answers_question()) {
       question->close();
       return on_restore(PopupReason::kHotKey);
