@@ -7,7 +7,9 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/indexes/dictionary/edit_distance.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace tarquesh {
 namespace {
@@ -129,6 +131,17 @@ bool IsSpecific(const Search& search, const TQEDictHit& hit) {
   });
 }
 
+// The s of "station road s" may begin Sampleton, but Station Road South comes first.
+bool BeginsDirection(std::string_view typed, const LL2Data& data) {
+  const std::string_view direction =
+      house_numbers::DirectionOf(house_numbers::DirectionBegunBy(typed));
+  if (direction.empty()) return false;
+  const std::vector<std::string_view> parts =
+      kernel::Split(ElementName(data, {kStreet}), kNextItem);
+  return std::ranges::any_of(
+      parts, [&](std::string_view part) { return house_numbers::DirectionOf(part) == direction; });
+}
+
 uint16_t ScoreOfErrors(uint16_t errors, uint16_t least) {
   return errors > kMostErrors ? least : static_cast<uint16_t>(kFullScore - kCostOfError * errors);
 }
@@ -165,7 +178,7 @@ bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
   });
   if (!fits_official && !fits_variant) return false;
   if (!fits_official) NoteVariant(hit);
-  hit.term_score += kFullScore;
+  hit.term_score += kFullScore + BeginsDirection(partial_term.text, hit.data);
   return true;
 }
 
