@@ -206,17 +206,20 @@ KXStatus TQERunPasses(Search& search) {
   const TQEPass& strict = search.profile.passes.front();
   const TQEPass exact{{}, {}, strict.shortest_last_term};
   RETURN_IF_ERROR(RunPass(search, exact, kExact));
+  bool has_looked_elsewhere = false;
   for (const TQEPass& pass : search.profile.passes) {
     if (search.pass.goes_on) RETURN_IF_ERROR(RunPass(search, pass, kOrdinary));
-    // Where there is such a town, its streets of another name are not meant.
-    const bool is_elsewhere = search.pass.goes_on && search.has_known_place && &pass == &strict;
-    if (is_elsewhere) RETURN_IF_ERROR(RunPass(search, strict, kElsewhere));
+    // Where there is such a town, none of its streets need be like the typed one.
+    if (!search.pass.goes_on || !search.has_known_place || has_looked_elsewhere) continue;
+    RETURN_IF_ERROR(RunPass(search, strict, kElsewhere));
+    has_looked_elsewhere = true;
   }
   // The short word at the end may have been all that there is to type of it.
   if (search.pass.goes_on && search.pass.partial_length >= kShortestTermOfFinalPass) {
     RETURN_IF_ERROR(RunPass(search, search.profile.passes.back(), kFinal));
   }
-  return search.pass.goes_on ? RunPass(search, strict, kElsewhere) : 0;
+  const bool is_left = search.pass.goes_on && !has_looked_elsewhere;
+  return is_left ? RunPass(search, strict, kElsewhere) : 0;
 }
 
 KXStatus CheckLimits(Search& search, uint64_t steps) {
