@@ -207,6 +207,7 @@ TEST_F(Sagora, KeepsTheAddressInTheListWhileTheRestIsTyped) {
   } cases[] = {
       {"USA", "104 main st", " anytown ny 12395-1003", "104 Main St Anytown NY 12395-1003"},
       {"USA", "104 main st", " anytown 12395", "104 Main St Anytown NY 12395-1003"},
+      {"USA", "23 broadway", " 12393", "23 Broadway New Sample NY 12393-4012"},
       {"AUS", "2/14 high st", " sampleton nsw 2998", "Unit 2 14 High Street Sampleton NSW 2998"},
       {"NZL", "10 beach road", " example bay sampleton 5997",
        "10 Beach Road Example Bay Sampleton 5997"},

@@ -264,7 +264,7 @@ class Line {
     if (std::none_of(words_.begin(), words_.end() - 1, has_digit)) return false;
     const bool is_numbered = IsIn(tables_->units, last - 1) || IsIn(tables_->rural, last - 1) ||
                              IsIn(tables_->route_types, last - 1) || words_[last - 1].key == "#";
-    return !is_numbered && !IsNumberOfSomething(last) && HasNameBefore(last - 1);
+    return !is_numbered && !IsNumberOfSomething(last) && HasNameBefore(last);
   }
 
   // There stands the town, unless the postcode begins the line: "96100 Villexemple, 12 Rue ...".
