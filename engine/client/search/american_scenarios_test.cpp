@@ -278,6 +278,8 @@ TEST_F(AmericanScenarios, Canada) {
        {"104 Main St S Sampleville ON K9Z 4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},
        {"Rear, 104 Main St S Sampleville", "R5 104 Main St S Sampleville ON K9Z 4A2 + Rear"},
        {"104 Main St S, Sampleville ON K9Z 4A1", "R5 104 Main St S Sampleville ON K9Z 4A2"},
+       {"125 Man St, Sampleville ON",
+        "R5 Sampleville Hardware 125 Main St N Sampleville ON K9Z 4A1"},
        {"4 rue Principale, Saint-Exemple, Qu\xE9"
         "bec",
         "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
