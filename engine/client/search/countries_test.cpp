@@ -539,6 +539,12 @@ TEST_F(Countries, AHouseIsKnownByItsName) {
            "R5 Boulangerie Modèle|14 Rue de l'Église|96100 Villexemple"},
           {"2B chemin du Moulin St Modele les Bains",
            "R9 2 BIS Chemin du Moulin|96210 Saint-Modèle"}});
+  Expect("AUS", "", {},
+         {{"Creekside, Exampleton NSW", "R5 Creekside|210 Creek Road|Exampleton NSW 2997"},
+          {"Exchange House, Sampleton NSW", "O5 Sampleton NSW [Exchange House]"},
+          {"Hihg Street, Sampleton NSW", "P5 High Street|Sampleton NSW 2998"}});
+  Expect("NZL", "", {},
+         {{"Harbour House, Sampleton", "P5 Harbour House|20 Queen Street|Sampleton 5998"}});
 }
 
 TEST_F(Countries, AStreetWithoutTheTypedNumberIsNotAnotherStreet) {

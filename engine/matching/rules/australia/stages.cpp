@@ -190,6 +190,9 @@ class StageSequence {
       }
     }
     search_.stage = AusStage::kEnded;
+    // "Hihg Street, Sampleton" is to end as the street, though its identifier asks for the exact
+    // name.
+    SLGSelectStageWeights(instance_, kTolerantThresholds);
     return 0;
   }
 

@@ -120,8 +120,13 @@ void SLGCountryAUSTermFilter(const SLGInstance& instance, const SLGToken& token,
   if (token.determined.IsOnly(kPoBox)) return add_all(token.determined.items);
 
   if (token.determined.Has(kStreet)) term.AddToFilter("S11"_element);
+  // Without a street, the words may be the name of a house or firm.
+  const bool may_name_house = instance.search.stage == AusStage::kTolerant &&
+                              instance.request.box_types == 0 && !SLHHasDigit(token.term_text) &&
+                              !DDFElementInList(instance.search.set_aside, "S11"_element);
   for (const DDFElementCode& item : token.determined.items) {
-    if (item.object == kPlace) term.AddToFilter(item);
+    const bool is_house = item.object == kPremise || item.object == kOrganisation;
+    if (item.object == kPlace || (is_house && may_name_house)) term.AddToFilter(item);
   }
 }
 

@@ -14,6 +14,7 @@
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/partials/postcode_completion.h"
 #include "engine/matching/rules/results/element_flags.h"
+#include "engine/matching/scoring/choice/as_typed.h"
 #include "engine/matching/scoring/choice/decision.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/element_order.h"
@@ -88,6 +89,7 @@ class PartialTrial {
   bool EndsLowerLevels(bool is_last);
   bool NamesItsLevel() const;
   bool IsStartOfVillage() const;
+  bool IsNamedBuilding();
   bool IsDoubtful();
   bool Holds(const char* start, const char* end, const SLGRuleScript& rule);
   bool Refuse(const char* reason) const;
@@ -162,6 +164,14 @@ bool PartialTrial::IsStartOfVillage() const {
          std::ranges::any_of(match_.map, starts_longer_word);
 }
 
+// The town may have further buildings of that name.
+bool PartialTrial::IsNamedBuilding() {
+  if (level_.object != datafiles::kPremise || !IsNamedInFull(instance_, record_, match_.map))
+    return false;
+  match_.match_flags |= MatchFlags::kPreferredFailed;
+  return true;
+}
+
 // What makes an address doubtful does the same to a part of one: Elm Street is not Elmhurst Street.
 bool PartialTrial::IsDoubtful() {
   const DDFVelmoraSettings& rules = instance_.Settings();
@@ -198,7 +208,7 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
   } else {
     SLGSortMap(match_.map);
     *passes = !TakesOtherNumberForHouse(instance_, match_.map) && !IsStartOfVillage() &&
-              Holds("PartStopAt", "", instance_.Settings().*level_.stop_at);
+              (Holds("PartStopAt", "", instance_.Settings().*level_.stop_at) || IsNamedBuilding());
   }
   return 0;
 }
@@ -222,7 +232,8 @@ KXStatus PartialTrial::Compare(bool is_last) {
 
   own.deficit = SLGScoreUnmatchedInput(instance_, record_, match_, level_.mask);
   if (scoring_.unmatched_number) ChargeUnmatchedNumber(instance_, match_, level_.mask);
-  const bool is_sure = own.deficit == 0 && order.charged == 0 && !IsDoubtful();
+  const bool is_sure = own.deficit == 0 && order.charged == 0 &&
+                       (match_.match_flags & MatchFlags::kPreferredFailed) == 0 && !IsDoubtful();
   own.confidence = is_sure ? kHighConfidence : kAverageConfidence;
   const Contender candidate(match_, record_), stored(search_.best);
   const int direction = SLGBestTieBreak(candidate, stored, 0);

@@ -44,8 +44,7 @@ bool IsHouseTyped(const SLGInstance& instance, const Contender& address) {
 
 bool IsAllThatWasTyped(const SLGInstance& instance, const Contender& address) {
   const Figures& figures = address.figures;
-  return figures.confidence == kHighConfidence && figures.deficit == 0 &&
-         IsHouseTyped(instance, address) && !address.match.map.empty() &&
+  return figures.deficit == 0 && IsHouseTyped(instance, address) && !address.match.map.empty() &&
          std::ranges::all_of(address.match.map, [&](const SLGMapEntry& entry) {
            return IsExactMapping(instance, entry);
          });
@@ -234,10 +233,10 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
   if (stored.score == 0) return 0;
   if (IsRightBesideRefused(candidate, best)) return 1;
   if (IsRightBesideRefused(best, candidate)) return -1;
-  if (own.input_coverage >= stored.input_coverage && stored.confidence < kHighConfidence &&
+  if (own.input_coverage >= stored.input_coverage && own.confidence > stored.confidence &&
       IsAllThatWasTyped(instance, candidate))
     return 1;
-  if (stored.input_coverage >= own.input_coverage && own.confidence < kHighConfidence &&
+  if (stored.input_coverage >= own.input_coverage && stored.confidence > own.confidence &&
       IsAllThatWasTyped(instance, best))
     return -1;
 
