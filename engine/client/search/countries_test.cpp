@@ -308,9 +308,11 @@ TEST_F(Countries, ALineWithoutCommasIsReadAsTheOneWithThem) {
          {{"Hill Farm St Example", "R5 Fferm y Bryn|Llanenghraifft|Trefsampl|AB7 2AB"},
           {"6 Church Street St Example Sampletown",
            "R9 6 Stryd yr Eglwys|Llanenghraifft|Trefsampl|AB7 2AA"}});
-  Expect("IRL", "", {},
-         {{"Hillview Knocksample Z45 A2F2",
-           "R5 Hillview|Knocksample|Ballysample|Co. Sample|Z45 A2F1"}});
+  Expect(
+      "IRL", "", {},
+      {{"Hillview Knocksample Z45 A2F2", "R5 Hillview|Knocksample|Ballysample|Co. Sample|Z45 A2F1"},
+       {"Hilview, Knocksample, Z45 A2F1",
+        "R9 Hillview|Knocksample|Ballysample|Co. Sample|Z45 A2F1"}});
 }
 
 TEST_F(Countries, WhatStandsBehindTheTownDoesNotHideIt) {
@@ -462,6 +464,10 @@ TEST_F(Countries, InSingaporeABlockIsFoundWithoutItsUnit) {
          {{"Blk 35 Contoh Avenue 3 #02-01", "R9 35 Contoh Avenue 3|#02-01|Singapore 990035"},
           {"35 Contoh Avenue 3 #02-02", "P5 35 Contoh Avenue 3|#02-02|Singapore 990035"},
           {"990035 #02-01", "R5 35 Contoh Avenue 3|#02-01|Singapore 990035"},
+          {"35 Contoh Avenue 4", "P0 35 Contoh Avenue 3|Singapore 990035 [4]"},
+          {"35 Contoh Avenue 4, 990035", "P5 35 Contoh Avenue 3|Singapore 990035 [4]"},
+          {"Example Hosptal, Example Rd, 991200",
+           "R9 Example Hospital|200 Example Road|Singapore 991200"},
           {"10 Sample Quay", "P9 10 Sample Quay|Singapore 991010"},
           {"Unit #20-02, 10 Sample Quay",
            "R9 Example Shipping|10 Sample Quay|#20-02|Singapore 991010"}});

@@ -159,7 +159,8 @@ class StreetReader {
   }
 
   bool MayBeTown(std::string_view word) const {
-    return !word.ends_with('.') && !IsType(word) && !IsMisspeltType(word) && !IsDirection(word);
+    return HasLetter(word) && !word.ends_with('.') && !IsType(word) && !IsMisspeltType(word) &&
+           !IsDirection(word);
   }
 
   // "12 High Street Anytown" and "85 State Route 73 Jericho".

@@ -62,4 +62,19 @@ bool ShortenGivenNames(std::string_view name, std::string_view typed, std::strin
   return true;
 }
 
+bool LeaveOutGivenNames(std::string_view name, bool has_type, std::string_view typed,
+                        std::string& shortened) {
+  constexpr size_t kShortestSurname = 4;
+  const std::string_view surname = name.substr(name.rfind(' ') + 1);
+  if (surname.size() < kShortestSurname || !kernel::HoldsWords(typed, surname)) return false;
+  shortened.clear();
+  for (std::string_view rest = name; !rest.empty();) {
+    const bool is_type = has_type && rest.size() == name.size();
+    const std::string_view word = kernel::TakeWord(rest);
+    if (is_type || kernel::HoldsWords(typed, word))
+      shortened.append(shortened.empty() ? "" : " ").append(word);
+  }
+  return shortened.size() < name.size();
+}
+
 }  // namespace matching

@@ -14,4 +14,9 @@ bool HasShortWord(std::string_view typed);
 // when none of them was shortened. The last word of a name is never taken for one.
 bool ShortenGivenNames(std::string_view name, std::string_view typed, std::string& shortened);
 
+// Writes the name without the words that were not typed, "Rue Hugo" for Rue Victor Hugo. The type
+// in front, if it has one, stays. False when its last word was not typed, or all were.
+bool LeaveOutGivenNames(std::string_view name, bool has_type, std::string_view typed,
+                        std::string& shortened);
+
 }  // namespace matching

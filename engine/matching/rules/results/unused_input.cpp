@@ -316,7 +316,9 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   const bool adjoins_street = IsStreet(entry) || (next != nullptr && IsStreet(*next));
   const bool is_direction = adjoins_street && options_.Country().street_begins_with_direction &&
                             SLGIsDirection(instance_.Settings(), text);
-  const bool is_no_line = IsOfPlace(entry) || replaces_type || is_direction ||
+  // Nor is the 4 of "Contoh Avenue 4", where the postcode has led to Contoh Avenue 3.
+  const bool is_other_number = IsStreet(entry) && entry.unmatched_number != 0 && SLHHasDigit(text);
+  const bool is_no_line = IsOfPlace(entry) || replaces_type || is_direction || is_other_number ||
                           left_over.gap.inside || IsOtherWordOfFlat(left_over);
   const bool is_kept =
       ends_with_rural_premise || (!is_no_line && JoinElement(left_over, entry, text, before));

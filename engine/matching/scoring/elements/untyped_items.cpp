@@ -26,7 +26,9 @@ bool IsUntyped(SLGInstance& instance, const SLGScoreEntry& entry, std::string_vi
   return std::ranges::all_of(instance.request.tokens, [&](const SLGToken& token) {
     if (!TokenMayBe(token, entry.element)) return true;
     ReadValue(table, item, work);
-    return IsHopeless(table, work.value_units, token.units, least_useful) ||
+    const bool is_hopeless = IsHopeless(table, work.value_units, token.units, least_useful) &&
+                             !MayLackGivenName(instance, item, work.value_units, token.units);
+    return is_hopeless ||
            ValueScorer(scoring, entry, token, /*least_useful=*/0).SLGScoreEntryValue().score <
                least_useful;
   });

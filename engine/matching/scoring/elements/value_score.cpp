@@ -7,7 +7,8 @@
 //   ScoreSkipWords           its words need not all be there: "Sample Water Board", "Sample Board"
 //   ScoreOrgSpecial          its words may stand in any order
 //
-// The given names of a street may be short wherever it is: "V. Hugo" is near to Victor Hugo.
+// The given names of a street may be short wherever it is, "V. Hugo" for Victor Hugo, and where the
+// type comes first they may be missing.
 #include "engine/matching/scoring/elements/value_score.h"
 
 #include <algorithm>
@@ -103,6 +104,14 @@ bool IsHopeless(const EquivalenceTable& table, std::span<const ValueUnit> value,
   const int placeable = PlaceableUnits(table, value, token);
   return placeable == 0 ||
          (units >= kShortestJudged && kFullScore * placeable < least_useful * units);
+}
+
+bool MayLackGivenName(const SLGInstance& instance, std::string_view text,
+                      std::span<const ValueUnit> value, const UnitIndex& token) {
+  return instance.options.Country().street_type_comes_first && !value.empty() &&
+         text.find(' ') != text.npos &&
+         std::ranges::any_of(token.Of(value.back().equivalence),
+                             [](const Occurrence& last) { return last.place.ends_word; });
 }
 
 ValueScorer::ValueScorer(const MatrixScoring& scoring, const SLGScoreEntry& entry,
@@ -254,17 +263,20 @@ bool ValueScorer::SLGScoreValuePasses(std::string_view text) {
   }
   if (traits_.ScoreOrgSpecial && !is_exact()) ScoreAsWordSet(text);
   const bool may_be_person = SameElement(entry_.element, {datafiles::kStreet, 0, 0});
-  if (may_be_person && token_.units.has_short_word && !is_exact()) {
-    taken |= ScoreWithShortNames(text);
+  if (may_be_person && !is_exact()) {
+    // Looked at before the units are those of another text.
+    const bool may_lack_name = MayLackGivenName(instance_, text, work_.value_units, token_.units);
+    std::string& name = work_.shortened;
+    const auto score_name = [&] {
+      ReadValue(*instance_.tables.equivalences, name, work_);
+      return RunPass(name, kGivenNamesPass);
+    };
+    if (token_.units.has_short_word && ShortenGivenNames(text, token_.text, name))
+      taken |= score_name();
+    if (may_lack_name && LeaveOutGivenNames(text, !entry_.IsMultiWord(), token_.text, name))
+      taken |= score_name();
   }
   return taken;
-}
-
-bool ValueScorer::ScoreWithShortNames(std::string_view text) {
-  std::string& shortened = work_.shortened;
-  if (!ShortenGivenNames(text, token_.text, shortened)) return false;
-  ReadValue(*instance_.tables.equivalences, shortened, work_);
-  return RunPass(shortened, kGivenNamesPass);
 }
 
 bool ValueScorer::RunPass(std::string_view text, uint16_t pass) {

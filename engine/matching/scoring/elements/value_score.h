@@ -22,6 +22,11 @@ void ReadValue(const EquivalenceTable& table, std::string_view text, ElementWork
 bool IsHopeless(const EquivalenceTable& table, std::span<const ValueUnit> value,
                 const UnitIndex& token, int least_useful);
 
+// Whether a street with that text may be meant by its last word: where the type comes first, "rue
+// Hugo" is Rue Victor Hugo. Only a word that was typed to its last letter is worth a look.
+bool MayLackGivenName(const SLGInstance& instance, std::string_view text,
+                      std::span<const ValueUnit> value, const UnitIndex& token);
+
 struct NumberForm;
 
 // Collects the best match of one entry in one token.
@@ -44,7 +49,6 @@ class ValueScorer {
   bool LacksArticle(std::string_view text) const;
   std::string_view Prepare(std::string_view text);
   bool RunPass(std::string_view text, uint16_t pass);
-  bool ScoreWithShortNames(std::string_view text);
   std::span<const ValueUnit> UnitsForPass(uint16_t pass, UnitRange window);
   bool SLGScoreValueSpan(const AlignmentTask& task);
   void NoteAlternatives(const Alignment& best);
