@@ -87,6 +87,22 @@ TEST_F(Names, AStreetIsFoundByInitials) {
   }
 }
 
+TEST_F(Names, AShortTownMayHaveTwoLettersSwapped) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Elmby; S11:High^Street; C11:AB1 1AA; P11:5\n"
+                     "L21:Oake; S11:High^Street; C11:AB1 2AA; P11:5\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const Row& row : std::initializer_list<Row>{{"5 High Street,Emlby", "5 High Street|Elmby"},
+                                                   {"5 High Street,Elmyb", "5 High Street|Elmby"},
+                                                   {"5 High Street,Okae", "5 High Street|Oake"}}) {
+    client.Search(row.input);
+    EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.expected))) << row.input;
+  }
+}
+
 TEST_F(Names, AFrenchStreetIsFoundByTheSurnameAlone) {
   const TestClient french({.map = "FRX", .engine = kVerification, .scripted = false});
   for (const char* input : {"5 rue Exemple,96100 Villexemple", "5 r. G. Exemple,Villexemple"}) {

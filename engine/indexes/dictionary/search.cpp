@@ -142,6 +142,27 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
   return 0;
 }
 
+// Two letters that have changed places are two differences, more than the matching engine allows a
+// short name. "Sael" is Sale all the same, and is looked up by each such spelling when no word is
+// written like it.
+KXStatus LookUpSwapped(Search& search, uint16_t index, const Dictionary& dictionary,
+                       const BKSDictTerm& reading, Term& term) {
+  constexpr size_t kShortest = 4, kLongest = 5;
+  const size_t end = reading.text.find_first_of(std::string{'*', '?', kSeparator});
+  const size_t length = std::min(end, reading.text.size());
+  if (reading.differences != 1 || length < kShortest || length > kLongest) return 0;
+  BKSDictTerm other = reading;
+  other.differences = 0;
+  ++other.qualifier_errors;
+  for (size_t at = 1; at < length; ++at) {
+    if (reading.text[at - 1] == reading.text[at]) continue;
+    other.text = reading.text;
+    std::swap(other.text[at - 1], other.text[at]);
+    RETURN_IF_ERROR(LookUpReading(search, index, dictionary, other, term));
+  }
+  return 0;
+}
+
 // Of the readings that found the same word the best one stays. Between equals that is one with a
 // number set aside: "7 arine" lacks a letter of Marine, its 7 is no mistyped M.
 KXStatus KeepBestReadings(std::vector<BKSDictMatch>& matches, Pace& pace) {
@@ -177,6 +198,11 @@ KXStatus LookUpTerm(Search& search, Term& term) {
     const Term::LookUp& look_up = term.look_ups[index];
     for (const BKSDictTerm& reading : look_up.readings) {
       RETURN_IF_ERROR(LookUpReading(search, index, *look_up.dictionary, reading, term));
+    }
+    const bool is_known = std::ranges::count(term.matches, 0, &BKSDictMatch::differences) > 0;
+    if (is_known || !search.request.matching_engine_search) continue;
+    for (const BKSDictTerm& reading : look_up.readings) {
+      RETURN_IF_ERROR(LookUpSwapped(search, index, *look_up.dictionary, reading, term));
     }
   }
   return KeepBestReadings(term.matches, search.pace);
