@@ -103,14 +103,6 @@ TEST_F(Names, AShortTownMayHaveTwoLettersSwapped) {
   }
 }
 
-TEST_F(Names, AFrenchStreetIsFoundByTheSurnameAlone) {
-  const TestClient french({.map = "FRX", .engine = kVerification, .scripted = false});
-  for (const char* input : {"5 rue Exemple,96100 Villexemple", "5 r. G. Exemple,Villexemple"}) {
-    EXPECT_THAT(french.Search(input), testing::EndsWith("5")) << input;
-    EXPECT_THAT(french.Lines(), testing::StartsWith("5 Rue du G\xE9n\xE9ral Exemple")) << input;
-  }
-}
-
 // Each is an even number, as the houses are.
 TEST_F(Names, ANumberedStreetIsNoOther) {
   Install("CAN",

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
+#include <utility>
 
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/instance.h"
@@ -81,6 +82,27 @@ void SLGTextNextValuePart(std::string_view& rest, matching::ValuePart& part,
     const size_t end = part.text.find(datafiles::kNextItem);
     part.text.remove_prefix(end == std::string_view::npos ? part.text.size() : end + 1);
   }
+}
+
+size_t matching::CountSlips(std::string_view a, std::string_view b) {
+  constexpr size_t kLongest = 128;
+  a = a.substr(0, kLongest);
+  b = b.substr(0, kLongest);
+  // Those between the beginning of a, so far, and every beginning of b; and for the two letters
+  // before.
+  std::array<uint8_t, kLongest + 1> row = {}, above = {}, second_above = {};
+  std::iota(row.begin(), row.begin() + b.size() + 1, uint8_t{0});
+  for (size_t i = 0; i < a.size(); ++i) {
+    second_above = std::exchange(above, row);
+    row[0] = static_cast<uint8_t>(i + 1);
+    for (size_t j = 0; j < b.size(); ++j) {
+      int least = std::min({above[j] + (a[i] != b[j] ? 1 : 0), above[j + 1] + 1, row[j] + 1});
+      const bool is_swap = i > 0 && j > 0 && a[i] == b[j - 1] && a[i - 1] == b[j];
+      if (is_swap) least = std::min(least, second_above[j - 1] + 1);
+      row[j + 1] = static_cast<uint8_t>(least);
+    }
+  }
+  return row[b.size()];
 }
 
 bool matching::HaveSameLetters(std::string_view a, std::string_view b) {

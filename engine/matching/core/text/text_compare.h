@@ -39,6 +39,10 @@ ValuePart NameOfText(std::string_view text, uint16_t number);
 // Whether the texts differ at most in case and punctuation.
 bool HaveSameLetters(std::string_view a, std::string_view b);
 
+// The typing errors that part the texts: a letter that is missing, wrong or too many, or two
+// neighbours that changed places.
+size_t CountSlips(std::string_view a, std::string_view b);
+
 // The text with its separators as people write them: "High^Street\Old^Road".
 std::string ReadableText(std::string_view text);
 

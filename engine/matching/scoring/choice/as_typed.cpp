@@ -281,21 +281,28 @@ void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMat
 }
 
 bool IsNamedInFull(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  constexpr size_t kShortest = 5;  // with a slip
   const auto is_name = [&](const SLGMapEntry& entry) {
     const uint16_t object = entry.element.object;
     return (object == datafiles::kPremise || object == datafiles::kOrganisation) &&
            IsTypedName(instance, entry);
   };
-  if (std::ranges::none_of(map, is_name) || FindEntryOfObject(map, datafiles::kPlace) == nullptr)
+  const auto is_right = [&](const SLGMapEntry& entry) {
+    if (IsExactMapping(instance, entry)) return true;
+    const LL2Tag* tag = is_name(entry) ? LL2FindTag(record, entry.element) : nullptr;
+    const std::string typed = kernel::Upper(TypedFor(instance, entry));
+    return tag != nullptr && typed.size() >= kShortest &&
+           CountSlips(kernel::Upper(NameOfText(tag->sTagData, entry.name_number).text), typed) <= 1;
+  };
+  if (std::ranges::none_of(map, is_name) || FindEntryOfObject(map, datafiles::kPlace) == nullptr ||
+      !std::ranges::all_of(map, is_right))
     return false;
   Gaps& gaps = instance.scratch.gaps;
   ListGaps(instance.request.tokens, map, gaps);
-  return std::ranges::all_of(
-             map, [&](const SLGMapEntry& entry) { return IsExactMapping(instance, entry); }) &&
-         std::ranges::none_of(gaps, [&](const Gap& gap) {
-           const std::string_view text = TextOf(instance.request.tokens, gap);
-           return kernel::HasAlnum(text) && !IsArticleOfName({instance, record, map, gap, text});
-         });
+  return std::ranges::none_of(gaps, [&](const Gap& gap) {
+    const std::string_view text = TextOf(instance.request.tokens, gap);
+    return kernel::HasAlnum(text) && !IsArticleOfName({instance, record, map, gap, text});
+  });
 }
 
 }  // namespace matching

@@ -113,8 +113,7 @@ bool MayMean(std::string_view known, std::string_view word) {
   const std::string own = kernel::Upper(kernel::Fold(0, 0, known)),
                     typed = kernel::Upper(kernel::Fold(0, 0, word));
   if (own.starts_with(typed)) return true;
-  const size_t errors = kernel::EditDistance(own, typed),
-               length = std::max(own.size(), typed.size());
+  const size_t errors = CountSlips(own, typed), length = std::max(own.size(), typed.size());
   const bool begin_alike = own[0] == typed[0];
   if (2 * errors == length) return begin_alike && own.size() >= kShortestPart;
   // A first letter is seldom wrong together with another one: Coach is no misspelt Beach.

@@ -1,8 +1,6 @@
 #include "engine/matching/scoring/position/rule_texts.h"
 
 #include <algorithm>
-#include <array>
-#include <numeric>
 #include <utility>
 
 #include "engine/client/support/element_texts.h"
@@ -93,29 +91,6 @@ bool IsExactInAustralia(const RuleTerm& term, const DDFElementCode& element, Ter
 }
 
 // --- ItemConstraints.
-
-// The typing errors that part the texts: a letter that is missing, wrong or too many, or two
-// neighbours that changed places.
-size_t CountSlips(std::string_view a, std::string_view b) {
-  constexpr size_t kLongest = 128;
-  a = a.substr(0, kLongest);
-  b = b.substr(0, kLongest);
-  // Those between the beginning of a, so far, and every beginning of b; and for the two letters
-  // before.
-  std::array<uint8_t, kLongest + 1> row = {}, above = {}, second_above = {};
-  std::iota(row.begin(), row.begin() + b.size() + 1, uint8_t{0});
-  for (size_t i = 0; i < a.size(); ++i) {
-    second_above = std::exchange(above, row);
-    row[0] = static_cast<uint8_t>(i + 1);
-    for (size_t j = 0; j < b.size(); ++j) {
-      int least = std::min({above[j] + (a[i] != b[j] ? 1 : 0), above[j + 1] + 1, row[j] + 1});
-      const bool is_swap = i > 0 && j > 0 && a[i] == b[j - 1] && a[i - 1] == b[j];
-      if (is_swap) least = std::min(least, second_above[j - 1] + 1);
-      row[j + 1] = static_cast<uint8_t>(least);
-    }
-  }
-  return row[b.size()];
-}
 
 bool SLGTextWithinDistance(const TermTexts& texts, TextDistance distance,
                            const settings::ItemConstraint& rule) {
