@@ -184,7 +184,8 @@ TEST_F(AmericanScenarios, ADirectionIsNotMistakenForAName) {
       Client("USA"),
       {{"120 North Cliff Drive, Port Example, CA", "R9 120 N Cliff Dr Port Example CA 93998-6301"},
        {"120 Nroth Cliff Drive, Port Example, CA 93998",
-        "R5 120 N Cliff Dr Port Example CA 93998-6301 + Nroth"},
+        "R9 120 N Cliff Dr Port Example CA 93998-6301"},
+       {"104 Norht Main Street, Anytown, NY 12395", "R9 104 N Main St Anytown NY 12395-1103"},
        {"10120 e st port example ca 93998", "R9 10120 East St Port Example CA 93998-6401"},
        {"120 Main St, Port Example, CA 93998", "P5"}});
 }
@@ -195,6 +196,7 @@ TEST_F(AmericanScenarios, AFlatIsFoundOrItsBuilding) {
       Client("USA"),
       {{"200 Main St Apt 5, Anytown, NY, 12395", kFlat},
        {"200 Main Street, Apartment 5, Anytown, NY 12395", kFlat},
+       {"Apt 5, 200 Main St, Anytown, NY 12395", kFlat},
        {"200 Main St Apt#5, Anytown, NY 12395", kFlat},
        {"200 Main St # 5, Anytown, NY 12395", kFlat},
        {"200 Main St 5, Anytown, NY 12395", kFlat},

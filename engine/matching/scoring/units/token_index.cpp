@@ -7,12 +7,14 @@
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/text/given_names.h"
+#include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -55,6 +57,7 @@ class TokenIndexer {
       }
       CarrySecond(found);
       AddUnit(found, offset);
+      AddMisspeltDirection(found, offset);
       offset = index_.units.back().characters.last + size_t{1};
     }
     Finish();
@@ -216,6 +219,21 @@ class TokenIndexer {
       Occurrence& occurrence = AddSilently(letter);
       occurrence.part = part;
       occurrence.characters = SpanOf(at, 1);
+    }
+  }
+
+  // American data have only the N of North Main Street, which has no letters to find in "Nroth". A
+  // short word must have them all: Easy Street is no East Street.
+  void AddMisspeltDirection(const SLGEquivLookupResult& first, size_t offset) {
+    constexpr size_t kLong = 5;
+    const bool begins_name = first.length == 1 && first.place.starts_word && !first.place.ends_word;
+    if (!begins_name || !instance_.options.Country().street_begins_with_direction) return;
+    const size_t end = kernel::SkipWhile(text_, offset, kernel::IsAnyLetter);
+    const std::string typed = kernel::Upper(text_.substr(offset, end - offset));
+    for (const std::string_view direction : {"NORTH", "SOUTH", "EAST", "WEST"}) {
+      if (typed[0] != direction[0] || CountSlips(typed, direction) > 1) continue;
+      if (direction.size() < kLong && !std::ranges::is_permutation(typed, direction)) continue;
+      AddSilently(table_.LookupAt(direction, 0)).characters = SpanOf(offset, typed.size());
     }
   }
 
