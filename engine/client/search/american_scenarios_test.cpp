@@ -132,6 +132,7 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"Calle 1, San Ejemplo, PR 00999", "P9P9"},
           {"PO Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"PO Box 7, Sample Falls, NY", "R9 PO Box 7 Sample Falls NY 12394-0007"},
+          {"Anytown NY, PO Box 7", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"Box 7, RR 1, Anytown, NY 12396", "R5 RR 1 Box 7 Anytown NY 12396-3207"},
           {"1200 State Route 66, Sample Falls, NY 12394",

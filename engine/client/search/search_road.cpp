@@ -326,8 +326,9 @@ size_t OtherStreetEnd(const SLCInstance& instance, std::string_view text) {
   if (instance.Block().postcode.token || instance.Block().all_lines_in_layout) return 0;
   for (size_t start = 0; start < text.size();) {
     const std::string_view part = text.substr(start, text.find(',', start) - start);
-    const size_t next = start + part.size() + 1;
-    const size_t end = SLCOtherStreetEnd(instance.settings, part, next > text.size());
+    const size_t next = std::min(start + part.size() + 1, text.size());
+    const bool is_last = !kernel::HasAlnum(text.substr(next));
+    const size_t end = SLCOtherStreetEnd(instance.settings, part, is_last);
     if (end > 0) return start + end;
     start = next;
   }
@@ -439,6 +440,24 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
+// is the address.
+KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
+  const std::string_view town = text.substr(0, text.find(','));
+  const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
+  const auto has_address = [&] { return std::ranges::any_of(instance.search.matches, IsAddress); };
+  const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
+  const bool may_begin_with_town = !instance.Block().all_lines_in_layout &&
+                                   kernel::HasAlnum(town) && kernel::HasAlnum(rest) &&
+                                   !SLCNamesHouse(instance.settings, town);
+  if (has_address() || !asks_for_address || !may_begin_with_town || IsLate(instance)) return 0;
+
+  Answer answer(instance);
+  RETURN_IF_ERROR(SearchWithCountry(instance, std::string(rest).append(", ").append(town)));
+  if (!has_address() || !instance.search.unmatched.empty()) answer.PutBack(instance);
+  return 0;
+}
+
 }  // namespace
 
 KXStatus SendSettings(SLCInstance& instance) {
@@ -457,6 +476,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   RETURN_IF_ERROR(SearchWithCountry(instance, search.text));
   RETURN_IF_ERROR(SearchWithComma(instance, search.text));
   RETURN_IF_ERROR(SearchOtherWritings(instance, search.text));
+  RETURN_IF_ERROR(SearchWithTownLast(instance, search.text));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;
