@@ -603,7 +603,10 @@ KXStatus SearchDictionary(const Task& line) {
     if (is_another) ways.push_back(&before_places);
     ways.push_back(&by_name);
   }
-  // A line that was not cut has been searched without differences.
+  // What a line that was not cut has found as it was typed is enough: "12z Mill Street" is in no
+  // town called Street.
+  if (!is_cut && as_typed.IsConvinced()) return 0;
+  // Nor is it searched without differences again.
   LineWithTown with_town(line, readings);
   for (uint16_t differences = least + !is_cut; differences <= most; ++differences) {
     const bool may_differ = differences > least;
@@ -615,8 +618,7 @@ KXStatus SearchDictionary(const Task& line) {
     if (!is_cut && differences > with_town.MostDifferences()) differences = most;
     bool is_convinced = false;
     for (TermSearch* way : ways) {
-      // What a line that was not cut has found as it was typed is enough.
-      if (is_cut || !way->IsConvinced()) RETURN_IF_ERROR(way->Run(differences));
+      RETURN_IF_ERROR(way->Run(differences));
       if (way->HasFoundAll()) return 0;
       is_convinced = way->IsConvinced();
       if (is_convinced) break;
