@@ -263,7 +263,10 @@ class ResultMaker {
     if (task_.needs_house && (fit.lacks_house || fit.covered == 0)) return 0;
     if (HasLeftHouseForMisspeltFirm()) return 0;
     const Rank rank = BKGBestScore();
-    if (WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0)) task_.outbox.NoteName();
+    // Vance Hill Road without its house is still what "1274 vaance hill rd" names.
+    const bool has_only_house_left = fit.lacks_house && fit.uncovered == 1;
+    const bool is_named = fit.passed_over == 0 && (fit.covered > 0 || has_only_house_left);
+    if (WholeTerms() > 0 || is_named) task_.outbox.NoteName();
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name =
         IsMisspelt(report_->terms.front()) && task_.MayBeginWithWholeName();
