@@ -345,7 +345,8 @@ TEST_F(SingleLine, FindsNamesThatAreStillBeingTyped) {
                  {"7 s*, anytown", "7 Station Road Anytown 100"},
                  {"25 a", ""}});  // but not just any house 25 in Anytown
   Expect("FRX", {{"14 rue de l'egl", "14 Rue de l'Église Villexemple 100"},
-                 {"r. ate", "Rue des Ateliers Villexemple 100"}});
+                 {"r. ate", "Rue des Ateliers Villexemple 100"},
+                 {"3 grande rue saint-", "3 Grande Rue Saint-Modèle 100"}});
   // Number 3B is no number 3, whatever may follow.
   Expect("LUX", {{"rue de l'eglise 3b", "Rue de l'Église Modelange 50 [3b]"}});
 }

@@ -80,7 +80,7 @@ bool MayBeUnfinished(const Task& line) {
       (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
   return !is_exact && !line.request.ends_with_comma && line.extra == nullptr &&
          last.filter.empty() && !last.text.empty() &&
-         (kernel::IsAlnum(last.text.back()) || last.text.back() == '\'');
+         (kernel::IsAlnum(last.text.back()) || kernel::IsAmong(last.text.back(), "'-"));
 }
 
 class LineReadings {
@@ -329,7 +329,9 @@ KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
 // word stands apart.
 class LineWithTown {
  public:
-  LineWithTown(const Task& line, const LineReadings& readings) : line_(line), cut_(&readings) {}
+  // With `is_known` the line has been found otherwise, and but a house would be better.
+  LineWithTown(const Task& line, const LineReadings& readings, bool is_known)
+      : line_(line), cut_(&readings), is_known_(is_known) {}
 
   // With the town still being typed.
   KXStatus RunBegun(uint16_t differences, bool* has_found_all) {
@@ -379,6 +381,7 @@ class LineWithTown {
     town.text += '*';
     task.terms = terms_;
     task.needs_last = true;
+    task.only_if_all_fits = is_known_;
     begun_.emplace(task);
     return 0;
   }
@@ -408,6 +411,7 @@ class LineWithTown {
 
   const Task& line_;
   const LineReadings* cut_;
+  const bool is_known_;
   bool is_cut_ = false;
   LineReadings own_;
   std::vector<Item> as_typed_, terms_;
@@ -533,18 +537,21 @@ KXStatus SearchForAnything(const Task& line) {
   return 0;
 }
 
-// "215 glen road new" is found as 215 New Street, without Glen Road, and may yet be in Newport.
-KXStatus SearchWithoutPassingOver(const Task& line) {
+// "215 glen road new" is found as 215 New Street, without Glen Road, and may yet be in Newport. So
+// may "107 south road, south" in South Beach.
+KXStatus SearchWithoutPassingOver(const Task& line, const TermSearch& as_typed) {
   LineReadings readings;
   RETURN_IF_ERROR(readings.Cut(line));
-  if (readings.by_name.Size() == line.terms.size()) return 0;
+  const uint16_t least = line.request.differences;
+  bool has_found_all = false;
+  if (readings.by_name.Size() == line.terms.size()) {
+    return SearchWithUnfinishedTerm(line, as_typed, least, &has_found_all);
+  }
   const Task task = readings.by_name.TaskFor(line);
   TermSearch by_name(task);
-  RETURN_IF_ERROR(by_name.Run(line.request.differences));
-  bool has_found_all = by_name.HasFoundAll();
-  return has_found_all
-             ? 0
-             : SearchWithUnfinishedTerm(task, by_name, line.request.differences, &has_found_all);
+  RETURN_IF_ERROR(by_name.Run(least));
+  has_found_all = by_name.HasFoundAll();
+  return has_found_all ? 0 : SearchWithUnfinishedTerm(task, by_name, least, &has_found_all);
 }
 
 }  // namespace
@@ -560,7 +567,7 @@ KXStatus SearchDictionary(const Task& line) {
   KXAllocating what("BKG: unable to allocate search terms");
   bool has_found_all = false;
   if (as_typed.HasFoundAll()) {
-    if (!as_typed.HasFoundWhole()) return SearchWithoutPassingOver(line);
+    if (!as_typed.HasFoundWhole()) return SearchWithoutPassingOver(line, as_typed);
     return EndsWithBegunDirection(line)
                ? SearchWithUnfinishedTerm(line, as_typed, least, &has_found_all)
                : 0;
@@ -603,11 +610,10 @@ KXStatus SearchDictionary(const Task& line) {
     if (is_another) ways.push_back(&before_places);
     ways.push_back(&by_name);
   }
-  // What a line that was not cut has found as it was typed is enough: "12z Mill Street" is in no
-  // town called Street.
-  if (!is_cut && as_typed.IsConvinced()) return 0;
-  // Nor is it searched without differences again.
-  LineWithTown with_town(line, readings);
+  // "12z Mill Street" is in no town called Street, but "181 New Road Birmingham" in Birmingham,
+  // though there is a New Birmingham Road.
+  LineWithTown with_town(line, readings, !is_cut && as_typed.IsConvinced());
+  // A line that was not cut has been searched without differences.
   for (uint16_t differences = least + !is_cut; differences <= most; ++differences) {
     const bool may_differ = differences > least;
     if (may_differ && !ends_with_town) {
@@ -618,7 +624,8 @@ KXStatus SearchDictionary(const Task& line) {
     if (!is_cut && differences > with_town.MostDifferences()) differences = most;
     bool is_convinced = false;
     for (TermSearch* way : ways) {
-      RETURN_IF_ERROR(way->Run(differences));
+      // What a line that was not cut has found as it was typed is enough.
+      if (is_cut || !way->IsConvinced()) RETURN_IF_ERROR(way->Run(differences));
       if (way->HasFoundAll()) return 0;
       is_convinced = way->IsConvinced();
       if (is_convinced) break;

@@ -39,6 +39,9 @@ class Leftovers {
   // What the numbers of a whole term count, once something was taken.
   const house_numbers::TypedNumbers& NumbersOf(size_t term) const { return typed_[term]; }
 
+  // Whether the line has a house's number.
+  bool NamesHouse() const { return house_ != nullptr; }
+
   void Take(std::span<const BKSTermMatch> matches);
   // Words that the dictionary has passed over in a term that it found.
   void TakePassedOver(uint16_t term, std::string_view words, const BKSTermMatch& match);

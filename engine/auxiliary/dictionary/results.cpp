@@ -260,13 +260,11 @@ class ResultMaker {
                                   std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
     if (task_.only_as_typed && std::ranges::any_of(report_->terms, IsMisspelt)) return 0;
-    if (task_.needs_house && (fit.lacks_house || fit.covered == 0)) return 0;
+    const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
+    if (task_.needs_house && (fit.lacks_house || fit.covered == 0 || is_street)) return 0;
     if (HasLeftHouseForMisspeltFirm()) return 0;
     const Rank rank = BKGBestScore();
-    // Vance Hill Road without its house is still what "1274 vaance hill rd" names.
-    const bool has_only_house_left = fit.lacks_house && fit.uncovered == 1;
-    const bool is_named = fit.passed_over == 0 && (fit.covered > 0 || has_only_house_left);
-    if (WholeTerms() > 0 || is_named) task_.outbox.NoteName();
+    if (WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0)) task_.outbox.NoteName();
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name =
         IsMisspelt(report_->terms.front()) && task_.MayBeginWithWholeName();

@@ -143,7 +143,9 @@ class TextCutter {
     return LookUp(start, end, Stretch(start, end), way);
   }
   KXStatus LookUp(size_t start, size_t end, std::string_view text, Way* way) {
-    const BKSSearchTerm term{.text = text, .flags = kTypeMayLead};
+    // "Street be*" begins neither a town nor Bell Street.
+    const bool type_may_lead = !text.ends_with('*') || habits_.type_leads;
+    const BKSSearchTerm term{.text = text, .flags = type_may_lead ? kTypeMayLead : 0};
     for (const BKSIndex& index : instance_.indexes) {
       const Dictionary* dictionary = ChooseDictionary(index.file, term);
       if (dictionary == nullptr) continue;
