@@ -404,6 +404,10 @@ class LineWithTown {
 
   KXStatus Run(std::optional<TermSearch>& search, uint16_t differences, bool* has_found_all) {
     if (!search || differences > MostDifferences()) return 0;
+    // "80 Barndon Street" is no firm in a town called Street, if there is anything like it.
+    const bool has_number = std::ranges::any_of(
+        line_.terms, [](const Item& term) { return kernel::IsDigit(term.text.front()); });
+    if (has_number && !line_.outbox.IsEmpty()) search->NeedHouse();
     RETURN_IF_ERROR(search->Run(differences));
     *has_found_all = search->HasFoundAll();
     return 0;

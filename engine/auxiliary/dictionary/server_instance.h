@@ -158,6 +158,8 @@ class TermSearch {
   explicit TermSearch(const Task& task);
   ~TermSearch();
 
+  // From now on only results with the house count.
+  void NeedHouse() { task_.needs_house = true; }
   // With fewer differences than the request allows, and with terms that may be missing.
   [[nodiscard]] KXStatus Run(uint16_t max_differences, uint16_t max_missing = 0);
   // Whether a result accounts for the whole line.
