@@ -286,6 +286,8 @@ TEST_F(Sagora, TellsWhatTheAddressLacks) {
                {"FRX", "19 grande rue, villexemple", "villexemple"},
                {"USA", "12 oak ave, exampleville", "exampleville"},
                {"NZL", "11 queen street east sampleton", "11"},
+               {"USA", "104 main st anytown rear entrance", "rear entrance"},
+               {"AUS", "ground floor 8 high street sampleton", "ground floor"},
                // Nothing of what the address has: a postcode that is begun, a name without accents.
                {"FRX", "4 rue de l'eglise 96", ""},
                {"NZL", "po box 12 sampleton central", ""},

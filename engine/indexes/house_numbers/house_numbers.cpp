@@ -48,6 +48,9 @@ constexpr std::string_view kShortUnits[] = {"F", "S"};  // "F3" is Flat 3, "S2" 
 constexpr std::string_view kFloors[] = {
     "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
     "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
+// "Ground Floor 14 High Street" is in number 14.
+constexpr std::string_view kNamesOfFloors[] = {"GROUND", "TOP",   "UPPER",  "LOWER",
+                                               "MIDDLE", "FIRST", "SECOND", "THIRD"};
 constexpr std::string_view kBlocks[] = {"BLK", "BLOCK"};  // a house in Singapore
 // "No 12" is 12.
 constexpr std::string_view kNumbers[] = {"NO",     "NR",     "N\xBA",     "N\xB0",     "NUM",
@@ -239,6 +242,11 @@ class Reader {
     return next.follows_comma ? Word{} : next;
   }
 
+  std::string_view WordBefore(const Word& word) const {
+    const std::string_view before = kernel::Trim(text_.substr(0, word.start));
+    return before.substr(kernel::WordStart(before, before.size()));
+  }
+
   size_t Add(Counts counts, size_t start, size_t end, Number number) {
     number.counts = counts;
     number.whole = text_.substr(start, end - start);
@@ -268,7 +276,7 @@ class Reader {
       if (number.text.starts_with('#')) number.text.remove_prefix(1);
       const bool is_number =
           IsDigit(CharAt(number.text, 0)) || IsLetter(number.text.substr(0, number.text.find('/')));
-      if (!is_number) return word.end;
+      if (!is_number || (is_floor && IsOneOf(WordBefore(word), kNamesOfFloors))) return word.end;
       const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
       const size_t end = ReadUnit(counts, word.start, word.text, number);
       return is_floor && end == number.end ? ReadSide(number) : end;

@@ -78,6 +78,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"ESP", "Calle Mayor 2, 1 dcha", "house 2, floor 1, door dcha"},
       {"ESP", "Calle Mayor n\xBA 2, 1\xBA derecha", "house 2, floor 1, door derecha"},
       {"GBR", "No. 12 High Street", "house 12"},
+      {"AUS", "Ground Floor 14 High Street", "house 14"},
       {"DEU", "Hauptstr. Nr.7", "house 7"},
       {"GBR", "12 No Man's Land", "house 12"},
       {"AUS", "2 / 14 High Street", "unit 2, house 14"},

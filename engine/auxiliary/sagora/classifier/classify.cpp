@@ -414,6 +414,10 @@ class Line {
     auto is_unit = [this](size_t at) {
       if (!IsUnitNumber(words_[at].key) || words_[at].key.find('/') != std::string::npos)
         return false;
+      // "Ground Floor 14 High Street" is number 14.
+      const Number* number = NumberFrom(at);
+      const bool is_behind_floor = house_numbers::NamesFloor(words_[at - 1].text);
+      if (is_behind_floor && number != nullptr && number->counts == Counts::kHouse) return false;
       const bool may_end_name = at > 1 && IsFree(at - 2) && !words_[at - 1].follows_comma;
       // Nobody else takes a House for a unit.
       const bool is_building = may_end_name && !IsIn(tables_->street_types, at - 2) &&

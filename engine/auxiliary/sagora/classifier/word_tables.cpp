@@ -26,6 +26,7 @@ Tables Australian() {
           "Room,Se=Suite,Shed,Shop,Site,Studio,Suite,Townhouse,U=Unit,Unit,Villa,Warehouse",
       .boxes =
           "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,GPO Box,Locked Bag,Private Bag,"
+          "Pvt Bag=Private Bag,"
           "Care PO,CMB,CMA,CPA,MS,RMB,RMS,RSD",
       .states =
           "ACT,NSW,NT,QLD,SA,TAS,VIC,WA,Australian Capital Territory,New South Wales,"
@@ -38,7 +39,9 @@ Tables NewZealand() {
   tables.country = Country::kNewZealand;
   tables.names = "New Zealand,NZ,Aotearoa";
   tables.route_types = "Highway,Hwy,SH";
-  tables.boxes = "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,Private Bag,CMB,Counter Delivery";
+  tables.boxes =
+      "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,Private Bag,"
+      "Pvt Bag=Private Bag,CMB,Counter Delivery";
   tables.rural = "RD,R D=RD";
   tables.states = {};
   return tables;

@@ -97,25 +97,47 @@ void TQEResolveRanges(Search& search) {
   std::erase_if(search.results, [](const TQEMatch& result) { return result.unresolved_range; });
 }
 
+// Calls visit(element, name) for each name of the address, but not for its state.
+template <typename Visit>
+void ForEachDisplayedName(const LL2Data& data, Visit visit) {
+  ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
+    const bool is_region = element.object == kPlace && element.level == 0;
+    while (!is_region && !text.empty()) {
+      const std::string_view first = FirstName(text);
+      visit(element, framework::DisplayCopy(first));
+      text.remove_prefix(std::min(first.size() + 1, text.size()));
+    }
+  });
+}
+
+// Whether a text has another at its beginning, and no word goes on there.
+bool StartsWithWords(std::string_view text, std::string_view words) {
+  const char next = kernel::CharAt(text, words.size());
+  return (next == 0 || next == ' ') && kernel::EqualFold(text.substr(0, words.size()), words);
+}
+
 // A firm may have been found as what it is, though it was typed like a building, and a town by that
 // of a neighbour; and people leave out the end of a name. The new of "main st new sample" is not
 // that of New York.
 bool BeginsName(std::string_view typed, const LL2Data& data) {
   if (typed.ends_with('*')) typed.remove_suffix(1);
   bool begins = false;
-  ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
-    const bool is_region = element.object == kPlace && element.level == 0;
-    while (!is_region && !text.empty() && !begins) {
-      const std::string_view first = FirstName(text);
-      const std::string name = framework::DisplayCopy(first);
-      const char next = kernel::CharAt(name, typed.size());
-      // Of a postcode that is still being typed the first digits are right.
-      const bool may_end_here = next == 0 || next == ' ' || element.object == kPostcode;
-      begins = may_end_here && kernel::EqualFold(name.substr(0, typed.size()), typed);
-      text.remove_prefix(std::min(first.size() + 1, text.size()));
-    }
+  ForEachDisplayedName(data, [&](const DDFElementCode& element, const std::string& name) {
+    // Of a postcode that is still being typed the first digits are right.
+    const bool is_begun = element.object == kPostcode && name.starts_with(typed);
+    begins |= is_begun || StartsWithWords(name, typed);
   });
   return begins;
+}
+
+// What stands behind the name of the town: the rear entrance of "anytown rear entrance".
+std::string_view WithoutTown(std::string_view typed, const LL2Data& data) {
+  size_t length = 0;
+  ForEachDisplayedName(data, [&](const DDFElementCode& element, const std::string& name) {
+    const bool is_longer = element.object == kPlace && name.size() > length;
+    if (is_longer && StartsWithWords(typed, name)) length = name.size();
+  });
+  return kernel::Trim(typed.substr(length));
 }
 
 // The street and the town, though not the postcode.
@@ -231,7 +253,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     return result.missing_terms.Has(place) && !BeginsName(term.text, result.data);
   };
   for (size_t i = result.first_matched_term + 1U; i < terms.size(); ++i) {
-    if (is_unused(i, terms[i])) collect(terms[i], terms[i].text);
+    if (is_unused(i, terms[i])) collect(terms[i], WithoutTown(terms[i].text, result.data));
   }
   if (block.partial_term && is_unused(terms.size(), *block.partial_term)) {
     collect(*block.partial_term, block.partial_term->text);
