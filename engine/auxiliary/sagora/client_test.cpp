@@ -125,6 +125,7 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"AUS", "2, 14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
       {"NZL", "flt c 10 beach rd, sampleton", "Flat C 10 Beach Road Example Bay Sampleton 5997"},
       {"FRX", "3 avenue gare 96100 villexemple", "3 Avenue de la Gare 96100 Villexemple"},
+      {"USA", "12395 anytown, 119 main st", "119 Main St Anytown NY 12395-1020"},
       {"FRX", "31 grande rue saint modele les bains", "31 Grande Rue 96210 Saint-Modèle"},
       {"NZL", "harbour house queen street",
        "Example Lawyers Harbour House Level 2 20 Queen Street Sampleton 5998"},
@@ -193,6 +194,9 @@ TEST_F(Sagora, OffersNoOtherStreetBeforeTheTypedOne) {
   EXPECT_THAT(Find("USA", "oats street, anytown"), testing::IsEmpty());
   // A similar one in another town is none.
   EXPECT_THAT(Find("USA", "12 oack ave, new sample ny"), testing::IsEmpty());
+  // Nor is one in another direction, or North Street.
+  EXPECT_THAT(Find("AUS", "station road north"), testing::IsEmpty());
+  EXPECT_THAT(Find("USA", "main street north"), testing::IsEmpty());
 }
 
 TEST_F(Sagora, CountsAMisspeltTownForTheStreetThatWasFoundWithoutIt) {

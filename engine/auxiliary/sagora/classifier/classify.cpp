@@ -247,9 +247,14 @@ class Line {
     return add_on.empty() || (add_on.size() <= kLengthOfAddOn && IsDigits(add_on));
   }
 
-  // "12395 104 Main St", though houses have such numbers too.
+  // "12395 104 Main St" or "12395 Anytown, 104 Main St", though houses have such numbers too.
   bool MayBeginWithPostcode() const {
-    return !postcode_ && words_.size() > 2 && HasPostcodeShape(0) && IsHouse(1);
+    if (postcode_ || words_.size() <= 2 || !HasPostcodeShape(0)) return false;
+    size_t part = 1;
+    while (GoesOn(part)) ++part;
+    const bool has_street_behind =
+        part + 1 < words_.size() && IsHouse(part) && LooksLikeStreet({part + 1, words_.size()});
+    return IsHouse(1) || has_street_behind;
   }
 
   // The addresses must stay in the list while the postcode behind them is being typed.
@@ -840,7 +845,9 @@ class Line {
     if (!premise_ && IsIn(tables_->lone_streets, end - 1) && end > run.first + kShortestName) {
       OfferNamed({end - 1, end}, {run.first, end - 1}, readings);
     }
-    for (size_t size = kShortestStreet; !premise_ && size <= kLongestStreet; ++size) {
+    // "Main St North" is no North Street beside a building called Main.
+    const size_t shortest = kShortestStreet + IsIn(tables_->directions, end - 1);
+    for (size_t size = shortest; !premise_ && size <= kLongestStreet; ++size) {
       if (run.first + kShortestName + size > end) return;
       OfferNamed({end - size, end}, {run.first, end - size}, readings);
     }

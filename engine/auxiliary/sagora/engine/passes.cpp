@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "engine/auxiliary/sagora/engine/instance.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 
 namespace tarquesh {
@@ -52,9 +53,14 @@ uint16_t CountDoubtful(const TQETermList& terms) {
     return code.object == datafiles::kPlace || code.object == datafiles::kPostcode;
   };
   auto is_street = [](const TQETerm& term) { return Has(term, kOnlyStreet); };
+  // The north of "station road north" names no town.
+  auto is_direction = [](const TQETerm& term) {
+    const std::string_view word = term.text;
+    return !house_numbers::DirectionOf(word.substr(0, word.find('*'))).empty();
+  };
   const bool has_street = std::ranges::any_of(terms, is_street);
   return static_cast<uint16_t>(std::ranges::count_if(terms, [&](const TQETerm& term) {
-    if (Has(term, kScanned)) return false;
+    if (Has(term, kScanned) || is_direction(term)) return false;
     return has_street ? !is_street(term)
                       : !term.classifications.empty() &&
                             std::ranges::all_of(term.classifications, is_of_place);
