@@ -550,7 +550,10 @@ TEST_F(Countries, AHouseIsKnownByItsName) {
   Expect("AUS", "", {},
          {{"Creekside, Exampleton NSW", "R5 Creekside|210 Creek Road|Exampleton NSW 2997"},
           {"Exchange House, Sampleton NSW", "O5 Sampleton NSW [Exchange House]"},
-          {"Hihg Street, Sampleton NSW", "P5 High Street|Sampleton NSW 2998"}});
+          {"Hihg Street, Sampleton NSW", "P5 High Street|Sampleton NSW 2998"},
+          {"Mount Sample, Port Example, NSW", "K0"},
+          {"Sampleton Psot Shop, PO Box 77, Sampleton NSW",
+           "R9 Sampleton Post Shop|PO Box 77|Sampleton NSW 2998"}});
   Expect("NZL", "", {},
          {{"Harbour House, Sampleton", "P5 Harbour House|20 Queen Street|Sampleton 5998"}});
 }

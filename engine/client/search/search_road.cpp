@@ -389,9 +389,10 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   std::vector<size_t> commas = CommasToTry(instance, text);
   if (const size_t end = OtherStreetEnd(instance, text); end > 0)
     commas.insert(commas.begin(), end);
-  if (!HasFound(instance) && !instance.Block().postcode.token) {
-    if (const size_t last = StartOfLastWord(text); last > 0) commas.push_back(last);
-  }
+  const bool may_hide_town = !HasFound(instance) && !instance.Block().postcode.token;
+  size_t last_word = may_hide_town ? StartOfLastWord(text) : 0;
+  if (std::ranges::count(commas, last_word) > 0) last_word = 0;
+  if (last_word > 0) commas.push_back(last_word);
   if (commas.empty()) return 0;
   const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
 
@@ -402,10 +403,12 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
     const Quality quality(instance);
     const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
     const bool is_other_house = has_address && LeavesHouse(instance, numbers);
-    // Of several addresses nothing is told that they leave over.
+    // Of several addresses nothing is told that they leave over, such as the South of "7 Station
+    // Road South".
     const bool had_one_address =
         best.search.matches.size() == 1 && IsAddress(best.search.matches.front());
-    const bool is_ambiguous = had_one_address && instance.search.matches.size() > 1;
+    const bool is_ambiguous =
+        (had_one_address || comma == last_word) && instance.search.matches.size() > 1;
     if (quality.rank <= best_quality.rank || is_other_house || is_ambiguous) continue;
     if (has_address) return 0;
     best_quality = quality;
