@@ -261,6 +261,25 @@ TEST(TypedownList, GoesOnShowingAllAfterALookIntoAPlace) {
   EXPECT_GT(all.size(), 3u);
 }
 
+// Each of them lies in another hamlet.
+TEST(TypedownList, ShowsWhereAnAddressWithoutAStreetLiesAlsoFromAMoniker) {
+  const TestKernel kernel;
+  const TestSetup setup{
+      .map = "FRX", .engine = kTypedownEngine, .catalogue = &catalogue::Everything()};
+  TestSearch first(setup), second({.map = "FRX"});
+  first.Search("");
+  first.Refine("villexemple");
+  first.Ask(UFStepIn{first.instance, 0});
+  first.List();
+  const UFEntryMoniker entry{
+      .instance = first.instance, .entry = first.IndexOf("<Addresses"), .room = 1024};
+  second.Search(first.Ask(entry).moniker,
+                search_flag::kFromMoniker | search_flag::kInformationEntries);
+  second.Ask(UFStepIn{second.instance, 0});
+  EXPECT_THAT(second.List(), testing::ElementsAre(testing::StartsWith("1 Le Petit Mod"),
+                                                  testing::StartsWith("4 Le Petit Mod")));
+}
+
 // Whoever types a building's name does not mean one of the firms in it.
 TEST(TypedownList, FindsABuildingAndNotTheFirmInIt) {
   const TestKernel kernel;
@@ -458,6 +477,7 @@ TEST(KeyByKey, NoBeginningOfAnAddressIsAMiss) {
       {"GBR", "anytown", "high street", "flat 2, 25 high street, anytown ab1 2cd", "Flat 2, Rose"},
       {"GBR", "newport sample", "castle", "1f2, 9 castle tce, newport sample", "1F2, 9"},
       {"GBR", "samplebury", "church street", "church hall church street", "Church Hall"},
+      {"GBR", "anytown", "high street", "3 rose house, ab1 2cd", "Flat 3, Rose House"},
       {"GBR", "anytown", "high street", "rose hse, high st", "Rose House"},
       {"GBR", "anytown", "high street", "anytown library, high street, anytown", "Anytown Library"},
       {"SGP", "singapore", "contoh avenue 3", "35 contoh ave 3 #02-03", "35, #02-03"},

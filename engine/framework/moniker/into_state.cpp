@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/framework/base/po_box_entry.h"
+#include "engine/framework/base/texts.h"
 #include "engine/framework/moniker/moniker_address.h"
 #include "engine/framework/moniker/state.h"
 #include "engine/framework/road/road.h"
@@ -50,6 +51,7 @@ KXStatus RestoreEntry(UFInstance& instance, const UFMoniker& moniker) {
   RETURN_IF_ERROR(FetchReferred(instance, moniker.addresses[0], &referred));
   if (referred != nullptr) {
     referred->sPicklist = moniker.text.substr(0, kLongestEntryText);
+    if (moniker.text == TextOf(Text::kNoStreet)) referred->dwFlags |= entry::kNoStreet;
     // A run that is not expanded ends the data, but is no address before a number is typed.
     const bool needs_number =
         !instance.data->bExpandRanges && OpenRun(*referred->ptData) != nullptr;

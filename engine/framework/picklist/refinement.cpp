@@ -591,12 +591,26 @@ void KeepLeadingPremise(std::string_view data_set, std::string_view text, UFPick
   KeepNamedPremises({house_numbers::HabitsOf(data_set), number}, list);
 }
 
-void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
+namespace {
+
+template <typename IsMeant>
+void KeepMeant(UFPicklist& list, IsMeant is_meant) {
   if (list.extent() != Extent::kWhole) return;
   std::erase_if(list.entries, [&](const auto& held) {
-    return held->ptData != nullptr && !house_numbers::MayName(numbers, *held->ptData);
+    return held->ptData != nullptr && !is_meant(*held->ptData);
   });
   list.dwMatches = HeldAddresses(list);
+}
+
+}  // namespace
+
+void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
+  KeepMeant(list, [&](const LL2Data& data) { return house_numbers::MayName(numbers, data); });
+}
+
+void LeaveOutNeighbours(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
+  KeepMeant(list,
+            [&](const LL2Data& data) { return !house_numbers::IsSurelyNeighbour(numbers, data); });
 }
 
 void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list) {

@@ -17,7 +17,8 @@ namespace framework {
 
 // The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
 // list of that street, and nothing for "main". None where it names nothing of it. Its last word may
-// be the beginning of a name, unless only whole names are wanted.
+// be the beginning of a name, unless only whole names are wanted. A blank at the end says that more
+// was typed behind: the b of "12 b Main St" begins no other name.
 std::optional<std::string> WithoutKnownNames(const ListContext& context, const UFPicklist& list,
                                              const LL2Data& address, std::string_view text,
                                              bool whole_names = false);
@@ -35,6 +36,8 @@ void KeepLeadingPremise(std::string_view data_set, std::string_view text, UFPick
 
 // Leaves out of a list that is whole what lacks the house or unit of the text.
 void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
+// Leaves out only the house 12 for "12 a", and not the flat 12A that this may also be.
+void LeaveOutNeighbours(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
 // Chooses in the runs of such a list the members that the text names: the 2 of "Apt 2" has found
 // house 25 with its Flats 1 to 4.
 void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list);

@@ -94,7 +94,9 @@ KXStatus FillChildList(UFInstance& instance, UFMatch& chosen) {
   if (chosen.Is(entry::kRange)) {
     RETURN_IF_ERROR(OpenRange(instance, chosen));
   } else if (chosen.children.entries.empty()) {
-    return FetchList(instance, {.positions = chosen.pdwDataObject, .address = chosen.ptData.get()});
+    // What has no street lies in several places, and each address shows its own.
+    const LL2Data* shared = chosen.Is(entry::kNoStreet) ? nullptr : chosen.ptData.get();
+    return FetchList(instance, {.positions = chosen.pdwDataObject, .address = shared});
   }
 
   const bool may_have_residents =

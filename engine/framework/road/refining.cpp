@@ -249,9 +249,7 @@ KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& re
   auto refine = [&](const std::string& text) -> KXStatus {
     if (text.empty() || !refined.entries.empty()) return 0;
     RETURN_IF_ERROR(RefineAtClient(instance, list, text, refined));
-    // The 1 of "1 Main St" is no 12, and its b of "1 b Main St" begins no name.
-    const std::string number = typed.ends_with(text) ? text : text + ' ';
-    KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), number}, refined);
+    KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), text}, refined);
     return 0;
   };
   // In "chertsey hall, heriot road, chertsey" the first part may have names of the others.
@@ -259,7 +257,7 @@ KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& re
   while (comma != typed.npos && OwnPartOf(instance, list, typed.substr(comma)) != "") {
     comma = typed.find(',', comma + 1);
   }
-  if (comma != typed.npos) RETURN_IF_ERROR(refine(typed.substr(0, comma)));
+  if (comma != typed.npos) RETURN_IF_ERROR(refine(typed.substr(0, comma) + ' '));
   return refine(OwnPartOf(instance, list, typed).value_or(""));
 }
 

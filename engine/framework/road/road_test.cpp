@@ -241,6 +241,7 @@ TEST(Road, AFlatOrHalfNumberIsFoundHoweverItIsTyped) {
                {"GBR", "high street", "Anytown", "3 rose house, ab1 2cd", "Flat 3, Rose House, 25"},
                {"GBR", "high street", "Anytown", "25 flat 9", "Rose House, 25"},
                {"ESP", "calle mayor", "San Ejemplo", "5 e 53010", "Address not"},
+               {"FRX", "rue de l'eglise", "Villexemple", "14 b rue de l'eglise", "Address not"},
                {"CAN", "rue de l", "Saint-Exemple", "#3", "3-10"},
                {"USA", "main st", "Anytown", "200 1/2", "Address not"}};
   for (const auto& [map, street, entry, text, found] : cases) {
