@@ -613,6 +613,24 @@ void LeaveOutNeighbours(const house_numbers::TypedNumbers& numbers, UFPicklist& 
             [&](const LL2Data& data) { return !house_numbers::IsSurelyNeighbour(numbers, data); });
 }
 
+void LeaveOutOtherUnits(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
+  const bool has_unit = std::ranges::any_of(numbers.All(), [](const house_numbers::Number& number) {
+    return number.counts != house_numbers::Counts::kHouse && !number.word.empty();
+  });
+  auto is_meant = [&](const auto& held) {
+    return held->ptData != nullptr && house_numbers::MayName(numbers, *held->ptData);
+  };
+  const bool is_whole = list.extent() == Extent::kWhole && list.entries.size() > 1;
+  if (!is_whole || !has_unit || std::ranges::none_of(list.entries, is_meant)) return;
+  // Below other entries there may be more units.
+  std::erase_if(list.entries, [&](const auto& held) {
+    const bool is_all =
+        held->Is(entry::kBottom) || (held->ptData != nullptr && OpenRun(*held->ptData) != nullptr);
+    return is_all && !is_meant(held);
+  });
+  list.dwMatches = HeldAddresses(list);
+}
+
 void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list) {
   if (list.extent() != Extent::kWhole) return;
   const Entries found = std::exchange(list.entries, {});

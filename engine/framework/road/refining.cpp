@@ -297,6 +297,9 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
   list.ptRefine.reset();
   const bool refines = answerer != Answerer::kNobody;
   const KXStatus status = refines ? RefineList(instance, list, text, answerer) : 0;
+  if (refines && status == 0) {
+    LeaveOutOtherUnits({house_numbers::HabitsOf(instance.data->code), text}, *instance.current);
+  }
   *found_nothing = refines && status == 0 && instance.current->entries.empty() &&
                    instance.current->dwMatches == 0;
   return status;

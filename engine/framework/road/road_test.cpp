@@ -234,16 +234,19 @@ TEST(Road, AUnitsNumberMayHoldTheMarkOfAcceptedTexts) {
 TEST(Road, AFlatOrHalfNumberIsFoundHoweverItIsTyped) {
   const struct {
     const char *map, *street, *entry, *text, *found;
-  } cases[] = {{"GBR", "high street", "Anytown", "apt 2", "Flat 2, Rose House, 25"},
-               {"GBR", "high street", "Anytown", "#2", "Flat 2, Rose House, 25"},
-               {"GBR", "mill lane", "Mill Lane", "#3", "3"},
-               {"GBR", "chapel row", "Chapel Row", "9 1/2", "9 1/2"},
-               {"GBR", "high street", "Anytown", "3 rose house, ab1 2cd", "Flat 3, Rose House, 25"},
-               {"GBR", "high street", "Anytown", "25 flat 9", "Rose House, 25"},
-               {"ESP", "calle mayor", "San Ejemplo", "5 e 53010", "Address not"},
-               {"FRX", "rue de l'eglise", "Villexemple", "14 b rue de l'eglise", "Address not"},
-               {"CAN", "rue de l", "Saint-Exemple", "#3", "3-10"},
-               {"USA", "main st", "Anytown", "200 1/2", "Address not"}};
+  } cases[] = {
+      {"GBR", "high street", "Anytown", "apt 2", "Flat 2, Rose House, 25"},
+      {"GBR", "high street", "Anytown", "#2", "Flat 2, Rose House, 25"},
+      {"GBR", "mill lane", "Mill Lane", "#3", "3"},
+      {"GBR", "chapel row", "Chapel Row", "9 1/2", "9 1/2"},
+      {"GBR", "high street", "Anytown", "3 rose house, ab1 2cd", "Flat 3, Rose House, 25"},
+      {"GBR", "high street", "Anytown", "25 flat 9", "Rose House, 25"},
+      {"ESP", "calle mayor", "San Ejemplo", "5 e 53010", "Address not"},
+      {"FRX", "rue de l'eglise", "Villexemple", "14 b rue de l'eglise", "Address not"},
+      {"CAN", "rue de l", "Saint-Exemple", "#3", "3-10"},
+      {"USA", "main st", "Anytown", "200 1/2", "Address not"},
+      {"USA", "main st", "Anytown", "apt 2", "200 Apt 2"},  // and not those of +4 code 2009
+      {"AUS", "market square", "Market", "suite 2", "Example Architects"}};
   for (const auto& [map, street, entry, text, found] : cases) {
     TestSearch search({.map = map});
     search.Search(street);
