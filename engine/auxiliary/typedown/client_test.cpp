@@ -113,6 +113,7 @@ TEST_F(TypedownClient, FindsPlacesAsPeopleWriteThem) {
       {"GBR", "anytown ab2 9np", "No matches"},
       {"USA", "anytown ny 12395", "12395, Anytown, Sample, NY"},
       {"WLS", "saint ex", "St Example"},
+      {"LUX", "L-9991 Modelange", "9991, Modelange"},
       {"CAN", "st exemple", "Saint-Exemple"},
       {"NZL", "mt sample", "Mount Sample"},
   };
@@ -190,6 +191,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"AUS", "sampleton", "3 station rd s", "3 Station Road South;"},
       {"NZL", "sampleton", "queen st east 5", "5 Queen Street East;"},
       {"DEU", "musterstadt", "05998 dorfstr 3", "3 Dorfstraße;"},
+      {"LUX", "modelange", "12 avenue de la gare, L-99", "12 Avenue de la Gare;"},
       // Without a street.
       {"GBR", "anytown", "flat 2, rose house", "25 Flat 2 High Street;"},
       {"GBR", "anytown", "rose house", "25 High Street;"},

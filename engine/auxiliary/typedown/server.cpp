@@ -4,6 +4,8 @@
 #include <mutex>
 
 #include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/auxiliary/typedown/spellings.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/transport/management.h"
 #include "kernel/error.h"
 #include "kernel/program/system_info.h"
@@ -115,6 +117,8 @@ class TIGHandler final : public transport::Handler {
     TIGSearchRequest request;
     RETURN_IF_ERROR(ReadSearchRequest(message, &request));
     const bool is_step = message.code == kSearchWithin;
+    const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.settings.data_set);
+    request.text = WithoutCountryOfPostcode(habits.country, request.text);
     Progress progress(client, progress_interval_);
     TIGReply reply;
     Task task{instance, request, progress, reply};

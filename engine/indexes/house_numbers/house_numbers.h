@@ -40,6 +40,8 @@ struct Habits {
   bool type_leads = false;             // a street begins with its type: "Rue Haute"
   bool number_follows_street = false;  // "Hauptstr. 5/3": house 5, and no 05999 in front
 
+  std::string_view country = {};  // the L of the postcode "L-9991"
+
   bool HasFrenchNames() const { return has_french_ordinals || has_french_streets; }
 };
 const Habits& HabitsOf(std::string_view data_set);
