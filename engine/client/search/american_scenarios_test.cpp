@@ -187,6 +187,7 @@ TEST_F(AmericanScenarios, ADirectionIsNotMistakenForAName) {
        {"120 Nroth Cliff Drive, Port Example, CA 93998",
         "R9 120 N Cliff Dr Port Example CA 93998-6301"},
        {"104 Norht Main Street, Anytown, NY 12395", "R9 104 N Main St Anytown NY 12395-1103"},
+       {"104 Sorth Main Street, Anytown, NY 12395", "P5"},
        {"10120 e st port example ca 93998", "R9 10120 East St Port Example CA 93998-6401"},
        {"120 Main St, Port Example, CA 93998", "P5"}});
 }

@@ -529,6 +529,7 @@ TEST_F(Countries, AHouseIsKnownByItsName) {
        {"Ivy Cottage, Samplebury", "R5 Ivy Cottage|Green Lane|Sample Green|Samplebury|AB2 5LW"},
        {"Flat 2, Rose House, Anytown", "R5 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"},
        {"Roes House, Anytown", "R5 Rose House|25 High Street|Anytown|AB1 2CD"},
+       {"Crlton Court, Samplebury", "R5 Carlton Court|14 Station Road|Samplebury|AB2 4JE"},
        {"Smith, Jones & Co, Sample Bakery, High Street, Anytown",
         "R5 Sample Bakery|40 High Street|Anytown|AB1 2CE [Smith|Jones & Co]"},
        {"Holly Cottage, Samplebury", "O5 Samplebury [Holly Cottage]"},

@@ -218,11 +218,16 @@ int OtherwiseSpaced(const SLGInstance& instance, const Contender& address) {
 
 // --- The right house.
 
-// The loser has another number than the typed one, though more of the flat, and is refused for it.
+// The loser is refused: it has another number than the typed one, though more of the flat, or
+// nothing of the house that was typed by its name.
 bool IsRightBesideRefused(const Contender& winner, const Contender& loser) {
   const Figures &own = winner.figures, &other = loser.figures;
-  return own.confidence != kLowConfidence && other.confidence == kLowConfidence &&
-         FindEntry(winner.match.map, kHouseNumber) != nullptr &&
+  const MapView map = winner.match.map;
+  const bool has_house = FindEntry(map, kHouseNumber) != nullptr ||
+                         (own.input_coverage > other.input_coverage &&
+                          (FindEntryOfObject(map, datafiles::kPremise) != nullptr ||
+                           FindEntryOfObject(map, datafiles::kOrganisation) != nullptr));
+  return own.confidence != kLowConfidence && other.confidence == kLowConfidence && has_house &&
          NoWorseIn(own, other, kStreetClass, kPlaceClass);
 }
 

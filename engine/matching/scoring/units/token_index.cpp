@@ -1,6 +1,7 @@
 #include "engine/matching/scoring/units/token_index.h"
 
 #include <algorithm>
+#include <array>
 #include <cassert>
 #include <optional>
 #include <tuple>
@@ -230,11 +231,17 @@ class TokenIndexer {
     if (!begins_name || !instance_.options.Country().street_begins_with_direction) return;
     const size_t end = kernel::SkipWhile(text_, offset, kernel::IsAnyLetter);
     const std::string typed = kernel::Upper(text_.substr(offset, end - offset));
-    for (const std::string_view direction : {"NORTH", "SOUTH", "EAST", "WEST"}) {
-      if (typed[0] != direction[0] || CountSlips(typed, direction) > 1) continue;
-      if (direction.size() < kLong && !std::ranges::is_permutation(typed, direction)) continue;
-      AddSilently(table_.LookupAt(direction, 0)).characters = SpanOf(offset, typed.size());
-    }
+    constexpr std::array<std::string_view, 4> kDirections = {"NORTH", "SOUTH", "EAST", "WEST"};
+    const auto is_near = [&](std::string_view direction) {
+      return CountSlips(typed, direction) <= 1;
+    };
+    const auto* direction = std::ranges::find_if(kDirections, is_near);
+    // "Sorth" may be either.
+    if (direction == kDirections.end() || std::ranges::count_if(kDirections, is_near) > 1 ||
+        typed[0] != (*direction)[0] ||
+        (direction->size() < kLong && !std::ranges::is_permutation(typed, *direction)))
+      return;
+    AddSilently(table_.LookupAt(*direction, 0)).characters = SpanOf(offset, typed.size());
   }
 
   Occurrence& AddSilently(const SLGEquivLookupResult& found) {
