@@ -288,7 +288,8 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
   Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin 66 [13]"}});
   Expect("ESP", {{"calle mayor 2 1º 9",
                   "2 Calle Mayor San Ejemplo 66 [1 9]|2 Calle Mayor Villaejemplo 66 [1 9]"}});
-  Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [7e]"}});
+  Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [7e]"},
+                 {"1 r du general exemple 96100", "1 Rue du Général Exemple Villexemple 100"}});
   // With misspelt types "400 king st w u 3" has more readings than are tried.
   Expect("CAN", {{"maple tower, 400 king st w u 3, sample bay",
                   "Unit 3 400 Maple Tower King St W 85 [sample bay]"}});

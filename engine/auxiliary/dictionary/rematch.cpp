@@ -154,6 +154,8 @@ void Leftovers::FindHouse() {
     }
     const bool is_better = place > best || (place == best && !follows_street);
     if (place == kNowhere || !is_better || task_.HasFormOfPostcode(task_.terms[term])) continue;
+    // "r Notre Dame 08310" has no house 08310.
+    if (!leads && task_.HasFormOfPostcode({std::string(house->whole)})) continue;
     house_ = house;
     best = place;
   }
