@@ -203,10 +203,12 @@ TEST_F(Australia, TheCallersSettingsChangeTheAnswer) {
 TEST_F(Australia, AnOperatorGetsTheStreetInThePlaceOfItsIdentifier) {
   using enum protocol::ResultStatus;
   const TestClient client(Real("AUS", "", framework::kVerificationEngine));
-  for (const auto& [input, status] : {std::pair("2/14 High St,Sampleton NSW", kVerified),
-                                      std::pair("14 High St,Sampleton NSW", kPremisePartial),
-                                      std::pair("99 High St,Sampleton NSW", kStreetPartial),
-                                      std::pair("12 High St,Sampleton", kSeveral)}) {
+  for (const auto& [input, status] :
+       {std::pair("2/14 High St,Sampleton NSW", kVerified),
+        std::pair("14 High St,Sampleton NSW", kPremisePartial),
+        std::pair("99 High St,Sampleton NSW", kStreetPartial),
+        std::pair("12 High St,Sampleton", kSeveral),
+        std::pair("2998 Sampleton,7 Station Road South", kVerified)}) {
     client.Search(input);
     EXPECT_EQ(client.Number(Information::kVerifyLevel), static_cast<uint32_t>(status)) << input;
   }

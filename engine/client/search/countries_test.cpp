@@ -553,6 +553,7 @@ TEST_F(Countries, AHouseIsKnownByItsName) {
           {"Exchange House, Sampleton NSW", "O5 Sampleton NSW [Exchange House]"},
           {"Hihg Street, Sampleton NSW", "P5 High Street|Sampleton NSW 2998"},
           {"Mount Sample, Port Example, NSW", "K0"},
+          {"Hihg Road, Sampleton NSW", "O5 Sampleton NSW [Hihg Road]"},
           {"Sampleton Psot Shop, PO Box 77, Sampleton NSW",
            "R9 Sampleton Post Shop|PO Box 77|Sampleton NSW 2998"}});
   Expect("NZL", "", {},

@@ -396,6 +396,11 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   if (commas.empty()) return 0;
   const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
 
+  // The Hull of "Kingston Upon Hull" hides no town.
+  const auto is_behind_town = [&](const protocol::UnusedItem& item) {
+    return item.token + size_t{1} == instance.Tokens().size();
+  };
+
   Answer best(instance);
   for (const size_t comma : commas) {
     if (IsLate(instance) || instance.reports > kMostReports) break;
@@ -405,11 +410,13 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
     const bool is_other_house = has_address && LeavesHouse(instance, numbers);
     // Of several addresses nothing is told that they leave over, such as the South of "7 Station
     // Road South".
+    const bool hid_town = has_address && instance.search.matches.size() == 1 &&
+                          std::ranges::all_of(instance.search.unmatched, is_behind_town);
     const bool had_one_address =
         best.search.matches.size() == 1 && IsAddress(best.search.matches.front());
-    const bool is_ambiguous =
-        (had_one_address || comma == last_word) && instance.search.matches.size() > 1;
-    if (quality.rank <= best_quality.rank || is_other_house || is_ambiguous) continue;
+    const bool is_doubtful = (had_one_address && instance.search.matches.size() > 1) ||
+                             (comma == last_word && !hid_town);
+    if (quality.rank <= best_quality.rank || is_other_house || is_doubtful) continue;
     if (has_address) return 0;
     best_quality = quality;
     best = Answer(instance);
@@ -450,9 +457,11 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
   const auto has_address = [&] { return std::ranges::any_of(instance.search.matches, IsAddress); };
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
+  // In "2998 Sampleton, 7 Station Road" the number in front is a postcode.
+  const bool is_town =
+      !SLCNamesHouse(instance.settings, town) || SLCNamesHouse(instance.settings, rest);
   const bool may_begin_with_town = !instance.Block().all_lines_in_layout &&
-                                   kernel::HasAlnum(town) && kernel::HasAlnum(rest) &&
-                                   !SLCNamesHouse(instance.settings, town);
+                                   kernel::HasAlnum(town) && kernel::HasAlnum(rest) && is_town;
   if (has_address() || !asks_for_address || !may_begin_with_town || IsLate(instance)) return 0;
 
   Answer answer(instance);

@@ -133,7 +133,8 @@ KXStatus SearchDictionary(SLGInstance& instance, BKInstance_t& dictionary,
   dictionaries.on_hit = &on_hit;
   const KXStatus status = BKSDispatch(search);
   dictionaries.on_hit = nullptr;
-  const bool has_met_bound = status == dictionary::kTooManyMatches && SLGSearchTimedOut(instance);
+  // The look-up alone may have been too large for the work that is left. Smaller ones go on.
+  const bool has_met_bound = status == dictionary::kTooManyMatches;
   return has_met_bound || status == dictionary::kTimedOut || status == kSearchComplete ? 0 : status;
 }
 

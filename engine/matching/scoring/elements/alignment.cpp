@@ -131,6 +131,11 @@ class Aligner {
         .range_end = typed.range_end,
         .equivalent_form = unit.second != typed.second,
         .loose = (unit.flags & FormFlags::kLoose) != 0 && unit.spelling != typed.spelling};
+    // A misspelt direction takes all letters of its word.
+    uint8_t& last = placement.units.last;
+    while (index_.units[last].characters.last < typed.characters.last &&
+           last + 1 < task_.window.end)
+      ++last;
     if ((unit.rule != 0 || typed.rule != 0) && !RulesAllow(unit, typed, placement)) return;
     if (task_.pass == kPlainPass || PassAllows(unit, typed, placement)) Place(placement);
   }

@@ -40,6 +40,7 @@ TEST(ValueScore, IsTheShareOfUnitsFoundInOrder) {
       {"S11:Hill", "Hil Lane", 75},
       {"S11:Hill", "Hiill", 97},
       {"S11:Howard", "Howadr Road", 81},
+      {"L31:North Hero", "Notrh Hero", 100, "Equivalences=NORTH,N", DataSetKind::kUsa},
       {"S11:St Mary's", "St Marys Street", 100},
       {"S11:St Marys", "St Mary's Street", 100},
       {"L21:Anytown", "Anytwon", 84},
