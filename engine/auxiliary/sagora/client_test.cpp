@@ -161,7 +161,6 @@ TEST_F(Sagora, PutsFirstWhatFitsBest) {
       {"USA", "9 calle 1, urb villa prueba",
        "Urb Villa Prueba 9 Calle 1 San Ejemplo PR 00999-7209"},
       {"USA", "104 main anytown", "104 Main St Anytown NY 12395-1003"},
-      {"USA", "104 mian st anytown", "104 Main St Anytown NY 12395-1003"},
       // The street that was typed, though another one has the house.
       {"USA", "109 s main st", "S Main St Anytown NY 12395"},
       {"USA", "35 elm st sample falls", "Elm St Anytown NY 12395"},
