@@ -112,10 +112,12 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("NZL", {{"b/5 queen street, exampleville", "5 Exampleville 75 [b]"}});
   Expect("AUS", {{"3 high street unit 2, sampleton vic", "3 High Street Sampleton 80 [unit 2]"}});
   Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 75 [st tv]"}});
-  Expect("ESP", {{"calle mayor 2 piso 1 izquierda, villaejemplo",
-                  "1º Izda 2 Calle Mayor Villaejemplo 100"},
-                 {"calle mayor 2 2º dcha, villaejemplo", "2 Calle Mayor Villaejemplo 75 [2 Dcha]"},
-                 {"av estacion 4 villaejemplo", "4 Avenida de la Estación Villaejemplo 100"}});
+  Expect(
+      "ESP",
+      {{"calle mayor 2 piso 1 izquierda, villaejemplo", "1º Izda 2 Calle Mayor Villaejemplo 100"},
+       {"calle mayor 2 2º dcha, villaejemplo", "2 Calle Mayor Villaejemplo 75 [2 Dcha]"},
+       {"calle mayor 2a 1º dcha, villaejemplo", "Calle Mayor Villaejemplo 50 [2a] [1 Dcha]"},
+       {"av estacion 4 villaejemplo", "4 Avenida de la Estación Villaejemplo 100"}});
   Expect("SGP", {{"blk 36 contoh ave 3 unit 03-05", "36 #03-05 Contoh Avenue 3 100"},
                  {"990036 #03-05", "36 #03-05 Contoh Avenue 3 100"}});
   Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt 100"},

@@ -434,6 +434,15 @@ bool Leftovers::IsInAnotherHouse(const LL2Data& data) const {
              house_numbers::Fit::kNone;
 }
 
+bool Leftovers::NamesUnit() const {
+  return std::ranges::any_of(typed_, [](const house_numbers::TypedNumbers& numbers) {
+    return std::ranges::any_of(numbers.All(), [](const Number& number) {
+      using enum house_numbers::Counts;
+      return number.counts != kHouse && number.counts != kNothing;
+    });
+  });
+}
+
 // Whether the element may be what a word of a number names. Where a house has a number of its own,
 // the number before the street is no flat's; nor is the 12 of "12 bis" another house's, or "Level
 // 5" the Unit 5.
@@ -467,7 +476,8 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
       item.level == 0 && item.tag > 0 && house_numbers::IsAddition(FirstName(text));
   const bool is_house = item.level == 0 && (item.tag == 0 || is_addition);
   if (piece.is_parted && house_numbers::IsFlatOfLetter(*task_.instance.habits, *number, data)) {
-    return true;
+    // "Calle Mayor 2a, 1º Dcha" is not the door A of another floor.
+    return !NamesUnit();
   }
   // "Apartment 5" is no Apartment 1, and 4B not the neighbour's 4.
   const bool is_other_unit =
