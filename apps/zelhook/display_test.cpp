@@ -377,6 +377,18 @@ TEST(Typing, WhatIsStruckMeanwhileFollowsAndTheWindowOfAHotKeyGetsItsPart) {
   EXPECT_EQ("minimise", program.Next());
 }
 
+// As with the Enter that accepts an address, which would submit the form.
+TEST(Typing, AKeyThatStaysDownFromBeforeIsNotStruckAgain) {
+  const TestDisplay display;
+  TestForm form(1);
+  TestProcess person({"xdotool", "keydown", "x", "sleep", "1", "keyup", "x"});
+  ASSERT_TRUE(Eventually([&] { return form.Text().starts_with("x"); }));
+  EXPECT_TRUE(Replay(display, "abc"));
+  display.Press("z");
+  EXPECT_TRUE(Eventually([&] { return form.Text().ends_with("z"); }));
+  EXPECT_THAT(form.Text(), testing::MatchesRegex("x+abcz"));
+}
+
 TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {
   const TestDisplay display;
   TestForm behind(1);

@@ -126,7 +126,8 @@ bool Keyboard::BeginTyping() {
 
   Lock(0, before_.group);
   ReadMap();
-  HoldTypingAtFocus();
+  HoldTypingAt(FocusedWindow());
+  is_holding_ = true;
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
   x_.Sync();
   return true;
@@ -151,13 +152,12 @@ void Keyboard::HoldTyping() {
 
 // This grab only takes hold with a key, and so leaves the keyboard to the menus that our own keys
 // open.
-void Keyboard::HoldTypingAtFocus() {
-  const auto focus = x_.Ask(xcb_get_input_focus, xcb_get_input_focus_reply);
-  if (!focus || focus->focus <= XCB_INPUT_FOCUS_POINTER_ROOT) return;
-  held_at_ = focus->focus;
-  receiver_ = ActiveWindow(x_);
+void Keyboard::HoldTypingAt(xcb_window_t focus) {
+  if (focus == XCB_NONE) return;
+  held_at_ = focus;
   xcb_grab_key(x_.Get(), false, held_at_, XCB_MOD_MASK_ANY, XCB_GRAB_ANY, XCB_GRAB_MODE_ASYNC,
                XCB_GRAB_MODE_ASYNC);
+  receiver_ = ActiveWindow(x_);
 }
 
 void Keyboard::ReleaseTyping() {
@@ -171,11 +171,18 @@ void Keyboard::ReleaseTyping() {
 // the focus, nobody can say for whom the keys were.
 void Keyboard::PassOnTyping() {
   std::vector<xcb_key_press_event_t> held;
+  xcb_key_release_event_t last_release = {};
   const auto collect = [&] {
     x_.Sync();
     while (const auto event = x_.NextEvent()) {
+      const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
+      if (event->response_type == XCB_KEY_RELEASE) last_release = key;
       if (event->response_type != XCB_KEY_PRESS) continue;
-      held.push_back(reinterpret_cast<const xcb_key_press_event_t&>(*event));
+      // A key that stays down comes up and goes down again and again, in no time. The Enter that
+      // accepted the address does so too, but was not struck for the form.
+      const bool is_repeat = key.detail == last_release.detail && key.time == last_release.time;
+      const bool is_first = held.empty() || held.back().detail != key.detail;
+      if (!is_repeat || !is_first) held.push_back(key);
     }
   };
   collect();
@@ -204,15 +211,19 @@ void Keyboard::PassOnTyping() {
   }
 }
 
+// None when no window has the focus.
+xcb_window_t Keyboard::FocusedWindow() {
+  const auto focus = x_.Ask(xcb_get_input_focus, xcb_get_input_focus_reply);
+  return focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT ? focus->focus : XCB_NONE;
+}
+
 // While a hot key is pressed, all keys go to the program that waits for it, and ours would be lost
 // there. The server tells this only to somebody who asks for the keyboard. When that is for the
 // window which has the focus anyway, no program notices.
-bool Keyboard::IsTakenByHotKey() {
-  const auto focus = x_.Ask(xcb_get_input_focus, xcb_get_input_focus_reply);
-  const bool is_window = focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT;
-  const auto answer =
-      x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, true, is_window ? focus->focus : x_.Root(),
-             XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+bool Keyboard::IsTakenByHotKey(xcb_window_t focus) {
+  const auto answer = x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, true,
+                             focus != XCB_NONE ? focus : x_.Root(), XCB_CURRENT_TIME,
+                             XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
   if (!answer || answer->status == XCB_GRAB_STATUS_SUCCESS) {
     xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
     taken_since_.reset();
@@ -234,14 +245,16 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   const std::vector<xcb_keycode_t> held = HeldKeys();
   const bool is_in_the_way =
       ReadKeyboardState(x_).held != 0 || std::ranges::find_first_of(held, keys) != held.end();
-  if (may_wait && (is_in_the_way || IsTakenByHotKey())) return std::nullopt;
+  const xcb_window_t focus = FocusedWindow();
+  if (may_wait && (is_in_the_way || IsTakenByHotKey(focus))) return std::nullopt;
   if (is_in_the_way) ReleaseHeldKeys();
 
   // The layout is set for every key, because Alt with Shift switches it on many desktops.
   Lock(0, group);
+  // Nothing is asked in between: what a person strikes in that time would land amid our text.
   ReleaseTyping();
   PressAndRelease(keys);
-  HoldTypingAtFocus();
+  HoldTypingAt(focus);
   x_.Sync();
   return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }

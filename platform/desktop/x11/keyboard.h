@@ -35,8 +35,9 @@ class Keyboard {
   void PressAndRelease(const std::vector<xcb_keycode_t>& keys);
   void ReleaseHeldKeys();
   void Lock(uint8_t modifiers, uint8_t group);
-  bool IsTakenByHotKey();
-  void HoldTypingAtFocus();
+  xcb_window_t FocusedWindow();
+  bool IsTakenByHotKey(xcb_window_t focus);
+  void HoldTypingAt(xcb_window_t focus);
   void ReleaseTyping();
   void PassOnTyping();
   // None while somebody presses keys.
