@@ -235,6 +235,7 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("DEU", {{"3 hauptstr. 5, musterstadt", "5 Hauptstraße Musterstadt 75 [3]"}});
   Expect("DEU", {{"hauptstr. 2 ab", "2ab Hauptstraße Musterstadt 100"},
                  {"hauptstr.3 musterstadt", "3 Hauptstraße Musterstadt 100"}});
+  Expect("DNK", {{"hanegade 17 b", "17B Havnegade Prøveby 100"}});
   Expect("NLD",
          {{"van voorbeeldlaan 12 iii", "12 3 Burgemeester van Voorbeeldlaan Voorbeeldstad 95"}});
   Expect("AUS", {{"gpo box 12, sampleton vic", "Sampleton 70 [12]"}});

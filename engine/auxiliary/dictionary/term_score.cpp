@@ -102,8 +102,10 @@ bool StandsInAddress(const LL2Data& data, std::string_view words) {
 }
 
 // The longest words without which the text would be closer to the name by all their letters.
+// Numbers count only up to the differences with which the term was found: the 12 of "Hoofdstraay 12
+// A" is a part of the house.
 std::string_view WordsLeftOut(std::string_view searched, const std::string& name,
-                              const LL2Data& data) {
+                              unsigned differences, const LL2Data& data) {
   const unsigned distance = BKSEditDistance(ForComparing(searched), name);
   std::string_view longest;
   size_t most_letters = 0;
@@ -113,7 +115,8 @@ std::string_view WordsLeftOut(std::string_view searched, const std::string& name
       end = kernel::WordEnd(searched, kernel::SkipBlanks(searched, end));
       const std::string_view words = searched.substr(start, end - start);
       const size_t letters = LettersAndDigits(words).size();
-      if (letters > distance) break;
+      const bool has_number = std::ranges::any_of(words, kernel::IsDigit);
+      if (letters > (has_number ? differences : distance)) break;
       const std::string rest =
           ForComparing(searched.substr(0, start)) + ForComparing(searched.substr(end));
       const bool is_left_out = letters > most_letters && !rest.empty() &&
@@ -257,7 +260,8 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
   constexpr size_t kShortest = 3;
   const bool may_be_beside =
       match.differences == BKSTermMatch::kReserve || LettersAndDigits(searched).size() < kShortest;
-  return may_be_beside ? WordsBeside(closest, searched) : WordsLeftOut(searched, name, data);
+  return may_be_beside ? WordsBeside(closest, searched)
+                       : WordsLeftOut(searched, name, match.differences, data);
 }
 
 bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data) {
