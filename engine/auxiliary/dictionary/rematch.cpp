@@ -434,11 +434,12 @@ bool Leftovers::IsInAnotherHouse(const LL2Data& data) const {
              house_numbers::Fit::kNone;
 }
 
-bool Leftovers::NamesUnit() const {
-  return std::ranges::any_of(typed_, [](const house_numbers::TypedNumbers& numbers) {
-    return std::ranges::any_of(numbers.All(), [](const Number& number) {
+bool Leftovers::NamesOtherUnit(std::string_view letter) const {
+  return std::ranges::any_of(typed_, [&](const house_numbers::TypedNumbers& numbers) {
+    return std::ranges::any_of(numbers.All(), [&](const Number& number) {
       using enum house_numbers::Counts;
-      return number.counts != kHouse && number.counts != kNothing;
+      const bool is_unit = number.counts != kHouse && number.counts != kNothing;
+      return is_unit && !kernel::EqualFold(number.value, letter);
     });
   });
 }
@@ -477,7 +478,7 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   const bool is_house = item.level == 0 && (item.tag == 0 || is_addition);
   if (piece.is_parted && house_numbers::IsFlatOfLetter(*task_.instance.habits, *number, data)) {
     // "Calle Mayor 2a, 1º Dcha" is not the door A of another floor.
-    return !NamesUnit();
+    return !NamesOtherUnit(number->addition);
   }
   // "Apartment 5" is no Apartment 1, and 4B not the neighbour's 4.
   const bool is_other_unit =

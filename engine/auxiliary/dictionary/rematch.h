@@ -98,8 +98,8 @@ class Leftovers {
   std::string_view SetAside(size_t term, const BKSTermMatch& match) const;
   void ReadNumbers(Piece& piece) const;
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
-  // A unit, floor or door.
-  bool NamesUnit() const;
+  // Whether the line has a unit, floor or door that is not called so.
+  bool NamesOtherUnit(std::string_view letter) const;
   bool IsInAnotherHouse(const LL2Data& data) const;
   bool MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& item,
                   const LL2Data& data) const;
