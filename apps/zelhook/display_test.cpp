@@ -363,16 +363,20 @@ TEST(Typing, WhatIsStruckMeanwhileFollowsAndTheWindowOfAHotKeyGetsItsPart) {
   static std::optional<TestProcess> person;
   KXConfigureLogging([](const char* text, int) {
     if (!std::string_view(text).starts_with("Keypress") || person) return;
-    person.emplace(std::vector<std::string>{"xdotool", "key", "--delay", "2", "Tab", "shift+x", "y",
-                                            "alt+q", "alt+q", "1", "2"});
+    person.emplace(std::vector<std::string>{"xdotool", "key", "--delay", "2", "Num_Lock", "Tab",
+                                            "shift+x", "y", "alt+q", "alt+q", "1", "2"});
   });
   const std::string text(100, 'q');
   KXReplayBegin(3, 0, 0);
   for (int i = 0; i < 100; ++i) KXReplayKey('Q');
   KXReplayEnd();
+  ASSERT_TRUE(person) << "nothing was typed";
+  EXPECT_EQ(0, person->Wait());
   person.reset();
   EXPECT_THAT(program.Next(), testing::StartsWith("restore"));
   EXPECT_EQ(text + "|Xy", form.TextOnceItIs(text + "|Xy"));
+  desktop::x11::Connection x;
+  EXPECT_EQ(desktop::x11::kNumLockMask, desktop::x11::ReadKeyboardState(x).locked);
   EXPECT_EQ(0, RunProgram({ZEL_SHOW, "-Q", "3", "finder"}));
   EXPECT_EQ("minimise", program.Next());
 }

@@ -49,10 +49,12 @@ class ServerGrab {
   const Connection& x_;
 };
 
+// Num Lock is one too: it has done its work when it is struck, and unlike Caps Lock stays as it is
+// while we type.
 bool IsModifier(xkb_keysym_t symbol) {
   const bool is_lock = symbol == XKB_KEY_Caps_Lock || symbol == XKB_KEY_Shift_Lock;
   const bool is_usual = symbol >= XKB_KEY_Shift_L && symbol <= XKB_KEY_Hyper_R && !is_lock;
-  return is_usual || symbol == XKB_KEY_ISO_Level3_Shift;
+  return is_usual || symbol == XKB_KEY_ISO_Level3_Shift || symbol == XKB_KEY_Num_Lock;
 }
 
 }  // namespace
