@@ -457,9 +457,11 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
   const auto has_address = [&] { return std::ranges::any_of(instance.search.matches, IsAddress); };
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
-  // In "2998 Sampleton, 7 Station Road" the number in front is a postcode.
-  const bool is_town =
-      !SLCNamesHouse(instance.settings, town) || SLCNamesHouse(instance.settings, rest);
+  // In "2998 Sampleton, 7 Station Road" the number in front is a postcode, unless another was
+  // found.
+  const bool is_postcode =
+      !instance.Block().postcode.token && SLCNamesHouse(instance.settings, rest);
+  const bool is_town = is_postcode || !SLCNamesHouse(instance.settings, town);
   const bool may_begin_with_town = !instance.Block().all_lines_in_layout &&
                                    kernel::HasAlnum(town) && kernel::HasAlnum(rest) && is_town;
   if (has_address() || !asks_for_address || !may_begin_with_town || IsLate(instance)) return 0;
