@@ -229,17 +229,18 @@ class TokenIndexer {
     constexpr size_t kLong = 5;
     const bool begins_name = first.length == 1 && first.place.starts_word && !first.place.ends_word;
     if (!begins_name || !instance_.options.Country().street_begins_with_direction) return;
+    constexpr std::array<std::string_view, 4> kDirections = {"NORTH", "SOUTH", "EAST", "WEST"};
+    const char initial = kernel::FoldUpper(text_[offset]);
+    const auto* direction = std::ranges::find_if(
+        kDirections, [&](std::string_view each) { return each[0] == initial; });
+    if (direction == kDirections.end()) return;
     const size_t end = kernel::SkipWhile(text_, offset, kernel::IsAnyLetter);
     const std::string typed = kernel::Upper(text_.substr(offset, end - offset));
-    constexpr std::array<std::string_view, 4> kDirections = {"NORTH", "SOUTH", "EAST", "WEST"};
-    const auto is_near = [&](std::string_view direction) {
-      return CountSlips(typed, direction) <= 1;
-    };
-    const auto* direction = std::ranges::find_if(kDirections, is_near);
+    const auto is_near = [&](std::string_view each) { return CountSlips(typed, each) <= 1; };
+    const bool has_its_letters =
+        direction->size() >= kLong || std::ranges::is_permutation(typed, *direction);
     // "Sorth" may be either.
-    if (direction == kDirections.end() || std::ranges::count_if(kDirections, is_near) > 1 ||
-        typed[0] != (*direction)[0] ||
-        (direction->size() < kLong && !std::ranges::is_permutation(typed, *direction)))
+    if (!has_its_letters || !is_near(*direction) || std::ranges::count_if(kDirections, is_near) > 1)
       return;
     AddSilently(table_.LookupAt(*direction, 0)).characters = SpanOf(offset, typed.size());
   }
