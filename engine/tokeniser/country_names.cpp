@@ -95,17 +95,19 @@ class CountrySpotter {
     std::span<TOKToken> before(block_.tokens);
     while (!before.empty() && !before.back().consumed) before = before.first(before.size() - 1);
     if (before.empty() || search_.name == CountryName::kStays) return;
+    const auto is_postcode = [&](const TOKToken& token) {
+      const auto found = FindPostcode(token.text);
+      return found && found->start == 0 && found->end == token.text.size();
+    };
     do {
       before = before.first(before.size() - 1);
-    } while (!before.empty() && FindPostcode(before.back().text));
+    } while (!before.empty() && is_postcode(before.back()));
     if (before.size() < 2 || before.back().user.mask != 0) return;
 
     TOKToken& token = before.back();
     const std::string key = NameKey(token.text);
-    const auto found = search_.countries.names.find(key);
-    const bool is_name =
-        found != search_.countries.names.end() && found->second.kind == country.kind;
-    if (!is_name || key == kNewSouthWales) return;
+    const auto second = LookUp(search_.countries.names, key, /*heed_conflicts=*/false);
+    if (!second || second->kind != country.kind || key == kNewSouthWales) return;
     block_.country_alone = token.text;
     token.consumed = true;
   }

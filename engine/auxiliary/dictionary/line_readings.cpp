@@ -161,7 +161,8 @@ const Item* FindPostcode(const Task& task) {
   };
   for (size_t term = task.terms.size(); term-- > 1;) {
     const Item& item = task.terms[term];
-    const bool may_be_number = term + 1 < task.terms.size() && kernel::IsDigit(item.text.front()) &&
+    const bool may_be_number = term + 1 < task.terms.size() &&
+                               kernel::IsDigit(kernel::CharAt(item.text, 0)) &&
                                std::ranges::none_of(task.terms.first(term), has_number);
     if (may_be_number ? task.IsClearPostcode(item) : task.HasFormOfPostcode(item)) return &item;
   }
@@ -405,8 +406,9 @@ class LineWithTown {
   KXStatus Run(std::optional<TermSearch>& search, uint16_t differences, bool* has_found_all) {
     if (!search || differences > MostDifferences()) return 0;
     // "80 Barndon Street" is no firm in a town called Street, if there is anything like it.
-    const bool has_number = std::ranges::any_of(
-        line_.terms, [](const Item& term) { return kernel::IsDigit(term.text.front()); });
+    const bool has_number = std::ranges::any_of(line_.terms, [](const Item& term) {
+      return kernel::IsDigit(kernel::CharAt(term.text, 0));
+    });
     if (has_number && !line_.outbox.IsEmpty()) search->NeedHouse();
     RETURN_IF_ERROR(search->Run(differences));
     *has_found_all = search->HasFoundAll();

@@ -621,7 +621,8 @@ bool Task::HoldsRoute(const Item& term) const {
                              &house_numbers::Number::whole);
 }
 bool Task::IsUnit(const Item& term) const {
-  // That of "2 rue Haute, b" may begin the town.
+  // A letter in front of the line is a flat: "A, Chapel Row". Behind it, as in "2 rue Haute, b", it
+  // may begin the town.
   const bool is_letter =
       &term == terms.data() && term.text.size() == 1 && kernel::IsAnyLetter(term.text.front());
   if (is_letter) return true;

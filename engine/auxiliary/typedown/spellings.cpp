@@ -155,7 +155,8 @@ std::string WithoutCountryOfPostcode(std::string_view country, std::string_view 
         end == rest.size() &&
         (at == 0 || std::ranges::any_of(std::string_view(rest).substr(0, at), kernel::IsDigit));
     const bool is_postcode = end - digits >= kShortestPostcode || may_be_begun;
-    if (is_postcode && kernel::StartsWord(rest, at)) rest.erase(at, prefix.size());
+    const bool starts_word = at == 0 || !kernel::IsAlnum(rest[at - 1]);
+    if (is_postcode && starts_word) rest.erase(at, prefix.size());
   }
   return rest;
 }

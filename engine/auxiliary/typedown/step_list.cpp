@@ -265,16 +265,17 @@ KXStatus CutPlace(Task& task, bool may_be_begun, std::string_view& text) {
   return CutPlaces(task, place, may_be_begun, text);
 }
 
-// Whether all that was found for "calle mayor 2 a" is the house 2.
-bool HasOnlyNeighbours(const Task& task, const TIGReply& reply) {
-  const house_numbers::TypedNumbers typed(house_numbers::HabitsOf(task.instance.settings.data_set),
-                                          task.request.text);
-  return std::ranges::all_of(reply.entries, [&](const PickEntry& entry) {
-    return entry.data && house_numbers::IsSurelyNeighbour(typed, *entry.data);
-  });
+// Tells the house 3 of "hauptstr 3 b", and other neighbours of what was typed.
+auto IsNeighbourOf(const Task& task) {
+  return
+      [typed = house_numbers::TypedNumbers(house_numbers::HabitsOf(task.instance.settings.data_set),
+                                           task.request.text)](const PickEntry& entry) {
+        return entry.data && house_numbers::IsSurelyNeighbour(typed, *entry.data);
+      };
 }
 
-// Replaces the reply, if the other text finds something.
+// Replaces the reply, if the other text finds something. Where that is only the house 2 for "2 a",
+// *found stays false and the search goes on.
 KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, bool* found,
                        std::span<const std::string> spellings = {}) {
   TIGSearchRequest request = task.request;
@@ -283,7 +284,8 @@ KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, boo
   Task other{task.instance, request, task.progress, reply, scope, spellings};
   RETURN_IF_ERROR(SearchWithin(other));
   const bool has_found = HasFound(reply);
-  *found = has_found && (reply.entries.empty() || !HasOnlyNeighbours(task, reply));
+  *found = has_found &&
+           (reply.entries.empty() || !std::ranges::all_of(reply.entries, IsNeighbourOf(task)));
   const bool may_go_on = scope == Task::Scope::kWholePlace && reply.total != 0;
   if (has_found || may_go_on) task.reply = std::move(reply);
   return 0;
@@ -488,11 +490,7 @@ KXStatus FindTyped(Task& task) {
 
 // Number 3, for the "hauptstr 3 b" that may have become a place. True when there were any.
 bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
-  const house_numbers::TypedNumbers typed(house_numbers::HabitsOf(task.instance.settings.data_set),
-                                          task.request.text);
-  const auto left_out = std::erase_if(reply.entries, [&](const PickEntry& entry) {
-    return entry.data && house_numbers::IsSurelyNeighbour(typed, *entry.data);
-  });
+  const auto left_out = std::erase_if(reply.entries, IsNeighbourOf(task));
   reply.total -= static_cast<uint32_t>(left_out);
   return left_out > 0;
 }

@@ -78,7 +78,8 @@ void WriteOutBox(std::vector<TOKToken>& tokens) {
   for (const TOKToken& token : tokens) {
     for (std::string_view rest = token.text; !rest.empty();) {
       const std::string_view word = kernel::TakeWord(rest);
-      numbers += word.size() < kZipCode && std::ranges::all_of(word, kernel::IsDigit);
+      numbers += house_numbers::NamesRoute(word) ||
+                 (word.size() < kZipCode && std::ranges::all_of(word, kernel::IsDigit));
     }
   }
   if (numbers == 1) tokens.front().text.insert(0, "PO ");

@@ -387,8 +387,10 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   Quality best_quality(instance);
   if (best_quality.is_sure) return 0;
   std::vector<size_t> commas = CommasToTry(instance, text);
-  if (const size_t end = OtherStreetEnd(instance, text); end > 0)
+  if (const size_t end = OtherStreetEnd(instance, text); end > 0) {
+    std::erase(commas, end);
     commas.insert(commas.begin(), end);
+  }
   const bool may_hide_town = !HasFound(instance) && !instance.Block().postcode.token;
   size_t last_word = may_hide_town ? StartOfLastWord(text) : 0;
   if (std::ranges::count(commas, last_word) > 0) last_word = 0;
@@ -453,18 +455,18 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
 // "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
 // is the address.
 KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
-  const std::string_view town = text.substr(0, text.find(','));
-  const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
   const auto has_address = [&] { return std::ranges::any_of(instance.search.matches, IsAddress); };
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
+  if (has_address() || !asks_for_address || IsLate(instance)) return 0;
+  const std::string_view town = text.substr(0, text.find(','));
+  const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
+  if (instance.Block().all_lines_in_layout || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest))
+    return 0;
   // In "2998 Sampleton, 7 Station Road" the number in front is a postcode, unless another was
   // found.
   const bool is_postcode =
       !instance.Block().postcode.token && SLCNamesHouse(instance.settings, rest);
-  const bool is_town = is_postcode || !SLCNamesHouse(instance.settings, town);
-  const bool may_begin_with_town = !instance.Block().all_lines_in_layout &&
-                                   kernel::HasAlnum(town) && kernel::HasAlnum(rest) && is_town;
-  if (has_address() || !asks_for_address || !may_begin_with_town || IsLate(instance)) return 0;
+  if (!is_postcode && SLCNamesHouse(instance.settings, town)) return 0;
 
   Answer answer(instance);
   RETURN_IF_ERROR(SearchWithCountry(instance, std::string(rest).append(", ").append(town)));

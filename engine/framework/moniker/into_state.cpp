@@ -51,7 +51,8 @@ KXStatus RestoreEntry(UFInstance& instance, const UFMoniker& moniker) {
   RETURN_IF_ERROR(FetchReferred(instance, moniker.addresses[0], &referred));
   if (referred != nullptr) {
     referred->sPicklist = moniker.text.substr(0, kLongestEntryText);
-    if (moniker.text == TextOf(Text::kNoStreet)) referred->dwFlags |= entry::kNoStreet;
+    // "<Addresses with no street>", in whatever language the moniker was made.
+    if (moniker.text.starts_with('<')) referred->dwFlags |= entry::kNoStreet;
     // A run that is not expanded ends the data, but is no address before a number is typed.
     const bool needs_number =
         !instance.data->bExpandRanges && OpenRun(*referred->ptData) != nullptr;

@@ -184,8 +184,8 @@ KXStatus KeepBestReadings(std::vector<BKSDictMatch>& matches, Pace& pace) {
 }
 
 KXStatus LookUpTerm(Search& search, Term& term) {
-  // Where the others have taken all readings, a term keeps what it has found with fewer
-  // differences.
+  // Where the other terms have used up the readings that a pass may look up, this one keeps what it
+  // has found with fewer differences.
   if (std::ranges::all_of(term.look_ups, &std::vector<BKSDictTerm>::empty, &Term::LookUp::readings))
     return 0;
   for (const Term* twin = search.terms.data(); twin != &term; ++twin) {

@@ -301,7 +301,11 @@ KXStatus PrepareEachWord(const Dictionary& dictionary, std::string_view text,
 
 KXStatus BKSPrepareTermWords(const Dictionary& dictionary, std::string_view text,
                              const TermRules& rules, std::vector<BKSDictTerm>* readings) {
+  // More than most terms have. Getting a block of over a kilobyte, as growing does, takes longer
+  // than all readings together.
+  constexpr size_t kAmple = 1000 / sizeof(BKSDictTerm);
   KXAllocating what("BKS: unable to create search terms");
+  readings->reserve(kAmple);
   TermWords term = SplitTerm(dictionary.map, text, rules.tests.IsNumber);
   if (rules.with_qualifiers) {
     RETURN_IF_ERROR(BKSSearchQualifiers(dictionary, rules.differences > 0, term.words));

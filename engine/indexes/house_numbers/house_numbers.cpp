@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -64,8 +65,7 @@ constexpr std::string_view kFloors[] = {
     "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
     "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
 // "Ground Floor 14 High Street" is in number 14.
-constexpr std::string_view kNamesOfFloors[] = {"GROUND", "TOP",   "UPPER",  "LOWER",
-                                               "MIDDLE", "FIRST", "SECOND", "THIRD"};
+constexpr std::string_view kNamesOfFloors[] = {"GROUND", "TOP", "UPPER", "LOWER", "MIDDLE"};
 constexpr std::string_view kBlocks[] = {"BLK", "BLOCK"};  // a house in Singapore
 // "No 12" is 12.
 constexpr std::string_view kNumbers[] = {"NO",     "NR",     "N\xBA",     "N\xB0",     "NUM",
@@ -291,7 +291,9 @@ class Reader {
       if (number.text.starts_with('#')) number.text.remove_prefix(1);
       const bool is_number =
           IsDigit(CharAt(number.text, 0)) || IsLetter(number.text.substr(0, number.text.find('/')));
-      if (!is_number || (is_floor && IsOneOf(WordBefore(word), kNamesOfFloors))) return word.end;
+      const std::string_view before = is_floor ? WordBefore(word) : std::string_view();
+      const bool has_name = IsOneOf(before, kNamesOfFloors) || !WithOtherOrdinal(before).empty();
+      if (!is_number || has_name) return word.end;
       const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
       const size_t end = ReadUnit(counts, word.start, word.text, number);
       return is_floor && end == number.end ? ReadSide(number) : end;

@@ -426,8 +426,7 @@ class Line {
       const bool may_end_name = at > 1 && IsFree(at - 2) && !words_[at - 1].follows_comma;
       // Nobody else takes a House for a unit.
       const bool is_building = may_end_name && !IsIn(tables_->street_types, at - 2) &&
-                               !house_numbers::NamesUnit(words_[at - 1].text) &&
-                               !house_numbers::NamesFloor(words_[at - 1].text);
+                               !house_numbers::NamesUnit(words_[at - 1].text) && !is_behind_floor;
       if (is_building) return false;
       for (size_t other = 0; other < words_.size(); ++other) {
         if (other != at && IsFree(other) && IsHouse(other)) return true;

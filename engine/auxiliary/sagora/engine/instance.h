@@ -78,6 +78,7 @@ namespace tarquesh {
 
 // What each pass begins anew.
 struct PassState {
+  // kElsewhere: the town or postcode may be wrong
   enum class Kind { kExact, kOrdinary, kFinal, kElsewhere };
 
   Kind kind = Kind::kOrdinary;

@@ -1,8 +1,9 @@
 // The passes of a search. Each hands every reading to the dictionary, with more typing errors
 // allowed than the one before, and the first that finds anything is the last. Before them all goes
 // one without errors, which spares the others when it finds an address that has all that was typed.
-// It takes little time, whereas the wrong readings of a right address look like misspelt names. The
-// last one finds a street as it was typed though its town or postcode is another's.
+// It takes little time, whereas the wrong readings of a right address look like misspelt names.
+// Another pass finds a street as it was typed though its town or postcode is another's. It comes
+// behind the first ordinary one that knows the town, else at the end.
 #include <algorithm>
 
 #include "engine/auxiliary/sagora/engine/instance.h"

@@ -12,6 +12,7 @@
 namespace tarquesh {
 
 // Bits of TQETerm::flags that a search sets. Three of them also say what an element is.
+inline constexpr uint16_t kOnlyPostcode = 0x04;
 inline constexpr uint16_t kOnlyPremise = 0x08;  // can be nothing but a part of the premise
 inline constexpr uint16_t kMayBePremise = 0x10;
 inline constexpr uint16_t kHasDigit = 0x20;
@@ -21,7 +22,6 @@ inline constexpr uint16_t kDashedNumber = 0x100;  // 5-7
 inline constexpr uint16_t kBuildingName = 0x200;
 inline constexpr uint16_t kSubPremise = 0x400;
 inline constexpr uint16_t kOnlyStreet = 0x800;
-inline constexpr uint16_t kOnlyPostcode = 0x04;
 
 struct Role {
   uint16_t mark = 0;  // kHouseNumber, kBuildingName, kSubPremise or none

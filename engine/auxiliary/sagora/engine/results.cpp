@@ -116,9 +116,9 @@ bool StartsWithWords(std::string_view text, std::string_view words) {
   return (next == 0 || next == ' ') && kernel::EqualFold(text.substr(0, words.size()), words);
 }
 
-// A firm may have been found as what it is, though it was typed like a building, and a town by that
-// of a neighbour; and people leave out the end of a name. The new of "main st new sample" is not
-// that of New York.
+// A firm may have been found as what it is, though it was typed like a building, and a town by the
+// name of its neighbour; and people leave out the end of a name. The new of "main st new sample" is
+// not that of New York.
 bool BeginsName(std::string_view typed, const LL2Data& data) {
   if (typed.ends_with('*')) typed.remove_suffix(1);
   bool begins = false;

@@ -15,7 +15,8 @@ bool HasShortWord(std::string_view typed);
 bool ShortenGivenNames(std::string_view name, std::string_view typed, std::string& shortened);
 
 // Writes the name without the words that were not typed, "Rue Hugo" for Rue Victor Hugo. The type
-// in front, if it has one, stays. False when its last word was not typed, or all were.
+// in front, if it has one, stays. False when all were typed, or its last word was not or is shorter
+// than four letters.
 bool LeaveOutGivenNames(std::string_view name, bool has_type, std::string_view typed,
                         std::string& shortened);
 

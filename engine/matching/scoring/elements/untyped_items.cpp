@@ -27,7 +27,8 @@ bool IsUntyped(SLGInstance& instance, const SLGScoreEntry& entry, std::string_vi
     if (!TokenMayBe(token, entry.element)) return true;
     ReadValue(table, item, work);
     const bool is_hopeless = IsHopeless(table, work.value_units, token.units, least_useful) &&
-                             !MayLackGivenName(instance, item, work.value_units, token.units);
+                             (entry.element.object != datafiles::kStreet ||
+                              !MayLackGivenName(instance, item, work.value_units, token.units));
     return is_hopeless ||
            ValueScorer(scoring, entry, token, /*least_useful=*/0).SLGScoreEntryValue().score <
                least_useful;

@@ -242,7 +242,9 @@ class TokenIndexer {
     // "Sorth" may be either.
     if (!has_its_letters || !is_near(*direction) || std::ranges::count_if(kDirections, is_near) > 1)
       return;
-    AddSilently(table_.LookupAt(*direction, 0)).characters = SpanOf(offset, typed.size());
+    const SLGEquivLookupResult found = table_.LookupAt(*direction, 0);
+    if (found.length < direction->size()) return;  // it is only letters there
+    AddSilently(found).characters = SpanOf(offset, typed.size());
   }
 
   Occurrence& AddSilently(const SLGEquivLookupResult& found) {
