@@ -379,9 +379,10 @@ TEST(Typing, WhatIsStruckMeanwhileFollowsAndTheWindowOfAHotKeyGetsItsPart) {
   EXPECT_EQ(desktop::x11::kNumLockMask, desktop::x11::ReadKeyboardState(x).locked);
   EXPECT_EQ(0, RunProgram({ZEL_SHOW, "-Q", "3", "finder"}));
   EXPECT_EQ("minimise", program.Next());
+  EXPECT_EQ(text + "|Xy", form.Text());
 }
 
-// As with the Enter that accepts an address, which would submit the form.
+// The Enter that accepts an address may still be down, and struck again would submit the form.
 TEST(Typing, AKeyThatStaysDownFromBeforeIsNotStruckAgain) {
   const TestDisplay display;
   TestForm form(1);

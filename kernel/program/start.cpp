@@ -312,7 +312,8 @@ void ShowFailure(KXStatus status) {
 // remain are only named: the caller may be one of several servers. True when none remains.
 bool WaitForThreads(bool forced) {
   const auto end = std::chrono::steady_clock::now() + kDetachTime;
-  // One that had stepped aside may come back at any time, so only one look counts.
+  // One that had stepped aside may come back between two looks, so the list that ends the wait is
+  // also the one that is judged.
   std::vector<uint32_t> active = kernel::ThreadsActive();
   while (!active.empty() && std::chrono::steady_clock::now() < end) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -127,7 +127,8 @@ class Desktop {
   virtual void WaitForKeysUp() {}
 
   // What is typed from here to EndTyping waits until then. It follows the keys that are sent, or
-  // goes to the window of a hot key that is among it.
+  // goes to the window of a hot key that is among it. It is dropped when nothing could be typed, or
+  // another program has taken the focus.
   virtual void HoldTyping() {}
   // Keys are sent between these two. The first switches Caps Lock off, and fails when a modifier
   // stays down that would change every key; the second puts locks and layout back.

@@ -80,7 +80,9 @@ void CZimDlg::ConnectPopup() {
     };
   };
   popup_.on_restore = [this](PopupReason reason) {
-    in_other_program_ || layout_dialog_open_ ? void(next_visit_ = reason) : Restore(reason);
+    const bool is_early =
+        in_other_program_ || (layout_dialog_open_ && reason == PopupReason::kHotKey);
+    is_early ? void(next_visit_ = reason) : Restore(reason);
   };
   popup_.answers_question = [this] {
     return layout_dialog_open_ && !gui::WaitingPopupRequest().layout.empty();

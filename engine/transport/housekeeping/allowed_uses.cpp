@@ -154,8 +154,8 @@ bool MayJoinUnasked(std::string_view base, std::string_view additional) {
 }
 
 void ReportIfMissing(const std::string& set, const std::string& folder) {
-  const bool is_base = kernel::EqualNoCase(FindRow<VCMEntry>(kBases, set, 3).code, set);
-  if (is_base) return;  // it has a folder of its own
+  constexpr size_t kBaseCodeLength = 3;
+  if (set.size() <= kBaseCodeLength) return;  // a base set has a folder of its own
   for (const char* kind : {"!ads", "!kfx"}) {
     if (KXFileExists(folder.c_str(), set.c_str(), kind)) return;
   }

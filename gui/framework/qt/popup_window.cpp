@@ -194,7 +194,8 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
     // Right after Escape the desktop may still show the window, and the key is to bring it back.
     return is_up_ ? on_minimise() : on_restore(PopupReason::kHotKey);
   }
-  // The desktop may not know yet that a question has come up in front of the window.
+  // A hot key may ask to minimise although a question is in front, as the desktop learns of that
+  // late. Then it is as if it had asked to restore.
   if (message.command != desktop::PopupCommand::kRestore && !is_hot_key) return;
   // The hot key closes a message that is in front: it has been read, and asks nothing.
   const auto* text = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());

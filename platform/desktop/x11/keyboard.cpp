@@ -25,11 +25,11 @@ constexpr std::pair<ReplayKeyCode, xkb_keysym_t> kModifierSymbols[] = {
     {kCtrl, XKB_KEY_Control_L}, {kAlt, XKB_KEY_Alt_L}, {kShift, XKB_KEY_Shift_L}};
 // The modifiers that a person may hold, and a key for each.
 constexpr std::pair<uint16_t, xkb_keysym_t> kHeldSymbols[] = {
+    {XCB_MOD_MASK_5, XKB_KEY_ISO_Level3_Shift},
     {XCB_MOD_MASK_CONTROL, XKB_KEY_Control_L},
     {kAltMask, XKB_KEY_Alt_L},
     {XCB_MOD_MASK_SHIFT, XKB_KEY_Shift_L},
-    {XCB_MOD_MASK_4, XKB_KEY_Super_L},
-    {XCB_MOD_MASK_5, XKB_KEY_ISO_Level3_Shift}};
+    {XCB_MOD_MASK_4, XKB_KEY_Super_L}};
 // Caps Lock, and Shift where a layout locks that instead.
 constexpr uint8_t kCaseLocks = XCB_MOD_MASK_LOCK | XCB_MOD_MASK_SHIFT;
 
@@ -49,8 +49,8 @@ class ServerGrab {
   const Connection& x_;
 };
 
-// Num Lock is one too: it has done its work when it is struck, and unlike Caps Lock stays as it is
-// while we type.
+// The keys that are not struck again after the typing. Num Lock has done its work by then; Caps
+// Lock is struck again, because the typing switches it off.
 bool IsModifier(xkb_keysym_t symbol) {
   const bool is_lock = symbol == XKB_KEY_Caps_Lock || symbol == XKB_KEY_Shift_Lock;
   const bool is_usual = symbol >= XKB_KEY_Shift_L && symbol <= XKB_KEY_Hyper_R && !is_lock;
@@ -115,7 +115,7 @@ void Keyboard::ReadMap() {
 
 bool Keyboard::BeginTyping() {
   if (!CanSendKeys()) return false;
-  before_ = ReadKeyboardState(x_);
+  if (!is_holding_) before_ = ReadKeyboardState(x_);
 
   // The keyboard of XTest may have a map of its own, which counts from its first event on. The
   // release of a key that does not exist is such an event, and reaches no window.
@@ -144,9 +144,10 @@ void Keyboard::EndTyping() {
   while (x_.NextEvent()) continue;
 }
 
-// Who types on while we type means what follows our text, or the window of a hot key. So what
-// others strike comes to us, and goes on when we have done.
+// What a person types during a paste is meant to follow the pasted text, or for the window of a hot
+// key. So those keys come to us first, and are struck again at the end.
 void Keyboard::HoldTyping() {
+  before_ = ReadKeyboardState(x_);
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
   is_holding_ = true;
@@ -170,7 +171,7 @@ void Keyboard::ReleaseTyping() {
 }
 
 // All at once, so that nothing struck from now on comes in between. Where another program has taken
-// the focus, nobody can say for whom the keys were.
+// the focus, nobody can say for whom the keys were, and they are dropped.
 void Keyboard::PassOnTyping() {
   std::vector<xcb_key_press_event_t> held;
   xcb_key_release_event_t last_release = {};
@@ -206,6 +207,7 @@ void Keyboard::PassOnTyping() {
       if ((key.state & mask) != 0) keys.push_back(map_->KeycodeOf(symbol, before_.group));
     }
     keys.push_back(key.detail);
+    if (std::ranges::count(keys, 0) != 0) continue;
     // Programs take a key that comes again in the same millisecond for one that stays down.
     if (std::exchange(last, key.detail) == key.detail) std::this_thread::sleep_for(kBetweenStrokes);
     PressAndRelease(keys);
