@@ -1,0 +1,33 @@
+// What the files of this folder ask of single words and digits. Nobody else includes it.
+#pragma once
+
+#include <algorithm>
+#include <span>
+#include <string_view>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace house_numbers {
+
+inline bool IsSame(std::string_view word, std::string_view upper) {
+  return std::ranges::equal(word, upper, {}, kernel::FoldUpper);
+}
+inline bool IsOneOf(std::string_view word, std::span<const std::string_view> list) {
+  return std::ranges::any_of(list, [&](std::string_view each) { return IsSame(word, each); });
+}
+inline bool IsLetter(std::string_view word) {
+  return word.size() == 1 && kernel::IsAnyLetter(word[0]);
+}
+inline size_t DigitsAt(std::string_view text) {
+  return kernel::SkipWhile(text, 0, kernel::IsDigit);
+}
+inline std::string_view WithoutZeros(std::string_view digits) {
+  while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
+  return digits;
+}
+
+// What the data call a floor or door: ST for "stuen".
+std::string_view UsualName(std::string_view floor_or_door);
+
+}  // namespace house_numbers

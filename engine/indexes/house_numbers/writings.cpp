@@ -1,0 +1,197 @@
+// A text with its numbers written in the ways in which data keep them.
+#include <algorithm>
+#include <functional>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/number_words.h"
+
+namespace house_numbers {
+namespace {
+
+using kernel::CharAt;
+using kernel::IsAnyLetter;
+using kernel::IsDigit;
+using Hyphen = Habits::Hyphen;
+
+// What words name directions, and by which letters.
+constexpr std::pair<std::string_view, std::string_view> kNamesOfDirections[] = {
+    {"N", "N"},          {"NORTH", "N"}, {"NTH", "N"},        {"NORD", "N"},
+    {"S", "S"},          {"SOUTH", "S"}, {"STH", "S"},        {"SUD", "S"},
+    {"E", "E"},          {"EAST", "E"},  {"EST", "E"},        {"W", "W"},
+    {"WEST", "W"},       {"O", "W"},     {"OUEST", "W"},      {"NE", "NE"},
+    {"NORTHEAST", "NE"}, {"NW", "NW"},   {"NORTHWEST", "NW"}, {"SE", "SE"},
+    {"SOUTHEAST", "SE"}, {"SW", "SW"},   {"SOUTHWEST", "SW"}};
+
+// The text without the words for units, and its numbers as `add_number` writes them.
+template <typename AddNumber>
+std::string Rewritten(const TypedNumbers& numbers, AddNumber add_number) {
+  std::string parts;
+  auto add = [&](std::string_view part) { (parts += parts.empty() ? "" : " ") += part; };
+  auto add_words = [&](std::string_view words) {
+    words.remove_prefix(kernel::SkipWhile(words, 0, std::not_fn(kernel::IsAlnum)));
+    words =
+        words.substr(0, kernel::SkipBackWhile(words, words.size(), std::not_fn(kernel::IsAlnum)));
+    if (!words.empty()) add(words);
+  };
+  std::string_view rest = numbers.Text();
+  for (const Number& number : numbers.All()) {
+    const auto start = static_cast<size_t>(number.whole.data() - rest.data());
+    add_words(rest.substr(0, start));
+    const bool is_name = number.counts == Counts::kNothing && number.addition.empty();
+    if (is_name) {
+      add(number.whole);  // "5th", "RR 2"
+    } else {
+      add_number(number, add);
+    }
+    rest.remove_prefix(start + number.whole.size());
+  }
+  add_words(rest);
+  return parts;
+}
+
+// "1b 14" for "Unit 1b/14", and "35 05-12" for "Blk 35, Unit 05-12".
+std::string WithoutUnitWords(const TypedNumbers& numbers) {
+  return Rewritten(numbers, [](const Number& number, auto add) {
+    std::string value(UsualName(number.value));
+    add(value.append(number.addition));
+  });
+}
+
+}  // namespace
+
+std::string WithLetterJoined(const TypedNumbers& numbers) {
+  const Number* house = numbers.House();
+  if (house == nullptr || !house->addition.empty()) return {};
+  const std::string_view text = numbers.Text();
+  const size_t end = static_cast<size_t>(house->whole.data() - text.data()) + house->whole.size();
+  const bool has_letter = CharAt(text, end) == ' ' && IsAnyLetter(CharAt(text, end + 1)) &&
+                          CharAt(text, end + 2) == ' ';
+  return has_letter ? std::string(text.substr(0, end)).append(text.substr(end + 1)) : std::string();
+}
+
+std::string WithoutUnits(const TypedNumbers& numbers) {
+  const auto is_unit = [](const Number& number) {
+    return number.counts != Counts::kHouse && number.counts != Counts::kNothing;
+  };
+  if (std::ranges::none_of(numbers.All(), is_unit)) return std::string(numbers.Text());
+  const std::string rest = Rewritten(numbers, [&](const Number& number, auto add) {
+    if (!is_unit(number)) add(number.whole);
+  });
+  return rest.empty() ? std::string(numbers.Text()) : rest;
+}
+
+std::string WithPartsApart(const TypedNumbers& numbers) {
+  return Rewritten(numbers, [](const Number& number, auto add) { ForEachRun(number, add); });
+}
+
+std::string WithAdditionJoined(const TypedNumbers& numbers) {
+  const Number* house = numbers.House();
+  const bool has_letters = house != nullptr && !house->addition.empty() &&
+                           house->addition.size() <= 2 &&
+                           std::ranges::all_of(house->addition, IsAnyLetter);
+  if (!has_letters) return {};
+  const std::string_view text = numbers.Text();
+  const auto value_end =
+      static_cast<size_t>(house->value.data() - text.data()) + house->value.size();
+  const auto addition = static_cast<size_t>(house->addition.data() - text.data());
+  const bool is_hyphen = numbers.ReadBy().hyphen != Hyphen::kAddition && text[value_end] == '-';
+  if (text[value_end] != ' ' && !is_hyphen) return {};
+  return std::string(text.substr(0, value_end)).append(text.substr(addition));
+}
+
+std::optional<Number> HouseWithWordBehind(const TypedNumbers& numbers) {
+  constexpr size_t kFewestLetters = 2, kMostLetters = 3;
+  const Number* house = numbers.House();
+  if (house == nullptr || !house->last.empty()) return std::nullopt;
+  if (!house->addition.empty()) {
+    const bool is_apart = !IsDigit(house->addition.data()[-1]);  // "12 III" and "12-III"
+    return is_apart ? std::optional(*house) : std::nullopt;
+  }
+  const std::string_view text = numbers.Text();
+  const auto start = static_cast<size_t>(house->whole.data() - text.data());
+  const size_t blank = start + house->whole.size();
+  if (CharAt(text, blank) != ' ') return std::nullopt;
+  const size_t end = kernel::SkipWhile(text, blank + 1, IsAnyLetter), letters = end - blank - 1;
+  const bool is_short = letters >= kFewestLetters && letters <= kMostLetters;
+  if (!is_short || kernel::IsAlnum(CharAt(text, end))) return std::nullopt;
+  Number longer = *house;
+  longer.whole = text.substr(start, end - start);
+  longer.addition = text.substr(blank + 1, letters);
+  return longer;
+}
+
+std::string WithUnitFirst(const TypedNumbers& numbers) {
+  const std::span<const Number> all = numbers.All();
+  const std::string_view text = numbers.Text();
+  if (numbers.ReadBy().unit_goes_first || all.size() < 2) return {};
+  const Number &first = all[0], &second = all[1];
+  const char* stroke = first.whole.data() + first.whole.size();
+  const bool are_two = first.word.empty() && first.counts == Counts::kUnit &&
+                       second.counts == Counts::kHouse && second.whole.data() == stroke + 1 &&
+                       *stroke == '/';
+  if (!are_two) return {};
+  const auto start = static_cast<size_t>(first.whole.data() - text.data());
+  const size_t end = start + first.whole.size() + 1 + second.whole.size();
+  return std::string(text.substr(0, start))
+      .append(second.whole)
+      .append("/")
+      .append(first.whole)
+      .append(text.substr(end));
+}
+
+std::string WithFloorAsAddition(const TypedNumbers& numbers) {
+  const Number *house = numbers.House(), *floor = numbers.Find(Counts::kFloor);
+  const bool has_both = house != nullptr && floor != nullptr && house->addition.empty();
+  if (numbers.ReadBy().hyphen != Hyphen::kAddition || !has_both) return {};
+  const std::string_view text = numbers.Text();
+  const auto house_end =
+      static_cast<size_t>(house->whole.data() - text.data()) + house->whole.size();
+  const auto start = static_cast<size_t>(floor->whole.data() - text.data());
+  const bool adjoins = house_end <= start &&
+                       kernel::SkipWhile(text, house_end, std::not_fn(kernel::IsAlnum)) == start;
+  if (!adjoins) return {};
+  return std::string(text.substr(0, house_end))
+      .append("-")
+      .append(floor->value)
+      .append(text.substr(start + floor->whole.size()));
+}
+
+std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
+  std::vector<std::string> writings;
+  for (const std::string& text :
+       {WithAdditionJoined(numbers), WithoutUnitWords(numbers), WithPartsApart(numbers)}) {
+    const bool is_new =
+        !text.empty() && text != numbers.Text() && std::ranges::count(writings, text) == 0;
+    if (is_new) writings.push_back(text);
+  }
+  return numbers.All().empty() ? std::vector<std::string>() : writings;
+}
+
+std::string_view DirectionOf(std::string_view word) {
+  for (const auto& [name, letters] : kNamesOfDirections) {
+    if (IsSame(word, name)) return letters;
+  }
+  return {};
+}
+
+std::string_view DirectionBegunBy(std::string_view begun) {
+  constexpr size_t kShortestWord = 4;
+  for (const auto& [name, letters] : kNamesOfDirections) {
+    const bool goes_on = !begun.empty() && name.size() > std::max(begun.size(), kShortestWord - 1);
+    if (goes_on && IsSame(begun, name.substr(0, begun.size()))) return name;
+  }
+  return {};
+}
+
+std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
+  const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
+  if (!habits.has_directions || last == 0) return {};
+  const std::string_view begin = street.substr(0, first_end), end = street.substr(last);
+  if (!DirectionOf(end).empty()) {
+    return std::string(end).append(" ").append(street.substr(0, last - 1));
+  }
+  if (DirectionOf(begin).empty()) return {};
+  return std::string(street.substr(first_end + 1)).append(" ").append(begin);
+}
+
+}  // namespace house_numbers
