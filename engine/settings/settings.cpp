@@ -154,6 +154,7 @@ RECORD(settings::AddenzaSet)
 RECORD(settings::SuppressionRules)
 RECORD(settings::DefinedAddenzaSet)
 RECORD(DDFElementTable)
+RECORD(settings::CountryRecord)
 
 #undef RECORD
 

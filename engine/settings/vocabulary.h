@@ -1,7 +1,7 @@
 // The words of a country that say something besides being a name: High *Street*, *Flat* 2, *North*
 // Main St. Each stands once, in the section [Words] of its language's settings, with its short
 // forms; every engine reads it here, and lldbuild makes the word lists of the older settings from
-// it. What a country's numbers look like ("3-10" is unit 3 of house 10 in Canada) stands beside it.
+// it. records/country_record.h has the vocabulary of a data set.
 //
 //   [Words]
 //   Type=Street,St,Str          ; the full form, the usual short one, others
@@ -12,10 +12,12 @@
 // full stop of "Ch.".
 #pragma once
 
+#include <array>
 #include <cstdint>
-#include <memory>
+#include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace settings {
@@ -36,6 +38,30 @@ enum class WordKind : uint8_t {
   kHouse,        // Blk 35
   kNumber,       // No 12
   kPlot,         // Lot 3
+  kAddition,     // 12 bis
+};
+
+struct WordKindName {
+  WordKind kind;
+  const char* name;  // the key in [Words]
+};
+inline constexpr WordKindName kWordKinds[] = {
+    {WordKind::kType, "Type"},
+    {WordKind::kLeadingType, "LeadingType"},
+    {WordKind::kTypeEnding, "TypeEnding"},
+    {WordKind::kNameEnding, "NameEnding"},
+    {WordKind::kDirection, "Direction"},
+    {WordKind::kTitle, "Title"},
+    {WordKind::kName, "Name"},
+    {WordKind::kBuilding, "Building"},
+    {WordKind::kUnit, "Unit"},
+    {WordKind::kFloor, "Floor"},
+    {WordKind::kFloorName, "FloorName"},
+    {WordKind::kDoor, "Door"},
+    {WordKind::kHouse, "House"},
+    {WordKind::kNumber, "Number"},
+    {WordKind::kPlot, "Plot"},
+    {WordKind::kAddition, "Addition"},
 };
 
 struct WordRow {
@@ -45,19 +71,39 @@ struct WordRow {
 
 class Vocabulary {
  public:
-  // A row as the settings have it, "Street,St,Str". One that begins with a known word adds forms.
+  // A row as the settings have it, "Street,St,Str". One that begins with a known full form puts its
+  // others in front: behind "Terrace,Terr" the row "Terrace,Ter" makes Ter the usual short form.
   void Add(WordKind kind, std::string_view row);
 
   bool Has(WordKind kind, std::string_view word) const { return Find(kind, word) != nullptr; }
   // The row that has the word among its forms, or null.
   const WordRow* Find(WordKind kind, std::string_view word) const;
-  // The first row of which a form goes on with what is still being typed, or null.
+  // A row of which a form begins with what is still being typed, or null.
   const WordRow* BegunBy(WordKind kind, std::string_view begun) const;
 
   const std::vector<WordRow>& Rows() const { return rows_; }
 
  private:
+  struct Word {
+    WordKind kind;
+    std::string_view text;
+  };
+  struct Before {
+    using is_transparent = void;
+    static Word View(const Word& word) { return word; }
+    static Word View(const std::pair<WordKind, std::string>& form) {
+      return {form.first, form.second};
+    }
+    static bool IsBefore(const Word& a, const Word& b);
+    bool operator()(const auto& a, const auto& b) const { return IsBefore(View(a), View(b)); }
+  };
+  static constexpr size_t kInitials = 32;
+
   std::vector<WordRow> rows_;
+  std::map<std::pair<WordKind, std::string>, size_t, Before> row_of_;  // by the forms
+  // For each kind and initial a bit for each length. Most words that people type are names, which
+  // this tells at once.
+  std::array<std::array<uint32_t, kInitials>, std::size(kWordKinds)> lengths_ = {};
 };
 
 }  // namespace settings

@@ -6,6 +6,7 @@
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/client_record.h"
 #include "engine/settings/records/common_record.h"
+#include "engine/settings/records/country_record.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/records/format_record.h"
 #include "engine/settings/records/layout_rules.h"
@@ -31,6 +32,7 @@ void ReadRecord(const Request& request, AddenzaSet& record);
 void ReadRecord(const Request& request, SuppressionRules& record);
 void ReadRecord(const Request& request, DefinedAddenzaSet& record);
 void ReadRecord(const Request& request, DDFElementTable& record);
+void ReadRecord(const Request& request, CountryRecord& record);
 
 // Parts of the matching settings.
 void ReadSearchStages(SectionReader& section, DDFVelmoraSettings& record);

@@ -7,6 +7,7 @@
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/client_record.h"
 #include "engine/settings/records/common_record.h"
+#include "engine/settings/records/country_record.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/records/format_record.h"
 #include "engine/settings/records/layout_rules.h"
@@ -49,7 +50,8 @@ constexpr std::string_view kKeysOfPrograms = "UI";
 constexpr std::string_view kSections[] = {"KXDefault", "Base",          "Common",
                                           "Variation", "PickList",      "Tokeniser",
                                           "Brenvik",   "VelmoraClient", "VelmoraShared",
-                                          "Velmora",   "Dictionary",    "KeyFinderPreProcessor"};
+                                          "Velmora",   "Dictionary",    "KeyFinderPreProcessor",
+                                          "Words"};
 
 // "[5.40.Common]" is for one version, "33CountryName" for one language, "AddressLine5" one of many.
 std::string_view PlainName(std::string_view name) {
@@ -173,6 +175,7 @@ std::vector<InputError> CheckSettings(const SettingsText& settings) {
   SettingsCheck check(settings);
   check.Read<DDFElementTable, DDFCommonRecord, settings::FormatRecord>("Common");
   check.Read<DDFLayoutRules>("Variation1");
+  check.Read<settings::CountryRecord>("Words");
   check.Read<settings::PickListRecord>("PickList");
   check.Read<settings::TokeniserRecord>("Tokeniser");
   check.Read<DDFBrenvikRecord>("Brenvik");

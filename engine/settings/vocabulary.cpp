@@ -1,0 +1,66 @@
+#include "engine/settings/vocabulary.h"
+
+#include <algorithm>
+
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+namespace settings {
+namespace {
+
+std::string_view WithoutStop(std::string_view word) {
+  if (word.size() > 1 && word.ends_with('.')) word.remove_suffix(1);
+  return word;
+}
+
+size_t PlaceOf(char initial) { return static_cast<uint8_t>(kernel::FoldUpper(initial)) % 32; }
+uint32_t BitOf(size_t length) { return 1u << std::min<size_t>(length, 31); }
+
+}  // namespace
+
+bool Vocabulary::Before::IsBefore(const Word& a, const Word& b) {
+  if (a.kind != b.kind) return a.kind < b.kind;
+  return std::ranges::lexicographical_compare(a.text, b.text, {}, kernel::FoldUpper,
+                                              kernel::FoldUpper);
+}
+
+void Vocabulary::Add(WordKind kind, std::string_view text) {
+  const std::vector<std::string_view> forms = kernel::Split(text, ',');
+  if (forms.empty()) return;
+  const WordRow* known = Find(kind, forms.front());
+  const bool goes_on = known != nullptr && kernel::EqualFold(known->forms.front(), forms.front());
+  const size_t place = goes_on ? static_cast<size_t>(known - rows_.data()) : rows_.size();
+  if (!goes_on) rows_.push_back({kind, {}});
+
+  WordRow& row = rows_[place];
+  std::vector<std::string> others = std::exchange(row.forms, {forms.begin(), forms.end()});
+  for (std::string& other : others) {
+    if (std::ranges::count(row.forms, other) == 0) row.forms.push_back(std::move(other));
+  }
+  for (const std::string_view form : forms) {
+    const std::string_view word = WithoutStop(form);
+    if (word.empty()) continue;
+    row_of_.emplace(std::pair(kind, std::string(word)), place);
+    lengths_[static_cast<size_t>(kind)][PlaceOf(word.front())] |= BitOf(word.size());
+  }
+}
+
+const WordRow* Vocabulary::Find(WordKind kind, std::string_view word) const {
+  word = WithoutStop(word);
+  if (word.empty()) return nullptr;
+  const uint32_t lengths = lengths_[static_cast<size_t>(kind)][PlaceOf(word.front())];
+  if ((lengths & BitOf(word.size())) == 0) return nullptr;
+  const auto found = row_of_.find(Word{kind, word});
+  return found != row_of_.end() ? &rows_[found->second] : nullptr;
+}
+
+const WordRow* Vocabulary::BegunBy(WordKind kind, std::string_view begun) const {
+  const auto found = row_of_.lower_bound(Word{kind, begun});
+  const bool goes_on =
+      !begun.empty() && found != row_of_.end() && found->first.first == kind &&
+      found->first.second.size() >= begun.size() &&
+      kernel::EqualFold(std::string_view(found->first.second).substr(0, begun.size()), begun);
+  return goes_on ? &rows_[found->second] : nullptr;
+}
+
+}  // namespace settings

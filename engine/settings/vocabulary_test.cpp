@@ -1,0 +1,49 @@
+#include "engine/settings/vocabulary.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/settings/records/country_record.h"
+#include "engine/settings/testing/test_settings.h"
+#include "kernel/text/accents.h"
+#include "samples/sample_settings.h"
+
+namespace settings {
+namespace {
+
+using namespace kernel::literals;
+
+TEST(Vocabulary, KnowsAWordInAllItsForms) {
+  Vocabulary words;
+  words.Add(WordKind::kType, "Terrace,Terr");
+  words.Add(WordKind::kType, u"Chaussée,Ch."_w);
+  words.Add(WordKind::kName, "Saint,St");
+  words.Add(WordKind::kType, "Terrace,Ter");
+  ASSERT_NE(words.Find(WordKind::kType, "TERR."), nullptr);
+  EXPECT_EQ(words.Find(WordKind::kType, "TERR.")->forms,
+            (std::vector<std::string>{"Terrace", "Ter", "Terr"}));
+  EXPECT_TRUE(words.Has(WordKind::kType, "ch"));
+  EXPECT_TRUE(words.Has(WordKind::kType, "chaussee"));
+  EXPECT_FALSE(words.Has(WordKind::kType, "st"));
+  EXPECT_EQ(words.BegunBy(WordKind::kType, "te"), words.Find(WordKind::kType, "terrace"));
+  EXPECT_EQ(words.BegunBy(WordKind::kType, "sa"), nullptr);
+}
+
+// "Stock" is a floor in German, and a name in English.
+TEST(CountryRecord, HasTheWordsOfItsOwnCountry) {
+  const auto german = LoadRecord<CountryRecord>(OpenSettings("[KXDefault]\nSection=DEU\n"));
+  DDFCreateInstance create{.data = SampleSettings("GBR")};
+  ASSERT_EQ(DDFDispatch(create), 0);
+  const auto british = LoadRecord<CountryRecord>(create.instance);
+  EXPECT_TRUE(german->words.Has(WordKind::kFloor, "Stock"));
+  EXPECT_TRUE(german->number_follows_street);
+  EXPECT_FALSE(british->words.Has(WordKind::kFloor, "Stock"));
+  EXPECT_TRUE(british->words.Has(WordKind::kFloor, "Floor"));
+  EXPECT_EQ(british->codes, (std::vector<std::string>{"GBR", "GB"}));
+
+  const auto misspelt = OpenSettings("[Words]\nHabits=NumberFolowsStreet\n");
+  DDFGetRecord<CountryRecord> refused{.instance = misspelt.get()};
+  EXPECT_EQ(DDFDispatch(refused), kInvalidSetting);
+}
+
+}  // namespace
+}  // namespace settings
