@@ -40,6 +40,10 @@ void ReadCountry(KXIni& file, const Country& country, CountryData& data) {
   for (const std::string& line : CountryLines(file, "Exceptions", country.code + "Conflict")) {
     for (std::string_view name : kernel::Split(line, ',')) home.conflicts.insert(NameKey(name));
   }
+  home.codes.insert(NameKey(country.code));
+  for (const std::string& code : CountryLines(file, "Own codes", country.code + "Code")) {
+    home.codes.insert(NameKey(code));
+  }
   for (const std::string& name :
        CountryLines(file, "Country descriptors", country.code + "Descriptor")) {
     data.names.emplace(NameKey(name), country);

@@ -36,6 +36,8 @@ struct HomeCountry {
   CountriesByName foreign_cities;
   // Places at home that sound like countries.
   std::unordered_set<std::string, HashOfKey, std::equal_to<>> conflicts;
+  // The country's own codes. Elsewhere CA and DE are states.
+  std::unordered_set<std::string, HashOfKey, std::equal_to<>> codes;
 };
 
 struct EuroPostcode {

@@ -134,13 +134,22 @@ class CountrySpotter {
     if (own == country.kind || IsOneOf(own, DataSetKind::kUnknown, DataSetKind::kOther)) {
       return country;
     }
-    if (TOKIsAliasOf(country.kind, own)) return Country{own, TOKCountryRowOfGroup(own, 0).code};
+    if (TOKIsAliasOf(country.kind, own)) return OwnCountry();
     return std::nullopt;
+  }
+
+  Country OwnCountry() const {
+    return {search_.data_set, TOKCountryRowOfGroup(search_.data_set, 0).code};
+  }
+  // The data are those of one country, whose codes name no other and none of its states.
+  bool IsOwnCode(std::string_view key) const {
+    return search_.cut && search_.home != nullptr && search_.home->codes.contains(key);
   }
 
   // A conflict is an answer too: the country without a kind.
   std::optional<Country> LookUp(const CountriesByName& names, std::string_view key,
                                 bool heed_conflicts) const {
+    if (IsOwnCode(key)) return OwnCountry();
     const auto found = names.find(key);
     const bool is_at_hand =
         found != names.end() && std::ranges::any_of(search_.installed, [&](const auto& row) {
@@ -166,18 +175,20 @@ class CountrySpotter {
     const std::string_view text = token.text;
     for (size_t at = 0; at < text.size();
          at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
-      const size_t separator = kernel::SkipWhile(text, at, [&](char c) {
-        return !kernel::IsAmong(c, search_.euro.EuroPostcodeSeperators);
-      });
-      if (separator == text.size()) break;
-      const std::string_view prefix = text.substr(at, separator - at);
+      at = kernel::SkipWhile(text, at, [](char c) { return !kernel::IsAlnum(c); });
+      // In the data of its country "L9991" is L-9991; elsewhere it may be a flat.
+      const size_t end = kernel::SkipWhile(text, at, kernel::IsAnyLetter);
+      const char next = kernel::CharAt(text, end);
+      const bool is_joined = search_.cut && kernel::IsDigit(next);
+      if (!is_joined && !kernel::IsAmong(next, search_.euro.EuroPostcodeSeperators)) continue;
+      const std::string_view prefix = text.substr(at, end - at);
       if (prefix.size() > search_.countries.longest_euro_prefix) continue;
       for (const EuroPostcode& euro : search_.countries.euro_postcodes) {
         if (prefix.size() != euro.prefix.size() || !kernel::EqualNoCase(prefix, euro.prefix)) {
           continue;
         }
         std::optional<PostcodeMatch> match;
-        RETURN_IF_ERROR(patterns.Match(euro.format, text, separator + 1, match));
+        RETURN_IF_ERROR(patterns.Match(euro.format, text, is_joined ? end : end + 1, match));
         if (!match || (search_.euro.EuroPostcodeRestrict && match->end != text.size())) continue;
         country = IfAccepted(euro.country);
         if (!country) continue;
@@ -247,6 +258,7 @@ class CountrySpotter {
 
   // Whether the data are known to be that country's.
   bool IsOwnName(const CountriesByName& names, std::string_view key) const {
+    if (IsOwnCode(key)) return true;
     const auto found = names.find(key);
     return !IsOneOf(search_.data_set, DataSetKind::kUnknown, DataSetKind::kOther) &&
            found != names.end() && IfAccepted(found->second);

@@ -43,6 +43,10 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
       {DataSetKind::kLux, {"Rue,L-9991 Ville Luxembourg", "Rue|L-9991 Ville|(Luxembourg)"}},
       {DataSetKind::kFrx, {"Rue,F-96100 Ville", "Rue|F-96100 Ville"}},
       {DataSetKind::kFrx, {"Rue,D-96100", "Rue|D-96100"}},
+      {DataSetKind::kFrx, {"Rue,Ville (F96100", "Rue|Ville (96100"}},
+      {DataSetKind::kGbr, {"Road,F96100", "Road|F96100"}},
+      {DataSetKind::kDeu, {"Weg 1,Stadt DE", "Weg 1|Stadt|(DE)"}},
+      {DataSetKind::kUsa, {"Road,Ely,DE", "Road|Ely|DE"}},
   };
   for (const auto& [kind, row] : rows)
     EXPECT_EQ(TestTokeniser(kind, "").Cut(row.input), row.tokens);

@@ -72,11 +72,10 @@ void AddPiece(InputPiece piece, const InputLayout& layout, LoneLetters letters,
   }
 }
 
-void AppendToLine(std::string& line, std::string piece) {
+void AppendToLine(std::string& line, std::string piece, bool joined = false) {
   std::erase(piece, '"');
   if (piece.empty()) return;
-  const bool needs_blank = !line.empty() && piece[0] != ',' && !kernel::IsAmong(line.back(), ",-/");
-  if (needs_blank) line += ' ';
+  if (!line.empty() && !joined && line.back() != ',') line += ' ';
   line += piece;
   kernel::CutAt(line, kLongestRebuiltLine);
 }
@@ -98,11 +97,12 @@ void AppendPostcodeLine(std::vector<std::string>& lines, const std::string& post
   AppendToLine(lines[std::min(free, lines.size() - 1)], postcode);
 }
 
-// Brackets around the postcode belong to the line.
+// Brackets around the postcode belong to the line, and those of "S(990101)" to the postcode.
 std::string WithPostcode(std::string_view raw, std::string_view postcode) {
   const auto first = std::ranges::find_if(raw, kernel::IsAlnum);
-  const auto end =
+  auto end =
       std::ranges::find_if(raw.rbegin(), std::make_reverse_iterator(first), kernel::IsAlnum).base();
+  if (end != raw.end() && *end == ')' && std::find(first, end, '(') != end) ++end;
   return std::string(raw.begin(), first).append(postcode).append(end, raw.end());
 }
 
@@ -121,8 +121,9 @@ void BuildAddressLines(TOKTokenBlock& block, TOKBuildAddressLines& request) {
   request.lines.assign(block.line_count, {});
   for (const InputPiece* piece : PiecesAsTyped(block)) {
     std::string& line = request.lines[piece->line];
-    AppendToLine(line, piece == replaced ? WithPostcode(piece->raw, postcode) : piece->raw);
-    if (piece->open_quote) AppendToLine(line, ",");
+    AppendToLine(line, piece == replaced ? WithPostcode(piece->raw, postcode) : piece->raw,
+                 piece->joined);
+    if (piece->open_quote) AppendToLine(line, ",", /*joined=*/true);
   }
   if (request.replace_postcode && replaced == nullptr) AppendPostcodeLine(request.lines, postcode);
 }

@@ -72,6 +72,10 @@ TEST(Cutting, RebuildsTheLinesWithAnotherPostcode) {
 
   tokeniser.Prepare("High Street,Anytown,,");
   EXPECT_THAT(lines("AB1 2CD", true, true), ElementsAre("High Street", "Anytown", "AB1 2CD", ""));
+  for (const char* line : {"Anytown (AB1 2CE)", "(AB1 2CE) Anytown", "Anytown - AB1 2CE"}) {
+    tokeniser.Prepare(line);
+    EXPECT_THAT(lines("AB1 2CE", true, true), ElementsAre(line));
+  }
 }
 
 TEST(InputLayout, GivesEachLineItsElements) {
@@ -90,6 +94,7 @@ TEST(InputLayout, GivesEachLineItsElements) {
   EXPECT_THAT(tokeniser.Run<TOKDescribeInputLines>().descriptions,
               ElementsAre("House", "PostcodeTown or Country", "Country"));
 
+  EXPECT_EQ(tokeniser.Prepare("PO Box 77,Anytown"), "B11=77|C11,L31=Anytown");
   EXPECT_EQ(tokeniser.Cut("12,,,More"), "P11,S11=12|More");
   EXPECT_FALSE(block.all_lines_in_layout);
   EXPECT_TRUE(block.layout_mismatch);

@@ -184,8 +184,11 @@ bool CutOutBox(TOKTokenBlock& block, const settings::POBoxFormat& format, size_t
 
 bool MayHoldBox(const TOKTokenBlock& block, size_t index) {
   if (index >= block.tokens.size()) return false;
+  // Few layouts name boxes, which people write in the field for house and street.
+  constexpr uint32_t kWhereBoxesStand =
+      ObjectBits(datafiles::kPoBox, datafiles::kStreet, datafiles::kPremise);
   const TOKToken& token = block.tokens[index];
-  return !token.consumed && !token.po_box && token.MayBe(datafiles::kPoBox);
+  return !token.consumed && !token.po_box && (token.Objects() & kWhereBoxesStand) != 0;
 }
 
 void FindBox(TOKTokenBlock& block, const settings::POBoxFormat& format) {

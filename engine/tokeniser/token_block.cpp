@@ -16,6 +16,9 @@ void CutTexts(TOKToken& first, TOKToken& second, size_t offset) {
   size_t raw_offset = first.raw.find(second.text, offset);
   if (raw_offset == std::string::npos) raw_offset = std::min(offset, first.raw.size());
   second.raw = kernel::Trim(std::string_view(first.raw).substr(raw_offset));
+  second.joined = raw_offset > 0 && raw_offset < first.raw.size() &&
+                  !kernel::IsSpace(first.raw[raw_offset - 1]) &&
+                  !kernel::IsSpace(first.raw[raw_offset]);
   first.raw.resize(raw_offset);
   kernel::TrimInPlace(first.raw);
 }

@@ -22,6 +22,7 @@ struct InputPiece {
   uint16_t line = 0;        // of the input; commas inside double quotes begin no new one
   uint16_t piece = 0;       // how many commas stand before it
   bool open_quote = false;  // its line goes on behind the next comma
+  bool joined = false;      // no blank stood before it, as in "(AB1 2CD)"
 };
 
 // Which of a token's two lists of items is meant.

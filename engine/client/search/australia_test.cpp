@@ -148,7 +148,9 @@ constexpr Case kSampleCases[] = {
     {"99 High Street,Sampleton NSW 2998", "P5 High Street|Sampleton NSW 2998", Aus::kGroupMatch},
     {"9 Nowhere Street,Sampleton NSW 2998", "P5 Nowhere Street|Sampleton NSW 2998",
      Aus::kLocalityMatch},
-    {"PO Box 99,Sampleton NSW 2998", "P9 PO Box 99|Sampleton NSW 2998", Aus::kLocalityMatch},
+    {"PO Box 99,Sampleton NSW 2998", "P5 PO Box 99|Sampleton NSW 2998", Aus::kLocalityMatch},
+    {"Nowhere Street,Sampleton NSW 2998", "P5 Nowhere Street|Sampleton NSW 2998",
+     Aus::kLocalityMatch},
     {"9 Nowhere,Sampleton NSW 2998", "P5 Sampleton NSW 2998"},
     {"Exampleton NSW 2997", "P9 Exampleton NSW 2997"},
     {"Mount Sample, NSW 2996", "P9 Mount Sample NSW 2996"}};
@@ -183,6 +185,12 @@ TEST_F(Australia, TheCallersSettingsChangeTheAnswer) {
       {"DIDMatchesFull=Yes",
        {"99 High Street,Sampleton NSW 2998", "R5 High Street|Sampleton NSW 2998",
         Aus::kGroupMatch}},
+      // What the data lack is in the lines, but not certain.
+      {"CleaningAction=P",
+       {"99 High Street,Sampleton NSW 2998", "R5 99 High Street|Sampleton NSW 2998",
+        Aus::kGroupMatch}},
+      {"CleaningAction=P",
+       {"High Street,Sampleton NSW 2998", "R9 High Street|Sampleton NSW 2998", Aus::kGroupMatch}},
       {"RetainSecondaryType=No",
        {"Shop 3,14 High St,Sampleton NSW 2998", "R5 Unit 3|14 High Street|Sampleton NSW 2998"}},
       {"IdenticalFlatUnitTypes=Unit,Apartment",

@@ -130,15 +130,10 @@ void FinishAustralianMatch(const SLCInstance& instance, SLCMatch& match) {
     }
   }
 
-  // A match with a street or a locality as a whole leaves the house number unused by its nature.
-  constexpr uint32_t kWithoutHouse =
-      ElementFlags::Aus::kGroupMatch | ElementFlags::Aus::kLocalityMatch;
   for (const protocol::UnusedItem& item : match.unused) {
     if (IsConsumed(item) || !australia::HasPremiseNumber(item.text, settings.separators)) continue;
-    SLCFlagWithCap(
-        instance.request.masks.whole_address, match.match_flags, MatchFlags::kLeadingNumber,
-        (match.element_flags & kWithoutHouse) != 0 ? kFullConfidence : kDoubtfulConfidence,
-        match.confidence);
+    SLCFlagWithCap(instance.request.masks.whole_address, match.match_flags,
+                   MatchFlags::kLeadingNumber, kDoubtfulConfidence, match.confidence);
   }
 }
 

@@ -157,8 +157,12 @@ class IdTrial {
     figures.mismatches += order.charged;
     figures.deficit = SLGScoreUnmatchedInput(instance_, record_, match_, level_.mask);
     if (scoring.unmatched_number) ChargeUnmatchedNumber(instance_, match_, level_.mask);
-    figures.confidence =
-        figures.deficit > 0 || order.charged > 0 ? kAverageConfidence : kHighConfidence;
+    // The identifier of a street serves a house that the data lack, but nobody knows that house.
+    constexpr uint32_t kUnknownInput = MatchFlags::kUnusedText | MatchFlags::kLeadingNumber |
+                                       MatchFlags::kInnerNumber | MatchFlags::kPremiseSuffix;
+    const bool is_whole =
+        figures.deficit == 0 && order.charged == 0 && (match_.match_flags & kUnknownInput) == 0;
+    figures.confidence = is_whole ? kHighConfidence : kAverageConfidence;
   }
 
   // The first identifier that passes takes the place of whatever the earlier stages have left.
