@@ -115,9 +115,11 @@ uint64_t IniFingerprint(const KXIni& ini);
                                    const std::vector<std::string>& lines);
 
 // Whether the line is the next thing behind a value and its further lines, which begin with "+".
-// Comments and empty lines may stand among those: that is how people switch one off. But a key that
-// is switched off, "; DataMappings=GBR", takes the lines below it along.
+// Comments and empty lines may stand among those: that is how people switch one off. A key that is
+// switched off, "; DataMappings=GBR", has the lines below it for itself.
 bool IniLineEndsValue(std::string_view line);
+// "DataMappings" for that line, and nothing for other ones.
+std::string_view IniSwitchedOffKey(std::string_view line);
 
 // The first line of a value of any length, and whether the key is there.
 std::string IniValue(KXIni& ini, const char* section, const char* key,

@@ -77,11 +77,39 @@ TEST(Ini, ALineOfAListCanBeSwitchedOff) {
       "[A]\nMaps=GBR\n; +USA\n\n# a note\n+AUS\n+NZL\n; Data=gbr\n+usa\nBooks=1\n;Old=2\n+3\n");
   EXPECT_THAT(IniLines(ini, "A", "Maps"), ElementsAre("GBR", "AUS", "NZL"));
   EXPECT_THAT(IniLines(ini, "A", "Books"), ElementsAre("1"));
+  EXPECT_THAT(IniLines(ini, "A", "Data"), ElementsAre("usa"));
 
   EXPECT_EQ(kernel::IniSetLines(ini, "A", "Maps", {"IRL", "CAN"}), 0);
   EXPECT_EQ(KXIniSetStr(ini, "A", "Books", nullptr), 0);
   EXPECT_EQ(IniToText(ini),
-            "[A]\nMaps=IRL\n+CAN\n; +USA\n\n# a note\n; Data=gbr\n+usa\n;Old=2\n+3\n");
+            "[A]\nMaps=IRL\n+CAN\n; +USA\n\n# a note\n; Data=gbr\nData=usa\n;Old=2\nOld=3\n");
+}
+
+TEST(Ini, AListWhoseFirstLineIsSwitchedOffKeepsTheOthers) {
+  const struct {
+    const char* text;
+    std::vector<std::string> data, maps;
+  } cases[] = {
+      {"Maps=GBR\n+FRA\n;Data=gbr\n+fra\n+nld\n", {"fra", "nld"}, {"GBR", "FRA"}},
+      {"; Data = gbr\n\n;+fra\n# not yet\n+nld\nMaps=GBR\n", {"nld"}, {"GBR"}},
+      {"#data=gbr\n;;Data=fra\n+nld\n;Maps=GBR\n+FRA\n", {"nld"}, {"FRA"}},
+      // Beside its new form.
+      {"Maps=GBR\nData=gbr2\n;Data=gbr\n+fra\n+nld\n", {"gbr2", "fra", "nld"}, {"GBR"}},
+      {";Data=gbr\nData=gbr2\n+fra\n;Maps=GBR\n", {"gbr2", "fra"}, {}},
+      // Beside a new list.
+      {";Data=gbr\n+fra\nData=gbr2\n+fra2\nMaps=GBR\n", {"gbr2", "fra2"}, {"GBR"}},
+      {"Data=gbr2\n+fra2\n;Data=gbr\n+fra\nMaps=GBR\n", {"gbr2", "fra2"}, {"GBR"}},
+  };
+  for (const auto& [text, data, maps] : cases) {
+    KXIni ini = IniFromText(std::string("[A]\n") + text);
+    EXPECT_EQ(IniLines(ini, "A", "Data"), data) << text;
+    EXPECT_EQ(IniLines(ini, "A", "Maps"), maps) << text;
+    KXIni again = IniFromText(IniToText(ini));
+    EXPECT_EQ(IniLines(again, "A", "Data"), data) << text;
+    EXPECT_EQ(kernel::IniSetLines(again, "A", "Data", {"usa", "can"}), 0);
+    EXPECT_THAT(IniLines(again, "A", "Data"), ElementsAre("usa", "can"));
+    EXPECT_EQ(IniLines(again, "A", "Maps"), maps) << text;
+  }
 }
 
 TEST(Ini, ReadsNumbersAndTruths) {

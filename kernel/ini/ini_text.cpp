@@ -63,13 +63,21 @@ size_t EndOfKeys(const std::vector<std::string>& lines) {
 
 }  // namespace
 
+std::string_view IniSwitchedOffKey(std::string_view line) {
+  if (!IsComment(line)) return {};
+  line.remove_prefix(std::min(line.find_first_not_of(";# \t"), line.size()));
+  const size_t equals = line.find('=');
+  if (equals == line.npos) return {};
+  const std::string_view key = Trim(line.substr(0, equals));
+  const bool is_word = std::ranges::all_of(key, [](char c) {
+    return IsAlnum(c) || std::string_view("_+|&").find(c) != std::string_view::npos;
+  });
+  return is_word ? key : std::string_view();
+}
+
 bool IniLineEndsValue(std::string_view line) {
   if (IsContinuation(line) || IsEmpty(line)) return false;
-  if (!IsComment(line)) return true;
-  const std::string_view comment = Trim(Trim(line).substr(1));
-  const std::string_view key = Trim(comment.substr(0, comment.find('=')));
-  return key.size() < comment.size() && !key.empty() &&
-         std::ranges::all_of(key, [](char c) { return IsAlnum(c) || c == '_'; });
+  return !IsComment(line) || !IniSwitchedOffKey(line).empty();
 }
 
 IniText::IniText(IniText& original)
@@ -81,6 +89,7 @@ IniText::IniText(IniText& original)
 }
 
 void IniText::Append(std::string_view text) {
+  const uint32_t first_section = SectionCount() - 1;
   while (!text.empty()) {
     auto end =
         std::find_if(text.begin(), text.end(), [](char c) { return c == '\n' || c == '\r'; });
@@ -91,6 +100,35 @@ void IniText::Append(std::string_view text) {
     // What a crash or a wrong program left there must not cut texts short.
     std::replace(line.begin(), line.end(), '\0', ' ');
     AppendLine(std::move(line));
+  }
+  for (uint32_t i = first_section; i < SectionCount(); ++i) TakeUpLists(sections_[i].Own());
+}
+
+void IniText::TakeUpLists(Section& section) {
+  std::vector<std::string>& lines = section.lines;
+  const auto skip_back = [&](size_t end, auto is_skipped) {
+    while (end > 0 && is_skipped(lines[end - 1])) --end;
+    return end;
+  };
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (!IsContinuation(lines[i])) continue;
+    const size_t above = skip_back(i, [](const std::string& line) {
+      return !IsContinuation(line) && !IniLineEndsValue(line);
+    });
+    const std::string key(above > 0 ? IniSwitchedOffKey(lines[above - 1]) : std::string_view());
+    if (key.empty()) continue;
+
+    const auto known = section.keys.find(key);
+    if (known == section.keys.end()) {
+      lines[i].replace(0, 1, key + "=");
+      IndexLine(section, static_cast<uint32_t>(i));
+      continue;
+    }
+    const size_t first =
+        skip_back(above, [](const std::string& line) { return IsEmpty(line) || IsComment(line); });
+    if (first != size_t{known->second} + 1) continue;
+    std::rotate(lines.begin() + first - 1, lines.begin() + first, lines.begin() + i);
+    known->second = static_cast<uint32_t>(i - 1);
   }
 }
 

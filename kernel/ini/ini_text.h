@@ -87,6 +87,11 @@ class IniText {
   };
 
   void AppendLine(std::string line);
+  // Whoever switches off the first line of a list, "InstalledData=gbr", means that entry alone and
+  // not the "+fra" and "+nld" below it. So the next one becomes "InstalledData=fra"; or, where the
+  // entry's new form stands right above, that comes to stand before the "+fra". If the section has
+  // the key elsewhere, a list that is partly switched off stays so as a whole.
+  static void TakeUpLists(Section& section);
   static void IndexLine(Section& section, uint32_t line);
   // After lines were put in or taken out behind a line.
   static void MoveKeys(Section& section, uint32_t behind, int32_t by);

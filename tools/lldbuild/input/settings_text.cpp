@@ -4,6 +4,7 @@
 
 #include "kernel/files/file.h"
 #include "kernel/files/settings_block.h"
+#include "kernel/ini/ini.h"
 #include "kernel/program/command_line.h"
 #include "kernel/text/characters.h"
 
@@ -72,7 +73,11 @@ void SettingsText::Read(InputFile& input, const std::filesystem::path& folder) {
   size_t size = 0;
   while (input.NextLine()) {
     const std::string_view line = kernel::Trim(input.Line());
-    if (line.starts_with(';')) continue;
+    if (line.starts_with(';')) {
+      // Its further lines would join the key above.
+      if (kernel::IniLineEndsValue(line)) key.clear();
+      continue;
+    }
     if (line.starts_with('[')) {
       sections = NamesInHeader(line);
       for (const std::string& name : sections) {
