@@ -89,7 +89,7 @@ struct UFHandles {
 };
 [[nodiscard]] KXStatus UFDispatch(UFHandles& request);
 
-// The text for a layout's customer element. An empty one brings back CustomerInformation.
+// The text for a layout's customer element. An empty one brings back the layout's own.
 struct UFSetCustomerInfo {
   UFInstance* instance;
   std::string_view text;

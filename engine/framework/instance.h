@@ -22,6 +22,7 @@ struct UFLayoutEntry {
   std::unique_ptr<FMTLayoutSpec> layout = {};
   std::unique_ptr<FMTLayoutSpec> sagora_layout = {};  // none: the section has no lines for Sagora
   UFLayoutOptions options = {};
+  std::string customer_information = {};
 };
 
 // Formatting never changes it: the edits that it names are made on a copy.
@@ -49,7 +50,6 @@ struct Selection {
   std::unique_ptr<FMTLayoutSpec> extra_layout, addenza_layout, sagora_layout;
   std::vector<UFLayoutEntry> layouts;  // the standard one first
   size_t active_layout = 0;
-  std::string customer_information;  // of the last layout that has one
 
   std::vector<std::string> ppsPOBoxes;  // normalised for matching
   bool bExpandRanges = false;
@@ -187,7 +187,7 @@ inline bool AtCrudeList(const UFInstance& instance) {
 
 inline const std::string& CustomerInformation(const UFInstance& instance) {
   const std::string& own = instance.psCustomerInfo;
-  return own.empty() ? instance.data->customer_information : own;
+  return own.empty() ? instance.data->ActiveLayout().customer_information : own;
 }
 
 // Ends the search and lets the engine go.

@@ -235,6 +235,20 @@ TEST(Layouts, BringTheirCustomerInformationBack) {
   EXPECT_EQ(CustomerInformation(*search.instance), "C-1");
 }
 
+TEST(Layouts, KeepTheirCustomerInformationToThemselves) {
+  TestSearch search(
+      {.layouts =
+           "[Plain]\nAddressLineCount=1\n[Club]\nAddressLineCount=1\nCustomerInformation=C-1\n"
+           "[None]\nAddressLineCount=1\nCustomerInformation=\n"
+           "[KXDefault]\nCustomerInformation=C-0\n"});
+  const std::pair<const char*, const char*> cases[] = {
+      {"Plain", "C-0"}, {"Club", "C-1"}, {"None", ""}, {"( Orvo standard layout )", "C-0"}};
+  for (const auto& [layout, text] : cases) {
+    search.Ask(UFSetLayout{search.instance, layout});
+    EXPECT_EQ(CustomerInformation(*search.instance), text) << layout;
+  }
+}
+
 TEST(PoBoxEntry, NamesTheTypesThatATextBegins) {
   const TestSearch search({.map = "AUS"});
   const Selection& data = *search.instance->data;

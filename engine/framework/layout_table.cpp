@@ -115,6 +115,13 @@ UFLayoutOptions ReadOptions(KXIni& ini, const char* section, const UFLayoutOptio
   return options;
 }
 
+// A layout's own text, also an empty one, holds for it alone; that of [KXDefault] for all others.
+std::string ReadCustomerInformation(KXIni ini, const std::string& section) {
+  KXIniSetMode(ini, kIniPlainKeysToo);
+  return kernel::IniValue(ini, section.c_str(), "CustomerInformation")
+      .substr(0, kLongestLayoutText);
+}
+
 void AddSection(Selection& data, KXIni& ini, const std::string& section,
                 const UFLayoutOptions& general) {
   UFLayoutEntry entry{
@@ -125,9 +132,7 @@ void AddSection(Selection& data, KXIni& ini, const std::string& section,
     entry.sagora_layout = LoadSection(data, ini, section, "Sagora", FMTPurpose::kSagora);
   }
   entry.options = ReadOptions(ini, section.c_str(), general);
-
-  const std::string customer = kernel::IniValue(ini, section.c_str(), "CustomerInformation");
-  if (!customer.empty()) data.customer_information = customer.substr(0, kLongestLayoutText);
+  entry.customer_information = ReadCustomerInformation(ini, section);
   if (kernel::EqualNoCase(section, kDefaultSection)) {
     entry.name = TextOf(Text::kDefaultLayout);
     data.active_layout = data.layouts.size();
@@ -227,6 +232,7 @@ KXStatus LoadLayouts(const UFInstance& instance, Selection& data) {
   RETURN_IF_ERROR(LoadOwnLayout(data, FMTPurpose::kPicklist));
 
   ini = LayoutSections(instance, data);
+  data.layouts[0].customer_information = ReadCustomerInformation(ini, KXDefaultSection());
   for (const std::string& section : kernel::IniSections(ini)) {
     if (data.layouts.size() > kMostLayouts) break;
     if (!kernel::EqualNoCase(section, kPreviewSection)) AddSection(data, ini, section, general);

@@ -38,6 +38,10 @@ inline constexpr uint16_t kKey = 18;
 inline constexpr uint16_t kUnplaced = 19;  // text for which the engines found no element
 inline constexpr uint16_t kObjectTypes = 20;
 
+// The text that a layout or a program has for the barcodes of its customer. The other tags there
+// are the engines' own: in North America the first holds the marks of a verified match.
+inline constexpr DDFElementCode kCustomerText = {kFinding, 0, 18};
+
 // Positions number the nodes of the address tree depth first; 0 is the root and, in a record, none.
 inline constexpr uint32_t kNoPosition = 0xFFFFFFFF;
 inline constexpr uint32_t kPositionMark = 0x80000000;  // free for callers' own use

@@ -68,7 +68,7 @@ KXStatus FormatRecord(UFInstance& instance, const UFFormatAddress& request, FMTL
 
   const std::string& customer = CustomerInformation(instance);
   if (request.selector != Selector::kPartialLayout && !customer.empty()) {
-    UFAddElement(record, {datafiles::kFinding, 0, 0}, customer);
+    UFAddElement(record, datafiles::kCustomerText, customer);
   }
   if (!typed.empty() && IsTypedStreet(instance, record)) {
     RETURN_IF_ERROR(FMTDispatch(FMTAddElement{.instance = data.formatter.get(),

@@ -122,8 +122,9 @@ KXStatus AnswerAustralian(AddenzaComputeRequest& request) {
   if (identifier.size() != kIdentifierDigits || identifier[0] == '0') {
     return Failed(kFormat37.failure);
   }
-  const LL2Tag* tag = LL2FindTag(request.data, {datafiles::kFinding, 0, 0});
-  const std::string_view information = tag != nullptr ? tag->sTagData : std::string_view();
+  // A text of the address itself comes from the verification engine.
+  std::string_view information = ElementName(request.data, {datafiles::kFinding, 0, 0});
+  if (information.empty()) information = ElementName(request.data, datafiles::kCustomerText);
   auto& values = request.line.values;
   KXStatus status = AustralianBars(kFormat37, identifier, {}, &values[0].text);
   if (status == 0) status = AustralianBars(kFormat67, identifier, information, &values[2].text);
