@@ -5,6 +5,7 @@
 #include "api/testing/test_caller.h"
 #include "api/workers.h"
 #include "engine/transport/testing/test_port.h"
+#include "kernel/text/text.h"
 #include "samples/testing/running_server.h"
 
 namespace api {
@@ -196,6 +197,32 @@ TEST(Settings, ACustomersTextStaysWithItsInstance) {
   EXPECT_THAT(first.Find("3 high street, sampleton"),
               AllOf(StartsWith("Ext67=13"), Ne(plain_barcode)));
   EXPECT_EQ(second.Find("3 high street, sampleton"), plain_barcode);
+}
+
+TEST(Settings, ACustomersTextIsNoMarkOfAMatch) {
+  const OwnInstallation installation(
+      "DataMappings=CAN,Canada,CAN\nAddressLineCount=1\nAddressLine1=W9,CANVMA.RSMatched\n");
+  const TestConfiguration of_customer("CustomerInformation=FFFFFFFF\n", ""), configuration({}, "");
+  const TestCaller with(of_customer, "CAN"), without(configuration, "CAN");
+  constexpr char kSearch[] = "7 lakeshore dr, sampleville";
+  EXPECT_EQ(with.Find(kSearch), without.Find(kSearch));
+}
+
+TEST(Settings, TheLogTellsWhatPeopleSearchForFromLevelThreeOn) {
+  constexpr char kTyped[] = "samplebury 960107";
+  for (const char level : {'2', '3'}) {
+    const TestConfiguration configuration(
+        {}, std::string(TestConfiguration::kSamples) + "ComponentLog=*," + level + "\n");
+    for (const int32_t engine : {KX_ENGINE_SINGLE_LINE, KX_ENGINE_TYPEDOWN, KX_ENGINE_VERIFICATION,
+                                 KX_ENGINE_KEY_FINDER, KX_ENGINE_SAGORA}) {
+      const TestCaller caller(configuration, "GBR", engine);
+      (void)KX_Search(caller, kTyped);
+    }
+    KX_Shutdown();
+    const std::string log = kernel::Lower(configuration.Log());
+    EXPECT_THAT(log, HasSubstr("new connection"));
+    EXPECT_EQ(log.find("samplebury") != log.npos || log.find("960107") != log.npos, level == '3');
+  }
 }
 
 TEST(SettingsThreads, TheEnvironmentNamesTheServersWhenTheSettingsDoNot) {

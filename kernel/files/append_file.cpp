@@ -59,13 +59,14 @@ bool WriteAll(KXFileHandle handle, std::string_view bytes) {
   return true;
 }
 
+// A log may say what people search for, so a new one is for its owner alone.
 KXStatus OpenLineLog(const std::string& name, File* file) {
   const KXErrorSuppression reported_by_caller;
   KXFileHandle handle = -1;
   const bool appends = name.starts_with('+');
   if (!appends) {
-    const KXStatus status =
-        KXFileOpen(nullptr, "!", name.c_str(), "log", kFileWrite | kFileShareRead, &handle);
+    const KXStatus status = KXFileOpen(nullptr, "!", name.c_str(), "log",
+                                       kFileWrite | kFileOwnerOnly | kFileShareRead, &handle);
     if (status != 0 && status != kFileInUse) return status;
     KXFileClose(handle);
   }
@@ -73,7 +74,7 @@ KXStatus OpenLineLog(const std::string& name, File* file) {
   KXStatus status = 0;
   TryFor(kLockPatience, [&] {
     status = KXFileOpen(nullptr, "!", (appends ? name : "+" + name).c_str(), "log",
-                        kFileWrite | kFileShareAll, &handle);
+                        kFileWrite | kFileOwnerOnly | kFileShareAll, &handle);
     return status != kFileInUse;
   });
   *file = File(handle);

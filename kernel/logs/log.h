@@ -62,6 +62,9 @@ enum KXComponent : uint32_t {
   kComponentAddenza = 3800,
 };
 
+// From this level on the log may hold what people search for and which addresses they find. Level 2
+// is for watching a server, and says nothing of them.
+inline constexpr uint32_t kLogSearchTexts = 3;
 // One relaxed read: ask it before a text is put together.
 bool KXComponentLogLevel(uint32_t component, uint32_t level);
 KXStatus KXComponentSetLevel(uint32_t component, uint32_t level);

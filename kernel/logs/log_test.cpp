@@ -79,6 +79,15 @@ TEST_F(LogTest, ReplacesOrAppends) {
   EXPECT_EQ(Content(), "");
 }
 
+TEST_F(LogTest, IsMadeForItsOwnerAlone) {
+  const std::string name = folder_.Path("private.log");
+  for (const std::string& given : {name, "+" + name}) {
+    EXPECT_EQ(KXLogOpen({.file = given}), 0);
+    EXPECT_EQ(std::filesystem::status(name).permissions(), std::filesystem::perms(0600));
+    std::filesystem::remove(name);
+  }
+}
+
 // Each worker of a service is a program with the same settings.
 TEST_F(LogTest, SharesItsFileWithOtherPrograms) {
   folder_.Write("test.log", "of the last run\n");

@@ -24,6 +24,7 @@
 #include "kernel/logs/log.h"
 #include "kernel/program/command_line.h"
 #include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace {
 
@@ -53,10 +54,27 @@ Wish ReadArguments(int argc, char** argv, std::string* address) {
   return wish;
 }
 
+// Whoever misspells a section would wonder why his settings have no effect.
+void NameOtherSections(const KXIni& settings) {
+  const std::string own = KXRunTimeSection(), general = KXDefaultSection();
+  std::string others;
+  bool has_settings = kernel::Trim(kernel::IniToText(settings)).empty();
+  for (const std::string& section : kernel::IniSections(settings)) {
+    const bool is_read = kernel::EqualNoCase(section, own) || kernel::EqualNoCase(section, general);
+    has_settings |= is_read;
+    if (!is_read) others += ", not [" + kernel::Printable(section) + "]";
+  }
+  if (has_settings && others.empty()) return;
+  const std::string note = "! " + kernel::Printable(KXKernelIniFile()) + ": only [" + general +
+                           "] and [" + own + "] hold for this program" + others;
+  kernel::LogLine(note, kernel::kToLog | kernel::kToConsole);
+}
+
 // ComponentLog and AppTraceLevel say what goes to the log besides errors.
 KXStatus ReadLogSettings() {
   KXIni settings;
   RETURN_IF_ERROR(kernel::LogSettings(nullptr, &settings));
+  NameOtherSections(settings);
   KXGenReadTraceLevel(settings);
   return KXComponentLogConfig(&settings);
 }
@@ -67,7 +85,9 @@ void Advise(KXStatus status, const std::string& address) {
   if (status == transport::kPortInUse) {
     advice = "another program listens there. End it, or name another port.";
   }
-  if (status == transport::kHostNotFound || status == transport::kAddressNotFound) {
+  if (transport::PortIn(address).value_or(0) == 0) {
+    advice = "no port to serve on. It is a number up to 65535, as in \"localhost:1777\".";
+  } else if (status == transport::kHostNotFound || status == transport::kAddressNotFound) {
     advice = "not a name of this machine. \"*\" with the port serves all that it has.";
   }
   if (advice != nullptr) std::fprintf(stderr, "%s: %s\n", address.c_str(), advice);
@@ -108,6 +128,8 @@ int main(int argc, char** argv) {
   const Wish wish = ReadArguments(argc, argv, &address);
   if (wish == Wish::kServe) {
     if (status == 0) status = ReadLogSettings();
+    const bool has_port = transport::PortIn(address).value_or(0) != 0;
+    if (status == 0 && !has_port) status = KXReportError(transport::kAddressNotFound, address);
     if (status == 0) status = Serve(address, stop_signals);
     Advise(status, address);
   } else if (wish == Wish::kHelp) {  // the kernel's start has printed the version

@@ -173,7 +173,7 @@ Classification CopyOf(const classifier::Alternative& given) {
   Classification copy{static_cast<uint16_t>(given.principal_type),
                       {elements.begin(), elements.end()}};
   for (classifier::Element& element : copy.elements) element.text[sizeof element.text - 1] = '\0';
-  if (KXComponentLogLevel(kComponentSagora, 3)) ITMTraceClassification(copy);
+  if (KXComponentLogLevel(kComponentSagora, kLogSearchTexts)) ITMTraceClassification(copy);
   return copy;
 }
 
@@ -212,7 +212,7 @@ KXStatus ITMClassifyInput(std::string_view input, const std::string& data_set,
         kNoClassifier, "     Please check that Classifier.dll is present along side your product.");
   }
   if (input.find_first_not_of(" \t") == input.npos) return 0;
-  if (KXComponentLogLevel(kComponentSagora, 2)) {
+  if (KXComponentLogLevel(kComponentSagora, kLogSearchTexts)) {
     KXComponentLog(kComponentSagora, "\nClassifying search");
     KXComponentLog(kComponentSagora, "  Country: ", data_set.c_str());
     KXComponentLog(kComponentSagora, "  Input:   ", kernel::Printable(input).c_str());

@@ -270,7 +270,7 @@ class ITMInstance final : public UFEngineClient {
         .mode = request.layout != nullptr ? request.layout->variation->value : 0,
         .constraint = constraint.applies ? request.constraint : std::string_view()};
     const KXStatus status = TQEDispatch(search);
-    if (status == tarquesh::kTimedOut && KXComponentLogLevel(kComponentSagora, 2)) {
+    if (status == tarquesh::kTimedOut && KXComponentLogLevel(kComponentSagora, kLogSearchTexts)) {
       KXComponentLog(kComponentSagora,
                      "Sagora search timed out:", kernel::Printable(request.text).c_str());
     }

@@ -156,7 +156,7 @@ KXStatus Contents::Find(std::string_view text, std::vector<Entry>* entries) cons
                           : key.back() == '*'       ? kBeginning
                                                     : kExact;
   if (key.ends_with('*')) key.pop_back();
-  Log(3, "ABK:: Search: %s (%d)", key.c_str(), mode);
+  Log(kLogSearchTexts, "ABK:: Search: %s (%d)", key.c_str(), mode);
 
   Entry entry;
   auto order = [&] {
@@ -218,7 +218,7 @@ KXStatus ABKFindBook(const ABKBooks& books, std::string_view text, int32_t* numb
   *number = book::kNone;
   const std::string word(book::FirstWord(text).substr(0, book::kLongestLine));
   if (word.empty()) {
-    book::Log(2, "Search term is not in an Address Book Engine format: '%s'",
+    book::Log(kLogSearchTexts, "Search term is not in an Address Book Engine format: '%s'",
               std::string(text).c_str());
     return 0;
   }
@@ -229,7 +229,7 @@ KXStatus ABKFindBook(const ABKBooks& books, std::string_view text, int32_t* numb
     return 0;
   }
   const bool could_be_one = word.size() <= book::kLongestPrefix;
-  book::Log(could_be_one ? 3 : 2, "Invalid Prefix for Address Book Engine: %s", word.c_str());
+  book::Log(kLogSearchTexts, "Invalid Prefix for Address Book Engine: %s", word.c_str());
   return could_be_one ? book::kBadSearch : 0;
 }
 

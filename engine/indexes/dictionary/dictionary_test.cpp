@@ -177,7 +177,7 @@ TEST_F(DictionarySearch, EndsAtTheBoundOfItsWorkWhateverItRemembers) {
 }
 
 TEST_F(DictionarySearch, TracesItsReadings) {
-  KXComponentSetLevel(kComponentDictionary, 2);
+  KXComponentSetLevel(kComponentDictionary, kLogSearchTexts);
   britain_.Find("12 high st");
   const std::string log = kernel_.Log();
   EXPECT_NE(log.find("Term: high.street*"), std::string::npos) << log;

@@ -10,7 +10,6 @@ namespace {
 
 using kernel::Format;
 
-constexpr uint32_t kTraceLevel = 2;
 constexpr size_t kLongestTrace = 2048;
 
 std::string Described(const BKSDictTerm& reading) {
@@ -76,13 +75,13 @@ void WriteTrace(std::string text) {
 }  // namespace
 
 void TraceSearch(const Search& search, const char* heading) {
-  if (!KXComponentLogLevel(kComponentDictionary, kTraceLevel)) return;
+  if (!KXComponentLogLevel(kComponentDictionary, kLogSearchTexts)) return;
   WriteTrace(Format("************** %s **************\n", heading) + Described(search) +
              Described(search.request));
 }
 
 void TraceReading(const BKSDictTerm& reading) {
-  if (!KXComponentLogLevel(kComponentDictionary, kTraceLevel)) return;
+  if (!KXComponentLogLevel(kComponentDictionary, kLogSearchTexts)) return;
   WriteTrace("*** Added search term ***\n" + Described(reading));
 }
 

@@ -130,7 +130,7 @@ class TelephonePreparation {
     const char* given = detail.empty() ? nullptr : ended.c_str();
     if (settings_.trace) {
       settings_.trace(level, text.c_str(), given);
-    } else if (KXComponentLogLevel(kComponentKeyFinder, level)) {
+    } else if (KXComponentLogLevel(kComponentKeyFinder, kLogSearchTexts)) {
       KXComponentLog(kPreProcessorLogTag, text.c_str(), given);
     }
   }

@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <charconv>
 #include <climits>
 
 #include "engine/transport/tcp/socket_trace.h"
@@ -43,16 +44,30 @@ KXStatus LookUp(const std::string& name, uint32_t* host, std::string* official) 
   return 0;
 }
 
+// The host in "first:1777" or "first 1777".
+std::string_view HostIn(std::string_view address) {
+  return address.substr(0, address.find_first_of(": "));
+}
+
 }  // namespace
+
+std::optional<uint16_t> transport::PortIn(std::string_view address) {
+  address = kernel::Trim(address);
+  address.remove_prefix(HostIn(address).size());
+  if (address.empty()) return 0;
+  const std::string_view digits = kernel::Trim(address.substr(1));
+  uint16_t port = 0;
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), port);
+  const bool is_port = error == std::errc() && end == digits.data() + digits.size();
+  return is_port ? std::optional(port) : std::nullopt;
+}
 
 KXStatus KXTCPBuildAddress(const std::string& text, KXTCPAddress* address, std::string* name,
                            std::string* dotted) {
-  const std::string_view trimmed = kernel::Trim(text);
-  const std::string host(trimmed.substr(0, trimmed.find_first_of(": ")));
-  const std::string_view port = trimmed.substr(host.size());
-  const int32_t number = port.empty() ? 0 : kernel::ToLong(port.substr(1));
-  *address = {INADDR_NONE, static_cast<uint16_t>(number)};
-  if (number != address->port) return KXReportError(transport::kAddressNotFound, text.c_str());
+  const std::string host(HostIn(kernel::Trim(text)));
+  const std::optional<uint16_t> port = transport::PortIn(text);
+  *address = {INADDR_NONE, port.value_or(0)};
+  if (!port) return KXReportError(transport::kAddressNotFound, text + ": no such port");
   KXStatus status = 0;
   in_addr numbers = {};
   if (host == "*") {

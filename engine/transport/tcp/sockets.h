@@ -11,8 +11,10 @@
 #include <poll.h>
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "kernel/types.h"
 
@@ -119,6 +121,13 @@ void KXTCPCloseSocket(KXTCPHandle* socket);
 // any answer but 0 ends the wait; without it the wait goes on.
 [[nodiscard]] KXStatus KXTCPWait(KXTCPHandle socket, short events, int milliseconds,
                                  const std::function<KXStatus()>& expired = {});
+
+namespace transport {
+
+// The port in "host:port" or "host port", 0 for a host alone. Nothing for "80x" or "99999".
+std::optional<uint16_t> PortIn(std::string_view address);
+
+}  // namespace transport
 
 // Reads "host", "host:port" or "host port"; the host is "*" for any address, "localhost", four
 // numbers or a name, which is looked up. `name` receives the host's official name, `dotted` the

@@ -43,7 +43,9 @@ TEST(Sockets, AddressesAreReadFromTexts) {
     EXPECT_EQ(name, expected.name);
   }
   KXTCPAddress address;
-  EXPECT_EQ(KXTCPBuildAddress("localhost:67536", &address), kAddressNotFound);
+  for (const char* text : {"localhost:67536", "localhost:80x", "localhost:", "localhost:-1"}) {
+    EXPECT_EQ(KXTCPBuildAddress(text, &address), kAddressNotFound) << text;
+  }
 }
 
 TEST(Sockets, FailuresHaveTheirCodesAndLeaveNoSocket) {

@@ -22,7 +22,6 @@ namespace {
 
 // Levels of the component log.
 constexpr uint32_t kLogConfiguration = 1;
-constexpr uint32_t kLogSearches = 2;
 constexpr uint32_t kLogCalls = 3;
 
 void Log(uint32_t level, const char* label, const std::string& text) {
@@ -31,26 +30,26 @@ void Log(uint32_t level, const char* label, const std::string& text) {
 }
 
 void LogQuestion(const BDWSearch& search) {
-  if (!KXComponentLogLevel(kComponentDeliveryPoint, kLogSearches)) return;
+  if (!KXComponentLogLevel(kComponentDeliveryPoint, kLogSearchTexts)) return;
   const auto flag = [](bool on) { return on ? "Y" : "N"; };
-  Log(kLogSearches, "Input: Record Type:", {search.record_type});
-  Log(kLogSearches, "Input: Unique Zip flag:", flag(search.unique_zip));
-  Log(kLogSearches, "Input: NonDeliverableFlag:", flag(search.not_deliverable));
-  Log(kLogSearches, "Input: ISZip4 match", flag(search.add_on_matched));
-  Log(kLogSearches, "Input: ZIP:", search.zip);
-  Log(kLogSearches, "Input: +4 (add on):", search.add_on);
-  Log(kLogSearches, "Input: Delivery Point Barcode", search.delivery_point);
-  Log(kLogSearches, "Input: Matched Primary Number", search.primary_number);
-  Log(kLogSearches, "Input: Matched Secondary Number", search.secondary_number);
-  Log(kLogSearches, "Input: Secondary Abbreviation", search.secondary_abbreviation);
-  Log(kLogSearches, "Input: PMB", search.private_mailbox);
+  Log(kLogSearchTexts, "Input: Record Type:", {search.record_type});
+  Log(kLogSearchTexts, "Input: Unique Zip flag:", flag(search.unique_zip));
+  Log(kLogSearchTexts, "Input: NonDeliverableFlag:", flag(search.not_deliverable));
+  Log(kLogSearchTexts, "Input: ISZip4 match", flag(search.add_on_matched));
+  Log(kLogSearchTexts, "Input: ZIP:", search.zip);
+  Log(kLogSearchTexts, "Input: +4 (add on):", search.add_on);
+  Log(kLogSearchTexts, "Input: Delivery Point Barcode", search.delivery_point);
+  Log(kLogSearchTexts, "Input: Matched Primary Number", search.primary_number);
+  Log(kLogSearchTexts, "Input: Matched Secondary Number", search.secondary_number);
+  Log(kLogSearchTexts, "Input: Secondary Abbreviation", search.secondary_abbreviation);
+  Log(kLogSearchTexts, "Input: PMB", search.private_mailbox);
 }
 
 void LogAnswer(const BDWSearch& search) {
-  Log(kLogSearches, "Output result: Footnotes:", search.footnotes);
-  Log(kLogSearches, "Output result: CMRA:", search.cmra);
-  Log(kLogSearches, "Output result: Confirm Flag:", search.confirmation);
-  Log(kLogSearches, "Output result: PBSA Ind:", search.pbsa);
+  Log(kLogSearchTexts, "Output result: Footnotes:", search.footnotes);
+  Log(kLogSearchTexts, "Output result: CMRA:", search.cmra);
+  Log(kLogSearchTexts, "Output result: Confirm Flag:", search.confirmation);
+  Log(kLogSearchTexts, "Output result: PBSA Ind:", search.pbsa);
 }
 
 constexpr const char* kLibraryNames[] = {"dpv_lookup.dll", "CorrectA32.dll"};

@@ -142,7 +142,7 @@ TEST(ExternalResource, GoesByTheServersSettings) {
   EXPECT_EQ(Validator("DPVAPILoc=" INCOMPLETE_DPV_DIRECTORY "\n").opened, kFunctionMissing);
 
   TestTables tables;
-  Validator(In(tables) + "ComponentLog=81,2\n").Look(KeyOf("123 main st 12395"));
+  Validator(In(tables) + "ComponentLog=81,3\n").Look(KeyOf("123 main st 12395"));
   EXPECT_THAT(kernel.Log(), HasSubstr("Input: Matched Primary Number"));
 }
 
