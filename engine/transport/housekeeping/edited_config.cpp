@@ -92,6 +92,18 @@ KXStatus CheckSections(const KXIni& edited) {
   return is_sound ? 0 : KXReportError(transport::kMalformedMessage, "Server configuration");
 }
 
+// Every client reads the whole file, and the server keeps it for each that has. What people have
+// written there by hand may be longer, and then saves do not add to it.
+KXStatus CheckLength(const std::string& edited, const std::string& current) {
+  constexpr size_t kMostBytes = 2'000'000, kMostLines = 100'000;
+  const auto lines = [](const std::string& text) {
+    return static_cast<size_t>(std::ranges::count(text, '\n'));
+  };
+  const bool is_sound = edited.size() <= std::max(kMostBytes, current.size()) &&
+                        lines(edited) <= std::max(kMostLines, lines(current));
+  return is_sound ? 0 : KXReportError(kInvalidConfiguration, "kxwserve.ini would be too long");
+}
+
 // Without those that [KXDefault] would lend the section.
 std::vector<std::string> OwnLines(KXIni view, const std::string& section, const std::string& key) {
   KXIniSetMode(view, kIniNoDefault);
@@ -223,8 +235,10 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
     // Layouts can be saved also while a disk with data is away.
     if (!HaveSameData(edited, current)) RETURN_IF_ERROR(HKSTryConfiguration(edited));
   }
-  RETURN_IF_ERROR(HKSWriteServerConfig(kernel::IniFromText(
-      OpeningLines(current) + kernel::IniToText(edited) + HiddenSections(current, edited))));
+  const std::string written =
+      OpeningLines(current) + kernel::IniToText(edited) + HiddenSections(current, edited);
+  RETURN_IF_ERROR(CheckLength(written, kernel::IniToText(current)));
+  RETURN_IF_ERROR(HKSWriteServerConfig(kernel::IniFromText(written)));
   seen = sent;
   return 0;
 }

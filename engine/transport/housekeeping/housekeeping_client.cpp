@@ -62,10 +62,7 @@ class HKCClient {
   // The result is the server's or, when that is 0, what the reader made of its reply, if any.
   KXStatus Ask(const Question& question, const ByteWriter& request,
                const std::function<KXStatus(const COMMessage& reply)>& read) const;
-  KXStatus Tell(Message code, const ByteWriter& request = {}) const {
-    return COMDispatch(
-        COMTransact{.connection = connection_, .code = code, .bytes = request.View()});
-  }
+  KXStatus Tell(Message code, const ByteWriter& request = {}) const;
 
  private:
   KXStatus Fetch(const Content& content, const std::string& name, HKCHeldEntry* entry) const;
@@ -126,9 +123,23 @@ KXStatus HKCClient::Fetch(const Content& content, const std::string& name,
 
 KXStatus HKCClient::Ask(const Question& question, const ByteWriter& request,
                         const std::function<KXStatus(const COMMessage& reply)>& read) const {
+  // More than any installation has. A server that sends it has lost its way.
+  constexpr size_t kLongestReply = 64'000'000;
   KXStatus received = 0;
+  std::vector<uint8_t> parts;
   const auto take = [&](COMConnection&, const COMMessage& reply) {
-    if (reply.code == question.reply) received = read(reply);
+    const bool is_last = reply.code == question.reply;
+    if (!is_last && reply.code != kPart) return 0;
+    if (is_last && parts.empty()) {
+      received = read(reply);
+      return 0;
+    }
+    if (parts.size() + reply.bytes.size() > kLongestReply) {
+      received = KXReportError(transport::kMessageTooLong);
+      return transport::kEndTransaction;
+    }
+    parts.insert(parts.end(), reply.bytes.begin(), reply.bytes.end());
+    if (is_last) received = read({reply.code, reply.parameter, parts});
     return 0;
   };
   const KXStatus status = COMDispatch(COMTransact{.connection = connection_,
@@ -137,6 +148,18 @@ KXStatus HKCClient::Ask(const Question& question, const ByteWriter& request,
                                                   .bytes = request.View(),
                                                   .reply = take});
   return status != 0 ? status : received;
+}
+
+KXStatus HKCClient::Tell(Message code, const ByteWriter& request) const {
+  const auto send = [&](Message part_code, std::span<const uint8_t> bytes) {
+    return COMDispatch(COMTransact{.connection = connection_, .code = part_code, .bytes = bytes});
+  };
+  const size_t longest = connection_->maxPayload();
+  std::span<const uint8_t> rest = request.View();
+  for (; rest.size() > longest; rest = rest.subspan(longest)) {
+    RETURN_IF_ERROR(send(kPart, rest.first(longest)));
+  }
+  return send(code, rest);
 }
 
 namespace {

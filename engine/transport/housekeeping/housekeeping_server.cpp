@@ -21,10 +21,40 @@ namespace {
 
 constexpr uint32_t kSettingsForm = 3;  // the parameter of replies that hold settings
 
+// A request that comes in parts. One client can keep others from sending theirs, but not from the
+// memory that searches need.
+class RequestParts {
+ public:
+  RequestParts() = default;
+  ~RequestParts() { Clear(); }
+  RequestParts(const RequestParts&) = delete;
+  RequestParts& operator=(const RequestParts&) = delete;
+
+  KXStatus Add(std::span<const uint8_t> part) {
+    constexpr size_t kMostOfOne = 4'000'000, kMostOfAll = 16'000'000;
+    if (bytes_.size() + part.size() > kMostOfOne) return KXReportError(transport::kMessageTooLong);
+    if (all_ + part.size() > kMostOfAll) return KXReportError(transport::kServerOutOfMemory);
+    bytes_.insert(bytes_.end(), part.begin(), part.end());
+    all_ += part.size();
+    return 0;
+  }
+  bool IsEmpty() const { return bytes_.empty(); }
+  std::span<const uint8_t> Bytes() const { return bytes_; }
+  void Clear() {
+    all_ -= bytes_.size();
+    bytes_ = {};
+  }
+
+ private:
+  static inline std::atomic<size_t> all_ = 0;  // of all clients
+  std::vector<uint8_t> bytes_;
+};
+
 // What is kept for each client.
 struct HKGConnectionContext {
   std::shared_ptr<const HKSDataEnvironment> environment;
   KXIni seen_configuration;  // as the client has read or written it last
+  RequestParts parts;
 };
 
 HKGConnectionContext& HKGGetContext(COMConnection& client) {
@@ -40,6 +70,16 @@ uint32_t Id(std::string_view text, uint32_t start = 0xFFFFFFFF) {
   return KXCrc32Update(start, text.data(), text.size());
 }
 
+KXStatus SendReply(COMReply reply) {
+  const size_t longest = reply.connection->maxPayload();
+  while (reply.bytes.size() > longest) {
+    RETURN_IF_ERROR(COMDispatch(COMReply{
+        .connection = reply.connection, .code = kPart, .bytes = reply.bytes.first(longest)}));
+    reply.bytes = reply.bytes.subspan(longest);
+  }
+  return COMDispatch(reply);
+}
+
 // Sends the id of a content and, unless its receiver holds it already, the content itself.
 template <typename Write>
 KXStatus SendContent(COMReply reply, uint32_t id, ByteReader& held_ids, Write&& write) {
@@ -52,7 +92,7 @@ KXStatus SendContent(COMReply reply, uint32_t id, ByteReader& held_ids, Write&& 
   content.U32(id);
   if (!held) write(content);
   reply.bytes = content.View();
-  return COMDispatch(reply);
+  return SendReply(reply);
 }
 
 KXStatus HKGServeDataSetSettings(COMConnection& client, const COMMessage& request) {
@@ -140,15 +180,33 @@ KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) 
   RETURN_IF_ERROR(HKSLoadSetsFromPath(path, sets));
   ByteWriter reply;
   HKHWriteDataSets(sets, request.parameter, reply);
-  return COMDispatch(COMReply{.connection = &client,
-                              .code = kSetsFromPathReply,
-                              .parameter = request.parameter,
-                              .bytes = reply.View()});
+  return SendReply({.connection = &client,
+                    .code = kSetsFromPathReply,
+                    .parameter = request.parameter,
+                    .bytes = reply.View()});
 }
 
 class HKGHandler final : public transport::Handler {
  public:
   KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
+    RequestParts& parts = HKGGetContext(client).parts;
+    if (request.code != kPart && parts.IsEmpty()) return Handle(client, request);
+    KXStatus status = parts.Add(request.bytes);
+    if (status == 0 && request.code == kPart) return 0;
+    if (status == 0) status = Handle(client, {request.code, request.parameter, parts.Bytes()});
+    parts.Clear();
+    return status;
+  }
+  bool IsUpkeep(uint32_t code) const override {
+    return code == kRefresh || code == kWriteServerConfig || code == kAskSetsFromPath ||
+           code == kReplaceDataMaps;
+  }
+  KXStatus DescribeApi(COMApiInfo& info) override { return GlueReportFields(info); }
+  KXStatus Query(COMQuery& query) override { return HKGReport(query); }
+  KXStatus Change(COMChange& change) override { return HKGAct(change); }
+
+ private:
+  static KXStatus Handle(COMConnection& client, const COMMessage& request) {
     switch (request.code) {
       case kAskDataSetSettings:
         return HKGServeDataSetSettings(client, request);
@@ -168,13 +226,6 @@ class HKGHandler final : public transport::Handler {
         return KXReportError(transport::kUnknownMessage);
     }
   }
-  bool IsUpkeep(uint32_t code) const override {
-    return code == kRefresh || code == kWriteServerConfig || code == kAskSetsFromPath ||
-           code == kReplaceDataMaps;
-  }
-  KXStatus DescribeApi(COMApiInfo& info) override { return GlueReportFields(info); }
-  KXStatus Query(COMQuery& query) override { return HKGReport(query); }
-  KXStatus Change(COMChange& change) override { return HKGAct(change); }
 };
 
 }  // namespace

@@ -9,6 +9,10 @@
 //   data sets of a file                3008  its full name  3019   sets
 //   other data maps                    3009  settings       -
 //
+// What is longer than the connection takes in one message comes in several: those of the code 3010
+// first, and then one of its own code, which says what all of them are together. The parts of a
+// request each have a result.
+//
 // Ids are a u16 count and that many u32: the contents that the client's process holds already. When
 // the reply's id is among them, the reply ends behind it. Sets, maps and settings stand in
 // transfer_form.h; the parameter of 3003, 3008 and their replies is the version.
@@ -27,6 +31,7 @@ enum Message : uint32_t {
   kWriteServerConfig = 3006,
   kAskSetsFromPath = 3008,
   kReplaceDataMaps = 3009,
+  kPart = 3010,
   kDataReply = 3015,
   kServerConfigReply = 3017,
   kSetsFromPathReply = 3019,

@@ -148,6 +148,27 @@ TEST_F(RemoteClientThreads, CannotMakeTheFileGrow) {
   EXPECT_EQ(installation_.folder.Read("kxwserve.ini"), before);
 }
 
+// Neither fits into one message.
+TEST_F(RemoteClientThreads, ReadsAndWritesAConfigurationOfAnyLength) {
+  std::string layouts;
+  for (int i = 0; i < 900; ++i) {
+    layouts += "[Branch " + std::to_string(i) + "]\nTitle=" + std::string(1000, 'x') + "\n";
+  }
+  installation_.Configure(TestInstallation::Configuration() + layouts);
+  KXIni edited = Configuration();
+  EXPECT_EQ(kernel::IniValue(edited, "Branch 899", "Title"), std::string(1000, 'x'));
+  ASSERT_EQ(KXIniSetStr(edited, "Branch 899", "Title", "Last"), 0);
+  ASSERT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  edited = Configuration();
+  EXPECT_EQ(kernel::IniValue(edited, "Branch 899", "Title"), "Last");
+
+  // But what clients write can't make it so long that others can no longer work with it.
+  ASSERT_EQ(KXIniSetStr(edited, "Branch 1", "Title", std::string(1'500'000, 'x').c_str()), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
+            housekeeping::kInvalidConfiguration);
+  EXPECT_LT(installation_.folder.Read("kxwserve.ini").size(), 1'000'000U);
+}
+
 TEST_F(RemoteClientThreads, IsToldOfTheVeryFileThatItNames) {
   installation_.WriteDataFile("x.2026.tpx",
                               TestInstallation::BaseSettings("NEW", "01/06/2026", "New"));
