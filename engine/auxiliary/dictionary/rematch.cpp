@@ -8,6 +8,7 @@
 #include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/scan_hit.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 

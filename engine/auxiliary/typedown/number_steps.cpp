@@ -10,14 +10,14 @@
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/framework/base/text_filters.h"
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace typedown {
 namespace {
 
-using house_numbers::Fit;
+using house_numbers::Verdict;
 using kernel::TakeWord;
 
 constexpr size_t kLongestNumberWord = 31;
@@ -275,17 +275,13 @@ class NumberRetry {
     const bool has_more = house != nullptr && (numbers.All().size() > 1 || !numbers.AreAll());
     if (has_more) return 0;
 
-    auto fit_of = [&](const LL2ScanHit& hit) {
-      if (house == nullptr) {
-        const bool is_meant = IsWholeNumber(hit) && house_numbers::MayName(numbers, *hit.data);
-        return is_meant ? Fit::kWhole : Fit::kNone;
-      }
-      const Fit fit = house_numbers::CompareHouse(habits, *house, *hit.data);
-      // The 6 of a Dutch 2-6 is an addition.
-      const bool may_be_range = house->MayBeRange() && house->addition.empty();
-      if (fit != Fit::kOtherAddition || may_be_range) return fit;
-      const bool is_begun = number_ends_text_ && house_numbers::BeginsHouse(numbers, *hit.data);
-      return is_begun ? Fit::kMoreInData : Fit::kNone;
+    house_numbers::TypedLine line = numbers;
+    // Behind the street a further digit names another house, but "5b" may become 5 bis.
+    line.may_go_on = house == nullptr || (number_ends_text_ && !house->addition.empty());
+    auto verdict_of = [&](const LL2ScanHit& hit) {
+      if (house != nullptr) return house_numbers::AnswerOfHouse(line, *hit.data).verdict;
+      const bool is_meant = IsWholeNumber(hit) && house_numbers::MayName(line, *hit.data);
+      return is_meant ? Verdict::kWhole : Verdict::kAnother;
     };
     // The very house goes first, and the 5 of "5-7" is meant only where no house has that number.
     std::vector<StepMatch> like_it, in_range;
@@ -300,17 +296,16 @@ class NumberRetry {
                           .elements = {&kHouseNumber, 1},
                           .progress = task_.progress.ForScans()};
       scan.callback = [&](const LL2ScanHit& hit) {
-        const Fit fit = fit_of(hit);
-        if (fit == Fit::kNone) {
-          // Behind the street, a further digit names another house.
+        const Verdict verdict = verdict_of(hit);
+        if (verdict <= Verdict::kAnother) {
           const bool may_go_on = house == nullptr || house->addition.empty();
           task_.reply.needs_more_text |= number_ends_text_ && may_go_on;
           return 0;
         }
         const LL2MatchItem& item = hit.items.front();
-        std::vector<StepMatch>& found = fit == Fit::kWhole        ? step_.matches
-                                        : fit == Fit::kMoreInData ? like_it
-                                                                  : in_range;
+        std::vector<StepMatch>& found = verdict == Verdict::kWhole  ? step_.matches
+                                        : verdict == Verdict::kMore ? like_it
+                                                                    : in_range;
         found.push_back({{"", item.position, street.flags | kFoundByScan}, item.member});
         return 0;
       };
@@ -332,7 +327,7 @@ class NumberRetry {
     LL2Data data;
     RETURN_IF_ERROR(search.GetDataAt(street.position, &data));
     const std::string_view own = datafiles::ElementName(data, kHouseNumber);
-    if (house_numbers::Compare(habits, number, own) == Fit::kWhole) {
+    if (house_numbers::Compare(habits, number, own) == house_numbers::Fit::kWhole) {
       step_.matches.push_back({{"", street.position, street.flags | kFoundByScan}});
     } else if (number_ends_text_ && own.starts_with(number.whole)) {
       task_.reply.needs_more_text = true;

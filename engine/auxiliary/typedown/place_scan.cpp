@@ -7,7 +7,7 @@
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/datafiles/scans/charmap.h"
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "engine/indexes/search_work.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"

@@ -11,7 +11,7 @@
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/framework/base/text_filters.h"
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -270,7 +270,7 @@ auto IsNeighbourOf(const Task& task) {
   return
       [typed = house_numbers::TypedNumbers(house_numbers::HabitsOf(task.instance.settings.data_set),
                                            task.request.text)](const PickEntry& entry) {
-        return entry.data && house_numbers::IsSurelyNeighbour(typed, *entry.data);
+        return entry.data && house_numbers::IsNeighbour(typed, *entry.data);
       };
 }
 

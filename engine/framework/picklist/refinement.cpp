@@ -11,6 +11,7 @@
 #include "engine/framework/base/text_filters.h"
 #include "engine/framework/base/texts.h"
 #include "engine/framework/picklist/premise_ranges.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
@@ -194,7 +195,9 @@ bool Refiner::IsAnother(const LL2MatchItem& item) const {
 bool Refiner::IsRefused(const LL2Data& address) const {
   const bool is_unit = !numbers_.All().empty() && numbers_.All().front().word == "#";
   return (is_unit && !house_numbers::MayName(numbers_, address)) ||
-         (refuses_neighbours_ && house_numbers::IsNeighbour(numbers_, address));
+         (refuses_neighbours_ &&
+          (house_numbers::IsNeighbour(numbers_, address) ||
+           house_numbers::AnswerOfHouse(numbers_, address).leaves_letter_out));
 }
 
 // A chosen member is a text like any other, so that "1" begins "12".
@@ -609,8 +612,7 @@ void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& l
 }
 
 void LeaveOutNeighbours(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
-  KeepMeant(list,
-            [&](const LL2Data& data) { return !house_numbers::IsSurelyNeighbour(numbers, data); });
+  KeepMeant(list, [&](const LL2Data& data) { return !house_numbers::IsNeighbour(numbers, data); });
 }
 
 void LeaveOutOtherUnits(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {

@@ -1,37 +1,66 @@
 // Whether an address has what a typed number names. The number is compared, not its text: "2/14",
-// "Unit 2, 14" and "14 Unit 2" are the same, and so are "17a", "17-a" and "17 A". A table in
+// "Unit 2, 14" and "14 Unit 2" are the same, and so are "17a", "17-a" and "17 A". The table in
 // comparison.cpp says which element may answer for which kind of number, and why. Nothing here
 // allocates, as it runs for each address that a search looks at.
 #pragma once
 
 #include <span>
+#include <string_view>
 
-#include "engine/datafiles/scans/scan_hit.h"
+#include "engine/datafiles/scans/match.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 
 namespace house_numbers {
 
 enum class Verdict : uint8_t {
   kSilent,   // the address has nothing of that kind
-  kAnother,  // it says something else: 14 for 12, and 12B for 12A
-  kPart,     // of what was typed: 12 for "12a", 5 for "5-7"
-  kMore,     // 12A for "12"
+  kAnother,  // it says something else: 14 for 12, and 12 or 12B for "12A"
+  kPart,     // 5 for "5-7"
+  kMore,     // 12A for "12", and 12 while "1" is being typed
   kWhole
 };
 
 struct Answer {
   Verdict verdict = Verdict::kSilent;
-  LL2MatchItem item = {};  // the element, and the member of a run
-  bool has_word = false;   // "Flat" for the typed "Flat", and not "Unit"
+  // The element that answers, and the member of a run; only the parts that name these are set.
+  LL2MatchItem item = {};
+  bool has_word = false;           // the element is called as typed: "Flat", and not "Unit"
+  bool leaves_letter_out = false;  // the a of "12 a" only begins a name
+
+  bool IsThere() const { return verdict >= Verdict::kMore; }
 };
 
-// All terms of a line, read together once for each search: of "2, 15 Old High Street" the house is
-// the 15, which no term tells by itself.
-class TypedLine;
+// What was typed, as it is compared with addresses. The texts and numbers have to outlive it.
+struct TypedLine {
+  TypedLine(const TypedNumbers& typed)  // NOLINT: a text is a line
+      : habits(&typed.ReadBy()),
+        numbers(typed.All()),
+        text(typed.Text()),
+        names_more(!typed.AreAll()) {}
+  // Numbers of several texts, of which one is known to be the house's: of "2, 15 Old High Street"
+  // the 15. May be null.
+  TypedLine(const Habits& read_by, std::span<const Number> all, const Number* the_house)
+      : habits(&read_by), numbers(all), may_go_on(false), house(the_house) {}
 
-Answer AnswerOf(const TypedLine& line, const Number& typed, const LL2Data& address,
-                std::span<const LL2MatchItem> taken);
-// Of the line's house. kAnother is the neighbour.
-Verdict AnswerOfHouse(const TypedLine& line, const LL2Data& address);
+  const Habits* habits;
+  std::span<const Number> numbers;
+  std::string_view text = {};
+  // The last number may get further digits, and a letter behind it become a name.
+  bool may_go_on = true;
+  bool names_more = false;     // besides numbers, as "2 Rose House" does: the 2 may be a flat's
+  bool may_lack_house = true;  // an address without a house's number may be meant all the same
+  // Unknown: the first number that counts a house and stands in no street's name.
+  std::optional<const Number*> house = {};
+};
+
+// `typed` is one of the line's numbers.
+Answer AnswerOf(const TypedLine& line, const Number& typed, const LL2Data& address);
+// Of the line's house. kAnother is somebody else's, kSilent also a line without a house.
+Answer AnswerOfHouse(const TypedLine& line, const LL2Data& address);
+
+// Whether the line may name the address: that has its house, and all its units and floors.
+bool MayName(const TypedLine& line, const LL2Data& address);
+// Whether the address is the next house: that of the number typed, but not of its letter.
+bool IsNeighbour(const TypedLine& line, const LL2Data& address);
 
 }  // namespace house_numbers

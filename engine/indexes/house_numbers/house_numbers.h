@@ -200,17 +200,7 @@ Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premi
 Fit CompareUnit(const Habits& habits, const Number& typed, const LL2Data& premise,
                 DDFElementCode element);
 
-// Whether a text that is still being typed may name the premise: its house, units and floors are
-// those of the record, or the last one begins so.
-bool MayName(const TypedNumbers& typed, const LL2Data& premise);
-// Whether a text ends in what may become the house's number: "5b" and 5bis.
-bool BeginsHouse(const TypedNumbers& typed, const LL2Data& premise);
-// Whether the record is the neighbour's: it has the house that was typed, but not its letter.
-bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise);
 // "10b": whether the record is Flat B in house 10, or a run of flats that has it.
 bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& premise);
-// The same as IsNeighbour, unless the letter may begin the street or a place of the record: "Sample
-// House, 16 h".
-bool IsSurelyNeighbour(const TypedNumbers& typed, const LL2Data& premise);
 
 }  // namespace house_numbers

@@ -5,6 +5,7 @@
 #include <span>
 #include <string_view>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -29,5 +30,14 @@ inline std::string_view WithoutZeros(std::string_view digits) {
 
 // What the data call a floor or door: ST for "stuen".
 std::string_view UsualName(std::string_view floor_or_door);
+
+// Whether a typed run of digits or letters is that of the data: BIS for the B of "12B".
+inline bool IsSameRun(const Habits& habits, std::string_view typed, std::string_view data) {
+  if (std::ranges::equal(UsualName(typed), data, {}, kernel::FoldUpper, kernel::FoldUpper)) {
+    return true;
+  }
+  const std::string_view full = AdditionInFull(habits, typed);
+  return !full.empty() && IsSame(data, full);
+}
 
 }  // namespace house_numbers

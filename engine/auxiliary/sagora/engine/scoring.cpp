@@ -5,7 +5,7 @@
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -340,9 +340,7 @@ bool IsNeighbour(const Scan& scan, const LL2Data& data) {
   house_numbers::Number house = *typed.House();
   const auto next = std::next(number);
   if (next != terms.end() && house_numbers::IsAddition(next->text)) house.addition = next->text;
-  return !house.MayBeRange() &&
-         house_numbers::CompareHouse(habits, house, data) == house_numbers::Fit::kOtherAddition &&
-         !house_numbers::IsFlatOfLetter(habits, house, data);
+  return !house.MayBeRange() && house_numbers::IsNeighbour({habits, {&house, 1}, &house}, data);
 }
 
 bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
