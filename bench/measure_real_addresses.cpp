@@ -4,19 +4,22 @@
 //
 // An answer is right when the first entry is the address. Verification and batch must also call it
 // a match, and must not do so where there is no such address; "sure" counts the
-// answers that they give with the highest confidence. Typedown has no queries: it is to
-// lead to addresses drawn at random, from their postcodes on, and each text typed counts as a
-// search.
+// answers that they give with the highest confidence. Nothing says which list single line and
+// Sagora are to bring for an address that does not exist: the share is "-" then. Typedown has no
+// queries: it is to lead to addresses drawn at random, from their postcodes on, and each text typed
+// counts as a search.
 #include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
+#include <fstream>
 #include <iostream>
 #include <random>
 
 #include "api/zelcore.h"
 #include "bench/large_sets.h"
 #include "bench/real_sets.h"
+#include "bench/typed_lines.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -31,7 +34,14 @@ constexpr char kUsage[] =
     "  --engines NAMES     of single-line, typedown, sagora, verification, batch; else all\n"
     "  --kinds NAMES       only these kinds of query\n"
     "  --failures NUMBER   prints so many wrong answers of each kind\n"
-    "  --keep FOLDER       builds the sets there, and takes those that it finds\n";
+    "  --keep FOLDER       builds the sets there, and takes those that it finds\n"
+    "  --answers FOLDER    writes a line for each text there: how many entries it found, the "
+    "first\n"
+    "                      three with their scores, and the confidence\n"
+    "Beside the queries of the folder it asks lines made from them and from the addresses, of the\n"
+    "kinds without-commas, half-typed, units, letters, ranges, no-such-number and each-street.\n"
+    "To see what a change does, write the answers of both builds and compare them line by line:\n"
+    "  diff -r -U0 BEFORE AFTER\n";
 
 constexpr std::pair<std::string_view, int32_t> kEngines[] = {
     {"single-line", KX_ENGINE_SINGLE_LINE},
@@ -44,7 +54,7 @@ constexpr int32_t kSure = 9, kToBeConfirmed = 5;  // levels of confidence
 
 struct Tally {
   std::string kind;
-  size_t asked = 0, right = 0, sure = 0, sure_but_wrong = 0;
+  size_t asked = 0, judged = 0, right = 0, sure = 0, sure_but_wrong = 0;
   std::vector<double> milliseconds = {};
   std::vector<std::string> failures = {};
 };
@@ -87,46 +97,62 @@ class Library {
            KX_SetEngine(handle_, engine) == 0;
   }
 
+  // Every search from now on leaves a line there.
+  void WriteAnswersTo(const fs::path& file) { answers_ = std::ofstream(file); }
+
   bool Verifies() const { return engine_ == KX_ENGINE_VERIFICATION || engine_ == KX_ENGINE_BATCH; }
 
   void Ask(const Query& query, Tally& tally) {
     const int32_t status = Search(query.text, tally);
-    const bool has_entries = status == 0 && Count() > 0;
-    const int32_t confidence = has_entries && Verifies() ? Confidence() : 0;
-    const bool is_found = has_entries && (!Verifies() || confidence > 0);
-    const bool is_right = query.expected != nullptr
-                              ? is_found && IsAddress(ElementsOf(0), *query.expected)
-                              : status == 0 && !is_found;
     ++tally.asked;
-    tally.right += is_right;
-    tally.sure += confidence == kSure;
-    if (!is_right) {
-      tally.sure_but_wrong += confidence == kSure;
-      tally.failures.push_back(
-          query.text + "\n      wanted " +
-          (query.expected != nullptr ? Described(*query.expected) : "none") + "\n      " +
-          (status != 0 ? std::to_string(status) : FirstEntries()) +
-          (confidence > 0 ? ", confidence " + std::to_string(confidence) : ""));
-    }
+    if (query.expected != nullptr || Verifies()) Judge(query, status, tally);
     KX_EndSearch(handle_);
   }
 
   void TypeDown(const Row& address, Tally& tally) {
     const bool is_reached = Search("", tally) == 0 && Explore(address, {}, 0, tally);
     ++tally.asked;
+    ++tally.judged;
     tally.right += is_reached;
     if (!is_reached) tally.failures.push_back(Described(address));
     KX_EndSearch(handle_);
   }
 
  private:
-  int32_t Search(const std::string& text, Tally& tally) const {
+  void Judge(const Query& query, int32_t status, Tally& tally) {
+    const bool has_entries = status == 0 && Count() > 0;
+    const int32_t confidence = has_entries && Verifies() ? Confidence() : 0;
+    const bool is_found = has_entries && (!Verifies() || confidence > 0);
+    const bool is_right = query.expected != nullptr
+                              ? is_found && IsAddress(ElementsOf(0), *query.expected)
+                              : status == 0 && !is_found;
+    ++tally.judged;
+    tally.right += is_right;
+    tally.sure += confidence == kSure;
+    if (!is_right) {
+      tally.sure_but_wrong += confidence == kSure;
+      tally.failures.push_back(query.text + "\n      wanted " +
+                               (query.expected != nullptr ? Described(*query.expected) : "none") +
+                               "\n      " + Answer(status));
+    }
+  }
+
+  int32_t Search(const std::string& text, Tally& tally) {
     const auto start = std::chrono::steady_clock::now();
     const int32_t status = KX_Search(handle_, text.c_str());
     const std::chrono::duration<double, std::milli> taken =
         std::chrono::steady_clock::now() - start;
     tally.milliseconds.push_back(taken.count());
+    if (answers_.is_open()) {
+      answers_ << kernel::ToUtf8(tally.kind + "\t" + text + "\t" + Answer(status)) << '\n';
+    }
     return status;
+  }
+
+  std::string Answer(int32_t status) {
+    if (status != 0) return std::to_string(status);
+    const int32_t confidence = Verifies() && Count() > 0 ? Confidence() : 0;
+    return FirstEntries() + (confidence > 0 ? ", confidence " + std::to_string(confidence) : "");
   }
 
   int32_t Count() const {
@@ -211,6 +237,7 @@ class Library {
   }
 
   int32_t handle_ = 0, engine_ = 0;
+  std::ofstream answers_;
   std::vector<char> xml_ = std::vector<char>(65'000);
 };
 
@@ -243,9 +270,15 @@ class Measurement {
     std::cout << "set engine       kind            asked   right  median ms   99% ms   sure  of "
                  "them wrong\n";
     for (const std::string& name : names) {
-      const RealSet set(folder, name, work);
+      RealSet set(folder, name, work);
+      for (Query& made : MadeQueries(set, name)) set.queries.push_back(std::move(made));
       for (const auto& [engine, number] : kEngines) {
         if (!IsWanted("--engines", engine) || !library.Choose(name, number)) continue;
+        if (!options_["--answers"].empty()) {
+          fs::create_directories(options_["--answers"]);
+          library.WriteAnswersTo(fs::path(options_["--answers"]) /
+                                 (name + "-" + std::string(engine) + ".txt"));
+        }
         for (Tally& tally :
              number == KX_ENGINE_TYPEDOWN ? TypeDown(library, set) : Ask(library, set)) {
           Print(name, std::string(engine), tally);
@@ -257,8 +290,7 @@ class Measurement {
   std::vector<Tally> Ask(Library& library, const RealSet& set) {
     std::vector<Tally> tallies;
     for (const Query& query : set.queries) {
-      if (!IsWanted("--kinds", query.kind) || (query.expected == nullptr && !library.Verifies()))
-        continue;
+      if (!IsWanted("--kinds", query.kind)) continue;
       auto tally = std::ranges::find(tallies, query.kind, &Tally::kind);
       library.Ask(query, tally != tallies.end() ? *tally : tallies.emplace_back(Tally{query.kind}));
     }
@@ -278,11 +310,13 @@ class Measurement {
     std::vector<double>& times = tally.milliseconds;
     if (times.empty()) return;
     std::ranges::sort(times);
-    std::cout << kernel::Format(
-        "%-3s %-12s %-15s %5zu %6.1f%% %10.3f %8.3f %6zu %14zu\n", set.c_str(), engine.c_str(),
-        tally.kind.c_str(), tally.asked,
-        100.0 * static_cast<double>(tally.right) / static_cast<double>(tally.asked),
-        times[times.size() / 2], times[times.size() * 99 / 100], tally.sure, tally.sure_but_wrong);
+    const double share =
+        100.0 * static_cast<double>(tally.right) / static_cast<double>(tally.judged);
+    std::cout << kernel::Format("%-3s %-12s %-15s %5zu %7s %10.3f %8.3f %6zu %14zu\n", set.c_str(),
+                                engine.c_str(), tally.kind.c_str(), tally.asked,
+                                tally.judged > 0 ? kernel::Format("%.1f%%", share).c_str() : "-",
+                                times[times.size() / 2], times[times.size() * 99 / 100], tally.sure,
+                                tally.sure_but_wrong);
     const auto wanted = static_cast<size_t>(std::max(kernel::ToLong(options_["--failures"]), 0));
     tally.failures.resize(std::min(tally.failures.size(), wanted));
     for (const std::string& failure : tally.failures)
@@ -297,8 +331,9 @@ class Measurement {
 }  // namespace bench
 
 int main(int argc, char** argv) {
-  std::map<std::string, std::string> options = {
-      {"--sets", ""}, {"--engines", ""}, {"--kinds", ""}, {"--failures", ""}, {"--keep", ""}};
+  std::map<std::string, std::string> options = {{"--sets", ""},  {"--engines", ""},
+                                                {"--kinds", ""}, {"--failures", ""},
+                                                {"--keep", ""},  {"--answers", ""}};
   bool is_understood = argc % 2 == 0 && argv[1][0] != '-';
   for (int i = 2; is_understood && i < argc; i += 2) {
     is_understood = options.contains(argv[i]);

@@ -1,0 +1,163 @@
+#include "bench/typed_lines.h"
+
+#include <algorithm>
+#include <set>
+#include <span>
+
+#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace bench {
+namespace {
+
+constexpr size_t kAddressesOfKind = 100;  // drawn from all over the set
+
+// Ways to write a number, before or behind the street ~. In units, $ is the unit's number and # the
+// house's; in the others $ and # are the two parts of the house's: 17 and A, 5 and 7.
+constexpr std::string_view kWaysOfUnits[] = {
+    "unit $, # ~", "flat $ # ~", "apt $ # ~", "u$/# ~",     "$/# ~",      "$-# ~",     "$, # ~",
+    "#/$ ~",       "# unit $ ~", "# ~ $",     "# ~ unit $", "# ~, apt $", "# ~ no. $", "# ~ #$"};
+constexpr std::string_view kWaysOfLetters[] = {"$# ~",  "$ # ~", "$-# ~", "$/# ~", "$, # ~",
+                                               "#/$ ~", "$ ~",   "~ $#",  "~ $ #", "~ $-#"};
+constexpr std::string_view kWaysOfRanges[] = {"$-# ~",  "$ - # ~", "$/# ~", "$ to # ~", "$ & # ~",
+                                              "$, # ~", "$ ~",     "# ~",   "~ $-#",    "~ $ - #"};
+
+std::string Column(const Row& address, const char* name) {
+  const auto found = address.find(name);
+  return found != address.end() ? found->second : "";
+}
+
+std::string JoinedWith(std::string_view between, std::vector<std::string> parts) {
+  std::erase(parts, "");
+  return kernel::Join(parts, between);
+}
+
+// The last line of an address, as its country writes it.
+std::string PlacesOf(const Row& address, std::string_view set_name) {
+  const std::string town = Column(address, "town"), postcode = Column(address, "postcode");
+  const std::string state = Column(address, "state");
+  if (set_name == "frx") return postcode + " " + town;
+  if (set_name == "aus") return town + " " + state + " " + postcode;
+  return JoinedWith(", ", {Column(address, "locality"), town, JoinedWith(" ", {state, postcode})});
+}
+
+std::string Printed(const Row& address, std::string_view set_name) {
+  return JoinedWith(
+      ", ", {Column(address, "organisation"), Column(address, "unit"), Column(address, "building"),
+             JoinedWith(" ", {Column(address, "number"), Column(address, "street")}),
+             PlacesOf(address, set_name)});
+}
+
+// The two parts that the ways to write a number are about, or none.
+using Parts = std::pair<std::string, std::string>;
+
+Parts UnitAndHouse(const Row& address) {
+  const std::string unit = Column(address, "unit"), number = Column(address, "number");
+  const size_t before = unit.rfind(' ');
+  const bool is_one = before != unit.npos && unit.find(',') == unit.npos && !number.empty();
+  return is_one ? Parts{unit.substr(before + 1), number} : Parts{};
+}
+
+Parts NumberAndLetter(const Row& address) {
+  const std::string number = Column(address, "number");
+  const size_t end = kernel::SkipWhile(number, 0, kernel::IsDigit);
+  const bool has_one = end > 0 && end + 1 == number.size() && kernel::IsLetter(number[end]);
+  return has_one ? Parts{number.substr(0, end), number.substr(end)} : Parts{};
+}
+
+Parts EndsOfRange(const Row& address) {
+  const std::string number = Column(address, "number");
+  const size_t hyphen = number.find('-');
+  return hyphen != number.npos ? Parts{number.substr(0, hyphen), number.substr(hyphen + 1)}
+                               : Parts{};
+}
+
+class Maker {
+ public:
+  Maker(const RealSet& set, std::string_view set_name) : set_(set), set_name_(set_name) {}
+
+  std::vector<Query> Run() {
+    for (const Query& query : set_.queries) AddUnfinished(query);
+    AddWays("units", kWaysOfUnits, UnitAndHouse);
+    AddWays("letters", kWaysOfLetters, NumberAndLetter);
+    AddWays("ranges", kWaysOfRanges, EndsOfRange);
+    AddMissingNumbers();
+    AddEachStreet();
+    return std::move(made_);
+  }
+
+ private:
+  void AddUnfinished(const Query& query) {
+    std::string text = query.text;
+    std::erase(text, ',');
+    if (text != query.text) made_.push_back({"without-commas", text, query.expected});
+    // Between half of the line and all of it has been typed, every other time without commas.
+    const size_t number = made_.size();
+    const std::string& begun = number % 2 == 0 ? text : query.text;
+    const size_t length = begun.size() * (50 + number * 7 % 50) / 100;
+    made_.push_back({"half-typed", begun.substr(0, length), query.expected});
+  }
+
+  void AddWays(const char* kind, std::span<const std::string_view> ways,
+               Parts (*parts_of)(const Row&)) {
+    std::vector<const Row*> rows;
+    for (const Row& row : set_.rows) {
+      const bool is_said_by_parts = !row.contains("organisation") && !row.contains("building") &&
+                                    (parts_of == UnitAndHouse || !row.contains("unit"));
+      if (is_said_by_parts && !parts_of(row).first.empty()) rows.push_back(&row);
+    }
+    for (const Row* row : Drawn(rows)) {
+      const auto [first, second] = parts_of(*row);
+      for (const std::string_view way : ways) {
+        std::string text;
+        for (const char c : way) {
+          text += c == '$'   ? first
+                  : c == '#' ? second
+                  : c == '~' ? Column(*row, "street")
+                             : std::string(1, c);
+        }
+        made_.push_back({kind, text + ", " + PlacesOf(*row, set_name_), row});
+      }
+    }
+  }
+
+  // A number far behind the street's last, and one with a letter that no house has.
+  void AddMissingNumbers() {
+    std::vector<const Row*> rows;
+    for (const Row& row : set_.rows) rows.push_back(&row);
+    for (const Row* row : Drawn(rows)) {
+      const std::string street = Column(*row, "street") + ", " + PlacesOf(*row, set_name_);
+      made_.push_back({"no-such-number", "98765 " + street, nullptr});
+      made_.push_back({"no-such-number", Column(*row, "number") + "x " + street, nullptr});
+    }
+  }
+
+  void AddEachStreet() {
+    std::set<std::pair<std::string, std::string>> streets;
+    for (const Row& row : set_.rows) {
+      if (streets.emplace(Column(row, "street"), Column(row, "town")).second) {
+        made_.push_back({"each-street", Printed(row, set_name_), &row});
+      }
+    }
+  }
+
+  static std::vector<const Row*> Drawn(const std::vector<const Row*>& rows) {
+    std::vector<const Row*> drawn;
+    const size_t step = std::max<size_t>(rows.size() / kAddressesOfKind, 1);
+    for (size_t i = 0; i < rows.size(); i += step) drawn.push_back(rows[i]);
+    return drawn;
+  }
+
+  const RealSet& set_;
+  const std::string_view set_name_;
+  std::vector<Query> made_;
+};
+
+}  // namespace
+
+std::vector<Query> MadeQueries(const RealSet& set, std::string_view set_name) {
+  return Maker(set, set_name).Run();
+}
+
+}  // namespace bench
