@@ -74,6 +74,13 @@ TEST_F(Choice, AHouseIsNotSureWhenTheInputFitsAnotherToo) {
   EXPECT_EQ(client.Search("7 High Street, Newport, EX7 2CD"), "R9");
 }
 
+TEST_F(Choice, OfTwoTownsThatAreListedNeitherIsSure) {
+  const TestClient client(
+      {.map = "AUS", .engine = framework::kVerificationEngine, .scripted = false});
+  EXPECT_EQ(client.Search("12 High Street,Sampleton"), "R5R5");
+  EXPECT_EQ(client.Search("12 High Street,Sampleton VIC"), "R9");
+}
+
 TEST_F(Choice, ANewZealandNameIsTheOneThatWasTypedBlanksIncluded) {
   ExpectInBothOrders("NZL", "L2 S2 P1\n" + samples::SettingsLine("newzealand", "nzl"),
                      {"S21:Glen View^Road; P11:1", "S21:Glenview^Road; P11:1"},

@@ -68,6 +68,23 @@ TEST(Collection, HintsSpareAChoiceUntilOneHadToBeMade) {
   EXPECT_EQ(search.count.hints, hint::kCanStepOut);
 }
 
+TEST(Collection, OnlyAVerifiedAddressIsTakenUnasked) {
+  constexpr uint32_t kVerified = 1, kToBeConfirmed = 2, kStreetPartial = 4;
+  for (const auto& [level, flags, is_taken] : {std::tuple{kVerified, entry::kBottom, true},
+                                               {kToBeConfirmed, entry::kBottom, false},
+                                               {kStreetPartial, 0U, true}}) {
+    const UFMatchInformation information[] = {{kVerifyLevelInformation, level}};
+    TestSearch search({.engine = kVerificationEngine});
+    search.script.result = [&](UFEngineResult& result) {
+      result.flags = flags;
+      result.score = 70;
+      result.match_information = information;
+    };
+    search.Search("mill lane");
+    EXPECT_EQ(search.count.hints & hint::kTakeFirst, is_taken ? hint::kTakeFirst : 0) << level;
+  }
+}
+
 TEST(Collection, VerifiedEntriesKeepWhatTheirEngineKnows) {
   const UFMatchInformation information[] = {{kKeyPositionInformation, 77U},
                                             {kVerifyLevelInformation, 3U}};

@@ -9,7 +9,15 @@ namespace framework {
 namespace {
 
 constexpr uint16_t kFullScore = 100;
-constexpr uint32_t kVerifyLevels = 5;
+
+// What the verification engine says of an entry. 0: nothing, as of entries that were stepped to.
+constexpr uint32_t kVerified = 1, kLastVerifyLevel = 5;
+uint32_t VerifyLevelOf(const UFMatch& match) {
+  const auto& items = match.match_information;
+  const auto item = std::ranges::find(items, kVerifyLevelInformation, &UFMatchInformation::type);
+  const uint32_t* level = item != items.end() ? std::get_if<uint32_t>(&item->value) : nullptr;
+  return level != nullptr && *level <= kLastVerifyLevel ? *level : 0;
+}
 
 bool HoldsAny(const UFMatch& match, uint16_t object) {
   return match.ptData != nullptr && UFFindObject(*match.ptData, object) != nullptr;
@@ -56,10 +64,12 @@ uint32_t SelectionHints(const UFInstance& instance, const ListCount& count) {
   const UFMatch& first = *held[0];
   const bool is_whole_range = first.Is(entry::kRange) && !first.Is(entry::kResolvedRange);
   if (is_whole_range || first.Is(entry::kCantSelect)) return 0;
+  // A street or building is only a step on the way to the address.
+  const bool is_verification = instance.dwCurrentEngineID == kVerificationEngine;
+  if (is_verification && first.Is(entry::kBottom) && VerifyLevelOf(first) != kVerified) return 0;
 
   if (held.size() == 1) {
-    const bool is_sure = instance.dwCurrentEngineID == kVerificationEngine || first.wScore == 0 ||
-                         first.wScore >= kFullScore;
+    const bool is_sure = is_verification || first.wScore == 0 || first.wScore >= kFullScore;
     return count.total == 1 && is_sure ? hint::kTakeFirst : 0;
   }
   return (FirstLeadsToOthers(instance, count.status) ? hint::kTakeFirst : 0) |
@@ -84,11 +94,8 @@ uint32_t AutoSelection(UFInstance& instance, const ListCount& count) {
 uint32_t VerifyLevelHint(const UFInstance& instance) {
   const Entries& held = instance.current->entries;
   if (instance.dwCurrentEngineID != kVerificationEngine || held.empty()) return 0;
-  const auto& items = held[0]->match_information;
-  const auto item = std::ranges::find(items, kVerifyLevelInformation, &UFMatchInformation::type);
-  const uint32_t* level = item != items.end() ? std::get_if<uint32_t>(&item->value) : nullptr;
-  if (level == nullptr || *level == 0 || *level > kVerifyLevels) return 0;
-  return hint::kFirstVerifyLevel << (*level - 1);
+  const uint32_t level = VerifyLevelOf(*held[0]);
+  return level != 0 ? hint::kFirstVerifyLevel << (level - 1) : 0;
 }
 
 // The entries of the engine's own list are recorded when they are read.

@@ -235,6 +235,11 @@ void AdjustOutcome(SLGInstance& instance) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;
   }
+  // None of several that fit equally well is surer than the others.
+  for (SLGMatch& equal : search.alternatives) {
+    equal.match_flags |= best.match_flags & MatchFlags::kFlaggedClose;
+    equal.figures.confidence = std::min(equal.figures.confidence, best.figures.confidence);
+  }
 }
 
 KXStatus SearchByStages(SLGInstance& instance) {
