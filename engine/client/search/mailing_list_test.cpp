@@ -80,6 +80,37 @@ TEST_F(MailingList, ANameIsCompletedAsFarAsItIsCertain) {
   }
 }
 
+// Only what may be a person costs nothing.
+TEST_F(MailingList, AFlatOrFirmInTheLineForNamesBelongsToTheAddress) {
+  struct Field {
+    const char *map, *input, *code, *line, *unused;
+  };
+  for (const Field& row : std::initializer_list<Field>{
+           {"GBR", "Flat 2,25 High Street,Anytown,AB1 2CD", "R9", "Flat 2, ", ""},
+           {"GBS", "\"J Nobody, Flat 2\",25 High Street,Anytown,AB1 2CD", "R9", "Flat 2, ",
+            "J Nobody"},
+           {"GBS", "J Nobody Flat 9,25 High Street,Anytown,AB1 2CD", "P5", "", "J Nobody|Flat 9"},
+           {"GBR", "Ground Floor,12 High Street,Anytown,AB1 2CD", "R5", "", "Ground Floor"},
+           {"GBR", "\"J Sample, Sample Bakery\",40 High Street,Anytown,AB1 2CE", "R9",
+            "Sample Bakery, ", "J Sample"},
+           {"GBR", "Anytown Dental Practice,42 High Street,Anytown,AB1 2CE", "R9",
+            "Anytown Dental Practice, ", ""},
+           {"GBR", "Rose House,High Street,Anytown,AB1 2CD", "R9", "Rose House, ", ""},
+           {"GBR", "J Rose,25 High Street,Anytown,AB1 2CD", "R9", "Rose House, ", "J Rose"},
+           {"NZL", "Unit 9,14 Queen Street,Sampleton,5998", "R5", "", "Unit 9"},
+           {"FRX", "Marie Exemple,5 Impasse des Lilas,Villexemple,96100", "R9", "",
+            "Marie Exemple"}}) {
+    const TestClient client({.map = row.map,
+                             .settings = "InputLineCount=4\nInputLine1=N00\n"
+                                         "InputLine2=P00,S00,O00\nInputLine3=L00\nInputLine4=C11\n",
+                             .layout = "AddressLineCount=1\nAddressLine1=W99,...\n",
+                             .scripted = false});
+    EXPECT_EQ(client.Search(row.input), row.code) << row.input;
+    EXPECT_THAT(client.Lines(), testing::StartsWith(row.line));
+    EXPECT_EQ(client.Unused(), row.unused) << row.input;
+  }
+}
+
 TEST_F(MailingList, AdditionalSetsChangeNoAddressOfTheBaseData) {
   const auto answers = [](ClientSetup setup) {
     setup.layout = "AddressLineCount=1\nAddressLine1=W99,...\n";

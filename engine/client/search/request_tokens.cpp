@@ -1,5 +1,6 @@
 #include "engine/client/search/request_tokens.h"
 
+#include "engine/client/search/name_lines.h"
 #include "engine/client/search/premises/countries.h"
 #include "engine/client/search/premises/premise_retention.h"
 #include "engine/client/search/premises/street_end.h"
@@ -401,6 +402,7 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
 }
 
 KXStatus SLCPrepareTokens(SLCInstance& instance) {
+  TakeAddressFromNames(instance);
   // "Hauptstr. 5 / 3" is "Hauptstr. 5/3".
   for (TOKToken& token : instance.Tokens()) {
     tokeniser::CloseUpSeparators(token.text, "/");

@@ -298,6 +298,79 @@ KXStatus SearchWithCountry(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// What the address has of these texts: "Sample Bakery" of "J Specimen Sample Bakery". A single word
+// of several, the Rose of "J Rose", is somebody's name.
+std::vector<std::string> FoundAmong(const SLCInstance& instance, std::vector<std::string> texts) {
+  for (std::string& text : texts) {
+    for (const protocol::UnusedItem& item : instance.search.unmatched) {
+      const std::string_view unused = TextOf(instance, item);
+      const size_t at = text.find(unused);
+      if (at == text.npos) continue;
+      text = kernel::Trim(at == 0 ? text.substr(unused.size()) : text.substr(0, at));
+      if (text.find(' ') == text.npos) text.clear();
+    }
+  }
+  std::erase(texts, "");
+  return texts;
+}
+
+// Whether the firm or building of the address has a word of the text.
+bool IsNamedLike(const SLCMatch& match, std::string_view text) {
+  constexpr size_t kInitials = 2;
+  const auto has_word = [&](const LL2Object& object, std::string_view word) {
+    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
+      return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
+        return kernel::FindNoCase(tag.sTagData, word) != std::string_view::npos;
+      });
+    });
+  };
+  while (!text.empty()) {
+    const std::string_view word = kernel::TakeWord(text);
+    for (const uint16_t type : {datafiles::kPremise, datafiles::kOrganisation}) {
+      const LL2Object* object = match.data.FindObject(type);
+      if (word.size() > kInitials && object != nullptr && has_word(*object, word)) return true;
+    }
+  }
+  return false;
+}
+
+// "Sample Bakery" in the line for names may be somebody called Bakery. Where the input is no house
+// by itself, or one that is called so, the data are asked for a firm or building of that name. What
+// is no part of one stays a name: the J Specimen of "J Specimen, Sample Bakery".
+KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
+  std::vector<std::string> tried;
+  for (const protocol::Token& token : instance.request.tokens) {
+    if (token.Class() == protocol::TokenClass::kName) tried.push_back(token.text);
+  }
+  if (tried.empty()) return 0;
+  const SearchState& search = instance.search;
+  const bool is_house = search.matches.size() == 1 && IsAddress(search.matches.front());
+  const bool is_known =
+      HasFound(instance) &&
+      std::ranges::none_of(search.unmatched, [](const protocol::UnusedItem& item) {
+        return (item.flags & UnusedFlags::kName) != 0;
+      });
+  const auto is_its_name = [&](const std::string& name) {
+    return IsNamedLike(search.matches.front(), name);
+  };
+  if (is_known || (is_house && std::ranges::none_of(tried, is_its_name))) return 0;
+
+  const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
+  Answer answer(instance);
+  while (!tried.empty() && !IsLate(instance)) {
+    instance.firms_among_names = tried;
+    RETURN_IF_ERROR(SearchWithCountry(instance, text));
+    const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
+    if (!has_address || LeavesHouse(instance, numbers)) break;
+    const std::vector<std::string> found = FoundAmong(instance, tried);
+    if (found == tried) return 0;
+    tried = found;
+  }
+  instance.firms_among_names.clear();
+  answer.PutBack(instance);
+  return 0;
+}
+
 // Whether words of that text are left over.
 bool LeavesWords(const SLCInstance& instance, const TOKToken& part) {
   const auto index = &part - instance.Tokens().data();
@@ -489,7 +562,9 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
   instance.reports = 0;
   instance.begun = KXTickCount();
+  instance.firms_among_names.clear();
   RETURN_IF_ERROR(SearchWithCountry(instance, search.text));
+  RETURN_IF_ERROR(SearchForFirmAmongNames(instance, search.text));
   RETURN_IF_ERROR(SearchWithComma(instance, search.text));
   RETURN_IF_ERROR(SearchOtherWritings(instance, search.text));
   RETURN_IF_ERROR(SearchWithTownLast(instance, search.text));

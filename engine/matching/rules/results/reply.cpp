@@ -55,9 +55,10 @@ void AddToReply(SLGInstance& instance, SLGMatch& match, protocol::ResultMessage&
   sent.postcode_token_free = IsPostcodeTokenFree(instance, match.map);
   // These come before the record, into which they may put some of the input.
   KeepNameAsTyped(instance, match);
-  if (ListsUnusedInput(instance) &&
-      !RulesOfCountry(instance.options.kind).ListUnusedInput(instance, match, sent.unused)) {
-    SLGResultEncodeMatch(instance, match, sent.unused);
+  if (ListsUnusedInput(instance)) {
+    SLGResultEncodeNameTokenText(instance, match, sent.unused);
+    if (!RulesOfCountry(instance.options.kind).ListUnusedInput(instance, match, sent.unused))
+      SLGResultEncodeMatch(instance, match, sent.unused);
   }
   SLGResultEncodeMapEntries(match, sent);
   SLGResultEncodeMatchHeader(instance, match, sent);

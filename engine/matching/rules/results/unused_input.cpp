@@ -32,22 +32,6 @@ void SLGWriteComponent(std::vector<UnusedItem>& items, const SLGToken& token, st
       {.token = token.index, .flags = static_cast<uint16_t>(flags), .text = std::string(text)});
 }
 
-void SLGResultEncodeNameTokenText(const SLGInstance& instance, Map& name_map,
-                                  std::vector<UnusedItem>& items) {
-  const Tokens& names = instance.request.name_tokens;
-  Gaps gaps;
-  SLGSortMap(name_map);
-  ListGaps(names, name_map, gaps);
-  for (const Gap& gap : gaps) {
-    const std::string_view text = kernel::Trim(TextOf(names, gap));
-    const bool is_whole = gap.size() == names[gap.token].text.size();
-    if (!kernel::HasAlnum(text)) continue;
-    SLGWriteComponent(items, names[gap.token], text,
-                      UnusedFlags::kOpen | UnusedFlags::kName |
-                          (is_whole ? UnusedFlags::kWholeToken : UnusedFlags::kPartOfToken));
-  }
-}
-
 DDFElementCode WholeElement(const SLGMapEntry& entry) {
   return {entry.element.object, entry.element.level, entry.element.tag};
 }
@@ -366,10 +350,27 @@ bool UnusedAddressInput::JoinElement(const LeftOver& left_over, const SLGMapEntr
 }  // namespace
 }  // namespace matching
 
+void SLGResultEncodeNameTokenText(const SLGInstance& instance, SLGMatch& match,
+                                  std::vector<protocol::UnusedItem>& items) {
+  const matching::Tokens& names = instance.request.name_tokens;
+  if (!match.HasRecord() || names.empty()) return;
+  matching::Gaps gaps;
+  SLGSortMap(match.name_map);
+  ListGaps(names, match.name_map, gaps);
+  for (const matching::Gap& gap : gaps) {
+    const std::string_view text = kernel::Trim(TextOf(names, gap));
+    const bool is_whole = gap.size() == names[gap.token].text.size();
+    if (!kernel::HasAlnum(text)) continue;
+    matching::SLGWriteComponent(
+        items, names[gap.token], text,
+        UnusedFlags::kOpen | UnusedFlags::kName |
+            (is_whole ? UnusedFlags::kWholeToken : UnusedFlags::kPartOfToken));
+  }
+}
+
 void SLGResultEncodeMatch(const SLGInstance& instance, SLGMatch& match,
                           std::vector<protocol::UnusedItem>& items) {
   if (!match.HasRecord() || match.map.empty()) return;
-  matching::SLGResultEncodeNameTokenText(instance, match.name_map, items);
   SLGSortMap(match.map);
   matching::UnusedAddressInput(instance, match, items).List();
 }

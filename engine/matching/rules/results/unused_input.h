@@ -10,6 +10,10 @@
 #include "engine/client/protocol/result_message.h"
 #include "engine/matching/core/types/instance.h"
 
+// What was typed as a name and is nobody's at the address, in every country.
+void SLGResultEncodeNameTokenText(const SLGInstance& instance, SLGMatch& match,
+                                  std::vector<protocol::UnusedItem>& items);
+
 // When addresses are enhanced, text beside an element joins that element of the match's record.
 void SLGResultEncodeMatch(const SLGInstance& instance, SLGMatch& match,
                           std::vector<protocol::UnusedItem>& items);

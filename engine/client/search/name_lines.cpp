@@ -1,0 +1,72 @@
+#include "engine/client/search/name_lines.h"
+
+#include <algorithm>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace search_client {
+namespace {
+
+using house_numbers::Counts;
+using house_numbers::Number;
+using house_numbers::TypedNumbers;
+
+// The L of "L Specimen" is an initial, and no level.
+bool NamesPartOfBuilding(std::string_view word) {
+  constexpr size_t kInitials = 2;
+  return word.size() > kInitials &&
+         (house_numbers::NamesUnit(word) || house_numbers::NamesFloor(word));
+}
+
+// Where something begins that no person is called, or the end: the "Flat 9" of "J Specimen Flat 9",
+// but not the 3rd of "John Specimen 3rd".
+size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
+  const TypedNumbers numbers(*settings.numbers, text);
+  const auto is_of_address = [&](const Number& number) {
+    return number.counts != Counts::kNothing || number.whole.data() == text.data();
+  };
+  const auto number = std::ranges::find_if(numbers.All(), is_of_address);
+  const size_t end = number != numbers.All().end()
+                         ? static_cast<size_t>(number->whole.data() - text.data())
+                         : text.size();
+  for (std::string_view rest = text.substr(0, end); !rest.empty();) {
+    // "Ground Floor": what belongs to the word stands before it as well.
+    if (NamesPartOfBuilding(kernel::TakeWord(rest))) return 0;
+  }
+  return end;
+}
+
+// The part of a line of names that belongs to the address; empty when it may all be a person.
+std::string_view AddressAmong(const SLCInstance& instance, std::string_view names) {
+  for (const std::string& firm : instance.firms_among_names) {
+    if (const size_t at = names.find(firm); at != names.npos) return names.substr(at, firm.size());
+  }
+  return names.substr(EndOfPerson(instance.settings, names));
+}
+
+}  // namespace
+
+void TakeAddressFromNames(SLCInstance& instance) {
+  constexpr uint32_t kBeforeTown = ObjectBits(datafiles::kPremise, datafiles::kOrganisation,
+                                              datafiles::kStreet, datafiles::kPoBox);
+  TOKTokenBlock& block = instance.Block();
+  for (size_t index = 0; index < block.tokens.size(); ++index) {
+    const std::string& names = block.tokens[index].text;
+    if (block.tokens[index].consumed || !block.tokens[index].user.IsOnly(datafiles::kName))
+      continue;
+    const std::string_view part = AddressAmong(instance, names);
+    if (!kernel::HasAlnum(part)) continue;
+    const auto start = static_cast<size_t>(part.data() - names.data());
+    const size_t end = start + part.size();
+    // A token without letters or digits is not split off, nor is any when there are too many.
+    TOKSplitToken(block, {index, end});
+    if (kernel::HasAlnum(names.substr(0, start)) && TOKSplitToken(block, {index, start})) ++index;
+    tokeniser::TokenItems& items = block.tokens[index].user;
+    items.Clear();
+    AddElements(items, *instance.settings.element_table, kBeforeTown);
+  }
+}
+
+}  // namespace search_client

@@ -1,0 +1,13 @@
+// Lists have a field for the name, and people also write the flat or the firm there: "J Specimen,
+// Flat 9". Whatever can't be a person is searched for like the rest of the address, so that an
+// answer without it is not sure.
+#pragma once
+
+#include "engine/client/search/instance.h"
+
+namespace search_client {
+
+// Parts that flat from the person. The token of each is no longer one of names.
+void TakeAddressFromNames(SLCInstance& instance);
+
+}  // namespace search_client
