@@ -82,13 +82,13 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("FRX",
          {{"14 rue de l'eglise, villexemple", "14 Rue de l'Église Villexemple 100"},
           {"12 bis r. de l'Église, 96100 Villexemple", "12 BIS Rue de l'Église Villexemple 100"},
-          {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple 98"},
+          {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple 100"},
           {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [96B]"},
           {"13bis rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [13bis]"},
           {"rue de l'eglise 96100", "Rue de l'Église Villexemple 100"},
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
   // House 7 has no flats.
-  Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr 83 [2]"},
+  Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr 83 [2]|7A Lakeshore Dr 78 [2]"},
                  {"3-15a church st, sample bay", "Apt 3 15A Church St 96"}});
   // The postcode is that of the other side of the street.
   Expect("NLD", {{"Hoofdstraat 12, 9999 XA Voorbeeldstad",
@@ -102,10 +102,10 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("CAN", {{"j9z 2e5", "Rue de l'Église 100"},
                  {"rue principale j9z 2e5", "Rue Principale 66 [2e5]"}});
   // The data have other words for a flat, or none.
-  Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown 100"},
-                 {"16b high street", "14 A 16 B High Street Anytown 90"},
+  Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown 90"},
+                 {"16b high street", "14 A 16 B High Street Anytown 85"},
                  {"flat 7, rose house, high st", "Rose House High Street Anytown 66 [flat 7]"}});
-  Expect("AUG", {{"14 high street unit 1b, sampleton", "14 High Street Sampleton 77"}});
+  Expect("AUG", {{"14 high street unit 1b, sampleton", "14 High Street Sampleton 85"}});
   // Another house, or another street, has such a flat.
   Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin 66 [11A]"},
                  {"flat 2 18 sample road", "Apartment 2 18 Sample Road Dublin 93"}});
@@ -122,7 +122,9 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"990036 #03-05", "36 #03-05 Contoh Avenue 3 100"}});
   Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt 100"},
                  {"hauptstr. 5/3, musterstadt", "5 Hauptstraße Musterstadt 83 [3]"},
-                 {"hauptstr. 2/2a, musterstadt", "2 Hauptstraße Musterstadt 77 [2a]"}});
+                 {"hauptstr. 2/2a, musterstadt",
+                  "2 Hauptstraße Musterstadt 83 [2a]|2a Hauptstraße Musterstadt 78 [2a]|2ab "
+                  "Hauptstraße Musterstadt 78 [2a]"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
   Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003 100"},
                  {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},
@@ -156,9 +158,9 @@ TEST_F(SingleLine, NeedsNoCommas) {
           {"12 hihg st anytown", "12 High Street Anytown 86"},
           {"12 high street anytwn", "12 High Street Anytown 93"},
           {"12 hihg street anytwn", "12 High Street Anytown 80"},
-          {"flat 2 high street anytown", "Flat 2 25 Rose House High Street Anytown 95"},
+          {"flat 2 high street anytown", "Flat 2 25 Rose House High Street Anytown 100"},
           {"flat 2 25 high st anytown", "Flat 2 25 Rose House High Street Anytown 100"},
-          {"2 rose house high street", "Flat 2 25 Rose House High Street Anytown 93"},
+          {"2 rose house high street", "Flat 2 25 Rose House High Street Anytown 100"},
           {"the red lion 21 high street samplebury", "The Red Lion 21 High Street Samplebury 100"},
           {"99 high street anytown", "High Street Anytown 66 [99]"},
           {"7 station road anytown ring twice", "7 Station Road Anytown 75 [ring twice]"}});
@@ -235,9 +237,9 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("DEU", {{"3 hauptstr. 5, musterstadt", "5 Hauptstraße Musterstadt 75 [3]"}});
   Expect("DEU", {{"hauptstr. 2 ab", "2ab Hauptstraße Musterstadt 100"},
                  {"hauptstr.3 musterstadt", "3 Hauptstraße Musterstadt 100"}});
-  Expect("DNK", {{"hanegade 17 b", "17B Havnegade Prøveby 100"}});
+  Expect("DNK", {{"hanegade 17 b", "17B Havnegade Prøveby 90"}});
   Expect("NLD",
-         {{"van voorbeeldlaan 12 iii", "12 3 Burgemeester van Voorbeeldlaan Voorbeeldstad 95"}});
+         {{"van voorbeeldlaan 12 iii", "12 3 Burgemeester van Voorbeeldlaan Voorbeeldstad 100"}});
   Expect("AUS", {{"gpo box 12, sampleton vic", "Sampleton 70 [12]"}});
   Expect("FRX", {{"bp 78, villexemple cedex", "Villexemple 60 [BP 78]"},
                  {"bp 77, villexemple cedex", "77 Villexemple 75 [cedex]"}});
@@ -283,7 +285,7 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
       {{"apt f the old maltings, anyt", "Unit F The Old Maltings Station Road Anytown 93"},
        {"2f1 9 castle terrace glen example", "9 Castle Terrace Newport Sample 75 [glen example]"},
        {"unit 2 5 long drive", "Unit 2 Long Drive Anytown 75 [5]"},
-       {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 83"}});
+       {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 100"}});
   Expect("AUS", {{"exchange tower 20 market square suite 2",
                   "Suite 2 20 Exchange Tower Market Square Sampleton 90"},
                  {"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 86"}});
@@ -295,7 +297,7 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
                  {"1 r du general exemple 96100", "1 Rue du Général Exemple Villexemple 100"}});
   // With misspelt types "400 king st w u 3" has more readings than are tried.
   Expect("CAN", {{"maple tower, 400 king st w u 3, sample bay",
-                  "Unit 3 400 Maple Tower King St W 85 [sample bay]"}});
+                  "Unit 3 400 Maple Tower King St W 75 [sample bay]"}});
   Expect("LPG", {{"rose house, high street, ab1 2", "Rose House High Street Anytown 100"}});
 }
 
@@ -321,7 +323,7 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"b chapel row, any", "B Chapel Row Anytown 100"},
                  {"25 high street, a,", "25 Rose House High Street Anytown 66 [a]"},
                  {"12 high street, ab1 2", "12 High Street Anytown 100"},
-                 {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},
+                 {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 100"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
   // The street may be misspelt meanwhile.
@@ -340,7 +342,7 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
   // The letter begins a town, and is not the B of 2 bis.
   Expect("FRX", {{"2 chemin du moulin, 96210 b",
                   "2 Chemin du Moulin Saint-Modèle 93 [b]|"
-                  "2 BIS Chemin du Moulin Saint-Modèle 93 [b]"}});
+                  "2 BIS Chemin du Moulin Saint-Modèle 83 [b]"}});
 }
 
 // A name that begins so comes before one that is almost what was typed.

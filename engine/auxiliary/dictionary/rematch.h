@@ -1,14 +1,15 @@
 // What the dictionary has left of a line: the numbers that it set aside, and the terms that it did
-// not find. They are compared with the records at and below the position that it reported.
+// not find. They are compared with the records at and below the position that it reported: numbers
+// by the rules of house_numbers/comparison.h, everything else as text.
 #pragma once
 
-#include <deque>
 #include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
 
 #include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/indexes/house_numbers/comparison.h"
 
 namespace single_line {
 
@@ -25,16 +26,17 @@ struct Fit {
   // A term whose words stand in a premise, but whose number is another's: the 13 of "13 bis" in 12
   // BIS, or the 2a of "Flat 2a" in the Garden Flat.
   std::optional<uint16_t> of_another_premise = {};
-  bool is_parted_in_vain = false;  // something of a parted number is left
   std::vector<UnmatchedText> unmatched = {};
 };
 
 // Whether the record says in which house it lies.
-bool HasHouseNumber(const LL2Data& data);
+inline bool HasHouseNumber(const LL2Data& data) {
+  return LL2HasTag(data, {datafiles::kPremise, 0, 0});
+}
 
 class Leftovers {
  public:
-  explicit Leftovers(const Task& task) : task_(task) {}
+  explicit Leftovers(const Task& task) : task_(task), line_(*task.instance.habits, {}, nullptr) {}
 
   // What the numbers of a whole term count, once something was taken.
   const house_numbers::TypedNumbers& NumbersOf(size_t term) const { return typed_[term]; }
@@ -45,39 +47,35 @@ class Leftovers {
   void Take(std::span<const BKSTermMatch> matches);
   // Words that the dictionary has passed over in a term that it found.
   void TakePassedOver(uint16_t term, std::string_view words, const BKSTermMatch& match);
-  // What stays together of "6/129a": "6 129a", or only runs of digits and letters, "6 129 a".
-  enum class Parts { kNumbers, kRuns };
-  // Reads "17-a" as "17 a", "2/20" as "2 20" and "Flat 2a" as "2 a" until the next Take, for data
-  // that keep these apart or have no word for flats. False when there is no such number.
-  bool PartNumbers(Parts parts);
-  // All words with blanks between them, and each by itself.
+  // All that is left with blanks between, and each word by itself: "2/14" is two of them.
   std::string Text() const;
   std::vector<std::string_view> Words() const;
+  // The 17 and a of "17a", for data that keep these apart.
+  std::vector<std::string_view> PartsOfNumbers() const;
 
   // Marks the names that fit, and chooses the members.
   Fit Compare(LL2Data& data);
 
  private:
   static constexpr size_t kMostWords = 32;  // of a term
-  static constexpr uint8_t kNoNumber = 0xFF;
-  using NumberOfWord = std::array<uint8_t, kMostWords>;  // a place in `numbers`, or kNoNumber
 
+  struct Word {
+    std::string_view text;
+    const house_numbers::Number* number = nullptr;  // that it belongs to
+  };
   // What is left of one term.
   struct Piece {
     uint16_t term;
     std::string_view text;
     const BKSTermMatch* match;
-    std::vector<std::string_view> words = {};
-    std::vector<house_numbers::Number> numbers = {};
-    NumberOfWord number_of_word = {};
-    bool is_parted = false, is_passed_over = false;
+    std::span<const house_numbers::Number> numbers = {};
+    std::vector<Word> words = {};
+    bool is_passed_over = false;
+    bool is_place_too = false;  // found as a place already
     bool names_street = false;  // that the dictionary has not found: "RR 3", "12 Xyz Street"
     bool names_box = false;     // nor this one: "GPO Box 12"
     bool leads_name = false;    // the 7 of "7 Hinterhaus"
 
-    const house_numbers::Number* NumberOf(size_t word) const {
-      return number_of_word[word] != kNoNumber ? &numbers[number_of_word[word]] : nullptr;
-    }
     // The 2 of "Flat 2" can only be that flat's.
     bool IsOfOwnElement() const;
     bool IsOfPlace() const;
@@ -85,41 +83,53 @@ class Leftovers {
     bool IsHouseNumber() const;
     // The b of "b Chapel Row", where the houses have letters.
     bool IsLetterOfHouse() const;
-    // Whether any of the covered words is the number's.
-    bool HasPartOf(const house_numbers::Number& number, uint32_t covered) const;
-    bool HasLetterBesideNumber() const;
-    bool IsWordOfFoundUnit(size_t word, uint32_t covered) const;
     uint32_t WordsOf(const LL2MatchItem& item) const;
+    // Without the words covered, and otherwise as it was typed.
+    std::string Without(uint32_t covered) const;
+  };
+  struct Covered {
+    uint32_t words = 0;  // a bit for each
+    unsigned score = 0;
   };
 
   void FindHouse();
-  void AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match);
+  bool FollowsUnit(size_t term, const house_numbers::Number& number) const;
+  bool StandsAtBuilding(size_t term) const;
+  void CountNumbers();
+  // What the dictionary has set aside in a term that it found.
+  const house_numbers::Number* NumberAside(size_t term) const;
+  std::string_view TextAside(size_t term) const;
+  void AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match, bool passed_over);
+  void ReadNumbers(Piece& piece);
   void SortPieces();
-  std::string_view SetAside(size_t term, const BKSTermMatch& match) const;
-  void ReadNumbers(Piece& piece) const;
+
+  bool IsElsewhere(const LL2Data& data) const;
+  bool HasNumbersOfPremises(const Piece& piece, const LL2Data& data) const;
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
-  // Whether the line has a unit, floor or door that is not called so.
-  bool NamesOtherUnit(std::string_view letter) const;
-  bool IsInAnotherHouse(const LL2Data& data) const;
-  bool MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& item,
-                  const LL2Data& data) const;
-  uint32_t AdditionIn(const Piece& piece, const LL2Data& data) const;
-  bool FollowsUnitWord(size_t term, const house_numbers::Number& number) const;
-  bool PrecedesBuilding(size_t term) const;
   bool IsTaken(const LL2MatchItem& item) const;
-  static bool HasEnoughOf(const Piece& piece, uint32_t covered);
+  bool MayAnswer(const Piece& piece, uint32_t words, const LL2MatchItem& item,
+                 const Fit& fit) const;
+  bool MayBeNamed(const Piece& piece, uint32_t words, const LL2MatchItem& item,
+                  const LL2Data& data) const;
+  void Note(const Piece& piece, LL2MatchItem item, LL2Data& data);
+  Covered CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit);
+  void CompareNames(const Piece& piece, size_t first_number, LL2Data& data, Fit& fit,
+                    Covered& covered);
+  bool IsOfAnotherPremise(const Piece& piece, const LL2Data& data) const;
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);
 
   const Task& task_;
   std::vector<house_numbers::TypedNumbers> typed_;
   std::span<const BKSTermMatch> matches_;
-  const house_numbers::Number* house_ = nullptr;  // that the whole line names
+  const house_numbers::Number* house_ = nullptr;  // that the whole line names, in `typed_`
   bool is_street_unknown_ = false;                // the one that was typed with it
   bool is_street_found_ = false;                  // as it was typed
   bool has_postcode_ = false;                     // a clear one, which the data know
   bool may_lack_number_ = false;                  // a building that is known by its name
-  std::vector<Piece> pieces_;                     // those that can fit the fewest elements first
-  std::deque<std::string> parted_;  // the texts of pieces that are not as they were typed
+  std::vector<house_numbers::Number> numbers_;    // of all terms, as the dictionary has read them
+  std::vector<size_t> first_numbers_;             // of each term
+  house_numbers::TypedLine line_;
+  std::vector<Piece> pieces_;  // those that can fit the fewest elements first
   std::array<LL2MatchItem, 64> found_;
   std::vector<LL2MatchItem> taken_;  // `start` counts through the whole line
 };

@@ -104,7 +104,6 @@ class ResultMaker {
       scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
       TakePassedOver();
       RETURN_IF_ERROR(Rematch(around));
-      RETURN_IF_ERROR(TryPartedNumbers(around));
       const bool is_known = other.is_across && answered_.contains(entry.first);
       if (is_known && best_.front().fit.lacks_house) continue;
       RETURN_IF_ERROR(Finish());
@@ -181,7 +180,6 @@ class ResultMaker {
     scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
     if (!TakePassedOver()) return 0;
     RETURN_IF_ERROR(Rematch(item));
-    RETURN_IF_ERROR(TryPartedNumbers(item));
     const bool is_elsewhere = IsFlatOfAnotherHouse();
     if (is_elsewhere) flats_elsewhere_.insert(item);
     const Fit& fit = best_.front().fit;
@@ -189,8 +187,12 @@ class ResultMaker {
     const bool is_other = is_in_other_street || fit.of_another_premise || IsUnitOfAnotherLetter() ||
                           (is_elsewhere && HasHouseNumber(best_.front().data));
     if (is_other) {
+      // "Apt 6, 12395-2001" has found the Apt 1 of that postcode.
+      const bool is_across = std::ranges::none_of(terms_, IsPremise) &&
+                             std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
       others_.try_emplace(item, Other{.terms = terms_,
                                       .shift = task_.instance.shifts[report_->index],
+                                      .is_across = is_across,
                                       .lacks_street = fit.lacks_street});
       return 0;
     }
@@ -364,25 +366,15 @@ class ResultMaker {
     const std::vector<std::string_view> words = leftovers_.Words();
     // "9 Grande Rue, 9" has the 9 twice.
     const bool is_one_word = words.size() == 1 && text.size() == words.front().size() + 1;
-    if (best_.front().fit.uncovered == 0 || is_one_word) return 0;
+    if (best_.front().fit.uncovered == 0) return 0;
     // A scan wants all its words, but a name or a remark may stand beside the house number.
-    for (const std::string_view word : words) RETURN_IF_ERROR(ScanFor(item, word));
-    return 0;
-  }
-
-  // Another reading counts only where it accounts for all parts of a number.
-  KXStatus TryPartedNumbers(uint32_t item) {
-    if (best_.front().fit.is_perfect || best_.front().fit.uncovered == 0) return 0;
-    for (const Leftovers::Parts parts : {Leftovers::Parts::kNumbers, Leftovers::Parts::kRuns}) {
-      if (!leftovers_.PartNumbers(parts)) continue;
-      std::vector<Candidate> as_typed = std::move(best_);
-      RETURN_IF_ERROR(Rematch(item));
-      leftovers_.Take(terms_);
-      std::erase_if(best_,
-                    [](const Candidate& candidate) { return candidate.fit.is_parted_in_vain; });
-      if (!best_.empty()) return 0;
-      best_ = std::move(as_typed);
-      TakePassedOver();
+    for (const std::string_view word : words) {
+      if (!is_one_word) RETURN_IF_ERROR(ScanFor(item, word));
+    }
+    // And the data may keep the 17 and the A of "17a" apart.
+    if (best_.front().fit.uncovered == 0) return 0;
+    for (const std::string_view part : leftovers_.PartsOfNumbers()) {
+      RETURN_IF_ERROR(ScanFor(item, part));
     }
     return 0;
   }

@@ -111,18 +111,6 @@ uint32_t FitMember(std::string_view word, bool unfinished, const MatchOptions& o
   return flags;
 }
 
-// The member of a range for which another level of the record stands; else kNoMember.
-uint32_t MergedMember(const LL2Data& data, const LL2Level& range) {
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      if ((level.wAdsFlags & kLevelMerged) != 0 && level.dwMergedDplPos == range.dwPos) {
-        return level.dwMergedRangeOffset;
-      }
-    }
-  }
-  return kNoMember;
-}
-
 // An element takes one stretch of the text, and runs in parallel stand for one and the same member.
 bool AreRivals(const LL2MatchItem& a, const LL2MatchItem& b) {
   if (a.position != b.position) return false;
@@ -145,6 +133,17 @@ void MatchWordsAround(const SearchText& text, const LL2RangeItem& run, MatchItem
 }
 
 }  // namespace
+
+uint32_t MemberMeant(const LL2Data& data, const LL2Level& range) {
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      const bool stands_for_it =
+          (level.wAdsFlags & kLevelMerged) != 0 && level.dwMergedDplPos == range.dwPos;
+      if (stands_for_it && level.dwMergedRangeOffset != kNoMember) return level.dwMergedRangeOffset;
+    }
+  }
+  return ChosenMember(range.range);
+}
 
 std::string_view WordHead(std::string_view word) {
   size_t length = 0;
@@ -432,7 +431,6 @@ bool SearchText::HasFractionBehind(const LL2Range& range, const LL2RangeItem& it
 }
 
 void SearchText::MatchRange(const LL2Range& range, uint32_t only_member, MatchItems& items) const {
-  if (only_member == kNoMember) only_member = ChosenMember(range);
   for (const LL2RangeItem& item : range.items) {
     DDFElementCode code = ElementOf(item);
     if (!Admits(code)) continue;
@@ -462,7 +460,7 @@ void SearchText::MatchLevel(const LL2Data& data, uint16_t object, const LL2Level
   for (const LL2Tag& tag : level.tags) {
     MatchElement({object, level.number, tag.number}, tag.sTagData, items);
   }
-  if (!level.range.empty()) MatchRange(level.range, MergedMember(data, level), items);
+  if (!level.range.empty()) MatchRange(level.range, MemberMeant(data, level), items);
   for (LL2MatchItem& item : items.All().subspan(first)) {
     item.position = level.dwPos;
     if ((level.wAdsFlags & kLevelDeliveryPoint) != 0) item.flags |= kMatchDeliveryPoint;

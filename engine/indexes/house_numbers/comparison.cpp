@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/scans/search_text.h"
 #include "engine/indexes/house_numbers/number_words.h"
 
 namespace house_numbers {
@@ -24,7 +25,8 @@ struct Question {
   // Whether more may still be typed at the number.
   bool IsOpen() const { return EndsText(typed.whole); }
   bool EndsText(std::string_view part) const {
-    return line.may_go_on && part.data() + part.size() == line.text.data() + line.text.size();
+    const std::string_view text = line.text != nullptr ? line.text->Text() : std::string_view();
+    return line.may_go_on && part.data() + part.size() == text.data() + text.size();
   }
 };
 
@@ -41,15 +43,16 @@ Verdict CompareRuns(const Question& asked, Runs data) {
   Runs own = Runs::Of(asked.typed);
   std::string_view mine = own.Next(), theirs = data.Next();
   if (mine.empty()) return Verdict::kSilent;
-  for (bool is_first = true; !mine.empty(); is_first = false) {
+  while (!mine.empty()) {
     const std::string_view next = own.Next();
     if (!IsSameRun(*asked.line.habits, mine, theirs)) {
       // Of "05" the zero is lost here.
       const bool is_begun = asked.IsOpen() && next.empty() && !theirs.empty() &&
                             (mine == "0" || kernel::StartsWithNoCase(theirs, mine));
       if (is_begun) return Verdict::kMore;
-      const bool lacks_last =
-          !is_first && theirs.empty() && asked.typed.MayBeRange() && asked.typed.addition.empty();
+      const bool lacks_last = theirs.empty() && asked.typed.MayBeRange() &&
+                              asked.typed.addition.empty() &&
+                              mine.data() == asked.typed.last.data();
       return lacks_last ? Verdict::kPart : Verdict::kAnother;
     }
     mine = next;
@@ -121,12 +124,15 @@ bool BeginsMember(const LL2Range& range, const LL2RangeItem& run, std::string_vi
          datafiles::OthersBeginWith(range, run, digits, number);
 }
 
-Verdict CompareMember(const Question& asked, const LL2Range& range, const LL2RangeItem& run,
+Verdict CompareMember(const Question& asked, const LL2Level& level, const LL2RangeItem& run,
                       uint32_t* member) {
+  const LL2Range& range = level.range;
   const std::string_view words =
       run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
   if (IsOtherKind(asked.typed, words)) return Verdict::kSilent;
   *member = datafiles::MemberOfText(range, run, asked.typed.value);
+  const uint32_t meant = datafiles::MemberMeant(asked.address, level);
+  if (meant != datafiles::kNoMember && *member != meant) return Verdict::kAnother;
   Verdict verdict = Verdict::kAnother;
   if (*member != datafiles::kNoMember) {
     const datafiles::MemberText number(run, *member);
@@ -138,6 +144,9 @@ Verdict CompareMember(const Question& asked, const LL2Range& range, const LL2Ran
   return is_begun ? Verdict::kMore : verdict;
 }
 
+// The number of the line that is the house's, or null.
+const Number* HouseOf(const TypedLine& line, const LL2Data& address);
+
 // --- What an address has.
 
 LL2MatchItem ItemOf(const DDFElementCode& element, const LL2Level& level,
@@ -147,6 +156,8 @@ LL2MatchItem ItemOf(const DDFElementCode& element, const LL2Level& level,
           .level = element.level,
           .tag = element.tag,
           .match_number = 0,
+          .flags = datafiles::kMatchWhole |
+                   (member != datafiles::kNoMember ? datafiles::kMatchMember : 0),
           .member = member};
 }
 
@@ -161,7 +172,7 @@ Answer AnswerOfRuns(const Question& asked, Wants wants) {
       const DDFElementCode element = datafiles::ElementOf(run);
       if (element.object != datafiles::kPremise || !wants(element)) continue;
       uint32_t member = datafiles::kNoMember;
-      const Verdict verdict = CompareMember(asked, level.range, run, &member);
+      const Verdict verdict = CompareMember(asked, level, run, &member);
       if (verdict <= best.verdict) continue;
       const std::string_view word =
           run.ptTag.empty() ? std::string_view() : Runs{run.ptTag.front().sTagData}.Next();
@@ -198,8 +209,9 @@ Answer Unit(const Question& asked) {
       const std::string_view name = FirstName(tag.sTagData), word = Runs{name}.Next();
       const Verdict verdict = CompareUnit(asked, name);
       if (verdict <= best.verdict) continue;
-      const bool has_word = asked.typed.word.empty() ? !IsAnyLetter(kernel::CharAt(word, 0))
-                                                     : kernel::EqualFold(word, asked.typed.word);
+      const bool has_word = asked.typed.word.empty()
+                                ? IsSameRun(*asked.line.habits, Runs::Of(asked.typed).Next(), word)
+                                : kernel::EqualFold(word, asked.typed.word);
       best = {verdict, ItemOf(element, level), has_word};
     }
   }
@@ -208,18 +220,17 @@ Answer Unit(const Question& asked) {
 
 // Flat 2 of number 25 is not that of 12.
 Answer UnitOfHouse(const Question& asked) {
-  const Verdict house = AnswerOfHouse(asked.line, asked.address).verdict;
-  const bool is_elsewhere =
-      house == Verdict::kAnother || (house == Verdict::kSilent && !asked.line.may_lack_house);
-  return is_elsewhere ? Answer{Verdict::kAnother} : Unit(asked);
+  return IsElsewhere(asked.line, asked.address) ? Answer{Verdict::kAnother} : Unit(asked);
 }
 
 // Nor is the right door of floor 3 that of floor 1.
 Answer DoorOfFloor(const Question& asked) {
   const Number* floor = &asked.typed > asked.line.numbers.data() ? &asked.typed - 1 : nullptr;
   const bool has_floor = floor != nullptr && floor->counts == Counts::kFloor;
-  const bool is_elsewhere = has_floor && !Unit(asked.With(*floor)).IsThere();
-  return is_elsewhere ? Answer{Verdict::kAnother} : UnitOfHouse(asked);
+  if (has_floor && !Unit(asked.With(*floor)).IsThere()) return {Verdict::kAnother};
+  Answer answer = UnitOfHouse(asked);
+  answer.shares_element = true;
+  return answer;
 }
 
 // The same for a number that may be something else: where no unit has it, that says nothing.
@@ -231,7 +242,8 @@ Answer PerhapsUnit(const Question& asked) {
 }
 
 // The 4b of "200 Main St 4b" is not the flat 4.
-Answer PerhapsUnitWithLetter(const Question& asked) {
+Answer PerhapsUnitOfHouse(const Question& asked) {
+  if (IsElsewhere(asked.line, asked.address)) return {};
   const Answer answer = PerhapsUnit(asked);
   if (answer.IsThere() || !IsAddition(asked.typed.addition)) return answer;
   const Number other = Without(asked.typed, &Number::addition);
@@ -289,6 +301,45 @@ Answer FlatOfLetter(const Question& asked) {
   return answer.IsThere() ? answer : Answer();
 }
 
+// "35/39" and "35, 39" are also 35-39, and "A/8" and "Flat A, 8" also 8A.
+Answer PartOfOwnNumber(const Question& asked) {
+  const Number* house = HouseOf(asked.line, asked.address);
+  if (house == nullptr || !house->addition.empty() || !house->last.empty()) return {};
+  const Number behind{.value = house->value, .addition = asked.typed.value};
+  const Number before{.value = asked.typed.value, .addition = house->value};
+  for (const Number& whole : {behind, before}) {
+    Answer answer = OwnNumber(asked.With(whole));
+    answer.shares_element = true;
+    answer.has_word = asked.typed.word.empty();
+    if (answer.verdict == Verdict::kWhole) return answer;
+  }
+  return {};
+}
+
+// Of "A/8" in 8A the letter makes the 8 the whole number.
+Answer House(const Question& asked) {
+  Answer answer = OwnNumber(asked);
+  const bool is_whole =
+      answer.verdict == Verdict::kMore &&
+      std::ranges::any_of(asked.line.numbers, [&](const Number& other) {
+        return &other != &asked.typed && PartOfOwnNumber(asked.With(other)).IsThere();
+      });
+  if (is_whole) answer.verdict = Verdict::kWhole;
+  return answer;
+}
+
+// "2-25" is also Flat 2 of number 25.
+Answer UnitAndHouse(const Question& asked) {
+  const Number& typed = asked.typed;
+  const Number house{.value = typed.addition.empty() ? typed.last : typed.addition};
+  const Number unit{.counts = Counts::kUnit, .value = typed.value};
+  if (OwnNumber(asked.With(house)).verdict != Verdict::kWhole) return {};
+  Answer answer = Unit(asked.With(unit));
+  if (!answer.IsThere()) return {};
+  answer.verdict = Verdict::kMore;
+  return answer;
+}
+
 // "3e rue Haute" may be the house 3E, but not 3.
 Answer OwnNumberWithEnding(const Question& asked) {
   Number house = asked.typed;
@@ -328,8 +379,8 @@ bool Always(const Question&) { return true; }
 // The h of "Sample House, 16 h" may begin the High Street, and "51 G Maple Rd" stand in G Maple Rd.
 bool LetterMayBeginName(const Question& asked) {
   const std::string_view letter = asked.typed.addition;
-  if (!IsLetter(letter) || letter.data()[-1] != ' ') return false;
-  if (asked.EndsText(letter)) return HasNameFrom(letter.front(), asked);
+  if (!IsLetter(letter)) return false;
+  if (asked.EndsText(letter)) return letter.data()[-1] == ' ' && HasNameFrom(letter.front(), asked);
   const std::string_view street = datafiles::ElementName(asked.address, {datafiles::kStreet});
   return kernel::EqualFold(Runs{street}.Next(), letter) && street.size() > 1;
 }
@@ -344,17 +395,25 @@ bool LetterMayBeFlat(const Question& asked) {
          });
 }
 
-bool HasNoHouse(const Question& asked) {
-  return datafiles::ElementName(asked.address, kOwnNumber).empty();
+bool AreTwoNumbers(const Question& asked) {
+  const std::string_view second =
+      asked.typed.addition.empty() ? asked.typed.last : asked.typed.addition;
+  return asked.line.habits->hyphen == Habits::Hyphen::kRange &&
+         IsDigit(kernel::CharAt(second, 0)) && !asked.typed.HasFraction();
 }
+
+bool HasNoWord(const Question& asked) {
+  return asked.typed.word.empty() || IsLetter(asked.typed.value);
+}
+
+bool HasNoHouse(const Question& asked) { return !LL2HasTag(asked.address, kOwnNumber); }
 
 // "2 Rose House"
 bool MayStandAtBuilding(const Question& asked) {
+  if (asked.line.house_may_be_unit) return *asked.line.house_may_be_unit;
   const std::string_view name = datafiles::ElementName(asked.address, {kPremise, 0, 1});
-  return asked.line.names_more && name.size() > 1 && !IsAddition(name);
+  return name.size() > 1 && !IsAddition(name) && !asked.line.text->AreAll();
 }
-
-const Number* HouseOf(const TypedLine& line, const LL2Data& address);
 
 // "Harbour Office 22" has no other number.
 bool WordEndsName(const Question& asked) {
@@ -403,13 +462,16 @@ constexpr struct {
   Answer (*element)(const Question&);
   bool (*when)(const Question&);
 } kRows[] = {
-    {Typed::kHouse, OwnNumber, Always},
+    {Typed::kHouse, House, Always},
     {Typed::kHouse, OwnNumberBeforeName, LetterMayBeginName},
     {Typed::kHouse, FlatOfLetter, LetterMayBeFlat},
+    {Typed::kHouse, UnitAndHouse, AreTwoNumbers},
     {Typed::kHouse, PerhapsUnit, HasNoHouse},
     {Typed::kHouse, PerhapsUnit, MayStandAtBuilding},
-    {Typed::kBesideHouse, PerhapsUnitWithLetter, Always},
+    {Typed::kBesideHouse, PartOfOwnNumber, Always},
+    {Typed::kBesideHouse, PerhapsUnitOfHouse, Always},
     {Typed::kUnit, UnitOfHouse, Always},
+    {Typed::kUnit, PartOfOwnNumber, HasNoWord},
     {Typed::kUnit, OwnNumberBehindName, WordEndsName},
     {Typed::kUnit, Name, IsBegunName},
     {Typed::kFloor, UnitOfHouse, Always},
@@ -420,9 +482,10 @@ constexpr struct {
 
 // The 3 of "Contoh Avenue 3 35", but not the first 1 of "1 Calle 1".
 bool IsOfStreet(const TypedLine& line, const Number& number, const LL2Data& address) {
-  const auto start = static_cast<size_t>(number.whole.data() - line.text.data());
-  const size_t before = kernel::SkipBackWhile(line.text, start, std::not_fn(kernel::IsAlnum));
-  if (before == 0 || !IsAnyLetter(line.text[before - 1])) return false;
+  const std::string_view text = line.text->Text();
+  const auto start = static_cast<size_t>(number.whole.data() - text.data());
+  const size_t before = kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum));
+  if (before == 0 || !IsAnyLetter(text[before - 1])) return false;
   return HasTag(address, [&](const DDFElementCode& element, std::string_view name) {
     if (element.object != datafiles::kStreet) return false;
     Runs runs{name};
@@ -435,16 +498,14 @@ bool IsOfStreet(const TypedLine& line, const Number& number, const LL2Data& addr
 
 // The 1 of "1, 14 High Street", behind which the house's number follows.
 bool IsUnitBeforeHouse(const TypedLine& line, const Number& number) {
-  const Number* next = &number + 1;
-  const bool may_be_one =
-      !line.house && number.whole.data() == line.text.data() && number.counts == Counts::kHouse &&
-      next < line.numbers.data() + line.numbers.size() && next->counts == Counts::kHouse;
-  if (!may_be_one) return false;
-  const auto next_start = static_cast<size_t>(next->whole.data() - line.text.data());
-  return std::ranges::none_of(
-             line.text.substr(number.whole.size(), next_start - number.whole.size()),
-             kernel::IsAlnum) &&
-         std::ranges::any_of(line.text.substr(next_start + next->whole.size()), IsAnyLetter);
+  if (line.house || number.counts != Counts::kHouse || &number != line.numbers.data()) return false;
+  const std::string_view text = line.text->Text();
+  if (number.whole.data() != text.data() || line.numbers.size() < 2) return false;
+  const Number& next = line.numbers[1];
+  const auto start = static_cast<size_t>(next.whole.data() - text.data());
+  const std::string_view between = text.substr(0, start).substr(number.whole.size());
+  return next.counts == Counts::kHouse && !kernel::HasAlnum(between) &&
+         std::ranges::any_of(text.substr(start + next.whole.size()), IsAnyLetter);
 }
 
 const Number* HouseOf(const TypedLine& line, const LL2Data& address) {
@@ -460,6 +521,7 @@ Typed KindOf(const TypedLine& line, const Number& typed, const LL2Data& address)
   switch (typed.counts) {
     case Counts::kHouse:
       if (IsUnitBeforeHouse(line, typed)) return Typed::kUnit;
+      if (line.house && *line.house == nullptr) return Typed::kHouse;
       return &typed == HouseOf(line, address) ? Typed::kHouse : Typed::kBesideHouse;
     case Counts::kUnit:
       return Typed::kUnit;
@@ -491,6 +553,13 @@ Answer AnswerOf(const TypedLine& line, const Number& typed, const LL2Data& addre
 Answer AnswerOfHouse(const TypedLine& line, const LL2Data& address) {
   const Number* house = HouseOf(line, address);
   return house != nullptr ? AnswerOf(line, *house, address) : Answer();
+}
+
+bool IsElsewhere(const TypedLine& line, const LL2Data& address) {
+  const Number* house = HouseOf(line, address);
+  if (house == nullptr) return false;
+  const Verdict verdict = AnswerOf(line, *house, address).verdict;
+  return verdict == Verdict::kAnother || (verdict == Verdict::kSilent && !line.may_lack_house);
 }
 
 bool MayName(const TypedLine& line, const LL2Data& address) {

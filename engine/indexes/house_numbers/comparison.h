@@ -26,6 +26,9 @@ struct Answer {
   LL2MatchItem item = {};
   bool has_word = false;           // the element is called as typed: "Flat", and not "Unit"
   bool leaves_letter_out = false;  // the a of "12 a" only begins a name
+  // The element has answered another number already: the 35 of "35/39" in 35-39, a door on its
+  // floor.
+  bool shares_element = false;
 
   bool IsThere() const { return verdict >= Verdict::kMore; }
 };
@@ -33,30 +36,31 @@ struct Answer {
 // What was typed, as it is compared with addresses. The texts and numbers have to outlive it.
 struct TypedLine {
   TypedLine(const TypedNumbers& typed)  // NOLINT: a text is a line
-      : habits(&typed.ReadBy()),
-        numbers(typed.All()),
-        text(typed.Text()),
-        names_more(!typed.AreAll()) {}
+      : habits(&typed.ReadBy()), numbers(typed.All()), text(&typed) {}
   // Numbers of several texts, of which one is known to be the house's: of "2, 15 Old High Street"
-  // the 15. May be null.
+  // the 15. Null where none is clearly so: then each that may be is compared by itself.
   TypedLine(const Habits& read_by, std::span<const Number> all, const Number* the_house)
       : habits(&read_by), numbers(all), may_go_on(false), house(the_house) {}
 
   const Habits* habits;
   std::span<const Number> numbers;
-  std::string_view text = {};
+  const TypedNumbers* text = nullptr;  // if there is but one
   // The last number may get further digits, and a letter behind it become a name.
   bool may_go_on = true;
-  bool names_more = false;     // besides numbers, as "2 Rose House" does: the 2 may be a flat's
-  bool may_lack_house = true;  // an address without a house's number may be meant all the same
   // Unknown: the first number that counts a house and stands in no street's name.
   std::optional<const Number*> house = {};
+  // The 2 of "2 Rose House" may be a flat's. Unknown: where the text has more than numbers, and the
+  // address a building that is known by its name.
+  std::optional<bool> house_may_be_unit = {};
+  bool may_lack_house = true;  // an address without a house's number may be meant all the same
 };
 
 // `typed` is one of the line's numbers.
 Answer AnswerOf(const TypedLine& line, const Number& typed, const LL2Data& address);
 // Of the line's house. kAnother is somebody else's, kSilent also a line without a house.
 Answer AnswerOfHouse(const TypedLine& line, const LL2Data& address);
+// Whether the line names a house, and the address lies in another one.
+bool IsElsewhere(const TypedLine& line, const LL2Data& address);
 
 // Whether the line may name the address: that has its house, and all its units and floors.
 bool MayName(const TypedLine& line, const LL2Data& address);
