@@ -39,6 +39,7 @@ KXStatus OpenSharedFile(uint16_t slot, const char* directory, const char* name,
   SHRRelease release{slot, acquire.key, acquire.object};
   *file = SharedFile(static_cast<const MappedFile*>(acquire.object),
                      [release](const MappedFile*) mutable { (void)SHRRequest(release); });
+  kernel::FilesInUse::Note(*file);
   return 0;
 }
 

@@ -146,13 +146,28 @@ KXStatus EndPoint::Accept(std::unique_ptr<ServerLink> link, std::string address,
   std::lock_guard guard(lock_);
   if (closing_) return KXReportError(kNotListening);
   if (connections_.size() >= connections_max_) return KXReportError(kTooManyConnections);
+  std::shared_ptr<RecentWork> work = WorkOfHost(address.substr(0, address.find(':')));
   const uint32_t number = last_number_ + 1;
-  *connection =
-      std::make_shared<ServedConnection>(shared_from_this(), std::move(link), prefix_,
-                                         std::move(address), number, std::move(text_handler));
+  *connection = std::make_shared<ServedConnection>(shared_from_this(), std::move(link), prefix_,
+                                                   std::move(address), number, std::move(work),
+                                                   std::move(text_handler));
   connections_.emplace(number, *connection);
   last_number_ = number;
   return 0;
+}
+
+// Outlives the host's connections, so that nobody begins anew by connecting again.
+std::shared_ptr<RecentWork> EndPoint::WorkOfHost(const std::string& host) {
+  constexpr size_t kMany = 1000;
+  if (work_of_hosts_.size() >= most_hosts_) {
+    std::erase_if(work_of_hosts_, [](const auto& known) {
+      return known.second.use_count() == 1 && known.second->Now() < 1;
+    });
+    most_hosts_ = std::max(kMany, 2 * work_of_hosts_.size());
+  }
+  std::shared_ptr<RecentWork>& work = work_of_hosts_[host];
+  if (work == nullptr) work = std::make_shared<RecentWork>();
+  return work;
 }
 
 std::vector<std::shared_ptr<Handler>> EndPoint::TextHandlers() const {

@@ -10,10 +10,12 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/transport/link.h"
 #include "engine/transport/management.h"
+#include "engine/transport/recent_work.h"
 #include "engine/transport/server_threads.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
@@ -85,6 +87,7 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
 
  private:
   Handler* FindHandler(uint32_t code) const;
+  std::shared_ptr<RecentWork> WorkOfHost(const std::string& host);
   [[nodiscard]] KXStatus Filter(ServedConnection& client, uint32_t code) const;
 
   const std::string_view prefix_;
@@ -102,6 +105,8 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   bool closing_ = false;
   std::map<uint32_t, std::shared_ptr<ServedConnection>> connections_;  // by number
   uint32_t last_number_ = 0;
+  std::unordered_map<std::string, std::shared_ptr<RecentWork>> work_of_hosts_;
+  size_t most_hosts_ = 0;  // from there on, those who are forgotten are looked for
   uint16_t connections_max_;
   uint16_t connections_limit_;
   uint64_t past_received_ = 0;

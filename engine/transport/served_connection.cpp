@@ -1,5 +1,6 @@
 #include "engine/transport/served_connection.h"
 
+#include <algorithm>
 #include <ctime>
 #include <utility>
 
@@ -30,16 +31,21 @@ int64_t ProcessorTime() {
   return time.tv_sec * 1000 + time.tv_nsec / 1000000;
 }
 
+// Up to which time the thread's work has been counted.
+thread_local int64_t counted_until = 0;
+
 }  // namespace
 
 ServedConnection::ServedConnection(std::shared_ptr<EndPoint> end_point,
                                    std::unique_ptr<ServerLink> link, std::string_view prefix,
                                    std::string address, uint32_t number,
+                                   std::shared_ptr<RecentWork> work_of_host,
                                    std::shared_ptr<Handler> text_handler)
     : COMConnection(prefix, std::move(address), number),
       end_point_(std::move(end_point)),
       link_(std::move(link)),
-      text_handler_(std::move(text_handler)) {}
+      text_handler_(std::move(text_handler)),
+      work_of_host_(std::move(work_of_host)) {}
 
 ServedConnection::~ServedConnection() { ClearUserData(); }
 
@@ -77,6 +83,7 @@ uint32_t ServedConnection::QueueNext() {
     return 0;
   state_ = State::kQueued;
   asked_at_ = kernel::SteadyMilliseconds();
+  due_at_ = asked_at_ + Delay();
   return store_.Next()->code;
 }
 
@@ -88,7 +95,7 @@ KXStatus ServedConnection::Serve(const COMMessage& message) {
     received_ += message.bytes.size();
     state_ = State::kBusy;
   }
-  Answer(end_point_->Handle(*this, message));
+  Answer(Handle(message));
   return 0;
 }
 
@@ -106,13 +113,42 @@ void ServedConnection::ServeNext(KXStatus refusal) {
   const int64_t begun = kernel::SteadyMilliseconds();
   turn_ends_ = 0;
   replies_ = 0;
-  const KXStatus status = refusal != 0 ? refusal : end_point_->Handle(*this, request_.View());
+  const KXStatus status = refusal != 0 ? refusal : Handle(request_.View());
   const int64_t ended = kernel::SteadyMilliseconds();
   // The thread's own time is known from where the handler first looked for its client.
   const bool was_dear =
       ended - begun > kDearWork && (turn_ends_ == 0 || ProcessorTime() > turn_ends_);
   if (was_dear) was_dear_until_ = ended + kRemembered;
+  // Of several small requests one is found to have taken a millisecond, and pays for all.
+  if (ended > begun) CountWork(ended - begun);
   Answer(status);
+}
+
+// Nothing that was found in data files counts when somebody has written over them meanwhile. The
+// client gets a new connection, whose servers open the files as they are now.
+KXStatus ServedConnection::Handle(const COMMessage& request) {
+  const kernel::FilesInUse::Noting noting(files_);
+  const KXStatus status = end_point_->Handle(*this, request);
+  const std::shared_ptr<const kernel::MappedFile> changed = files_.FindChanged();
+  if (changed == nullptr) return status;
+  return KXReportError(kConnectionLost, "Overwritten: " + changed->FullName());
+}
+
+void ServedConnection::CountWork(int64_t longest) {
+  const int64_t now = ProcessorTime();
+  const auto work = static_cast<double>(std::min(now - counted_until, longest));
+  counted_until = now;
+  work_.Add(work);
+  work_of_host_->Add(work);
+}
+
+// The work of the host parts people from programs that keep the server busy over many connections.
+// Within a host, where hundreds may work on one terminal server, that of the connection counts, and
+// for more, since it is so much less. But nobody waits for ever.
+int64_t ServedConnection::Delay() const {
+  constexpr double kLongest = 5000, kWeight = 100;  // milliseconds
+  return static_cast<int64_t>(std::min(work_of_host_->Now(), kLongest) +
+                              std::min(kWeight * work_.Now(), kLongest));
 }
 
 void ServedConnection::Answer(KXStatus status) {
@@ -122,7 +158,7 @@ void ServedConnection::Answer(KXStatus status) {
   }
   // A client that cannot be told its result must not wait for it.
   const KXStatus told = kernel::AtDoor([&] { return link_->Finish(status); });
-  if (told != 0 || text_handler_ != nullptr) Close();
+  if (told != 0 || text_handler_ != nullptr || status == kConnectionLost) Close();
   EndWork();
 }
 
@@ -189,7 +225,8 @@ void ServedConnection::LetOthersGoFirst() {
   if (turn_ends_ == 0) return begin_turn();
   if (!Connected() || kernel::SteadyMilliseconds() < turn_may_end_) return;
   if (ProcessorTime() <= turn_ends_) return;
-  ServerThreads::TakeTurns();
+  CountWork(kernel::SteadyMilliseconds() - turn_may_end_ + kDearWork);
+  ServerThreads::TakeTurns(kernel::SteadyMilliseconds() + Delay());
   begin_turn();
   was_dear_until_ = kernel::SteadyMilliseconds() + kRemembered;
 }

@@ -8,6 +8,8 @@
 
 #include "engine/transport/link.h"
 #include "engine/transport/message_store.h"
+#include "engine/transport/recent_work.h"
+#include "kernel/files/mapped_file.h"
 
 namespace transport {
 
@@ -15,9 +17,10 @@ class ServedConnection final : public COMConnection,
                                public std::enable_shared_from_this<ServedConnection> {
  public:
   // With `text_handler` the connection serves one plain text, which only this handler answers.
+  // All connections from one host share the work of that host.
   ServedConnection(std::shared_ptr<EndPoint> end_point, std::unique_ptr<ServerLink> link,
                    std::string_view prefix, std::string address, uint32_t number,
-                   std::shared_ptr<Handler> text_handler);
+                   std::shared_ptr<RecentWork> work_of_host, std::shared_ptr<Handler> text_handler);
   ~ServedConnection() override;
 
   uint32_t maxPayload() const override { return link_->MaxPayload(); }
@@ -38,7 +41,14 @@ class ServedConnection final : public COMConnection,
 
   // For server threads: has the next request handled, or answers it with the error given.
   void ServeNext(KXStatus refusal = 0);
-  std::shared_ptr<ServedConnection> next_waiting;  // used by ServerThreads
+  // Among those who wait whoever is due first has the next turn. That is when he asked, but later
+  // by what he and his host have been for the server lately.
+  int64_t DueAt() const { return due_at_; }
+  // Used by ServerThreads: those who wait behind this one.
+  struct Behind {
+    std::shared_ptr<ServedConnection> first, second;
+    uint32_t shortest = 1;  // way to one without a second
+  } behind;
   // Whether its client sends requests without waiting for their answers, which ours never do, or
   // has lately sent a dear one. Others then have turns that it cannot take.
   bool AsksForMuch() const { return sends_ahead_ || asked_at_ < was_dear_until_; }
@@ -51,8 +61,12 @@ class ServedConnection final : public COMConnection,
  private:
   enum class State { kIdle, kQueued, kBusy };
 
+  [[nodiscard]] KXStatus Handle(const COMMessage& request);
   void Answer(KXStatus status);
   void LetOthersGoFirst();  // when the handler has had its turn
+  // Counts what the thread has worked since it last counted.
+  void CountWork(int64_t longest);
+  int64_t Delay() const;
   // With the lock held: the code of the request that the caller must now have queued; 0 for none.
   uint32_t QueueNext();
   void EndWork();
@@ -70,9 +84,13 @@ class ServedConnection final : public COMConnection,
   std::atomic<int64_t> turn_may_end_ = 0;  // by the clock: not sooner
   std::atomic<uint32_t> replies_ = 0;      // to the request that is being handled
   std::atomic<int64_t> asked_at_ = 0;      // stays 0 where nothing waits, in the caller's thread
+  std::atomic<int64_t> due_at_ = 0;
+  RecentWork work_;
+  const std::shared_ptr<RecentWork> work_of_host_;
   MessageStore store_;
   StoredMessage request_;       // read by the handler
   StoredMessage continuation_;  // likewise
+  kernel::FilesInUse files_;    // likewise, and its servers
 };
 
 }  // namespace transport

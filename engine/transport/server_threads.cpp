@@ -28,6 +28,25 @@ constexpr size_t kMostAtLongWork = 250;
 // Likewise. Searches hold less than other handlers may.
 constexpr size_t kMostAside = 750;
 
+// Those who wait form a leftist heap: each stands before all that are behind it, and whoever is due
+// first before everybody. It is made of links in the connections, so adding one never fails. The
+// way along the second ones is always short, and only that is walked.
+using Waiting = std::shared_ptr<ServedConnection>;
+
+uint32_t ShortestWay(const Waiting& first) { return first != nullptr ? first->behind.shortest : 0; }
+
+Waiting Joined(Waiting a, Waiting b) {
+  if (a == nullptr) return b;
+  if (b == nullptr) return a;
+  if (b->DueAt() < a->DueAt()) std::swap(a, b);
+  ServedConnection::Behind& behind = a->behind;
+  behind.second = Joined(std::move(behind.second), std::move(b));
+  if (ShortestWay(behind.first) < ShortestWay(behind.second))
+    std::swap(behind.first, behind.second);
+  behind.shortest = ShortestWay(behind.second) + 1;
+  return a;
+}
+
 }  // namespace
 
 thread_local ServerThreads* ServerThreads::this_thread_serves_ = nullptr;
@@ -52,14 +71,13 @@ KXStatus ServerThreads::Watch(std::shared_ptr<Listener> listener) {
 }
 
 void ServerThreads::Lane::Add(std::shared_ptr<ServedConnection> connection) {
-  ServedConnection* added = connection.get();
-  (first == nullptr ? first : last->next_waiting) = std::move(connection);
-  last = added;
+  first = Joined(std::move(first), std::move(connection));
 }
 
 std::shared_ptr<ServedConnection> ServerThreads::Lane::Take() {
   std::shared_ptr<ServedConnection> connection = std::move(first);
-  first = std::move(connection->next_waiting);
+  first = Joined(std::move(connection->behind.first), std::move(connection->behind.second));
+  connection->behind.shortest = 1;
   return connection;
 }
 
@@ -159,7 +177,7 @@ ServerThreads::Lane* ServerThreads::NextLane() {
       return little_.first != nullptr ? &little_ : nullptr;
     }
     const bool is_lane_first =
-        aside_.empty() || (much_.first != nullptr && much_.first->AskedAt() < aside_.front().since);
+        aside_.empty() || (much_.first != nullptr && much_.first->DueAt() < aside_.front().due_at);
     if (is_lane_first) return &much_;
     CallBack();
   }
@@ -210,17 +228,22 @@ void ServerThreads::Work(Self self, Lane& lane, Guard& guard) {
   Become(self, resting_);
 }
 
-void ServerThreads::TakeTurns() {
+void ServerThreads::TakeTurns(int64_t due_at) {
   ServerThreads* const threads = this_thread_serves_;
-  if (threads != nullptr && threads->listener_ != nullptr) threads->StandAside(this_thread_);
+  if (threads != nullptr && threads->listener_ != nullptr) {
+    threads->StandAside(this_thread_, due_at);
+  }
 }
 
-void ServerThreads::StandAside(Self self) {
+void ServerThreads::StandAside(Self self, int64_t due_at) {
   Guard guard(lock_);
   if (aside_.size() >= kMostAside) return;
-  self->since = kernel::SteadyMilliseconds();
+  self->due_at = due_at;
   much_was_last_ = true;  // whichever lane it came from
-  Become(self, aside_);
+  const auto later = std::ranges::find_if(
+      aside_, [due_at](const Thread& thread) { return thread.due_at > due_at; });
+  aside_.splice(later, *self->role, self);
+  self->role = &aside_;
   (void)NextLane();  // which may call it back at once
   if (self->role == &aside_) listener_->Wake(1);
   while (self->role == &aside_) self->called_back.wait(guard);

@@ -1,12 +1,17 @@
-// Threads that serve waiting connections. These wait in two lanes, each in the order in which they
-// came: one for clients that ask for little, one for those that ask for much. A client asks for
-// much while it sends many requests at once, and for a second after a dear one. All of these get
-// every other turn, and at most half as many turns at once as there are processors. So the other
-// half is free for people who type, however many dear searches there are.
+// Threads that serve waiting connections. These wait in two lanes: one for clients that ask for
+// little, one for those that ask for much. A client asks for much while it sends many requests at
+// once, and for a second after a dear one. All of these get every other turn, and at most half as
+// many turns at once as there are processors. So the other half is free for people who type,
+// however many dear searches there are.
+//
+// In each lane they are served in the order in which they came, but for whom the server has worked
+// much lately comes behind those who came some time after him (ServedConnection::DueAt). So nobody
+// gets more by asking more often, or over many connections.
 //
 // A new client's first request may be a dear one, and nobody knows beforehand. So a handler that
 // has worked for a while gives its turn back when it looks for its client, and waits in the middle
-// of its work for the next one, which it gets in the order of the lane for those who ask for much.
+// of its work for the next one, which it gets as if it waited in the lane for those who ask for
+// much.
 //
 // Each thread has one role at a time:
 //
@@ -55,8 +60,9 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
   // The threads end; with `wait`, before it returns.
   void Stop(bool wait);
   // For a handler that has worked for a while: returns when it may go on. Only where a network is
-  // watched do others get its turn meanwhile; elsewhere it returns at once.
-  static void TakeTurns();
+  // watched do others get its turn meanwhile; elsewhere it returns at once. `due_at` is as that of
+  // a connection.
+  static void TakeTurns(int64_t due_at);
 
  private:
   struct Thread;
@@ -66,14 +72,13 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
     explicit Thread(Role& first_role) : role(&first_role) {}
 
     Role* role;
-    int64_t since = 0;  // when a worker's turn began, or it went aside; in milliseconds
+    int64_t since = 0;   // when a worker's turn began, in milliseconds
+    int64_t due_at = 0;  // of its client, while it is aside
     std::condition_variable called_back;
   };
   // Connections that wait, and the workers who serve such ones, who began first in front.
   struct Lane {
-    // Chained through next_waiting, so that adding one never fails.
-    std::shared_ptr<ServedConnection> first;
-    ServedConnection* last = nullptr;
+    std::shared_ptr<ServedConnection> first;  // and behind it the others
     Role workers;
 
     void Add(std::shared_ptr<ServedConnection> connection);
@@ -89,12 +94,12 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
   void StandBy(Self self, Guard& guard);
   void Rest(Guard& guard);
 
-  void StandAside(Self self);
+  void StandAside(Self self, int64_t due_at);
   static void Become(Self self, Role& role);
   // Whose turn it is; none while all turns are taken, or nobody waits. Threads aside are called
   // back when it is theirs.
   Lane* NextLane();
-  void CallBack();  // who is aside for longest
+  void CallBack();  // who is due first of those aside
   void LetLongWorkGo();
   size_t Free() const { return starting_ + watcher_.size() + stand_by_.size() + resting_.size(); }
   size_t Workers() const { return little_.workers.size() + much_.workers.size(); }
@@ -122,7 +127,7 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
   uint16_t limit_;
   size_t starting_ = 0;                 // threads that have no role yet
   Role watcher_, stand_by_, resting_;   // at most one watcher and one stand-by
-  Role aside_, long_;                   // who waits or works for longest in front
+  Role aside_, long_;                   // who is due first, or works for longest, in front
   bool has_begun_work_ = false;         // since the stand-by last looked
   std::shared_ptr<Listener> listener_;  // none that needs watching
   bool stopping_ = false;

@@ -2,6 +2,8 @@
 #include "engine/transport/server_threads.h"
 
 #include <atomic>
+#include <chrono>
+#include <ctime>
 #include <latch>
 #include <thread>
 #include <vector>
@@ -20,6 +22,11 @@ class ServerThreadsTest : public TransportTest, public testing::WithParamInterfa
 };
 INSTANTIATE_TEST_SUITE_P(Over, ServerThreadsTest, testing::Values("KXLOCAL", "KXTCPIP"),
                          [](const auto& transport) { return std::string(transport.param); });
+
+class LocalServerThreads : public TransportTest {
+ protected:
+  LocalServerThreads() : TransportTest("KXLOCAL:test") {}
+};
 
 class Gate {
  public:
@@ -125,6 +132,39 @@ TEST_P(ServerThreadsTest, LongWorkAndUpkeepKeepNobodyWaiting) {
   for (int i = 0; i < 20; ++i) EXPECT_EQ(Send(Connect(), 101), 0);
   finish.Open();
   for (std::thread& other : others) other.join();
+}
+
+// However the work is cut up.
+TEST_F(LocalServerThreads, WhoeverKeptThemBusyComesBehindOthers) {
+  Open({.worker_threads = 1});
+  Gate started, finish;
+  std::vector<uint32_t> served;
+  Register(100, 102, [&](COMConnection&, const COMMessage& request) {
+    if (request.code == 100) {
+      const std::clock_t end = std::clock() + 10 * CLOCKS_PER_SEC / 1000;
+      while (std::clock() < end) {
+      }
+    } else if (request.code == 101) {
+      started.Open();
+      finish.Wait();
+    } else {
+      served.push_back(request.parameter);
+    }
+    return 0;
+  });
+  const OwnedConnection busy = Connect(), other = Connect(), holder = Connect();
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(Send(busy, 100), 0);
+
+  std::vector<std::thread> clients;
+  clients.emplace_back([&] { EXPECT_EQ(Send(holder, 101), 0); });
+  started.Wait();
+  for (const auto& [client, number] : {std::pair(&busy, 1), std::pair(&other, 2)}) {
+    clients.emplace_back([client, number] { EXPECT_EQ(Send(*client, 102, number), 0); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  }
+  finish.Open();
+  for (std::thread& client : clients) client.join();
+  EXPECT_EQ(served, (std::vector<uint32_t>{2, 1}));
 }
 
 TEST_P(ServerThreadsTest, ClientsAreServedAfterTheLimitWasLowered) {

@@ -1,15 +1,23 @@
-// A whole file as bytes in memory, for data that are read here and there. It is never written while
-// it is mapped: the open file keeps the suite's own writers away, and a new release takes its place
-// by a rename, which leaves the old one to those who have it.
+// A whole file as bytes in memory, for data that are read here and there. The open file keeps the
+// suite's own writers away, and a new release should take its place by a rename, which leaves the
+// old one to those who have it.
+//
+// But people also copy a new release over the old one, as `cp` does: it empties the file first.
+// Then the bytes are gone or others under those who read them. What is gone reads as zeros, so
+// whoever checks each value that he reads is safe, and HasChanged says that what he found is void.
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "kernel/files/file.h"
 
 namespace kernel {
+
+struct MappedRange;
 
 class MappedFile {
  public:
@@ -33,6 +41,9 @@ class MappedFile {
   };
   const Identity& Id() const { return id_; }
 
+  // Whether somebody has written to the file since it was opened.
+  bool HasChanged() const;
+
   // Asks the system to read a part now, because it will be used often.
   void ReadAhead(uint64_t offset, uint64_t length) const;
 
@@ -43,6 +54,34 @@ class MappedFile {
   File file_;
   Identity id_;
   std::span<const uint8_t> bytes_;
+  MappedRange* range_ = nullptr;  // there while the file has bytes
+};
+
+// The mapped files that are open for one client of a server, whatever reads them.
+class FilesInUse {
+ public:
+  // While it lives, the files that its thread opens are noted.
+  class Noting {
+   public:
+    explicit Noting(FilesInUse& files);
+    ~Noting();
+    Noting(const Noting&) = delete;
+    Noting& operator=(const Noting&) = delete;
+
+   private:
+    FilesInUse* const outer_;
+  };
+  // For whoever opens a file that others may have opened before.
+  static void Note(std::shared_ptr<const MappedFile> file);
+
+  // The first that has changed, if any. Looks at the disk only now and then, since that takes a
+  // tenth of a small search; bytes that are gone are noticed at once.
+  std::shared_ptr<const MappedFile> FindChanged();
+
+ private:
+  std::vector<std::weak_ptr<const MappedFile>> files_;
+  int64_t looked_at_ = 0;  // milliseconds of the steady clock
+  uint32_t losses_known_ = 0;
 };
 
 }  // namespace kernel

@@ -64,6 +64,7 @@ KXStatus FileImage::Map(const char* directory, const char* name, FileKind kind,
   KXStatus status = kernel::MappedFile::Open(directory, name, Extension(kind), &opened->file_);
   if (status != 0) return status;
   if (opened->Bytes().size() < sizeof(FileHeader)) return opened->Damaged("header");
+  opened->header_ = *reinterpret_cast<const FileHeader*>(opened->Bytes().data());
   status = opened->Check(kind);
   if (status != 0) return status;
   const uint32_t date = opened->Header().date;
@@ -77,7 +78,7 @@ KXStatus FileImage::Map(const char* directory, const char* name, FileKind kind,
 std::string FileImage::DataSet() const { return HeaderText(Header().name, 8); }
 std::string FileImage::Key() const { return HeaderText(Header().key, 3); }
 
-KXStatus FileImage::Check(FileKind kind) const {
+KXStatus FileImage::Check(FileKind kind) {
   const FileHeader& header = Header();
   if (std::memcmp(header.magic, kMagic, sizeof kMagic) != 0 || header.major != kFormatMajor ||
       header.kind != kind) {
@@ -94,6 +95,8 @@ KXStatus FileImage::Check(FileKind kind) const {
       uint64_t{header.first_position} + header.node_count > kPositionMark) {
     return Damaged("header");
   }
+  const auto* sections = reinterpret_cast<const SectionEntry*>(Bytes().data() + sizeof(FileHeader));
+  sections_.assign(sections, sections + header.section_count);
   if (header.sections_crc != kernel::Crc32(Sections().data(), Sections().size_bytes())) {
     return Damaged("section table");
   }
@@ -124,11 +127,6 @@ KXStatus FileImage::CheckSections() const {
     }
   }
   return 0;
-}
-
-std::span<const SectionEntry> FileImage::Sections() const {
-  return {reinterpret_cast<const SectionEntry*>(Bytes().data() + sizeof(FileHeader)),
-          Header().section_count};
 }
 
 const SectionEntry* FileImage::FindSection(const char* name) const {
@@ -189,6 +187,7 @@ KXStatus OpenImage(const char* directory, const char* name, FileKind kind, Share
   release.object = acquire.object;
   *image = SharedImage(static_cast<const FileImage*>(acquire.object),
                        [release](const FileImage*) mutable { (void)SHRRequest(release); });
+  kernel::FilesInUse::Note({*image, &(*image)->file_});
   return 0;
 }
 

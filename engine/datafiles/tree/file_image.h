@@ -29,13 +29,13 @@ class FileImage {
   FileImage(const FileImage&) = delete;
   FileImage& operator=(const FileImage&) = delete;
 
-  const FileHeader& Header() const { return *reinterpret_cast<const FileHeader*>(Bytes().data()); }
+  const FileHeader& Header() const { return header_; }
   const std::string& FullName() const { return file_.FullName(); }
   std::string DataSet() const;  // name and key of the header
   std::string Key() const;
 
   std::span<const uint8_t> Bytes() const { return file_.Bytes(); }
-  std::span<const SectionEntry> Sections() const;
+  std::span<const SectionEntry> Sections() const { return sections_; }
   // Null when the file has no such section.
   const SectionEntry* FindSection(const char* name) const;
   // The section's entries; none when it is absent. T is the type that file_format.h gives it.
@@ -54,10 +54,15 @@ class FileImage {
 
  private:
   FileImage() = default;
-  [[nodiscard]] KXStatus Check(FileKind kind) const;
+  [[nodiscard]] KXStatus Check(FileKind kind);
   [[nodiscard]] KXStatus CheckSections() const;
 
+  friend KXStatus OpenImage(const char*, const char*, FileKind, std::shared_ptr<const FileImage>*);
+
   kernel::MappedFile file_;
+  // As they were when they were checked: somebody may overwrite the file.
+  FileHeader header_ = {};
+  std::vector<SectionEntry> sections_;
 };
 
 using SharedImage = std::shared_ptr<const FileImage>;
