@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/transport/housekeeping/client_context.h"
 #include "engine/transport/housekeeping/data_releases.h"
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/edited_config.h"
@@ -20,51 +21,6 @@ using namespace housekeeping;
 namespace {
 
 constexpr uint32_t kSettingsForm = 3;  // the parameter of replies that hold settings
-
-// A request that comes in parts. One client can keep others from sending theirs, but not from the
-// memory that searches need.
-class RequestParts {
- public:
-  RequestParts() = default;
-  ~RequestParts() { Clear(); }
-  RequestParts(const RequestParts&) = delete;
-  RequestParts& operator=(const RequestParts&) = delete;
-
-  KXStatus Add(std::span<const uint8_t> part) {
-    constexpr size_t kMostOfOne = 4'000'000, kMostOfAll = 16'000'000;
-    if (bytes_.size() + part.size() > kMostOfOne) return KXReportError(transport::kMessageTooLong);
-    if (all_ + part.size() > kMostOfAll) return KXReportError(transport::kServerOutOfMemory);
-    bytes_.insert(bytes_.end(), part.begin(), part.end());
-    all_ += part.size();
-    return 0;
-  }
-  bool IsEmpty() const { return bytes_.empty(); }
-  std::span<const uint8_t> Bytes() const { return bytes_; }
-  void Clear() {
-    all_ -= bytes_.size();
-    bytes_ = {};
-  }
-
- private:
-  static inline std::atomic<size_t> all_ = 0;  // of all clients
-  std::vector<uint8_t> bytes_;
-};
-
-// What is kept for each client.
-struct HKGConnectionContext {
-  std::shared_ptr<const HKSDataEnvironment> environment;
-  KXIni seen_configuration;  // as the client has read or written it last
-  RequestParts parts;
-};
-
-HKGConnectionContext& HKGGetContext(COMConnection& client) {
-  auto context = client.UserData<HKGConnectionContext>();
-  if (context == nullptr) {
-    context = std::make_shared<HKGConnectionContext>();
-    client.SetUserData(context);
-  }
-  return *context;
-}
 
 uint32_t Id(std::string_view text, uint32_t start = 0xFFFFFFFF) {
   return KXCrc32Update(start, text.data(), text.size());
@@ -130,7 +86,7 @@ KXStatus HKGServeServerConfig(COMConnection& client, const COMMessage& request) 
   if (environment == nullptr) {
     return KXReportError(kNoConfiguration, "Missing server configuration file");
   }
-  HKGGetContext(client).seen_configuration = environment->configuration;
+  ClientContext::Of(client).TakeSeen(client, environment->configuration);
   ByteReader in(request.bytes);
   return SendContent(
       {.connection = &client, .code = kServerConfigReply, .parameter = kSettingsForm},
@@ -140,7 +96,7 @@ KXStatus HKGServeServerConfig(COMConnection& client, const COMMessage& request) 
 
 // Moves the client to the environment that is current after a build, whether that succeeded or not.
 KXStatus MoveToCurrent(COMConnection& client, KXStatus build) {
-  HKGGetContext(client).environment = HKSAcquireDataEnvironment();
+  ClientContext::Of(client).TakeEnvironment(client, HKSAcquireDataEnvironment());
   return build;
 }
 
@@ -163,8 +119,10 @@ KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) 
   KXIni edited;
   RETURN_IF_ERROR(HKSReadSettings(in, edited));
   if (client.AskedAt() < found_locked) return KXReportError(kFileInUse, "kxwserve.ini");
-  const KXStatus status = SaveEditedConfig(std::move(edited), client.InProcess(),
-                                           HKGGetContext(client).seen_configuration);
+  ClientContext& context = ClientContext::Of(client);
+  KXIni seen = context.seen_configuration;
+  const KXStatus status = SaveEditedConfig(std::move(edited), client.InProcess(), seen);
+  if (status == 0) context.TakeSeen(client, seen);
   if (status == kFileInUse) found_locked = kernel::SteadyMilliseconds();
   return status;
 }
@@ -189,7 +147,7 @@ KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) 
 class HKGHandler final : public transport::Handler {
  public:
   KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
-    RequestParts& parts = HKGGetContext(client).parts;
+    RequestParts& parts = ClientContext::Of(client).parts;
     if (request.code != kPart && parts.IsEmpty()) return Handle(client, request);
     KXStatus status = parts.Add(request.bytes);
     if (status == 0 && request.code == kPart) return 0;
@@ -243,7 +201,7 @@ KXStatus HKGInit(transport::EndPoint& end_point) {
 }
 
 std::shared_ptr<const HKSDataEnvironment> HKGConnectionEnvironment(COMConnection& client) {
-  HKGConnectionContext& context = HKGGetContext(client);
-  if (context.environment == nullptr) context.environment = HKSAcquireDataEnvironment();
+  ClientContext& context = ClientContext::Of(client);
+  if (context.environment == nullptr) context.TakeEnvironment(client, HKSAcquireDataEnvironment());
   return context.environment;
 }

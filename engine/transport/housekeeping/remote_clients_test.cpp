@@ -6,6 +6,7 @@
 
 #include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
+#include "engine/transport/housekeeping/transfer_form.h"
 #include "engine/transport/management.h"
 #include "engine/transport/testing/test_port.h"
 #include "kernel/error.h"
@@ -167,6 +168,30 @@ TEST_F(RemoteClientThreads, ReadsAndWritesAConfigurationOfAnyLength) {
   EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
             housekeeping::kInvalidConfiguration);
   EXPECT_LT(installation_.folder.Read("kxwserve.ini").size(), 1'000'000U);
+}
+
+TEST_F(RemoteClientThreads, CannotFillTheMemoryWithConfigurationsOfItsOwn) {
+  std::vector<transport::OwnedConnection> connections;
+  for (int i = 0; i < 25; ++i) {
+    KXIni edited = Configuration();
+    std::string lines;
+    for (int line = 0; line < 30000; ++line) lines += "k=" + std::to_string(i) + "\n";
+    KXIniDeleteSection(edited, "Long");
+    ASSERT_EQ(KXIniAddSection(edited, "Long", lines.c_str()), 0);
+    ByteWriter settings;
+    HKSWriteSettings(edited, settings);
+    COMConnect connect{.address = "KXTCPIP:" + port_.Place()};
+    ASSERT_EQ(COMDispatch(connect), 0);
+    for (const uint32_t code : {housekeeping::kWriteServerConfig, housekeeping::kRefresh}) {
+      ASSERT_EQ(
+          COMDispatch(COMTransact{
+              .connection = connect.connection.get(), .code = code, .bytes = settings.View()}),
+          0);
+    }
+    connections.push_back(std::move(connect.connection));
+  }
+  EXPECT_NE(COMDispatch(COMCheckIdle{connections.front().get()}), 0);
+  EXPECT_EQ(COMDispatch(COMCheckIdle{connections.back().get()}), 0);
 }
 
 TEST_F(RemoteClientThreads, IsToldOfTheVeryFileThatItNames) {

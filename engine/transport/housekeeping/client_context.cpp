@@ -1,0 +1,127 @@
+#include "engine/transport/housekeeping/client_context.h"
+
+#include <algorithm>
+#include <bit>
+#include <functional>
+
+#include "engine/transport/end_point.h"
+#include "engine/transport/served_connection.h"
+#include "kernel/error.h"
+#include "kernel/lasting.h"
+
+namespace housekeeping {
+namespace {
+
+// In memory. Each line costs more than its text.
+size_t SizeOf(const KXIni& configuration) {
+  constexpr size_t kOfLine = 100;
+  const std::string text = kernel::IniToText(configuration);
+  return text.size() + kOfLine * static_cast<size_t>(std::ranges::count(text, '\n'));
+}
+
+// All states that clients hold, oldest first. When they take too much, those that take most go
+// first, and of similar ones the oldest: people who have changed a layout are not sent away because
+// somebody else writes megabytes.
+struct HeldStates {
+  using State = std::shared_ptr<const void>;
+  struct Held {
+    std::weak_ptr<const void> state;
+    size_t size;
+  };
+  std::mutex lock;
+  std::vector<Held> all;
+
+  // Adds one, unless it is known, and gives back those that must go.
+  std::vector<State> Add(const State& added, const KXIni& configuration);
+};
+
+std::vector<HeldStates::State> HeldStates::Add(const State& added, const KXIni& configuration) {
+  constexpr size_t kMost = 100'000'000;
+  const State current = HKSAcquireDataEnvironment();
+  std::lock_guard guard(lock);
+  std::erase_if(all, [](const Held& held) { return held.state.expired(); });
+  if (std::ranges::any_of(all, [&](const Held& held) { return held.state.lock() == added; })) {
+    return {};
+  }
+  size_t total = SizeOf(configuration);
+  for (const Held& held : all) total += held.size;
+
+  std::vector<State> going;
+  if (total > kMost) {
+    std::vector<Held> dearest = all;
+    std::ranges::stable_sort(dearest, std::greater(),
+                             [](const Held& held) { return std::bit_width(held.size); });
+    for (const Held& held : dearest) {
+      State state = held.state.lock();
+      if (state == nullptr || state == current || total <= kMost) continue;
+      going.push_back(std::move(state));
+      total -= held.size;
+    }
+  }
+  all.push_back({added, SizeOf(configuration)});
+  return going;
+}
+
+}  // namespace
+
+KXStatus RequestParts::Add(std::span<const uint8_t> part) {
+  constexpr size_t kMostOfOne = 4'000'000, kMostOfAll = 16'000'000;
+  if (bytes_.size() + part.size() > kMostOfOne) return KXReportError(transport::kMessageTooLong);
+  if (all_ + part.size() > kMostOfAll) return KXReportError(transport::kServerOutOfMemory);
+  bytes_.insert(bytes_.end(), part.begin(), part.end());
+  all_ += part.size();
+  return 0;
+}
+
+void RequestParts::Clear() {
+  all_ -= bytes_.size();
+  bytes_ = {};
+}
+
+ClientContext& ClientContext::Of(COMConnection& client) {
+  auto context = client.UserData<ClientContext>();
+  if (context == nullptr) {
+    context = std::make_shared<ClientContext>();
+    client.SetUserData(context);
+  }
+  return *context;
+}
+
+void ClientContext::TakeEnvironment(COMConnection& client,
+                                    std::shared_ptr<const HKSDataEnvironment> newest) {
+  if (environment == newest) return;
+  environment = std::move(newest);
+  if (environment != nullptr) Hold(client, environment, environment->configuration);
+}
+
+void ClientContext::TakeSeen(COMConnection& client, const KXIni& configuration) {
+  seen_configuration = configuration;
+  const bool is_shared =
+      environment != nullptr && configuration.text == environment->configuration.text;
+  if (!is_shared) Hold(client, configuration.text, configuration);
+}
+
+void ClientContext::Hold(COMConnection& client, const State& state, const KXIni& configuration) {
+  {
+    std::lock_guard guard(lock_);
+    std::erase_if(states_, [](const auto& known) { return known.expired(); });
+    states_.push_back(state);
+  }
+  static HeldStates& held = kernel::OfProcess<HeldStates>();
+  const std::vector<State> going = held.Add(state, configuration);
+  if (going.empty() || client.AcceptedBy() == nullptr) return;
+  for (const auto& connection : client.AcceptedBy()->Connections()) {
+    const auto context = connection->UserData<ClientContext>();
+    if (context != nullptr &&
+        std::ranges::any_of(going, [&](const State& old) { return context->Holds(old); })) {
+      connection->Close();
+    }
+  }
+}
+
+bool ClientContext::Holds(const State& state) {
+  std::lock_guard guard(lock_);
+  return std::ranges::any_of(states_, [&](const auto& known) { return known.lock() == state; });
+}
+
+}  // namespace housekeeping

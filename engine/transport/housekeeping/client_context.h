@@ -1,0 +1,60 @@
+// What the housekeeping server keeps for each of its clients, and how much all of that may take.
+//
+// A client works with the installation as it was when it connected or refreshed, and remembers the
+// configuration that it has saved. Each such state is shared by all who have it, but there are as
+// many as there were changes. When they take too much, some of their holders are sent away, and
+// connect again.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <vector>
+
+#include "engine/transport/housekeeping/environment.h"
+#include "engine/transport/transport.h"
+
+namespace housekeeping {
+
+// A request that comes in parts. Others can keep a client from sending a long one, but not from the
+// memory that searches need.
+class RequestParts {
+ public:
+  RequestParts() = default;
+  ~RequestParts() { Clear(); }
+  RequestParts(const RequestParts&) = delete;
+  RequestParts& operator=(const RequestParts&) = delete;
+
+  [[nodiscard]] KXStatus Add(std::span<const uint8_t> part);
+  bool IsEmpty() const { return bytes_.empty(); }
+  std::span<const uint8_t> Bytes() const { return bytes_; }
+  void Clear();
+
+ private:
+  static inline std::atomic<size_t> all_ = 0;  // bytes of all clients
+  std::vector<uint8_t> bytes_;
+};
+
+struct ClientContext {
+  // Made at the first call for a client.
+  static ClientContext& Of(COMConnection& client);
+
+  // These two only while the client is served.
+  void TakeEnvironment(COMConnection& client, std::shared_ptr<const HKSDataEnvironment> newest);
+  void TakeSeen(COMConnection& client, const KXIni& configuration);
+
+  std::shared_ptr<const HKSDataEnvironment> environment;
+  KXIni seen_configuration;  // as the client has read or written it last
+  RequestParts parts;
+
+ private:
+  using State = std::shared_ptr<const void>;
+  void Hold(COMConnection& client, const State& state, const KXIni& configuration);
+  bool Holds(const State& state);
+
+  std::mutex lock_;  // guards what follows, which other threads ask for
+  std::vector<std::weak_ptr<const void>> states_;
+};
+
+}  // namespace housekeeping
