@@ -327,7 +327,7 @@ class NumberRetry {
     LL2Data data;
     RETURN_IF_ERROR(search.GetDataAt(street.position, &data));
     const std::string_view own = datafiles::ElementName(data, kHouseNumber);
-    if (house_numbers::Compare(habits, number, own) == house_numbers::Fit::kWhole) {
+    if (house_numbers::Compare(habits, number, own) == Verdict::kWhole) {
       step_.matches.push_back({{"", street.position, street.flags | kFoundByScan}});
     } else if (number_ends_text_ && own.starts_with(number.whole)) {
       task_.reply.needs_more_text = true;

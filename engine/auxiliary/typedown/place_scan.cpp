@@ -2,11 +2,11 @@
 // without a street, a building without its street, and the parts of an address in any order. The
 // data's index of words leads the scan, so that it reads little even in a city.
 #include <algorithm>
-#include <deque>
 
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/datafiles/scans/charmap.h"
+#include "engine/framework/base/elided_words.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "engine/indexes/search_work.h"
 #include "kernel/text/scanning.h"
@@ -22,31 +22,6 @@ constexpr uint64_t kStepsOfLookUp = 40'000;
 // Of a name, without which too much would fit.
 constexpr ptrdiff_t kFewestLetters = 2, kFewestInLargePlace = 3;
 constexpr KXStatus kEnoughFound = 1;
-
-// In "Rue de l'Église" the article is part of the word, and few people type it: words that may
-// stand for each other, with those of one text.
-class FrenchWords {
- public:
-  FrenchWords(const house_numbers::Habits& habits, std::string_view text,
-              std::span<const datafiles::Abbreviation> others)
-      : pairs_(others.begin(), others.end()) {
-    if (!habits.HasFrenchNames()) return;
-    std::string typed(text);
-    LL2NormaliseText(typed, datafiles::TextKind::kSearch);
-    for (std::string_view rest = typed; !rest.empty();) {
-      const std::string& word = words_.emplace_back(kernel::TakeWord(rest));
-      if (word.empty() || !kernel::IsAmong(word.front(), "AEHIOUY")) continue;
-      for (const std::string_view article : {"L", "D"}) {
-        pairs_.push_back({word, words_.emplace_back(article).append(word)});
-      }
-    }
-  }
-  std::span<const datafiles::Abbreviation> All() const { return pairs_; }
-
- private:
-  std::deque<std::string> words_;
-  std::vector<datafiles::Abbreviation> pairs_;
-};
 
 class PlaceScan {
  public:
@@ -154,7 +129,8 @@ class PlaceScan {
                                          {datafiles::kOrganisation},
                                          {datafiles::kStreet},
                                          {datafiles::kPlace}};
-    const FrenchWords words(habits_, text, task_.instance.abbreviations.All());
+    const framework::ElidedWords words(habits_.HasFrenchNames() ? text : std::string_view(),
+                                       task_.instance.abbreviations.All());
     LL2ScanRequest scan{.search = task_.instance.data,
                         .start = place,
                         .text = text,

@@ -8,6 +8,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/search_text.h"
 #include "engine/format/formatter.h"
+#include "engine/framework/base/elided_words.h"
 #include "engine/framework/base/text_filters.h"
 #include "engine/framework/base/texts.h"
 #include "engine/framework/picklist/premise_ranges.h"
@@ -90,10 +91,19 @@ class Refiner {
                  uint32_t position, MatchItems& items);
   void MatchRange(const SearchText& text, const LL2Data& address, const LL2Level& level,
                   MatchItems& items);
-  bool MatchSpelling(const SearchText& text, const LL2Data& address);
+  // A text as it is typed, or as the data may have it.
+  struct Spelling {
+    Spelling(const house_numbers::Habits& habits, std::string_view typed,
+             const MatchOptions& options)
+        : own(typed), words(own, options), numbers(habits, own) {}
+
+    const std::string own;
+    const SearchText words;
+    const house_numbers::TypedNumbers numbers;
+  };
+  bool MatchWords(const SearchText& text, const LL2Data& address);
   bool Match(const LL2Data& address);
-  bool IsAnother(const LL2MatchItem& item) const;
-  bool IsRefused(const LL2Data& address) const;
+  bool HasNumbers(const Spelling& spelling, const LL2Data& address) const;
   bool NamesPoBoxType() const;
 
   bool TakesAnyText(const UFMatch& source) const;
@@ -113,7 +123,7 @@ class Refiner {
   UFPicklist& refined_;
   const bool keeps_scores_;
   std::vector<DDFElementCode> scoring_order_;
-  std::deque<SearchText> spellings_;  // the text as typed, then its other spellings
+  std::deque<Spelling> spellings_;  // the text as typed, then its other spellings
   const house_numbers::TypedNumbers numbers_;
   const bool refuses_neighbours_;
   std::deque<SearchText> writings_;  // "17 a" for "17a", and "3 10" for "3-10"
@@ -144,9 +154,9 @@ Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses
   const MatchOptions options{.po_box_types = context.po_box_types,
                              .abbreviations = kShortForms,
                              .exact_members = context.expand_ranges};
-  spellings_.emplace_back(text, options);
+  spellings_.emplace_back(numbers_.ReadBy(), text, options);
   for (const std::string& other : OtherSpellings(context, text))
-    spellings_.emplace_back(other, options);
+    spellings_.emplace_back(numbers_.ReadBy(), other, options);
   for (const std::string& other : house_numbers::OtherWritings(numbers_))
     writings_.emplace_back(other, options);
 }
@@ -182,22 +192,18 @@ void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
   for (LL2MatchItem& item : items.All().subspan(first)) item.position = position;
 }
 
-// "3/14" is no house 3 of a run, but unit 3 of the house 14; nor has "200 1/2" a unit 1.
-bool Refiner::IsAnother(const LL2MatchItem& item) const {
-  constexpr uint32_t kPartOfMember = kMatchMember | kMatchPart;
-  const house_numbers::Number* number = numbers_.At(item.start);
-  const bool is_more =
-      number != nullptr && (number->whole.size() < item.length || number->HasFraction());
-  return is_more && (item.flags & kPartOfMember) == kPartOfMember;
-}
-
-// The 3 of "#3" is no house.
-bool Refiner::IsRefused(const LL2Data& address) const {
-  const bool is_unit = !numbers_.All().empty() && numbers_.All().front().word == "#";
-  return (is_unit && !house_numbers::MayName(numbers_, address)) ||
-         (refuses_neighbours_ &&
-          (house_numbers::IsNeighbour(numbers_, address) ||
-           house_numbers::AnswerOfHouse(numbers_, address).leaves_letter_out));
+// Whether what the text's numbers fit are also the houses and units that they name: "3/14" is no
+// house 3 of a run, but unit 3 of the house 14, and "suite 2" no Suite 1 on Level 2. Of runs that
+// are not expanded, nobody knows the members.
+bool Refiner::HasNumbers(const Spelling& spelling, const LL2Data& address) const {
+  return std::ranges::all_of(items_, [&](const LL2MatchItem& item) {
+    const house_numbers::Number* number = spelling.numbers.At(item.start);
+    const bool is_premise = Counts(item) && item.object == kPremise && number != nullptr &&
+                            number->counts != house_numbers::Counts::kNothing;
+    if (!is_premise || ((item.flags & kMatchMember) != 0 && !context_.expand_ranges)) return true;
+    const house_numbers::Answer answer = AnswerOf(spelling.numbers, *number, address);
+    return answer.IsThere() && !(answer.leaves_letter_out && refuses_neighbours_);
+  });
 }
 
 // A chosen member is a text like any other, so that "1" begins "12".
@@ -216,12 +222,12 @@ void Refiner::MatchRange(const SearchText& text, const LL2Data& address, const L
   text.MatchLevel(address, kRange, level, items);
   const std::span<LL2MatchItem> found = items.All().subspan(first);
   const auto shown_end = std::remove_if(found.begin(), found.end(), [&](const auto& item) {
-    return !MayBeTyped({item.object, item.level, item.tag}) || IsAnother(item);
+    return !MayBeTyped({item.object, item.level, item.tag});
   });
   items.count -= static_cast<size_t>(found.end() - shown_end);
 }
 
-bool Refiner::MatchSpelling(const SearchText& text, const LL2Data& address) {
+bool Refiner::MatchWords(const SearchText& text, const LL2Data& address) {
   if (!text.Usable()) return false;
   MatchItems items(room_);
   for (const LL2Object& object : address.objects) {
@@ -239,10 +245,14 @@ bool Refiner::MatchSpelling(const SearchText& text, const LL2Data& address) {
 }
 
 bool Refiner::Match(const LL2Data& address) {
-  auto matches = [&](const SearchText& text) { return MatchSpelling(text, address); };
-  return std::ranges::any_of(spellings_, matches) ||
+  return std::ranges::any_of(spellings_,
+                             [&](const Spelling& spelling) {
+                               return MatchWords(spelling.words, address) &&
+                                      HasNumbers(spelling, address);
+                             }) ||
          (!writings_.empty() && house_numbers::MayName(numbers_, address) &&
-          std::ranges::any_of(writings_, matches));
+          std::ranges::any_of(writings_,
+                              [&](const SearchText& text) { return MatchWords(text, address); }));
 }
 
 bool Refiner::NamesPoBoxType() const {
@@ -417,10 +427,9 @@ void Refiner::Refine(const UFMatch& source) {
   }
 
   shown_ = source.sPicklist;
-  const bool is_refused = IsRefused(*source.ptData);
-  const bool matched = !is_refused && Match(*source.ptData);
+  const bool matched = Match(*source.ptData);
   if (matched) AddMatched(source);
-  if (!matched && !is_refused && BeginsLineOf(source)) {
+  if (!matched && house_numbers::MayName(numbers_, *source.ptData) && BeginsLineOf(source)) {
     Add(source);
   } else if (source.Is(entry::kRange) && OpenRun(*source.ptData) != nullptr) {
     RefineBelowRange(source);
@@ -496,8 +505,10 @@ std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2D
   std::array<LL2MatchItem, 64> room;
   size_t count = 0;
   const std::string_view text = typed.Text();
-  LL2MatchDataWithOptions(address, text, room, &count,
-                          {.elements = elements, .whole_words = whole_names});
+  const ElidedWords words(typed.ReadBy().HasFrenchNames() ? text : std::string_view());
+  LL2MatchDataWithOptions(
+      address, text, room, &count,
+      {.elements = elements, .abbreviations = words.All(), .whole_words = whole_names});
   std::string rest(text);
   const std::span<const LL2MatchItem> found = std::span(room).first(count);
   for (const LL2MatchItem& item : found) {
@@ -609,28 +620,6 @@ void KeepMeant(UFPicklist& list, IsMeant is_meant) {
 
 void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
   KeepMeant(list, [&](const LL2Data& data) { return house_numbers::MayName(numbers, data); });
-}
-
-void LeaveOutNeighbours(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
-  KeepMeant(list, [&](const LL2Data& data) { return !house_numbers::IsNeighbour(numbers, data); });
-}
-
-void LeaveOutOtherUnits(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
-  const bool has_unit = std::ranges::any_of(numbers.All(), [](const house_numbers::Number& number) {
-    return number.counts != house_numbers::Counts::kHouse && !number.word.empty();
-  });
-  auto is_meant = [&](const auto& held) {
-    return held->ptData != nullptr && house_numbers::MayName(numbers, *held->ptData);
-  };
-  const bool is_whole = list.extent() == Extent::kWhole && list.entries.size() > 1;
-  if (!is_whole || !has_unit || std::ranges::none_of(list.entries, is_meant)) return;
-  // Below other entries there may be more units.
-  std::erase_if(list.entries, [&](const auto& held) {
-    const bool is_all =
-        held->Is(entry::kBottom) || (held->ptData != nullptr && OpenRun(*held->ptData) != nullptr);
-    return is_all && !is_meant(held);
-  });
-  list.dwMatches = HeldAddresses(list);
 }
 
 void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list) {

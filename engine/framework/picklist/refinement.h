@@ -36,10 +36,6 @@ void KeepLeadingPremise(std::string_view data_set, std::string_view text, UFPick
 
 // Leaves out of a list that is whole what lacks the house or unit of the text.
 void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
-// Leaves out only the house 12 for "12 a", and not the flat 12A that this may also be.
-void LeaveOutNeighbours(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
-// Leaves out Suite 1 on Level 2 for "suite 2", where that is there.
-void LeaveOutOtherUnits(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
 // Chooses in the runs of such a list the members that the text names: the 2 of "Apt 2" has found
 // house 25 with its Flats 1 to 4.
 void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list);

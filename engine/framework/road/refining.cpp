@@ -10,6 +10,7 @@
 #include "engine/framework/picklist/refinement.h"
 #include "engine/framework/road/road.h"
 #include "engine/framework/trace_dump.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -182,8 +183,9 @@ KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
                                      .value = text.substr(letter)};
   const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.data->code);
   for (auto& house : houses.entries) {
-    const bool is_meant = house_numbers::CompareHouse(habits, number, *house->ptData) ==
-                          house_numbers::Fit::kWhole;  // and no Annexe
+    const house_numbers::Answer answer =
+        house_numbers::AnswerOfHouse({habits, {&number, 1}, &number}, *house->ptData);
+    const bool is_meant = answer.verdict == house_numbers::Verdict::kWhole;  // and no Annexe
     if (is_meant) refined.Add(std::move(house));
   }
   return 0;
@@ -297,9 +299,6 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
   list.ptRefine.reset();
   const bool refines = answerer != Answerer::kNobody;
   const KXStatus status = refines ? RefineList(instance, list, text, answerer) : 0;
-  if (refines && status == 0) {
-    LeaveOutOtherUnits({house_numbers::HabitsOf(instance.data->code), text}, *instance.current);
-  }
   *found_nothing = refines && status == 0 && instance.current->entries.empty() &&
                    instance.current->dwMatches == 0;
   return status;

@@ -113,18 +113,13 @@ KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
   const bool has_sign = !numbers.All().empty() && numbers.All().front().word == "#";
   const bool may_mislead =
       begins_with_unit || has_sign || (house != nullptr && !house->addition.empty());
-  // The 2 of "2 Main St" begins no 20.
-  const bool is_finished = typed.ends_with(' ') && numbers.AreAll() && numbers.All().size() == 1;
-  const bool is_strict =
-      begins_with_unit || has_sign || is_finished || (house != nullptr && house->HasFraction());
   bool is_done = false;
   auto search = [&](std::string text) -> KXStatus {
     request.text = std::move(text);
     RETURN_IF_ERROR(SearchAtServer(instance, request));
-    const bool is_other_text = request.text != typed;
-    LeaveOutNeighbours(numbers, *instance.current);
-    if (is_other_text || is_strict) KeepNamedPremises(numbers, *instance.current);
-    if (is_other_text) ChooseNamedMembers(ListContextOf(instance), typed, *instance.current);
+    KeepNamedPremises(numbers, *instance.current);
+    if (request.text != typed)
+      ChooseNamedMembers(ListContextOf(instance), typed, *instance.current);
     is_done = instance.current->dwMatches > 0 || typed.empty();
     return 0;
   };

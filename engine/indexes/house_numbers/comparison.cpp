@@ -3,32 +3,16 @@
 #include <algorithm>
 #include <functional>
 
-#include "engine/datafiles/records/range.h"
-#include "engine/datafiles/scans/search_text.h"
 #include "engine/indexes/house_numbers/number_words.h"
+#include "engine/indexes/house_numbers/premise_numbers.h"
 
 namespace house_numbers {
 namespace {
 
 using datafiles::FirstName;
+using datafiles::kPremise;
 using kernel::IsAnyLetter;
 using kernel::IsDigit;
-
-constexpr DDFElementCode kOwnNumber = {datafiles::kPremise, 0, 0};
-
-struct Question {
-  const TypedLine& line;
-  const Number& typed;
-  const LL2Data& address;
-
-  Question With(const Number& other) const { return {line, other, address}; }
-  // Whether more may still be typed at the number.
-  bool IsOpen() const { return EndsText(typed.whole); }
-  bool EndsText(std::string_view part) const {
-    const std::string_view text = line.text != nullptr ? line.text->Text() : std::string_view();
-    return line.may_go_on && part.data() + part.size() == text.data() + text.size();
-  }
-};
 
 Number Without(Number number, std::string_view Number::*part) {
   number.*part = {};
@@ -36,187 +20,10 @@ Number Without(Number number, std::string_view Number::*part) {
   return number;
 }
 
-// --- One number and one text.
-
-// Run by run, so that the 17 and A of "17-a" may stand together or apart.
-Verdict CompareRuns(const Question& asked, Runs data) {
-  Runs own = Runs::Of(asked.typed);
-  std::string_view mine = own.Next(), theirs = data.Next();
-  if (mine.empty()) return Verdict::kSilent;
-  while (!mine.empty()) {
-    const std::string_view next = own.Next();
-    if (!IsSameRun(*asked.line.habits, mine, theirs)) {
-      // Of "05" the zero is lost here.
-      const bool is_begun = asked.IsOpen() && next.empty() && !theirs.empty() &&
-                            (mine == "0" || kernel::StartsWithNoCase(theirs, mine));
-      if (is_begun) return Verdict::kMore;
-      const bool lacks_last = theirs.empty() && asked.typed.MayBeRange() &&
-                              asked.typed.addition.empty() &&
-                              mine.data() == asked.typed.last.data();
-      return lacks_last ? Verdict::kPart : Verdict::kAnother;
-    }
-    mine = next;
-    theirs = data.Next();
-  }
-  return theirs.empty() ? Verdict::kWhole : Verdict::kMore;
-}
-
-Verdict CompareHouse(const Question& asked, Runs data) {
-  const Verdict verdict = CompareRuns(asked, data);
-  // The 7 of "5-7" in the data is that house's number too, but not the 6 of a Dutch 2-6.
-  if (verdict >= Verdict::kPart || asked.line.habits->hyphen == Habits::Hyphen::kAddition) {
-    return verdict;
-  }
-  while (!data.Next().empty()) {
-    if (CompareRuns(asked, data) >= Verdict::kMore) return Verdict::kMore;
-  }
-  return verdict;
-}
-
-// "Suite 2" is neither on Level 2 nor the 2nd Floor, but "fl" may begin "Flat".
-bool IsOtherKind(const Number& typed, std::string_view name) {
-  if (typed.word.empty() || typed.word == "#") return false;
-  bool has_unit = false, has_floor = false;
-  Runs runs{name};
-  for (std::string_view word = runs.Next(); !word.empty(); word = runs.Next()) {
-    if (kernel::StartsWithNoCase(word, typed.word)) return false;
-    has_unit |= NamesUnit(word);
-    has_floor |= NamesFloor(word);
-  }
-  return typed.counts == Counts::kFloor ? has_unit && !has_floor : has_floor && !has_unit;
-}
-
-// The door typed behind a floor, or null.
-const Number* DoorBehind(const TypedLine& line, const Number& floor) {
-  const Number* next = &floor + 1;
-  const bool is_of_line =
-      &floor >= line.numbers.data() && next < line.numbers.data() + line.numbers.size();
-  return is_of_line && next->counts == Counts::kDoor ? next : nullptr;
-}
-
-// The number of a unit begins its name or stands behind a word of that, as the data may have words
-// that nobody else knows: "Shed 10". A door also stands behind its floor, "2º A".
-Verdict CompareUnit(const Question& asked, std::string_view name) {
-  if (IsOtherKind(asked.typed, name)) return Verdict::kSilent;
-  Verdict best = Verdict::kSilent;
-  bool may_begin = true;
-  for (Runs rest{name}; best < Verdict::kWhole;) {
-    if (may_begin) best = std::max(best, CompareRuns(asked, rest));
-    const std::string_view run = rest.Next();
-    if (run.empty()) break;
-    may_begin = asked.typed.counts == Counts::kDoor || (run.size() > 1 && IsAnyLetter(run[0]));
-  }
-  const Number* door = asked.typed.counts == Counts::kFloor && best == Verdict::kMore
-                           ? DoorBehind(asked.line, asked.typed)
-                           : nullptr;
-  if (door == nullptr) return best;
-  return CompareUnit(asked.With(*door), name) >= Verdict::kMore ? Verdict::kWhole
-                                                                : Verdict::kAnother;
-}
-
-// "1" begins the 10 of a run from 9 to 12.
-bool BeginsMember(const LL2Range& range, const LL2RangeItem& run, std::string_view typed) {
-  constexpr size_t kMostDigits = 9;
-  const std::string_view digits = typed.substr(0, std::min(DigitsAt(typed), kMostDigits));
-  uint64_t number = 0;
-  for (const char digit : digits) number = number * 10 + static_cast<uint64_t>(digit - '0');
-  return !digits.empty() && run.bIsNumeric &&
-         datafiles::OthersBeginWith(range, run, digits, number);
-}
-
-Verdict CompareMember(const Question& asked, const LL2Level& level, const LL2RangeItem& run,
-                      uint32_t* member) {
-  const LL2Range& range = level.range;
-  const std::string_view words =
-      run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
-  if (IsOtherKind(asked.typed, words)) return Verdict::kSilent;
-  *member = datafiles::MemberOfText(range, run, asked.typed.value);
-  const uint32_t meant = datafiles::MemberMeant(asked.address, level);
-  if (meant != datafiles::kNoMember && *member != meant) return Verdict::kAnother;
-  Verdict verdict = Verdict::kAnother;
-  if (*member != datafiles::kNoMember) {
-    const datafiles::MemberText number(run, *member);
-    verdict = CompareRuns(asked, {number.View(), datafiles::MemberEnding(range, run, *member)});
-  }
-  const bool is_begun =
-      verdict < Verdict::kMore && asked.IsOpen() && BeginsMember(range, run, asked.typed.value);
-  if (is_begun) *member = datafiles::kNoMember;
-  return is_begun ? Verdict::kMore : verdict;
-}
-
 // The number of the line that is the house's, or null.
 const Number* HouseOf(const TypedLine& line, const LL2Data& address);
 
-// --- What an address has.
-
-LL2MatchItem ItemOf(const DDFElementCode& element, const LL2Level& level,
-                    uint32_t member = datafiles::kNoMember) {
-  return {.position = level.dwPos,
-          .object = element.object,
-          .level = element.level,
-          .tag = element.tag,
-          .match_number = 0,
-          .flags = datafiles::kMatchWhole |
-                   (member != datafiles::kNoMember ? datafiles::kMatchMember : 0),
-          .member = member};
-}
-
-// The best answer of the runs whose elements are wanted.
-template <typename Wants>
-Answer AnswerOfRuns(const Question& asked, Wants wants) {
-  Answer best;
-  const LL2Object* runs = asked.address.FindObject(datafiles::kRange);
-  if (runs == nullptr) return best;
-  for (const LL2Level& level : runs->levels) {
-    for (const LL2RangeItem& run : level.range.items) {
-      const DDFElementCode element = datafiles::ElementOf(run);
-      if (element.object != datafiles::kPremise || !wants(element)) continue;
-      uint32_t member = datafiles::kNoMember;
-      const Verdict verdict = CompareMember(asked, level, run, &member);
-      if (verdict <= best.verdict) continue;
-      const std::string_view word =
-          run.ptTag.empty() ? std::string_view() : Runs{run.ptTag.front().sTagData}.Next();
-      best = {verdict, ItemOf(element, level, member), kernel::EqualFold(word, asked.typed.word)};
-    }
-  }
-  return best;
-}
-
-// The house's own number with the letter that the data keep beside it, or the run that has it.
-Answer OwnNumber(const Question& asked) {
-  const LL2Object* premise = asked.address.FindObject(datafiles::kPremise);
-  const LL2Level* own = premise != nullptr ? premise->FindLevel(0) : nullptr;
-  const LL2Tag* number = own != nullptr ? own->FindTag(0) : nullptr;
-  if (number == nullptr || number->sTagData.empty()) {
-    return AnswerOfRuns(asked, [](const DDFElementCode& element) { return element.level == 0; });
-  }
-  const LL2Tag* tag = own->FindTag(1);
-  const std::string_view beside = tag != nullptr ? FirstName(tag->sTagData) : std::string_view();
-  const Runs runs{FirstName(number->sTagData), IsAddition(beside) ? beside : std::string_view()};
-  return {CompareHouse(asked, runs), ItemOf(kOwnNumber, *own), true};
-}
-
-// Whatever the data call it, and at whatever level.
-Answer Unit(const Question& asked) {
-  Answer best =
-      AnswerOfRuns(asked, [](const DDFElementCode& element) { return element != kOwnNumber; });
-  const LL2Object* premise = asked.address.FindObject(datafiles::kPremise);
-  if (premise == nullptr) return best;
-  for (const LL2Level& level : premise->levels) {
-    for (const LL2Tag& tag : level.tags) {
-      const DDFElementCode element = {datafiles::kPremise, level.number, tag.number};
-      if (element == kOwnNumber) continue;
-      const std::string_view name = FirstName(tag.sTagData), word = Runs{name}.Next();
-      const Verdict verdict = CompareUnit(asked, name);
-      if (verdict <= best.verdict) continue;
-      const bool has_word = asked.typed.word.empty()
-                                ? IsSameRun(*asked.line.habits, Runs::Of(asked.typed).Next(), word)
-                                : kernel::EqualFold(word, asked.typed.word);
-      best = {verdict, ItemOf(element, level), has_word};
-    }
-  }
-  return best;
-}
+// --- What may answer.
 
 // Flat 2 of number 25 is not that of 12.
 Answer UnitOfHouse(const Question& asked) {
@@ -291,6 +98,13 @@ Answer OwnNumberBeforeName(const Question& asked) {
   return answer;
 }
 
+// "3 r" may become "3 Rose House".
+Answer PerhapsUnitBeforeName(const Question& asked) {
+  Answer answer = PerhapsUnit(asked.With(Without(asked.typed, &Number::addition)));
+  answer.leaves_letter_out = true;
+  return answer;
+}
+
 // "10b": the house 10 and its Flat B.
 Answer FlatOfLetter(const Question& asked) {
   const Number alone = Without(asked.typed, &Number::addition);
@@ -361,8 +175,6 @@ Answer Name(const Question&) { return {Verdict::kMore}; }
 
 // --- When it may answer.
 
-using datafiles::kPremise;
-
 template <typename Has>
 bool HasTag(const LL2Data& address, Has has) {
   return std::ranges::any_of(address.objects, [&](const LL2Object& object) {
@@ -407,6 +219,11 @@ bool HasNoWord(const Question& asked) {
 }
 
 bool HasNoHouse(const Question& asked) { return !LL2HasTag(asked.address, kOwnNumber); }
+
+// Whoever types "2" into a list may read Flat 2 there.
+bool IsAll(const Question& asked) {
+  return asked.line.text != nullptr && asked.line.numbers.size() == 1 && asked.line.text->AreAll();
+}
 
 // "2 Rose House"
 bool MayStandAtBuilding(const Question& asked) {
@@ -467,7 +284,9 @@ constexpr struct {
     {Typed::kHouse, FlatOfLetter, LetterMayBeFlat},
     {Typed::kHouse, UnitAndHouse, AreTwoNumbers},
     {Typed::kHouse, PerhapsUnit, HasNoHouse},
+    {Typed::kHouse, PerhapsUnit, IsAll},
     {Typed::kHouse, PerhapsUnit, MayStandAtBuilding},
+    {Typed::kHouse, PerhapsUnitBeforeName, LetterMayBeginName},
     {Typed::kBesideHouse, PartOfOwnNumber, Always},
     {Typed::kBesideHouse, PerhapsUnitOfHouse, Always},
     {Typed::kUnit, UnitOfHouse, Always},
@@ -576,12 +395,6 @@ bool IsNeighbour(const TypedLine& line, const LL2Data& address) {
   const Number alone = Without(*house, &Number::addition);
   return AnswerOf(line, *house, address).verdict == Verdict::kAnother &&
          OwnNumber({line, alone, address}).IsThere();
-}
-
-bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& address) {
-  const TypedLine line(habits, {&house, 1}, &house);
-  const Question asked = {line, house, address};
-  return LetterMayBeFlat(asked) && FlatOfLetter(asked).IsThere();
 }
 
 }  // namespace house_numbers

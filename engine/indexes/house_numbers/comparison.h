@@ -4,6 +4,7 @@
 // allocates, as it runs for each address that a search looks at.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -66,5 +67,9 @@ bool IsElsewhere(const TypedLine& line, const LL2Data& address);
 bool MayName(const TypedLine& line, const LL2Data& address);
 // Whether the address is the next house: that of the number typed, but not of its letter.
 bool IsNeighbour(const TypedLine& line, const LL2Data& address);
+
+// With the text of a house's number alone, which may have several: "17a" is 17 A and 17-A, and "05"
+// is 5.
+Verdict Compare(const Habits& habits, const Number& typed, std::string_view house);
 
 }  // namespace house_numbers

@@ -11,7 +11,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -136,9 +135,6 @@ std::string WithAdditionJoined(const TypedNumbers& numbers);
 // "15a church" for the "15 a church" that may also become 15 A Church Street. Empty for any other
 // text.
 std::string WithLetterJoined(const TypedNumbers& numbers);
-// The house with the short word behind it, if that may be its addition: the "2 ab" of "Hauptstr.
-// 2 ab". Only the data can tell whether they have such a house, which CompareHouse finds whole.
-std::optional<Number> HouseWithWordBehind(const TypedNumbers& numbers);
 // "2/25 High St" for the "25/2 High St" of those who write a flat behind its house. Empty for any
 // other text, and where nobody does.
 std::string WithUnitFirst(const TypedNumbers& numbers);
@@ -184,23 +180,5 @@ bool IsAddition(std::string_view text);
 // What a short one stands for, where people shorten them: BIS for the B of "12B" in France, and 3
 // for the III of a Dutch "12 III". Empty for any other.
 std::string_view AdditionInFull(const Habits& habits, std::string_view addition);
-
-// How a typed number fits a premise.
-enum class Fit : uint8_t {
-  kNone,
-  kOtherAddition,  // the neighbour: 12A for 12B, or 12 for 12A that was typed
-  kMoreInData,     // 12 was typed, and the data have 12A, or 12-14
-  kWhole
-};
-// By their texts: "17a" is 17 A and 17-A, "12B" is 12 BIS in France, and "05" is 5.
-Fit Compare(const Habits& habits, const Number& typed, std::string_view data);
-// With the house of a record: its number and what the data keep beside it, or the run that has it.
-Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premise);
-// With a unit or floor of a record, wherever its number stands in the element's text.
-Fit CompareUnit(const Habits& habits, const Number& typed, const LL2Data& premise,
-                DDFElementCode element);
-
-// "10b": whether the record is Flat B in house 10, or a run of flats that has it.
-bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& premise);
 
 }  // namespace house_numbers

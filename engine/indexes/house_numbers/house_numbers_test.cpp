@@ -139,62 +139,6 @@ TEST(HouseNumbers, OfTheNetherlandsHaveTheFloorAsTheirAddition) {
   EXPECT_EQ(joined("DEU", "Gasse 12, 3. Stock"), "");
 }
 
-TEST(HouseNumbers, MayHaveAnAdditionThatStandsApart) {
-  auto addition = [](const char* data_set, const char* typed) {
-    const std::optional<Number> house = HouseWithWordBehind({HabitsOf(data_set), typed});
-    return house ? house->addition : std::string_view();
-  };
-  EXPECT_EQ(addition("DEU", "Hauptstr. 2 ab"), "ab");
-  EXPECT_EQ(addition("NLD", "Laan 12-III"), "III");
-  // Its letter is no word: every flat of 6A would be as good as the one that was typed.
-  EXPECT_EQ(addition("AUS", "6A High Street"), "");
-}
-
-TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
-  constexpr struct {
-    const char *data_set, *typed, *number, *beside;
-    Fit fit;
-  } kTests[] = {
-      {"NLD", "17a",
-       "17\x11"
-       "A",
-       "", Fit::kWhole},
-      {"NLD", "17-A",
-       "17\x11"
-       "B",
-       "", Fit::kOtherAddition},
-      {"FRX", "13 bis", "12", "BIS", Fit::kNone},
-      {"FRX", "12b", "12", "BIS", Fit::kWhole},
-      {"FRX", "12", "12", "BIS", Fit::kMoreInData},
-      {"NZL", "16A", "16", "A", Fit::kWhole},
-      {"GBR", "12a", "12", "Rose House", Fit::kOtherAddition},
-      {"AUS", "5-7",
-       "5\x11"
-       "7",
-       "", Fit::kWhole},
-      {"AUS", "7",
-       "5\x11"
-       "7",
-       "", Fit::kMoreInData},
-      {"NLD", "6",
-       "2\x11"
-       "6",
-       "", Fit::kNone},
-      {"GBR", "012", "12", "", Fit::kWhole},
-      {"GBR", "122A-122C", "122A-122C", "", Fit::kWhole},
-      {"GBR", "00", "0", "", Fit::kWhole},
-  };
-  for (const auto& test : kTests) {
-    const Habits& habits = HabitsOf(test.data_set);
-    const TypedNumbers typed(habits, test.typed);
-    ASSERT_NE(typed.House(), nullptr) << test.typed;
-    LL2Data premise;
-    UFAddElement(premise, {datafiles::kPremise, 0, 0}, test.number);
-    if (*test.beside != '\0') UFAddElement(premise, {datafiles::kPremise, 0, 1}, test.beside);
-    EXPECT_EQ(CompareHouse(habits, *typed.House(), premise), test.fit) << test.typed;
-  }
-}
-
 TEST(Ordinals, EndANumberInFrontOfAWord) {
   const std::pair<const char*, const char*> cases[] = {
       {"w 42 st", "w 42nd st"}, {"111 ave", "111th ave"}, {"21 st", "21st st"},

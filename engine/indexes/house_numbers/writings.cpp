@@ -99,27 +99,6 @@ std::string WithAdditionJoined(const TypedNumbers& numbers) {
   return std::string(text.substr(0, value_end)).append(text.substr(addition));
 }
 
-std::optional<Number> HouseWithWordBehind(const TypedNumbers& numbers) {
-  constexpr size_t kFewestLetters = 2, kMostLetters = 3;
-  const Number* house = numbers.House();
-  if (house == nullptr || !house->last.empty()) return std::nullopt;
-  if (!house->addition.empty()) {
-    const bool is_apart = !IsDigit(house->addition.data()[-1]);  // "12 III" and "12-III"
-    return is_apart ? std::optional(*house) : std::nullopt;
-  }
-  const std::string_view text = numbers.Text();
-  const auto start = static_cast<size_t>(house->whole.data() - text.data());
-  const size_t blank = start + house->whole.size();
-  if (CharAt(text, blank) != ' ') return std::nullopt;
-  const size_t end = kernel::SkipWhile(text, blank + 1, IsAnyLetter), letters = end - blank - 1;
-  const bool is_short = letters >= kFewestLetters && letters <= kMostLetters;
-  if (!is_short || kernel::IsAlnum(CharAt(text, end))) return std::nullopt;
-  Number longer = *house;
-  longer.whole = text.substr(start, end - start);
-  longer.addition = text.substr(blank + 1, letters);
-  return longer;
-}
-
 std::string WithUnitFirst(const TypedNumbers& numbers) {
   const std::span<const Number> all = numbers.All();
   const std::string_view text = numbers.Text();

@@ -5,7 +5,7 @@
 
 #include "engine/client/support/element_texts.h"
 #include "engine/client/support/numbers.h"
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/text/premise_range.h"
 #include "engine/matching/core/text/text_compare.h"
@@ -202,7 +202,7 @@ bool IsSameNumber(const Options& options, std::string_view known, std::string_vi
   if (habits.hyphen != house_numbers::Habits::Hyphen::kAddition) return false;
   const house_numbers::TypedNumbers numbers(habits, typed);
   return numbers.House() != nullptr &&
-         house_numbers::Compare(habits, *numbers.House(), known) == house_numbers::Fit::kWhole;
+         house_numbers::Compare(habits, *numbers.House(), known) == house_numbers::Verdict::kWhole;
 }
 
 enum class Writing { kAsTyped, kInFormsOfData };
