@@ -268,9 +268,9 @@ TEST_F(Wizard, AnEditOfTheContentsMovesTheMappingsAlongUnlessItIsCancelled) {
   });
   EXPECT_THAT(Saved("zelpaste.ini", "ListboxLayout2", "ListboxText"),
               ElementsAre("Abbey", "Anytown", "Newport Sample", "Samplebury"));
-  EXPECT_THAT(SavedMappings(),
-              ElementsAre("Yes", "Anytown = {home}{down 1}", "Newtown = {home}{down 1}",
-                          "Samplebury = {home}{down 3}", "* = {match}"));
+  EXPECT_THAT(SavedMappings(), ElementsAre("Yes", "Abbey = {home}", "Anytown = {home}{down 1}",
+                                           "Newtown = {home}{down 1}",
+                                           "Samplebury = {home}{down 3}", "* = {match}"));
 }
 
 TEST_F(Wizard, NoMoreContentsAreMadeThanCanBeChosenFrom) {

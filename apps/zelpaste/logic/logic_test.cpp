@@ -287,12 +287,13 @@ TEST_F(Mappings, TheyFollowTheirEntriesThroughAnEditOfTheContents) {
 
   ASSERT_EQ(LSTWriteListboxLayout(state_, {"AA", "AL", "AK", "N.Y."}, 1), 0);
   LSTLoadMappings(state_);
-  EXPECT_THAT(state_.ghListMapping, ElementsAre(LSTMapping{"Alabama", "{home}A", "AL"},
-                                                LSTMapping{"Alaska", "{home}AA", "AK"},
-                                                LSTMapping{"New York", "{home}N", "N.Y."}));
+  EXPECT_THAT(state_.ghListMapping,
+              ElementsAre(LSTMapping{"AA", "{home}", "AA"}, LSTMapping{"Alabama", "{home}A", "AL"},
+                          LSTMapping{"Alaska", "{home}AA", "AK"},
+                          LSTMapping{"New York", "{home}N", "N.Y."}));
 }
 
-TEST_F(Mappings, AnotherLineWithTheSameContentsKeepsItsEntries) {
+TEST_F(Mappings, AnotherLineWithTheSameContentsKeepsItsEntriesAndGetsTheNewOne) {
   ASSERT_EQ(LSTWriteListboxLayout(state_, {"AL", "NY"}, 1), 0);
   Set("GBRPasteConvert4", {"Yes", "New York = {home}{down 1}", "? = {esc}"});
   state_.workKeys.indexing = false;
@@ -304,7 +305,7 @@ TEST_F(Mappings, AnotherLineWithTheSameContentsKeepsItsEntries) {
   ASSERT_EQ(LSTWriteListboxLayout(state_, {"AK", "AL", "NY"}, 1), 0);
   ASSERT_EQ(MoveMappingsOfOthers(state_), 0);
   EXPECT_THAT(kernel::IniLines(state_.server, "Orders", "GBRPasteConvert4"),
-              ElementsAre("Yes", "New York = {home}{down 2}", "? = {esc}"));
+              ElementsAre("Yes", "AK = {home}", "New York = {home}{down 2}", "? = {esc}"));
   EXPECT_EQ(state_.unsaved.size(), 1u);
 }
 

@@ -100,6 +100,24 @@ std::string OutputFor(std::string_view entry) {
   return output;
 }
 
+LSTMapping MappingOf(const LSTState& state, std::span<const std::string> entries, size_t entry) {
+  return {.output = OutputFor(entries[entry]),
+          .keys = LSTMakeKeys(entries, state.workKeys, entry),
+          .entry = entries[entry]};
+}
+
+// Entries that have come since the mappings were stored are selected by their own text.
+void AddNewEntries(LSTState& state, std::span<const std::string> entries) {
+  const std::span<const std::string> stored = StoredEntries(state, entries);
+  for (size_t i = 0; i < entries.size(); ++i) {
+    const bool has_mapping =
+        std::ranges::any_of(state.ghListMapping,
+                            [&](const LSTMapping& mapping) { return mapping.entry == entries[i]; });
+    if (has_mapping || PlaceOfEntry(stored, entries[i]) != kNoEntry) continue;
+    AddMapping(state.ghListMapping, MappingOf(state, entries, i));
+  }
+}
+
 KXStatus SetPasteConvert(LSTState& state, uint32_t line, std::vector<std::string> lines) {
   const UnsavedKey change = {state.layout, state.country.id, line, std::move(lines)};
   std::erase_if(state.unsaved, [&](const UnsavedKey& other) { return other.IsOfSameLine(change); });
@@ -234,16 +252,15 @@ void LSTLoadMappings(LSTState& state) {
                  mapping->output + "  <--  " + mapping->keys);
     }
   }
-  if (state.ghListMapping.empty()) LSTResetMappings(state);
+  if (state.ghListMapping.empty()) return LSTResetMappings(state);
+  AddNewEntries(state, entries);
 }
 
 void LSTResetMappings(LSTState& state) {
   const std::vector<std::string> entries = LSTReadListboxLayout(state, state.contentsIndex);
   state.ghListMapping.clear();
   for (size_t i = 0; i < entries.size(); ++i) {
-    zelpaste::AddMapping(state.ghListMapping, {.output = zelpaste::OutputFor(entries[i]),
-                                               .keys = LSTMakeKeys(entries, state.workKeys, i),
-                                               .entry = entries[i]});
+    zelpaste::AddMapping(state.ghListMapping, zelpaste::MappingOf(state, entries, i));
   }
 }
 
