@@ -15,6 +15,7 @@
 #include "kernel/list.h"
 #include "kernel/memory.h"
 #include "kernel/program/start.h"
+#include "kernel/program/version_line.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -162,8 +163,10 @@ KXList* KXSystemInfoList() {
 namespace kernel {
 
 std::string VersionLine() {
-  if (KXStartCount() == 0) return {};
-  const KXProgramInfo program = KXGetProgramInfo();
+  return KXStartCount() != 0 ? VersionLineOf(KXGetProgramInfo()) : std::string();
+}
+
+std::string VersionLineOf(const KXProgramInfo& program) {
   return Format("%s %s%s, %s", program.name.c_str(), program.version.c_str(),
                 program.revision.c_str(), std::string(kKernelMark).c_str());
 }

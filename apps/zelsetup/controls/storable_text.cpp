@@ -16,16 +16,22 @@ class StorableText : public QValidator {
   using QValidator::QValidator;
 
   State validate(QString& text, int&) const override {
-    const bool is_storable =
-        gui::ToQt(gui::FromQt(text)) == text.normalized(QString::NormalizationForm_C);
-    refused = is_storable ? QString() : text;
-    return is_storable ? Acceptable : Invalid;
+    refused = IsStorable(text) ? QString() : text;
+    return refused.isEmpty() ? Acceptable : Invalid;
   }
 
   mutable QString refused;
 };
 
 }  // namespace
+
+bool IsStorable(const QString& text) {
+  return gui::ToQt(gui::FromQt(text)) == text.normalized(QString::NormalizationForm_C);
+}
+
+void TellNotStorable(QWidget* parent, const QString& text) {
+  gui::Tell(parent, gui::ToQt(gui::Pattern(text::kNotStorable)).replace("%s", text));
+}
 
 void KeepTextStorable(QLineEdit& field) {
   if (field.validator() != nullptr) return;
@@ -34,9 +40,8 @@ void KeepTextStorable(QLineEdit& field) {
   QObject::connect(&field, &QLineEdit::inputRejected, &field, [&field, validator] {
     if (validator->refused.isEmpty()) return;
     // The field is still at work on the key.
-    QTimer::singleShot(0, &field, [&field, text = validator->refused] {
-      gui::Tell(&field, gui::ToQt(gui::Pattern(text::kNotStorable)).replace("%s", text));
-    });
+    QTimer::singleShot(0, &field,
+                       [&field, text = validator->refused] { TellNotStorable(&field, text); });
   });
 }
 

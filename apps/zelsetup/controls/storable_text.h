@@ -3,8 +3,13 @@
 #pragma once
 
 class QLineEdit;
+class QString;
+class QWidget;
 
 namespace zelsetup {
+
+bool IsStorable(const QString& text);
+void TellNotStorable(QWidget* parent, const QString& text);
 
 // For a field without a validator of its own.
 void KeepTextStorable(QLineEdit& field);

@@ -8,6 +8,7 @@
 #include <QRegularExpression>
 
 #include "apps/zelsetup/controls/info_area.h"
+#include "apps/zelsetup/controls/storable_text.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/texts.h"
 #include "apps/zelsetup/window/help_topics.h"
@@ -87,6 +88,9 @@ KeyEd::KeyEd(CCfgConfiguration& model, const KXLayout* layout, QWidget* parent)
   connect(keyword_, &QLineEdit::textChanged, this, [this] { ShowKeyword(); });
   connect(delete_, &QPushButton::clicked, this, [this] { Write({}); });
   connect(set_, &QPushButton::clicked, this, [this] {
+    if (!zelsetup::IsStorable(new_value_->toPlainText())) {
+      return zelsetup::TellNotStorable(this, new_value_->toPlainText());
+    }
     zelsetup::Lines lines;
     for (const QString& line : new_value_->toPlainText().split(u'\n')) {
       lines.push_back(gui::FromQt(line));
@@ -106,7 +110,7 @@ void KeyEd::ShowKeyword() {
                                                     : text::kInvalidKeyword;
   const QString value = gui::ToQt(kernel::Join(lines, "\n"));
   current_value_->setPlainText(lines.empty() ? gui::QtText(why_empty) : value);
-  new_value_->setPlainText(value);
+  if (!new_value_->document()->isModified()) new_value_->setPlainText(value);
   for (QWidget* control : std::initializer_list<QWidget*>{new_value_, set_, delete_}) {
     control->setEnabled(is_valid);
   }
@@ -114,8 +118,17 @@ void KeyEd::ShowKeyword() {
 
 void KeyEd::Write(const zelsetup::Lines& lines) {
   if (keys_.Set(gui::FromQt(keyword_->text()), lines) != 0) {
-    gui::Tell(this, gui::QtText(text::kCannotAccessKeyword), gui::Tone::kError);
+    return gui::Tell(this, gui::QtText(text::kCannotAccessKeyword), gui::Tone::kError);
   }
   model_.SetChanged();
+  new_value_->document()->setModified(false);
   ShowKeyword();
+}
+
+void KeyEd::reject() {
+  const gui::Question question = {.text = gui::QtText(text::kCloseWithoutSetting),
+                                  .answers = {gui::Answer::kYes, gui::Answer::kNo},
+                                  .preferred = 1};
+  const bool has_typed = new_value_->document()->isModified();
+  if (!has_typed || gui::Ask(this, question) == gui::Answer::kYes) QDialog::reject();
 }

@@ -20,7 +20,11 @@ class KeyEd : public QDialog {
   // Without a layout it edits the plain keys of the default section.
   KeyEd(CCfgConfiguration& model, const KXLayout* layout, QWidget* parent);
 
+  // Not before a new value that was typed has been set, or the person has agreed to lose it.
+  void reject() override;
+
  private:
+  // What has been typed as new value stays, whatever keyword is chosen then.
   void ShowKeyword();
   // No lines delete the keyword.
   void Write(const zelsetup::Lines& lines);

@@ -25,6 +25,7 @@
 #include "kernel/program/command_line.h"
 #include "kernel/program/start.h"
 #include "kernel/program/start_notes.h"
+#include "kernel/program/version_line.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -77,7 +78,11 @@ bool gui::AnswersOnConsole(const Product& product, int argc, char** argv) {
       return true;
     }
     if (argument == kArgumentKernel && option == "VERSION") {
-      std::printf("%s %s(%s)\n", name.c_str(), product.version, product.revision);
+      KXProgramInfo program;
+      program.name = name;
+      program.version = product.version;
+      program.revision = "(" + std::string(product.revision) + ")";
+      std::printf("%s\n", kernel::VersionLineOf(program).c_str());
       return true;
     }
   }
