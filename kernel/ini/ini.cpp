@@ -12,6 +12,7 @@
 #include "kernel/files/file.h"
 #include "kernel/files/settings_block.h"
 #include "kernel/ini/ini_text.h"
+#include "kernel/ini/section_keys.h"
 #include "kernel/list.h"
 #include "kernel/logs/log.h"
 #include "kernel/memory.h"
@@ -410,9 +411,39 @@ std::vector<std::string> IniKeys(const KXIni& ini, const char* section) {
 
 KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,
                      const std::vector<std::string>& lines) {
-  RETURN_IF_ERROR(KXIniSetStr(ini, section, key, lines.empty() ? nullptr : lines[0].c_str()));
-  for (size_t i = 1; i < lines.size(); ++i) RETURN_IF_ERROR(KXIniAddNext(ini, lines[i].c_str()));
+  if (lines.empty()) return KXIniSetStr(ini, section, key, nullptr);
+  std::vector<std::string> written;
+  for (const std::string& line : lines) written.push_back(OneLine(line));
+
+  KeyBuffer buffer;
+  const std::string name(Trim(OneLine(WithPrefix(ini, OrEmpty(key), &buffer))));
+  bool is_there = false;
+  RETURN_IF_ERROR(Change(ini, [&](IniText& text) -> KXStatus {
+    const uint32_t place = EnterSection(text, ini, section);
+    const uint32_t line = place != IniText::kNone ? text.FindKey(place, name) : IniText::kNone;
+    if (line == IniText::kNone) return 0;
+    is_there = true;
+    text.SetLines(place, line, written);
+    ini.value_section = text.SectionName(place);
+    ini.value_key = name;
+    ini.value_line = 0;
+    return 0;
+  }));
+  if (is_there) return 0;
+
+  RETURN_IF_ERROR(KXIniSetStr(ini, section, key, written[0].c_str()));
+  for (size_t i = 1; i < written.size(); ++i) {
+    RETURN_IF_ERROR(KXIniAddNext(ini, written[i].c_str()));
+  }
   return 0;
+}
+
+void IniRenameSection(KXIni& ini, const std::string& from, const std::string& to) {
+  Change(ini, [&](IniText& text) -> KXStatus {
+    const uint32_t section = text.FindSection(from, Exact(ini));
+    if (section != IniText::kNone) text.RenameSection(section, OneLine(to));
+    return 0;
+  });
 }
 
 }  // namespace kernel

@@ -82,7 +82,7 @@ TEST(Ini, ALineOfAListCanBeSwitchedOff) {
   EXPECT_EQ(kernel::IniSetLines(ini, "A", "Maps", {"IRL", "CAN"}), 0);
   EXPECT_EQ(KXIniSetStr(ini, "A", "Books", nullptr), 0);
   EXPECT_EQ(IniToText(ini),
-            "[A]\nMaps=IRL\n+CAN\n; +USA\n\n# a note\n; Data=gbr\nData=usa\n;Old=2\nOld=3\n");
+            "[A]\nMaps=IRL\n; +USA\n\n# a note\n+CAN\n; Data=gbr\nData=usa\n;Old=2\nOld=3\n");
 }
 
 TEST(Ini, AListWhoseFirstLineIsSwitchedOffKeepsTheOthers) {

@@ -7,25 +7,25 @@
 
 namespace kernel {
 
-namespace {
-
-bool IsHeader(std::string_view line) {
+bool IsIniHeader(std::string_view line) {
   line = Trim(line);
   return line.starts_with('[') && line.find(']') != std::string_view::npos;
 }
 
 // Up to the last bracket, so that a name may hold brackets too.
-std::string_view NameInHeader(std::string_view header) {
+std::string_view NameInIniHeader(std::string_view header) {
   size_t start = header.find('[') + 1;
   return header.substr(start, header.rfind(']') - start);
 }
 
-std::string_view KeyInLine(std::string_view line) {
+std::string_view KeyInIniLine(std::string_view line) {
   size_t equals = line.find('=');
   if (equals == std::string_view::npos || line.starts_with('+')) return {};
   std::string_view key = Trim(line.substr(0, equals));
   return key.starts_with(';') ? std::string_view() : key;
 }
+
+namespace {
 
 bool IsContinuation(std::string_view line) { return line.starts_with('+'); }
 
@@ -133,7 +133,7 @@ void IniText::TakeUpLists(Section& section) {
 }
 
 void IniText::AppendLine(std::string line) {
-  if (IsHeader(line)) {
+  if (IsIniHeader(line)) {
     sections_.emplace_back().Own().header = std::move(line);
     const uint32_t section = SectionCount() - 1;
     names_.try_emplace(std::string(Trim(SectionName(section))), section);
@@ -145,7 +145,7 @@ void IniText::AppendLine(std::string line) {
 }
 
 void IniText::IndexLine(Section& section, uint32_t line) {
-  std::string_view key = KeyInLine(section.lines[line]);
+  std::string_view key = KeyInIniLine(section.lines[line]);
   if (!key.empty()) section.keys.try_emplace(std::string(key), line);
 }
 
@@ -160,7 +160,7 @@ std::string IniText::Text() const {
 }
 
 std::string_view IniText::SectionName(uint32_t section) const {
-  return section == 0 ? std::string_view() : NameInHeader(sections_[section]->header);
+  return section == 0 ? std::string_view() : NameInIniHeader(sections_[section]->header);
 }
 
 uint32_t IniText::FindSection(std::string_view name, bool exact) const {
@@ -179,8 +179,17 @@ uint32_t IniText::AddSection(std::string_view name) {
   return SectionCount() - 1;
 }
 
+void IniText::RenameSection(uint32_t section, std::string_view name) {
+  sections_[section].Own().header = "[" + std::string(name) + "]";
+  IndexSections();
+}
+
 void IniText::DeleteSection(uint32_t section) {
   sections_.erase(sections_.begin() + section);
+  IndexSections();
+}
+
+void IniText::IndexSections() {
   names_.clear();
   for (uint32_t i = 1; i < SectionCount(); ++i) {
     names_.try_emplace(std::string(Trim(SectionName(i))), i);
@@ -200,7 +209,7 @@ uint32_t IniText::FindKey(uint32_t section, std::string_view key) const {
 }
 
 std::string_view IniText::Key(uint32_t section, uint32_t line) const {
-  return KeyInLine(sections_[section]->lines[line]);
+  return KeyInIniLine(sections_[section]->lines[line]);
 }
 
 std::string_view IniText::Value(uint32_t section, uint32_t line) const {
@@ -242,12 +251,47 @@ void IniText::SetValue(uint32_t section, std::string_view key, std::string_view 
   lines.erase(kept_end, end);
 }
 
+void IniText::SetLines(uint32_t section, uint32_t line, const std::vector<std::string>& value) {
+  Section& changed = sections_[section].Own();
+  std::vector<std::string>& lines = changed.lines;
+  std::vector<size_t> places = {line};
+  const size_t end = EndOfValue(lines, line);
+  for (size_t i = line + 1; i < end; ++i) {
+    if (IsContinuation(lines[i])) places.push_back(i);
+  }
+
+  // What stands alike at the end of both keeps its lines, so that one entry can come or go among
+  // many.
+  const auto old_text = [&](size_t i) { return Trim(lines[places[i]]).substr(1); };
+  size_t kept = 0;
+  while (kept + 1 < std::min(places.size(), value.size()) &&
+         old_text(places.size() - 1 - kept) == value[value.size() - 1 - kept]) {
+    ++kept;
+  }
+  const size_t old_count = places.size() - kept, new_count = value.size() - kept;
+
+  const std::string_view first = Value(section, line);
+  if (first != value[0])
+    lines[line].replace(lines[line].find('=') + 1, std::string::npos, value[0]);
+  for (size_t i = 1; i < std::min(old_count, new_count); ++i) {
+    if (old_text(i) != value[i]) lines[places[i]] = "+" + value[i];
+  }
+
+  const size_t common = std::min(old_count, new_count);
+  for (size_t i = old_count; i > common; --i) lines.erase(lines.begin() + places[i - 1]);
+  for (size_t i = new_count; i > common; --i) {
+    lines.insert(lines.begin() + places[common - 1] + 1, "+" + value[i - 1]);
+  }
+  MoveKeys(changed, line, static_cast<int32_t>(new_count) - static_cast<int32_t>(old_count));
+  open_end_ = false;
+}
+
 void IniText::DeleteKey(uint32_t section, std::string_view key) {
   // Equal keys further down go too: they must not come to light now.
   bool deleting = false;
   auto is_deleted = [&](const std::string& line) {
     const bool is_new_value = IniLineEndsValue(line);
-    if (is_new_value) deleting = EqualNoCase(KeyInLine(line), key);
+    if (is_new_value) deleting = EqualNoCase(KeyInIniLine(line), key);
     return deleting && (is_new_value || IsContinuation(line));
   };
   Section& changed = sections_[section].Own();

@@ -16,6 +16,12 @@
 
 namespace kernel {
 
+// What a line of a configuration is. One that is none of these, nor empty, nor a further line
+// "+...", is a comment to whoever reads settings.
+bool IsIniHeader(std::string_view line);
+std::string_view NameInIniHeader(std::string_view header);
+std::string_view KeyInIniLine(std::string_view line);  // empty for a line without one
+
 class IniText {
  public:
   static constexpr uint32_t kNone = UINT32_MAX;
@@ -40,6 +46,7 @@ class IniText {
   std::string_view SectionName(uint32_t section) const;
   uint32_t FindSection(std::string_view name, bool exact) const;
   uint32_t AddSection(std::string_view name);
+  void RenameSection(uint32_t section, std::string_view name);
   void DeleteSection(uint32_t section);
   std::string SectionText(uint32_t section) const;
 
@@ -56,6 +63,8 @@ class IniText {
   const std::string* NextContinuation(uint32_t section, uint32_t line, uint32_t& passed) const;
 
   void SetValue(uint32_t section, std::string_view key, std::string_view value);
+  // Replaces the value in a line, which may have comments among its lines: they keep their places.
+  void SetLines(uint32_t section, uint32_t line, const std::vector<std::string>& value);
   void DeleteKey(uint32_t section, std::string_view key);
   void AddContinuation(uint32_t section, uint32_t line, std::string_view text);
 
@@ -92,6 +101,7 @@ class IniText {
   // entry's new form stands right above, that comes to stand before the "+fra". If the section has
   // the key elsewhere, a list that is partly switched off stays so as a whole.
   static void TakeUpLists(Section& section);
+  void IndexSections();
   static void IndexLine(Section& section, uint32_t line);
   // After lines were put in or taken out behind a line.
   static void MoveKeys(Section& section, uint32_t behind, int32_t by);

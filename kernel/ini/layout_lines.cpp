@@ -197,6 +197,22 @@ KXStatus Renumber(SectionKeys& keys, size_t count, const std::vector<Line>& line
 
 }  // namespace
 
+KXStatus LeaveLinesOf(SectionKeys other, SectionKeys layout, bool& has_all) {
+  const std::optional<Layout> wanted = ReadLayout(other), found = ReadLayout(layout);
+  has_all = false;
+  if (!wanted || !found) return 0;
+
+  std::vector<Line> lines;
+  for (size_t i = 0; i < found->formats.size() && lines.size() < wanted->formats.size(); ++i) {
+    if (found->formats[i] != wanted->formats[lines.size()]) continue;
+    Line& line = lines.emplace_back();
+    line.in[kOrigin] = i;
+    line.is_extra = i >= found->first_extra;
+  }
+  has_all = lines.size() == wanted->formats.size();
+  return has_all ? Renumber(layout, found->formats.size(), lines, kOrigin) : 0;
+}
+
 bool HasLayout(SectionKeys keys) { return keys.Number(kLineCountKey, 0) > 0; }
 
 KXStatus NumberLinesAlike(SectionKeys origin, SectionKeys edited, SectionKeys current) {

@@ -27,4 +27,8 @@ bool HasLayout(SectionKeys keys);
 [[nodiscard]] KXStatus NumberLinesAlike(SectionKeys origin, SectionKeys edited,
                                         SectionKeys current);
 
+// Whether a layout has all the lines of another in their order. Those that only it has are taken
+// out then.
+[[nodiscard]] KXStatus LeaveLinesOf(SectionKeys other, SectionKeys layout, bool& has_all);
+
 }  // namespace kernel

@@ -1,11 +1,16 @@
 #include "kernel/ini/merging.h"
 
 #include <algorithm>
+#include <optional>
+#include <set>
 #include <unordered_set>
 
 #include "kernel/error.h"
+#include "kernel/ini/comments.h"
+#include "kernel/ini/ini_text.h"
 #include "kernel/ini/layout_lines.h"
 #include "kernel/ini/server_keys.h"
+#include "kernel/memory.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -16,29 +21,38 @@ namespace {
 using Lines = SectionKeys::Lines;
 
 // Each line of these is an entry of its own, and several programs add to them.
-constexpr struct {
+struct SharedList {
   const char* key;
   bool has_ids;  // no two entries begin with the same field
-} kSharedLists[] = {{kHotKeyList, false},
-                    {kDataMappingsKey, true},
-                    {kInstalledDataKey, true},
-                    {kNewInstalledDataKey, false},
-                    {kPreviousInstalledDataKey, false},
-                    {kAllInstalledDataKey, false}};
+};
+constexpr SharedList kSharedLists[] = {{kHotKeyList, false},
+                                       {kDataMappingsKey, true},
+                                       {kInstalledDataKey, true},
+                                       {kNewInstalledDataKey, false},
+                                       {kPreviousInstalledDataKey, false},
+                                       {kAllInstalledDataKey, false}};
 
-// Those of `first` as they are written there, and then what only `second` has.
+const SharedList* FindSharedList(std::string_view key) {
+  const auto list = std::ranges::find_if(
+      kSharedLists, [&](const SharedList& known) { return EqualNoCase(known.key, key); });
+  return list != std::end(kSharedLists) ? list : nullptr;
+}
+
+// Those of `first` as they are written there, and then what only `second` has. A comment with an
+// equals sign is none.
 Lines KeysOf(const KXIni& first, const KXIni& second, const std::string& section) {
   Lines keys = IniKeys(first, section.c_str());
   const std::unordered_set<std::string, HashNoCase, SameNoCase> known(keys.begin(), keys.end());
   for (std::string& key : IniKeys(second, section.c_str())) {
     if (!known.contains(key)) keys.push_back(std::move(key));
   }
+  std::erase_if(keys, [](const std::string& key) { return key.starts_with('#'); });
   return keys;
 }
 
-bool HasSection(const KXIni& text, const std::string& section) {
-  KXIni view = text;
-  return KXIniHasSection(view, section.c_str());
+std::optional<std::string> SectionText(KXIni view, const std::string& section) {
+  const Block<char> text(KXIniGetSectionText(view, section.c_str()));
+  return text != nullptr ? std::optional<std::string>(text.get()) : std::nullopt;
 }
 
 Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool has_ids) {
@@ -60,15 +74,8 @@ Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool h
   return current;
 }
 
-bool IsEdited(const KXIni& origin, const KXIni& edited, const std::string& section) {
-  SectionKeys before(origin, section), now(edited, section);
-  return std::ranges::any_of(KeysOf(origin, edited, section), [&](const std::string& key) {
-    return before.All(key) != now.All(key);
-  });
-}
-
 // Beside a mapping GBRA, GBRAComment is no key of GBR, but GBRAddressLine1 is.
-Lines KeysOfMapping(Lines keys, const std::string& mapping, const Lines& mappings) {
+Lines KeysOfMapping(Lines keys, const std::string& mapping, const std::set<std::string>& mappings) {
   const auto is_of = [](const std::string& key, const std::string& id) {
     return StartsWithNoCase(key, id) && (CharClass(CharAt(key, id.size())) & kCharUpper) != 0;
   };
@@ -80,70 +87,154 @@ Lines KeysOfMapping(Lines keys, const std::string& mapping, const Lines& mapping
   return keys;
 }
 
-// A section may hold a layout for each data mapping. Of one that somebody else has removed, its
-// editor keeps all: nothing of it counts as known from before.
+bool AreSame(SectionKeys& a, SectionKeys& b, const Lines& keys) {
+  return std::ranges::all_of(keys,
+                             [&](const std::string& key) { return a.All(key) == b.All(key); });
+}
+
+// Those that have a layout in a section with these keys.
+std::set<std::string> MappingsIn(const Lines& keys) {
+  std::set<std::string> mappings;
+  for (const std::string& key : keys) {
+    const size_t count = FindNoCase(key, kLineCountKey);
+    if (count != key.npos) mappings.insert(key.substr(0, count));
+  }
+  return mappings;
+}
+
+// A section may hold a layout for each data mapping. One that one side has removed and the other
+// has changed stays whole, whoever did which: it would be of no use in parts.
 KXStatus MatchLayouts(const KXIni& origin, const KXIni& edited, const KXIni& current,
                       const std::string& section) {
-  Lines mappings;
-  for (const std::string& key : IniKeys(edited, section.c_str())) {
-    const size_t count = FindNoCase(key, kLineCountKey);
-    if (count != key.npos) mappings.push_back(key.substr(0, count));
-  }
-  SectionKeys before(origin, section), now(edited, section);
+  const std::set<std::string> mappings = MappingsIn(KeysOf(origin, edited, section));
+  SectionKeys before(origin, section), now(edited, section), theirs(current, section);
   for (const std::string& mapping : mappings) {
-    if (mapping.empty() || HasLayout({current, section, mapping})) {
+    const bool is_old = HasLayout({origin, section, mapping});
+    const bool is_kept = HasLayout({edited, section, mapping});
+    const bool is_theirs = HasLayout({current, section, mapping});
+    if (is_old && is_kept && is_theirs) {
       RETURN_IF_ERROR(NumberLinesAlike({origin, section, mapping}, {edited, section, mapping},
                                        {current, section, mapping}));
-      continue;
     }
-    if (!HasLayout({origin, section, mapping})) continue;  // the editor has just made it
-    const Lines keys = KeysOfMapping(KeysOf(origin, edited, section), mapping, mappings);
-    const bool is_edited = std::ranges::any_of(
-        keys, [&](const std::string& key) { return before.All(key) != now.All(key); });
-    if (!is_edited) continue;
-    for (const std::string& key : keys) RETURN_IF_ERROR(before.Set(key, {}));
+    if (mapping.empty() || !is_old || is_kept == is_theirs) continue;
+
+    Lines keys = KeysOf(origin, edited, section);
+    if (is_theirs) keys = KeysOf(current, origin, section);
+    keys = KeysOfMapping(keys, mapping, mappings);
+    if (AreSame(before, is_kept ? now : theirs, keys)) continue;
+    // Then all of it counts as just made, or as never removed.
+    for (const std::string& key : keys) {
+      RETURN_IF_ERROR(before.Set(key, is_kept ? Lines() : now.All(key)));
+    }
   }
   return 0;
 }
 
 KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& current,
                         const std::string& section) {
-  // Of a layout that somebody else has removed, its editor keeps all.
-  const bool is_whole = !HasSection(current, section);
-  if (!is_whole) RETURN_IF_ERROR(MatchLayouts(origin, edited, current, section));
-
+  RETURN_IF_ERROR(MatchLayouts(origin, edited, current, section));
   SectionKeys before(origin, section), now(edited, section), target(current, section);
   for (const std::string& key : KeysOf(edited, origin, section)) {
     const Lines old_value = before.All(key), value = now.All(key);
-    if (old_value == value && !is_whole) continue;
-    const auto list = std::ranges::find_if(
-        kSharedLists, [&](const auto& known) { return EqualNoCase(known.key, key); });
-    const bool is_merged = !is_whole && list != std::end(kSharedLists);
+    if (old_value == value) continue;
+    const SharedList* const list = FindSharedList(key);
     RETURN_IF_ERROR(target.Set(
-        key, is_merged ? MergeLists(old_value, value, target.All(key), list->has_ids) : value));
+        key, list ? MergeLists(old_value, value, target.All(key), list->has_ids) : value));
+  }
+  return 0;
+}
+
+// The keys that a section has, but behind a semicolon.
+std::set<std::string> KeysSwitchedOff(const KXIni& text, const std::string& section) {
+  std::set<std::string> keys;
+  const std::string lines = SectionText(text, section).value_or("");
+  for (const std::string_view line : Split(lines, '\n')) {
+    keys.insert(Upper(IniSwitchedOffKey(line)));
+  }
+  return keys;
+}
+
+// What an entry of a shared list is about: a data set, a data mapping, the layout of a hot key.
+std::string_view SubjectOf(std::string_view key, std::string_view line) {
+  if (!EqualNoCase(key, kHotKeyList)) return FirstField(line);
+  return line.substr(std::min(line.find('['), line.size()));
+}
+
+// Takes out of a section what `other` lacks.
+KXStatus LeaveCommonKeys(const KXIni& text, const KXIni& other, const std::string& section,
+                         bool is_out_of_date) {
+  const Lines keys = KeysOf(text, text, section);
+  const std::set<std::string> mappings = MappingsIn(keys);
+  std::set<std::string> kept = KeysSwitchedOff(other, section);
+  // Lines of two layouts that have little in common would make a third that nobody wants, and those
+  // that have been removed since would come back.
+  for (const std::string& mapping : mappings) {
+    SectionKeys layout(text, section, mapping), known(other, section, mapping);
+    if (!HasLayout(known)) continue;
+    bool has_all = layout.Number(kLineCountKey, 0) == known.Number(kLineCountKey, 0);
+    if (has_all || !is_out_of_date) RETURN_IF_ERROR(LeaveLinesOf(known, layout, has_all));
+    if (has_all) continue;
+    for (const std::string& key : KeysOfMapping(keys, mapping, mappings)) kept.insert(Upper(key));
+  }
+
+  SectionKeys own(text, section), theirs(other, section);
+  for (const std::string& key : KeysOf(text, text, section)) {
+    Lines lines = own.All(key);
+    const Lines known = theirs.All(key);
+    if (FindSharedList(key)) {
+      std::erase_if(lines, [&](const std::string& line) {
+        return std::ranges::none_of(known, [&](const std::string& entry) {
+          return EqualNoCase(SubjectOf(key, entry), SubjectOf(key, line));
+        });
+      });
+    } else if (known.empty() && !kept.contains(Upper(key))) {
+      lines.clear();
+    }
+    RETURN_IF_ERROR(own.Set(key, lines));
   }
   return 0;
 }
 
 }  // namespace
 
+KXStatus FindCommonOrigin(const KXIni& text, const KXIni& other, bool is_out_of_date,
+                          KXIni& origin) {
+  if (IniToText(text) == IniToText(other)) {
+    origin = IniCopy(text);
+    return 0;
+  }
+  const KXIni common = IniFromText(WithCommentsOf(IniToText(text), IniToText(other)));
+  for (const std::string& section : IniSections(common)) {
+    const auto theirs = SectionText(other, section);
+    if (theirs == SectionText(common, section)) continue;
+    if (theirs) {
+      RETURN_IF_ERROR(LeaveCommonKeys(common, other, section, is_out_of_date));
+    } else {
+      KXIni view = common;
+      KXIniDeleteSection(view, section.c_str());
+    }
+  }
+  origin = common;
+  return 0;
+}
+
 KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current) {
-  // Where only one side has changed anything, its comments and its order stay too.
-  const std::string before = IniToText(origin);
-  if (before == IniToText(edited)) return 0;
-  if (before == IniToText(current)) {
+  const std::string before = IniToText(origin), now = IniToText(edited);
+  if (before == now) return 0;
+  const std::string theirs = IniToText(current);
+  if (before == theirs) {
     current = IniCopy(edited);
     return 0;
   }
 
-  for (const std::string& section : IniSections(origin)) {
-    if (!HasSection(edited, section)) KXIniDeleteSection(current, section.c_str());
-  }
+  KXIni merged = IniFromText(MergeComments(before, now, theirs));
   const KXIni own_origin = IniCopy(origin), own_edited = IniCopy(edited);
-  for (const std::string& section : IniSections(edited)) {
-    if (!IsEdited(origin, edited, section)) continue;
-    RETURN_IF_ERROR(ApplyToSection(own_origin, own_edited, current, section));
+  for (const std::string& section : IniSections(merged)) {
+    const auto text_now = SectionText(edited, section);
+    if (!text_now || text_now == SectionText(origin, section)) continue;
+    RETURN_IF_ERROR(ApplyToSection(own_origin, own_edited, merged, section));
   }
+  current = merged;
   return 0;
 }
 

@@ -6,9 +6,21 @@
 
 namespace kernel {
 
-// Makes the changes that lead from `origin` to `edited` in `current`, and no others. Where somebody
-// else has changed the same key, the edit wins. Of lists such as DataMappings each entry is merged
-// by itself, and so is each line of a layout, whatever number it has by now.
+// Makes the changes that lead from `origin` to `edited` in `current`, and no others: what a person
+// did not change stays as the others left it, comments and settings that are switched off too.
+//
+//   - Where somebody else has changed the same key, the edit wins.
+//   - Of lists such as DataMappings each entry is merged by itself, and so is each line of a
+//   layout,
+//     whatever number it has by now.
+//   - A layout that one has removed and the other has changed stays whole.
 [[nodiscard]] KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current);
+
+// For two texts that should say the same, as those of two servers, where nobody knows what they
+// said before: an origin by which ApplyIniEdits adds to `other` what only `text` has, and leaves
+// the rest as it is in each. If `text` is out of date, lines that `other` lacks in a layout have
+// been removed there.
+[[nodiscard]] KXStatus FindCommonOrigin(const KXIni& text, const KXIni& other, bool is_out_of_date,
+                                        KXIni& origin);
 
 }  // namespace kernel

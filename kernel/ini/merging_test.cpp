@@ -88,5 +88,112 @@ TEST(Merging, ANewLayoutTakesNothingBackThatItsSectionSaysOfTheData) {
   EXPECT_EQ(IniToText(current), IniToText(IniFromText(others + layout)));
 }
 
+constexpr char kOffice[] =
+    "[KXDefault]\nDataMappings=GBR,UK,GBR\n+LUX,Luxembourg,LUX\n+NLD,Netherlands,NLD\nLanguage=44\n"
+    "\n# For the post room.\n[Orders]\nGBRAddressLineCount=1\nGBRAddressLine1=S\nGBRPasteLine=x\n"
+    "\n[Letter]\nAddressLineCount=1\nAddressLine1=T\n";
+
+std::string With(std::string text, const std::string& old_part, const std::string& new_part) {
+  const size_t place = text.find(old_part);
+  EXPECT_NE(place, text.npos) << old_part;
+  return text.replace(place, old_part.size(), new_part);
+}
+
+// Whoever saves first, the file is the same in the end.
+TEST(Merging, WhatTwoPeopleWriteComesTogetherLineByLine) {
+  const struct {
+    std::string old_part, new_part;  // what somebody else does
+    std::string merged = {};         // what has come of it in the end, if not the new part
+  } kCases[] = {
+      {"\n[Letter]", "\n; Letters: ask Ann\n[Letter]"},
+      {"[Letter]\n", "[Letter]\n; From Ann\n\n"},
+      {"GBRAddressLine1", "# First = top\nGBRAddressLine1"},
+      {"GBRPasteLine=x\n", "GBRPasteLine=x\n\n; The end\n"},
+      {"AddressLine1=T\n", "AddressLine1=T\n; The very end\n"},
+      {"GBRPasteLine=x", ";GBRPasteLine=x"},
+      {"+LUX", ";+LUX"},
+      {"# For the post room.\n", ""},
+      {"# For the post room.", "# For all."},
+      {"\n[Letter]", "\n; Ours\n[Imported]\nKey=1\n; more\n\n[Letter]"},
+      {"\n[Letter]\nAddressLineCount=1\nAddressLine1=T\n", ""},
+      {"[Letter]", "[Envelope]"},
+      {"+LUX,Luxembourg,LUX\n", ""},
+  };
+  const std::string origin = kOffice;
+  const std::string edit = "GBRAddressLine1=S\n", edited = "GBRAddressLine1=S,X\n";
+  for (const auto& [old_part, new_part, merged] : kCases) {
+    const std::string other = With(origin, old_part, new_part);
+    const std::string both = With(other, edit, edited);
+    KXIni first = IniFromText(other), second = IniFromText(With(origin, edit, edited));
+    ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(With(origin, edit, edited)), first),
+              0);
+    EXPECT_EQ(IniToText(first), both);
+    ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(other), second), 0);
+    EXPECT_EQ(IniToText(second), both);
+    // An edit that has arrived already changes nothing.
+    ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(other), second), 0);
+    EXPECT_EQ(IniToText(second), both);
+  }
+}
+
+TEST(Merging, ALayoutThatSomebodyElseHasChangedIsNotDeleted) {
+  const std::string orders = "[Orders]\nGBRAddressLineCount=1\nGBRAddressLine1=S\nGBRPasteLine=x\n";
+  const std::string changed =
+      With(kOffice, "GBRPasteLine=x\n", "GBRPasteLine=x\nGBRComment=Ann's\n");
+  for (const char* left : {"", "[Orders]\nCountryBase=GBR\n"}) {
+    KXIni current = IniFromText(changed);
+    ASSERT_EQ(
+        ApplyIniEdits(IniFromText(kOffice), IniFromText(With(kOffice, orders, left)), current), 0);
+    EXPECT_NE(IniToText(current).find("GBRAddressLine1=S\nGBRPasteLine=x\nGBRComment=Ann's"),
+              std::string::npos);
+  }
+  const std::string noted = With(kOffice, "GBRPasteLine=x\n", "GBRPasteLine=x\n; Ann's\n");
+  KXIni current = IniFromText(noted);
+  ASSERT_EQ(ApplyIniEdits(IniFromText(kOffice), IniFromText(With(kOffice, orders, "")), current),
+            0);
+  EXPECT_EQ(IniToText(current).find("Orders"), std::string::npos);
+  EXPECT_NE(IniToText(current).find("; Ann's\n"), std::string::npos);
+}
+
+// Of two servers with one configuration, somebody has written on each.
+TEST(Merging, WithoutAnOriginBothGetWhatOnlyOneHas) {
+  const struct {
+    std::string old_part, new_part;   // what the second server has otherwise
+    std::string on_first, on_second;  // the new part afterwards, or what stands in its place
+    std::string on_outdated_second = {};
+  } kCases[] = {
+      {"\n[Letter]", "\n[Imported]\nKey=1\n\n[Letter]", "=", "=", "="},
+      {"+LUX", "+GBA,Other,GBA\n+LUX", "=", "=", "="},
+      {"\n[Letter]", "\n; Letters\n[Letter]", "=", "=", "="},
+      {"Line=x\n", "Line=x\nGBRPasteConvert1=Yes\n+Anytown = A\n", "=", "=", "="},
+      {"Count=1\nGBRAddressLine1=S", "Count=2\nGBRAddressLine1=N\nGBRAddressLine2=S", "=", "=",
+       "Count=1\nGBRAddressLine1=S"},
+      {"Count=1\nGBRAddressLine1=S", "Count=2\nGBRAddressLine1=N\nGBRAddressLine2=T",
+       "Count=1\nGBRAddressLine1=S", "=", "Count=1\nGBRAddressLine1=S"},
+      {"Line=x", "Line=y", "Line=x", "=", "Line=x"},
+      {"GBRPasteLine=x", ";GBRPasteLine=x", ";GBRPasteLine=x\nGBRPasteLine=x", "=",
+       ";GBRPasteLine=x\nGBRPasteLine=x"},
+  };
+  for (const auto& [old_part, new_part, on_first, on_second, on_outdated_second] : kCases) {
+    for (const bool is_outdated : {false, true}) {
+      const KXIni first = IniFromText(kOffice),
+                  second = IniFromText(With(kOffice, old_part, new_part));
+      KXIni both = IniCopy(first), origin, reached = IniCopy(second);
+      ASSERT_EQ(FindCommonOrigin(second, first, is_outdated, origin), 0);
+      if (!is_outdated) {
+        ASSERT_EQ(FindCommonOrigin(first, second, false, reached), 0);
+      }
+      ASSERT_EQ(ApplyIniEdits(origin, second, both), 0);
+      KXIni on_other = IniCopy(second);
+      ASSERT_EQ(ApplyIniEdits(reached, both, on_other), 0);
+      const std::string& wanted = is_outdated ? on_outdated_second : on_second;
+      EXPECT_EQ(IniToText(on_other), With(kOffice, old_part, wanted == "=" ? new_part : wanted))
+          << is_outdated;
+      if (is_outdated) continue;
+      EXPECT_EQ(IniToText(both), With(kOffice, old_part, on_first == "=" ? new_part : on_first));
+    }
+  }
+}
+
 }  // namespace
 }  // namespace kernel

@@ -34,4 +34,7 @@ class SectionKeys {
   std::string section_;
 };
 
+// The section keeps its place, with all that stands in it.
+void IniRenameSection(KXIni& ini, const std::string& from, const std::string& to);
+
 }  // namespace kernel

@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "apps/zelsetup/model/data_map.h"
+#include "apps/zelsetup/model/layout_keys.h"
 #include "apps/zelsetup/model/options.h"
 #include "apps/zelsetup/model/section_keys.h"
 #include "apps/zelsetup/model/servers.h"
@@ -195,10 +196,14 @@ class CCfgConfiguration {
   bool MayOverrideLock() const;
 
   [[nodiscard]] KXStatus CheckNotifications() const;
-  // Makes the changes that lead from `origin` to `edited` in all files.
-  [[nodiscard]] KXStatus Send(const KXIni& origin, const KXIni& edited);
+  // Makes the changes that lead from `origin` to `edited` in all files, where layouts are renamed
+  // first.
+  [[nodiscard]] KXStatus Send(const KXIni& origin, const KXIni& edited,
+                              const std::vector<zelsetup::LayoutRename>& renames);
   [[nodiscard]] KXStatus ShowWhatFailed(const std::vector<KXStatus>& results,
                                         const Lines& refused) const;
+  [[nodiscard]] KXStatus JoinConfigurations(const std::vector<KXIni>& texts);
+  zelsetup::SharedFile& ServedFile();
   [[nodiscard]] KXStatus BeginWithServedText();
   KXStatus SendSetInformation(uint32_t selector);
   void Warn(const std::string& message) const;
@@ -213,8 +218,8 @@ class CCfgConfiguration {
   bool HasUnsavedLayouts(const KXDataMap& mapping) const;
   void MarkSaved();
   Lines MappingIds() const;
-  Lines KeysWithoutPrefix(const std::string& section) const;
-  Lines KeysOfMapping(const std::string& section, const std::string& mapping) const;
+  [[nodiscard]] KXStatus RenameIn(const KXIni& configuration,
+                                  const std::vector<zelsetup::LayoutRename>& renames) const;
 
   transport::OwnedEndPoint local_servers_;
   Lines servers_;
@@ -224,6 +229,8 @@ class CCfgConfiguration {
   // The configuration from which the private copy was made, and the same with all that others have
   // written since. Neither holds an unsaved edit.
   KXIni common_, others_;
+  // How layouts have been renamed in the private copy since.
+  std::vector<zelsetup::LayoutRename> renames_;
   std::vector<zelsetup::SharedFile> files_;  // of all servers, or the one of this computer
   CIniFile program_settings_;
   bool lock_held_ = false;

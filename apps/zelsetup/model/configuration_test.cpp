@@ -370,6 +370,42 @@ TEST_F(Editing, ASaveKeepsWhatOthersHaveWrittenMeanwhile) {
   EXPECT_FALSE(model_.IsModified());
 }
 
+TEST_F(Editing, ARenamedLayoutTakesAlongWhatOthersHaveWrittenIntoIt) {
+  OpenAndSettle();
+  std::string text = copy_.Text();
+  text.replace(text.find("GBRPasteLine={Tab}"), 18,
+               "; Ask Ann\nGBRPasteLine={Enter}\nTelephone=12");
+  copy_.SetText(text);
+  ASSERT_EQ(editor_.Layout("GBR", "Orders").Rename(model_, "Bills"), 0);
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Text(), text.replace(text.find("[Orders]"), 8, "[Bills]")
+                              .replace(text.find("[Orders,GBR]"), 12, "[Bills,GBR]"));
+}
+
+TEST_F(Editing, ALayoutThatOthersHaveChangedIsNotDeleted) {
+  OpenAndSettle();
+  copy_.Set("Orders", "GBRPasteLine", "{Enter}");
+  KXLayout& orders = editor_.Layout("GBR", "Orders");
+  ASSERT_EQ(model_.DeleteLayoutSection(orders), 0);
+  orders.owner->RemoveLayout(&orders);
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(editor_.Layout("GBR", "Orders").address_lines.size(), 4);
+}
+
+TEST_F(Editing, ADeletedLineLeavesNoKeys) {
+  OpenAndSettle();
+  KXLayout& orders = editor_.Layout("GBR", "Orders");
+  orders.InsertAddressLine({}, 0);
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Value("Orders", "GBRAddressLine6"), "W10,TEasting,GBRGRD.EASTING");
+  orders.address_lines.erase(orders.address_lines.begin() + 1);
+  ASSERT_EQ(model_.Save(), 0);
+  for (const char* key : {"GBRAddressLine6", "GBRPasteLine6", "GBRPasteSelect6"}) {
+    EXPECT_THAT(kernel::IniKeys(kernel::IniFromText(copy_.Text()), "Orders"),
+                Not(testing::Contains(key)));
+  }
+}
+
 TEST_F(Editing, WhatOthersHaveWrittenForALineFollowsItToItsNewNumber) {
   OpenAndSettle();
   copy_.Set("Orders", "GBRPasteConvert3", "Yes\nAnytown = A");

@@ -30,11 +30,11 @@ HKHSetList zelsetup::ListedAdditionalSets(const HKHDataSet& base) {
 KXStatus CHkcRemote::Open(zelsetup::SharedConnection connection) {
   Close();
   RETURN_IF_ERROR(Reconnect(std::move(connection)));
-  return CopyServedText();
+  return SetPrivateCopy(served_);
 }
 
-KXStatus CHkcRemote::CopyServedText() {
-  KXIni copy = served_;
+KXStatus CHkcRemote::SetPrivateCopy(const KXIni& configuration) {
+  KXIni copy = configuration;
   RETURN_IF_ERROR(KXIniCopyText(copy));
   copy_ = std::move(copy);
   Attach(&copy_);

@@ -35,8 +35,8 @@ class CHkcRemote : public CIniEnv {
   // The same on another connection, but the private copy stays too. After a failure all is as it
   // was.
   [[nodiscard]] KXStatus Reconnect(zelsetup::SharedConnection connection);
-  // Makes the private copy anew from what the server gave last.
-  [[nodiscard]] KXStatus CopyServedText();
+  // Makes the private copy anew.
+  [[nodiscard]] KXStatus SetPrivateCopy(const KXIni& configuration);
 
   COMConnection* Connection() const { return connection_.get(); }
   HKCClient* Client() const { return client_.get(); }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/layout_keys.h"
 #include "apps/zelsetup/model/texts.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/memory.h"
@@ -15,9 +16,6 @@ using namespace zelsetup;
 
 namespace {
 
-// The mappings that a section is for, when it is not for all.
-constexpr char kCountriesKey[] = "CountryBase";
-
 bool MayStandInName(char character) {
   return kernel::IsAnyLetter(character) || kernel::IsDigit(character) || character == ' ' ||
          character == '\'' || character == '*';
@@ -27,25 +25,6 @@ bool IsAmong(std::string_view word, std::string_view words) {
   const std::vector<std::string_view> all = kernel::Split(words, ' ');
   return std::any_of(all.begin(), all.end(),
                      [&](std::string_view one) { return kernel::EqualNoCase(one, word); });
-}
-
-bool StartsWithAny(std::string_view key, const Lines& ids) {
-  return std::ranges::any_of(
-      ids, [&](const std::string& id) { return kernel::StartsWithNoCase(key, id); });
-}
-
-// Gives a section's name these capitals and small letters.
-KXStatus Respell(KXIni configuration, const std::string& section) {
-  const kernel::Block<char> lines(KXIniGetSectionText(configuration, section.c_str()));
-  if (lines == nullptr) return 0;
-  KXIniDeleteSection(configuration, section.c_str());
-  return KXIniAddSection(configuration, section.c_str(), lines.get());
-}
-
-// Comments count too: those at the end of a section are often about the next one.
-bool HoldsNothing(KXIni configuration, const std::string& section) {
-  const kernel::Block<char> lines(KXIniGetSectionText(configuration, section.c_str()));
-  return lines != nullptr && kernel::Trim(lines.get()).empty();
 }
 
 }  // namespace
@@ -167,79 +146,32 @@ Lines CCfgConfiguration::MappingIds() const {
   return ids;
 }
 
-// With their prefix. Those of GBR_0001 begin with GBR too, but are another mapping's.
-Lines CCfgConfiguration::KeysOfMapping(const std::string& section,
-                                       const std::string& mapping) const {
-  Lines keys = kernel::IniKeys(remote_.PrivateCopy(), SectionOf(section).c_str());
-  if (mapping.empty()) return keys;
-
-  Lines longer_ids = MappingIds();
-  std::erase_if(longer_ids, [&](const std::string& id) { return id.size() <= mapping.size(); });
-  std::erase_if(keys, [&](std::string_view key) {
-    if (!kernel::StartsWithNoCase(key, mapping)) return true;
-    // Beside a mapping GBRA, GBRAddressLine1 is still a key of GBR; Comment is none of COM.
-    if (IsLayoutKey(key.substr(mapping.size()))) return false;
-    return IsLayoutKey(key) || StartsWithAny(key, longer_ids);
-  });
-  return keys;
-}
-
-// They hold for every layout of the section that has no such key under its own prefix.
-Lines CCfgConfiguration::KeysWithoutPrefix(const std::string& section) const {
-  Lines keys = kernel::IniKeys(remote_.PrivateCopy(), section.c_str());
-  // A mapping that has been removed is still known by the lines that it left behind.
-  Lines ids = MappingIds();
-  for (const std::string& key : keys) {
-    const size_t id_length = kernel::FindNoCase(key, "AddressLine");
-    if (id_length != 0 && id_length != key.npos) ids.push_back(key.substr(0, id_length));
-  }
-  std::erase_if(keys, [&](std::string_view key) {
-    return kernel::EqualNoCase(key, kCountriesKey) ||
-           (!IsLayoutKey(key) && StartsWithAny(key, ids));
-  });
-  return keys;
-}
-
 KXStatus CCfgConfiguration::CopyLayoutSection(const std::string& from, const std::string& to,
                                               const std::string& mapping) {
-  SectionKeys source = Keys(from), target = Keys(to);
-  for (const std::string& key : KeysOfMapping(from, mapping)) {
-    RETURN_IF_ERROR(target.Set(key, source.All(key)));
-  }
-  // The keys without prefix of KXDefault are the program's, not the layout's.
-  if (mapping.empty() || kernel::EqualNoCase(SectionOf(from), kDefaultSection)) return 0;
-  for (const std::string& key : KeysWithoutPrefix(from)) {
-    if (!source.Has(mapping + key)) RETURN_IF_ERROR(target.Set(mapping + key, source.All(key)));
-  }
-  return 0;
+  return LayoutKeys(remote_.PrivateCopy(), MappingIds()).Copy(from, to, mapping);
 }
 
 KXStatus CCfgConfiguration::RenameLayoutSection(const std::string& old_name,
                                                 const std::string& new_name,
                                                 const std::string& mapping) {
-  const std::string from = SectionOf(old_name), to = SectionOf(new_name);
-  if (from == to) return 0;
-  // A section has one spelling, which is then that of all the layouts in it.
-  if (kernel::EqualNoCase(kernel::Trim(from), kernel::Trim(to))) {
-    return Respell(remote_.PrivateCopy(), to);
-  }
-  if (mapping.empty()) return remote_.RenameSection(from.c_str(), to.c_str());
+  const LayoutRename rename = {SectionOf(old_name), SectionOf(new_name), mapping};
+  if (rename.from == rename.to) return 0;
+  if (mapping.empty()) return remote_.RenameSection(rename.from.c_str(), rename.to.c_str());
+  renames_.push_back(rename);
+  return RenameIn(remote_.PrivateCopy(), {rename});
+}
 
-  RETURN_IF_ERROR(CopyLayoutSection(from, to, mapping));
-  RETURN_IF_ERROR(MoveHotKeys(remote_.PrivateCopy(), from, to, mapping));
-  return DeleteSection(from, mapping);
+KXStatus CCfgConfiguration::RenameIn(const KXIni& configuration,
+                                     const std::vector<LayoutRename>& renames) const {
+  const LayoutKeys layouts(configuration, MappingIds());
+  for (const auto& [from, to, mapping] : renames) {
+    RETURN_IF_ERROR(layouts.Rename(from, to, mapping));
+  }
+  return 0;
 }
 
 KXStatus CCfgConfiguration::DeleteSection(const std::string& section, const std::string& mapping) {
-  const std::string name = SectionOf(section);
-  if (!mapping.empty()) {
-    SectionKeys keys = Keys(name);
-    for (const std::string& key : KeysOfMapping(name, mapping)) RETURN_IF_ERROR(keys.Set(key, {}));
-  }
-  if (mapping.empty() || HoldsNothing(remote_.PrivateCopy(), name)) {
-    remote_.DeleteSection(name.c_str());
-  }
-  return SetLayoutHotKey(name, mapping, {});
+  return LayoutKeys(remote_.PrivateCopy(), MappingIds()).Delete(SectionOf(section), mapping);
 }
 
 KXStatus CCfgConfiguration::DeleteLayoutSection(const KXLayout& layout) {

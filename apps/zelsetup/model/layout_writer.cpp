@@ -6,6 +6,7 @@
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/model/layout.h"
 #include "kernel/date.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 using zelsetup::PasteMode;
@@ -221,6 +222,11 @@ zelsetup::Lines WholeValue(const SectionLine& line) {
   return lines;
 }
 
+// "AddressLine3" and "PasteLine3", but neither their counts nor "PasteQueryLine3".
+bool IsKeyOfLine(std::string_view key) {
+  return kernel::IsDigit(key.back()) && !key.starts_with("PasteQuery");
+}
+
 // Pasting looks for these in KXDefault when a layout's own section lacks them.
 bool IsInheritedKey(std::string_view key) {
   return key.starts_with("Paste") && !key.starts_with("PasteQuery");
@@ -322,6 +328,12 @@ KXStatus KXLayout::WriteSection(CCfgConfiguration& model) {
     RETURN_IF_ERROR(line.key == kLayoutHotKey
                         ? model.SetLayoutHotKey(name, owner->Name(), hot_key)
                         : model.WriteLayoutKey(*this, line.key, WholeValue(line)));
+  }
+  // Nor does a key stay for a line that is no longer there.
+  for (const SectionLine& line : in_section_) {
+    const auto is_same = [&](const SectionLine& other) { return other.key == line.key; };
+    if (!IsKeyOfLine(line.key) || std::ranges::any_of(contents, is_same)) continue;
+    RETURN_IF_ERROR(model.WriteLayoutKey(*this, line.key, {}));
   }
   in_section_ = std::move(contents);
   return 0;

@@ -78,8 +78,10 @@ KXStatus CCfgConfiguration::SaveToServers() {
   KXIni sent = kernel::IniCopy(remote_.PrivateCopy());
   KXIniDeleteSection(sent, kPreviewSection);
   others_have_written_ = false;
-  RETURN_IF_ERROR(Send(common_, sent));
-  if (!others_have_written_) common_ = sent;
+  RETURN_IF_ERROR(Send(common_, sent, renames_));
+  if (others_have_written_) return 0;
+  common_ = sent;
+  renames_.clear();
   return 0;
 }
 
@@ -93,7 +95,7 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
   RETURN_IF_ERROR(FetchCurrentText(current));
   const KXIni before = kernel::IniCopy(current);
   RETURN_IF_ERROR(change(current));
-  const KXStatus status = Send(before, current);
+  const KXStatus status = Send(before, current, {});
   // What some servers have taken must not be undone by the next save.
   if (status != 0 && status != kNotMirrored) return status;
 
@@ -106,24 +108,30 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
   return status;
 }
 
-KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited) {
+KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
+                                 const std::vector<LayoutRename>& renames) {
   std::vector<KXStatus> results;
   for (SharedFile& file : files_) {
-    results.push_back(TakeInChanges(file, others_, others_have_written_));
+    results.push_back(ReadSharedFile(file, others_, others_have_written_));
   }
+  // What others have written into a renamed layout belongs to its new name.
+  const auto rename = [&](const KXIni& text) { return RenameIn(text, renames); };
+  const KXIni before = kernel::IniCopy(origin);
   KXIni text = kernel::IniCopy(others_);
-  RETURN_IF_ERROR(kernel::ApplyIniEdits(origin, edited, text));
+  RETURN_IF_ERROR(rename(before));
+  RETURN_IF_ERROR(rename(text));
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(before, edited, text));
 
   Lines refused;
   if (IsClientServer()) {
     RETURN_IF_ERROR(StampMirrorTime(text));
     for (size_t i = 0; i < files_.size(); ++i) {
-      if (results[i] == 0) results[i] = WriteSharedFile(files_[i], text, refused);
+      if (results[i] == 0) results[i] = WriteSharedFile(files_[i], text, rename, refused);
     }
     RETURN_IF_ERROR(ShowWhatFailed(results, refused));
   } else {
     // A file that the engine cannot read is replaced.
-    RETURN_IF_ERROR(results[0] == 0 ? WriteSharedFile(files_[0], text, refused)
+    RETURN_IF_ERROR(results[0] == 0 ? WriteSharedFile(files_[0], text, rename, refused)
                                     : remote_.SaveToServer(text));
   }
   others_ = text;

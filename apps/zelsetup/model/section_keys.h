@@ -24,6 +24,8 @@ using Lines = std::vector<std::string>;
 
 inline constexpr char kDefaultSection[] = "KXDefault";
 inline constexpr char kPreviewSection[] = "KXFormatPreview";
+// The mappings that a section is for, when it is not for all.
+inline constexpr char kCountriesKey[] = "CountryBase";
 using kernel::kHotKeyList;
 
 inline bool IsDefaultLayoutName(std::string_view name) { return name.starts_with('<'); }

@@ -6,6 +6,7 @@
 #include <ctime>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 #include "apps/zelsetup/model/texts.h"
 #include "engine/transport/housekeeping/edited_config.h"
@@ -30,22 +31,8 @@ constexpr const char* kKeysOfEachServer[] = {
     kernel::kNewInstalledDataKey, kernel::kPreviousInstalledDataKey, kernel::kAllInstalledDataKey};
 // clang-format on
 
-KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& text) {
-  SectionKeys theirs(current, kDefaultSection), sent(text, kDefaultSection);
-  RETURN_IF_ERROR(sent.Set(kLockedKey, theirs.All(kLockedKey)));
-  if (!file.keeps_own_keys) return 0;
-  for (const char* key : kKeysOfEachServer) RETURN_IF_ERROR(sent.Set(key, theirs.All(key)));
-  return 0;
-}
-
-bool IsChanged(const SharedFile& file, const KXIni& current) {
-  // A file that somebody has emptied gets everything back.
-  if (!file.seen || kernel::IniSections(current).empty()) return false;
-  const std::string now = kernel::IniToText(current);
-  if (kernel::IniToText(*file.seen) == now) return false;
-  const KXIni before = kernel::IniCopy(*file.seen);
-  return KeepOwnKeys(file, current, before) == 0 && kernel::IniToText(before) != now;
-}
+// A file that somebody has emptied gets everything back.
+bool IsEmpty(const KXIni& current) { return kernel::IniSections(current).empty(); }
 
 KXStatus TakeOutRefused(const KXIni& current, const KXIni& text, Lines& refused) {
   for (const housekeeping::RefusedSetting& setting : housekeeping::RefusedSettings(current, text)) {
@@ -140,9 +127,9 @@ CfgServerQuery QueryServers(const Lines& addresses) {
   for (size_t i = 0; i < answers.size(); ++i) {
     const ServerAnswer& answer = answers[i];
     query.errors.insert(query.errors.end(), answer.errors.begin(), answer.errors.end());
-    SharedFile& file = query.files.emplace_back(SharedFile{addresses[i], true});
+    query.files.push_back({.address = addresses[i], .keeps_own_keys = true});
+    query.texts.push_back(answer.text);
     if (answer.connection == nullptr) continue;
-    file.seen = answer.text;
     if (query.best_connection != nullptr && answer.mirror_time <= best_time) continue;
     best_time = answer.mirror_time;
     query.best_address = addresses[i];
@@ -158,43 +145,76 @@ KXStatus StampMirrorTime(const KXIni& configuration) {
   return SectionKeys(configuration, kDefaultSection).Set(kMirrorTimeKey, {std::to_string(time)});
 }
 
-KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found) {
-  CHkcRemote remote;
-  RETURN_IF_ERROR(ReadFileAt(file.address, remote));
-  const KXIni& current = remote.ServedText();
-  if (IsChanged(file, current)) {
-    found = true;
-    // What belongs to its machine is of no use to the others.
-    const KXIni before = kernel::IniCopy(*file.seen);
-    RETURN_IF_ERROR(KeepOwnKeys(file, current, before));
-    RETURN_IF_ERROR(kernel::ApplyIniEdits(before, current, configuration));
-  }
-  file.seen = current;
+KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& text) {
+  SectionKeys theirs(current, kDefaultSection), sent(text, kDefaultSection);
+  RETURN_IF_ERROR(sent.Set(kLockedKey, theirs.All(kLockedKey)));
+  if (!file.keeps_own_keys) return 0;
+  for (const char* key : kKeysOfEachServer) RETURN_IF_ERROR(sent.Set(key, theirs.All(key)));
   return 0;
 }
 
-KXStatus WriteSharedFile(SharedFile& file, const KXIni& configuration, Lines& refused) {
+KXStatus TakeInChanges(SharedFile& file, const KXIni& current, KXIni& shared, bool& found) {
+  const bool was_known = file.seen && !IsEmpty(*file.seen);
+  const KXIni before = std::exchange(file.seen, kernel::IniCopy(current)).value_or(KXIni());
+  if (IsEmpty(current)) {
+    file.reached = kernel::IniFromText("");
+    return 0;
+  }
+
+  KXIni origin;
+  if (was_known) {
+    origin = kernel::IniCopy(before);
+  } else {
+    const bool has_missed_saves = MirrorTimeOf(current) < MirrorTimeOf(shared);
+    RETURN_IF_ERROR(kernel::FindCommonOrigin(current, shared, has_missed_saves, origin));
+    file.reached = kernel::IniCopy(current);
+    if (!has_missed_saves) {
+      RETURN_IF_ERROR(kernel::FindCommonOrigin(shared, current, false, file.reached));
+    }
+  }
+  // What belongs to its machine is of no use to the others.
+  RETURN_IF_ERROR(KeepOwnKeys(file, current, origin));
+  if (kernel::IniToText(origin) == kernel::IniToText(current)) return 0;
+  found = true;
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(origin, current, file.reached));
+  return kernel::ApplyIniEdits(origin, current, shared);
+}
+
+KXStatus ReadSharedFile(SharedFile& file, KXIni& shared, bool& found) {
+  CHkcRemote remote;
+  RETURN_IF_ERROR(ReadFileAt(file.address, remote));
+  return TakeInChanges(file, remote.ServedText(), shared, found);
+}
+
+KXStatus WriteSharedFile(SharedFile& file, const KXIni& shared, const Preparation& prepare,
+                         Lines& refused) {
   std::optional<kernel::ChangeLock> lock;
   CHkcRemote remote;
   RETURN_IF_ERROR(ReadToChange(file.address, remote, lock));
   const KXIni current = remote.ServedText();
-  KXIni text = kernel::IniCopy(configuration);
-  // Another server may have kept the save waiting since this file was seen.
-  const bool is_changed = IsChanged(file, current);
-  if (is_changed) {
-    text = kernel::IniCopy(current);
-    RETURN_IF_ERROR(kernel::ApplyIniEdits(*file.seen, configuration, text));
+  const KXIni reached = kernel::IniCopy(file.reached), wanted = kernel::IniCopy(shared);
+  if (!IsEmpty(current)) {
+    RETURN_IF_ERROR(KeepOwnKeys(file, current, reached));
+    RETURN_IF_ERROR(KeepOwnKeys(file, current, wanted));
   }
-  if (!kernel::IniSections(current).empty()) RETURN_IF_ERROR(KeepOwnKeys(file, current, text));
+  RETURN_IF_ERROR(prepare(reached));
+  const auto edit = [&](KXIni text) -> std::pair<KXStatus, KXIni> {
+    KXStatus status = prepare(text);
+    if (status == 0) status = kernel::ApplyIniEdits(reached, wanted, text);
+    return {status, text};
+  };
+
+  const auto [status, text] = edit(kernel::IniCopy(current));
+  RETURN_IF_ERROR(status);
   if (!remote.Connection()->InProcess()) RETURN_IF_ERROR(TakeOutRefused(current, text, refused));
   RETURN_IF_ERROR(remote.ReplaceServedText(text));
-  // The next save then finds what the others have written, and takes it to all servers.
-  file.seen = kernel::IniCopy(is_changed ? configuration : text);
-  return 0;
-}
 
-KXStatus SetLockIn(const KXIni& configuration, bool locked) {
-  return SectionKeys(configuration, kDefaultSection).Set(kLockedKey, {locked ? "TRUE" : "FALSE"});
+  // Another server may have kept the save waiting since this file was seen. The next save then
+  // finds what others have written here meanwhile, and takes it to all servers.
+  const bool is_as_seen = kernel::IniToText(*file.seen) == kernel::IniToText(current);
+  file.seen = is_as_seen ? text : edit(kernel::IniCopy(*file.seen)).second;
+  file.reached = kernel::IniCopy(shared);
+  return 0;
 }
 
 bool IsLocked(const KXIni& configuration) {
@@ -206,7 +226,7 @@ KXStatus WriteLockOn(const std::string& address, bool locked) {
   CHkcRemote remote;
   RETURN_IF_ERROR(ReadToChange(address, remote, lock));
   const KXIni text = kernel::IniCopy(remote.ServedText());
-  RETURN_IF_ERROR(SetLockIn(text, locked));
+  RETURN_IF_ERROR(SectionKeys(text, kDefaultSection).Set(kLockedKey, {locked ? "TRUE" : "FALSE"}));
   return remote.ReplaceServedText(text);
 }
 

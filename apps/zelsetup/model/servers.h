@@ -3,6 +3,7 @@
 // last.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -22,7 +23,8 @@ inline constexpr char kLockedKey[] = "Locked";
 // A failure is reported to the error log.
 [[nodiscard]] KXStatus ConnectTo(const std::string& address, SharedConnection& connection);
 
-// A file that others write too.
+// A file that others write too. What is common to all of them is the shared configuration; what a
+// file says otherwise, it keeps until somebody edits just that.
 struct SharedFile {
   std::string address;
   // The keys that a save leaves as they are: with servers those that describe each machine,
@@ -30,6 +32,8 @@ struct SharedFile {
   bool keeps_own_keys = false;
   // What the file was when it was last read or written; nothing when it never was.
   std::optional<KXIni> seen = {};
+  // As much of the shared configuration as has reached the file.
+  KXIni reached = {};
 };
 
 struct CfgServerQuery {
@@ -37,7 +41,8 @@ struct CfgServerQuery {
   // answered.
   std::string best_address;
   SharedConnection best_connection;
-  std::vector<SharedFile> files;  // one for each address; those that answered have been seen
+  std::vector<SharedFile> files;  // one for each address
+  std::vector<KXIni> texts;       // of each; one without text for a server that did not answer
   Lines errors;                   // the histories of those that failed
   int threads_not_started = 0;
 };
@@ -47,17 +52,24 @@ CfgServerQuery QueryServers(const Lines& addresses);
 // Gives the configuration a MirrorTime by which it wins over the one that it was made from.
 [[nodiscard]] KXStatus StampMirrorTime(const KXIni& configuration);
 
-// Brings into `configuration` what others have written into the file since it was seen, and says
-// whether there was anything.
-[[nodiscard]] KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found);
-// Replaces what the file has, but for its own keys and for what others write at the same time. A
-// server that cannot be read is not written. What it refuses stays there as it is, and the reasons
-// are added to `refused`.
-[[nodiscard]] KXStatus WriteSharedFile(SharedFile& file, const KXIni& configuration,
-                                       Lines& refused);
+// Makes a text say of the machine, and of the lock, what the file says.
+[[nodiscard]] KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& text);
+// Brings into the shared configuration what others have written into a file since it was seen, or
+// if it never was, what only this file has. Says whether there was anything.
+[[nodiscard]] KXStatus TakeInChanges(SharedFile& file, const KXIni& current, KXIni& shared,
+                                     bool& found);
+// The same for what the file says now.
+[[nodiscard]] KXStatus ReadSharedFile(SharedFile& file, KXIni& shared, bool& found);
+
+// Something that is done to a text before edits are made in it.
+using Preparation = std::function<KXStatus(const KXIni& text)>;
+// Makes the changes by which the shared configuration has become `shared` in what the file says
+// now. A server that cannot be read is not written. What it refuses stays there as it is, and the
+// reasons are added to `refused`.
+[[nodiscard]] KXStatus WriteSharedFile(SharedFile& file, const KXIni& shared,
+                                       const Preparation& prepare, Lines& refused);
 // Changes nothing but the lock in what the server has now.
 [[nodiscard]] KXStatus WriteLockOn(const std::string& address, bool locked);
-[[nodiscard]] KXStatus SetLockIn(const KXIni& configuration, bool locked);
 bool IsLocked(const KXIni& configuration);
 
 }  // namespace zelsetup

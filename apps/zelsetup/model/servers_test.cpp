@@ -133,6 +133,31 @@ TEST_F(ServerThreads, ASaveKeepsWhatOthersHaveWrittenOnAnyServerAndTakesItToAll)
   }
 }
 
+// As by an installer, or by hand.
+TEST_F(ServerThreads, WhatWasWrittenOnOneServerWhileNoEditorWasOpenGoesToAll) {
+  servers_[2].copy.Set("Imported", "GBRConfigured", "200");
+  servers_[2].copy.Set("KXDefault", "DataMappings", "GBR,United Kingdom,GBR\nGBN,Names,GBR+GBRNAM");
+  servers_[0].copy.Set("Old server", "Key", "1");  // which has missed a save
+  servers_[2].copy.SetText(servers_[2].copy.Text() + "; Ask Ann\n");
+  servers_[2].copy.Set("Orders", "GBRPasteLine", "{Enter}");
+  servers_[2].copy.Set("Orders", "GBRPasteConvert3", "Yes\nAnytown = A");
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  editor.Layout("GBR", "Imported");
+  for (const std::string edit : {"First", "Second"}) {
+    editor.Layout("GBR", "Orders").comment = edit;
+    ASSERT_EQ(editor.model.Save(), 0);
+    EXPECT_THAT(OnEach("Orders", "GBRComment"), Each(edit));
+    EXPECT_THAT(OnEach("Imported", "GBRConfigured"), Each("200"));
+    EXPECT_THAT(OnEach("Old server", "Key"), Each("1"));
+    EXPECT_THAT(OnEach("KXDefault", "DataMappings"), Each(HasSubstr("GBN,Names")));
+    EXPECT_THAT(OnEach("Orders", "GBRPasteConvert3"), Each("Yes\nAnytown = A"));
+    EXPECT_THAT(OnEach("Orders", "GBRPasteLine"), ElementsAre("{Tab}", "{Tab}", "{Enter}"));
+    for (const SampleServer& server : servers_)
+      EXPECT_THAT(server.copy.Text(), HasSubstr("; Ask Ann"));
+  }
+}
+
 TEST_F(ServerThreads, NothingIsLostThatIsWrittenInTheMiddleOfASave) {
   TestEditor editor(settings_);
   ASSERT_EQ(editor.Open(), 0);
@@ -191,7 +216,8 @@ TEST_F(ServerThreads, AChangeOfTheMappingsReachesAllWithoutUnsavedEdits) {
   ASSERT_EQ(editor.model.ChangeServerKeys(change), 0);
   ASSERT_EQ(editor.model.Reload(), 0);
 
-  EXPECT_THAT(OnEach("Orders", "GBRComment"), Each("Of server 1"));
+  EXPECT_THAT(OnEach("Orders", "GBRComment"),
+              ElementsAre("Of server 1", "Of server 1", "Of server 2"));
   EXPECT_EQ(editor.Layout("GBR", "Orders").comment, "Unsaved");
   EXPECT_NE(editor.model.FindDataMap("GBN"), nullptr);
   for (int saves = 0; saves < 2; ++saves) {

@@ -115,9 +115,10 @@ KXStatus CCfgConfiguration::ChooseServer(SharedConnection& connection) {
   server_address_ = query.best_address;
   files_ = std::move(query.files);
   reached_servers_.clear();
-  for (const SharedFile& file : files_) {
-    if (file.seen) reached_servers_.push_back(file.address);
+  for (size_t i = 0; i < files_.size(); ++i) {
+    if (query.texts[i].text) reached_servers_.push_back(files_[i].address);
   }
+  RETURN_IF_ERROR(JoinConfigurations(query.texts));
   if (reached_servers_.size() < servers_.size()) {
     log.ShowErrorDialog(gui::Text(text::kOtherServersFailed, server_address_), true, 0,
                         &query.errors);
@@ -126,13 +127,32 @@ KXStatus CCfgConfiguration::ChooseServer(SharedConnection& connection) {
   return 0;
 }
 
-KXStatus CCfgConfiguration::BeginWithServedText() {
-  RETURN_IF_ERROR(remote_.CopyServedText());
-  common_ = kernel::IniCopy(remote_.ServedText());
-  others_ = kernel::IniCopy(common_);
-  for (SharedFile& file : files_) {
-    if (file.address == server_address_) file.seen = remote_.ServedText();
+// What only one of the servers has is shown, and goes to all of them with the first save.
+KXStatus CCfgConfiguration::JoinConfigurations(const std::vector<KXIni>& texts) {
+  bool found = false;
+  const size_t served = &ServedFile() - files_.data();
+  others_ = kernel::IniCopy(texts[served]);
+  RETURN_IF_ERROR(TakeInChanges(files_[served], texts[served], others_, found));
+  for (size_t i = 0; i < files_.size(); ++i) {
+    if (i == served || !texts[i].text) continue;
+    RETURN_IF_ERROR(TakeInChanges(files_[i], texts[i], others_, found));
   }
+  return 0;
+}
+
+SharedFile& CCfgConfiguration::ServedFile() {
+  return *std::ranges::find(files_, server_address_, &SharedFile::address);
+}
+
+KXStatus CCfgConfiguration::BeginWithServedText() {
+  const KXIni& served = remote_.ServedText();
+  if (!others_.text) others_ = kernel::IniCopy(served);
+  bool found = false;
+  RETURN_IF_ERROR(TakeInChanges(ServedFile(), served, others_, found));
+  RETURN_IF_ERROR(KeepOwnKeys(ServedFile(), served, others_));
+  RETURN_IF_ERROR(remote_.SetPrivateCopy(others_));
+  common_ = kernel::IniCopy(others_);
+  renames_.clear();
   return 0;
 }
 

@@ -1,0 +1,115 @@
+#include "apps/zelsetup/model/layout_keys.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "apps/zelsetup/model/layout.h"
+#include "kernel/memory.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace zelsetup {
+namespace {
+
+bool StartsWithAny(std::string_view key, const Lines& ids) {
+  return std::ranges::any_of(
+      ids, [&](const std::string& id) { return kernel::StartsWithNoCase(key, id); });
+}
+
+// Comments count too: those at the end of a section are often about the next one.
+bool HoldsNothing(KXIni configuration, const std::string& section) {
+  const kernel::Block<char> lines(KXIniGetSectionText(configuration, section.c_str()));
+  return lines != nullptr && kernel::Trim(lines.get()).empty();
+}
+
+}  // namespace
+
+LayoutKeys::LayoutKeys(KXIni configuration, Lines mapping_ids)
+    : configuration_(std::move(configuration)), ids_(std::move(mapping_ids)) {}
+
+Lines LayoutKeys::Of(const std::string& section, const std::string& mapping) const {
+  Lines keys = kernel::IniKeys(configuration_, SectionOf(section).c_str());
+  if (mapping.empty()) return keys;
+
+  Lines longer_ids = ids_;
+  std::erase_if(longer_ids, [&](const std::string& id) { return id.size() <= mapping.size(); });
+  std::erase_if(keys, [&](std::string_view key) {
+    if (!kernel::StartsWithNoCase(key, mapping)) return true;
+    // Beside a mapping GBRA, GBRAddressLine1 is still a key of GBR; Comment is none of COM.
+    if (IsLayoutKey(key.substr(mapping.size()))) return false;
+    return IsLayoutKey(key) || StartsWithAny(key, longer_ids);
+  });
+  return keys;
+}
+
+// They hold for every layout of the section that has no such key under its own prefix.
+Lines LayoutKeys::WithoutPrefix(const std::string& section) const {
+  Lines keys = kernel::IniKeys(configuration_, section.c_str());
+  // A mapping that has been removed is still known by the lines that it left behind.
+  Lines ids = ids_;
+  for (const std::string& key : keys) {
+    const size_t id_length = kernel::FindNoCase(key, "AddressLine");
+    if (id_length != 0 && id_length != key.npos) ids.push_back(key.substr(0, id_length));
+  }
+  std::erase_if(keys, [&](std::string_view key) {
+    return kernel::EqualNoCase(key, kCountriesKey) ||
+           (!IsLayoutKey(key) && StartsWithAny(key, ids));
+  });
+  return keys;
+}
+
+bool LayoutKeys::HasSection(const std::string& section) const {
+  KXIni view = configuration_;
+  return KXIniHasSection(view, section.c_str());
+}
+
+bool LayoutKeys::IsAloneIn(const std::string& section, const std::string& mapping) const {
+  SectionKeys keys(configuration_, section);
+  if (kernel::EqualNoCase(section, kDefaultSection) || keys.Has("AddressLineCount")) return false;
+  const size_t known = Of(section, mapping).size() + WithoutPrefix(section).size() +
+                       (keys.Has(kCountriesKey) ? 1 : 0);
+  return known == Of(section, {}).size();
+}
+
+KXStatus LayoutKeys::Copy(const std::string& from, const std::string& to,
+                          const std::string& mapping) const {
+  SectionKeys source(configuration_, from), target(configuration_, to);
+  for (const std::string& key : Of(from, mapping)) {
+    RETURN_IF_ERROR(target.Set(key, source.All(key)));
+  }
+  // The keys without prefix of KXDefault are the program's, not the layout's.
+  if (mapping.empty() || kernel::EqualNoCase(SectionOf(from), kDefaultSection)) return 0;
+  for (const std::string& key : WithoutPrefix(from)) {
+    if (!source.Has(mapping + key)) RETURN_IF_ERROR(target.Set(mapping + key, source.All(key)));
+  }
+  return 0;
+}
+
+KXStatus LayoutKeys::Rename(const std::string& from, const std::string& to,
+                            const std::string& mapping) const {
+  if (Of(from, mapping).empty()) return 0;
+  // A section has one spelling, which is then that of all the layouts in it.
+  const bool is_same = kernel::EqualNoCase(kernel::Trim(from), kernel::Trim(to));
+  KXIni view = configuration_;
+  if (is_same || (!HasSection(to) && IsAloneIn(from, mapping))) {
+    kernel::IniRenameSection(view, from, to);
+    return is_same ? 0 : MoveHotKeys(configuration_, from, to, mapping);
+  }
+  RETURN_IF_ERROR(Copy(from, to, mapping));
+  RETURN_IF_ERROR(MoveHotKeys(configuration_, from, to, mapping));
+  return Delete(from, mapping);
+}
+
+KXStatus LayoutKeys::Delete(const std::string& section, const std::string& mapping) const {
+  KXIni view = configuration_;
+  if (!mapping.empty()) {
+    SectionKeys keys(configuration_, section);
+    for (const std::string& key : Of(section, mapping)) RETURN_IF_ERROR(keys.Set(key, {}));
+  }
+  if (mapping.empty() || HoldsNothing(configuration_, section)) {
+    KXIniDeleteSection(view, section.c_str());
+  }
+  return WriteHotKey(configuration_, section, mapping, {});
+}
+
+}  // namespace zelsetup

@@ -1,0 +1,291 @@
+#include "kernel/ini/comments.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "kernel/ini/ini.h"
+#include "kernel/ini/ini_text.h"
+#include "kernel/text/text.h"
+
+namespace kernel {
+namespace {
+
+using Lines = std::vector<std::string_view>;
+
+bool IsEmpty(std::string_view line) { return Trim(line).empty(); }
+
+bool IsSetting(std::string_view line) {
+  return line.starts_with('+') || (!KeyInIniLine(line).empty() && !Trim(line).starts_with('#'));
+}
+
+bool IsComment(std::string_view line) {
+  return !IsEmpty(line) && !IsSetting(line) && !IsIniHeader(line);
+}
+
+// A section with the comment that stands right above its header. The first part of a text is what
+// stands before all sections.
+struct Part {
+  std::string_view name;
+  Lines lines;
+};
+
+std::vector<Part> PartsOf(std::string_view text) {
+  std::vector<Part> parts(1);
+  for (const std::string_view line : Split(text, '\n')) {
+    if (IsIniHeader(line)) {
+      Lines& above = parts.back().lines;
+      auto comment = above.end();
+      // A setting that is switched off belongs to the section where it stood.
+      while (comment != above.begin() && IsComment(comment[-1]) && !IniLineEndsValue(comment[-1])) {
+        --comment;
+      }
+      Part part = {Trim(NameInIniHeader(line)), Lines(comment, above.end())};
+      above.erase(comment, above.end());
+      parts.push_back(std::move(part));
+    }
+    parts.back().lines.push_back(line);
+  }
+  // Behind the last line end there is no line.
+  Lines& last = parts.back().lines;
+  if (!last.empty() && last.back().empty()) last.pop_back();
+  return parts;
+}
+
+// Of sections with one name the first counts. Those without a name are nobody's.
+class PartIndex {
+ public:
+  explicit PartIndex(const std::vector<Part>& parts) {
+    for (size_t i = 1; i < parts.size(); ++i) {
+      if (!parts[i].name.empty()) places_.try_emplace(parts[i].name, i);
+    }
+    places_.emplace(std::string_view(), 0);
+  }
+  std::optional<size_t> Find(std::string_view name) const {
+    const auto found = places_.find(name);
+    return found != places_.end() ? std::optional(found->second) : std::nullopt;
+  }
+  bool Counts(const std::vector<Part>& parts, size_t place) const {
+    return Find(parts[place].name) == place;
+  }
+
+ private:
+  std::unordered_map<std::string_view, size_t, HashNoCase, SameNoCase> places_;
+};
+
+using Counts = std::unordered_map<std::string_view, int>;
+
+Counts CommentsOf(const Lines& lines) {
+  Counts counts;
+  for (const std::string_view line : lines) {
+    if (IsComment(line)) ++counts[Trim(line)];
+  }
+  return counts;
+}
+
+int CountOf(const Counts& counts, std::string_view line) {
+  const auto found = counts.find(Trim(line));
+  return found != counts.end() ? found->second : 0;
+}
+
+Lines SettingsOf(const Lines& lines) {
+  Lines settings;
+  for (const std::string_view line : lines) {
+    if (IsSetting(line)) settings.push_back(Trim(line));
+  }
+  return settings;
+}
+
+// By what a line is known although its value or its place may have changed.
+std::string IdentityOf(std::string_view line) {
+  if (IsIniHeader(line)) return "[";
+  if (IsSetting(line) && !line.starts_with('+')) return Upper(KeyInIniLine(line)) + "=";
+  return std::string(Trim(line));
+}
+
+// The lines [first, end) of an edited section, all of them new comments.
+struct Block {
+  size_t first, end;
+};
+
+// Adds a comment, parted by an empty line from what stands above and below where it is in `edited`.
+void AddBlock(const Lines& edited, const Block& block, std::string_view below, Lines& merged) {
+  const auto& [first, end] = block;
+  const bool has_gap_above = first > 0 && IsEmpty(edited[first - 1]);
+  if (has_gap_above && !merged.empty() && !IsEmpty(merged.back())) merged.emplace_back();
+  merged.insert(merged.end(), edited.begin() + first, edited.begin() + end);
+
+  const auto next = std::find_if_not(edited.begin() + end, edited.end(), IsEmpty);
+  const bool has_gap_below = next != edited.end() && IsEmpty(edited[end]);
+  if (has_gap_below && IdentityOf(*next) == IdentityOf(below)) merged.emplace_back();
+}
+
+// Finds for new comments the place that they have in the edited section.
+class Places {
+ public:
+  Places(const Lines& edited, const Lines& current) : edited_(edited), current_(current) {
+    for (size_t i = 0; i < current.size(); ++i) {
+      if (!IsEmpty(current[i])) known_.try_emplace(IdentityOf(current[i]), i);
+    }
+    above_.resize(edited.size() + 1);
+    below_.resize(edited.size() + 1);
+    for (size_t i = 0; i < edited.size(); ++i) {
+      above_[i + 1] = Find(edited[i]).value_or(above_[i]);
+    }
+    for (size_t i = edited.size(); i-- > 0;) below_[i] = Find(edited[i]).value_or(below_[i + 1]);
+  }
+
+  // Before which line of `current` the comment belongs.
+  size_t Of(const Block& block) const {
+    const auto& [first, end] = block;
+    const bool touches_below = end < edited_.size() && !IsEmpty(edited_[end]);
+    const bool touches_above = first > 0 && !IsEmpty(edited_[first - 1]);
+    if (touches_below && below_[end] != kNone) return below_[end];
+    if (above_[first] == kNone) return below_[end] != kNone ? below_[end] : current_.size();
+
+    size_t place = above_[first] + 1;
+    while (place < current_.size() && current_[place].starts_with('+')) ++place;
+    if (!touches_above) {
+      while (place < current_.size() && !IsEmpty(current_[place])) ++place;
+    }
+    return place;
+  }
+
+ private:
+  static constexpr size_t kNone = SIZE_MAX;
+  std::optional<size_t> Find(std::string_view line) const {
+    if (IsEmpty(line)) return std::nullopt;
+    const auto found = known_.find(IdentityOf(line));
+    return found != known_.end() ? std::optional(found->second) : std::nullopt;
+  }
+
+  const Lines& edited_;
+  const Lines& current_;
+  std::unordered_map<std::string, size_t> known_;
+  // For each place of `edited`, where the next known line above or below stands in `current`.
+  std::vector<size_t> above_, below_;
+};
+
+Lines MergeLines(const Lines& origin, const Lines& edited, const Lines& current) {
+  const Counts before = CommentsOf(origin), now = CommentsOf(edited), theirs = CommentsOf(current);
+
+  std::vector<bool> is_new(edited.size());
+  Counts seen;
+  for (size_t i = 0; i < edited.size(); ++i) {
+    is_new[i] =
+        IsComment(edited[i]) &&
+        ++seen[Trim(edited[i])] > std::max(CountOf(before, edited[i]), CountOf(theirs, edited[i]));
+  }
+  const Places places(edited, current);
+  std::vector<std::vector<Block>> blocks(current.size() + 1);
+  for (size_t i = 0, end = 0; i < edited.size(); i = end) {
+    end = i + 1;
+    if (!is_new[i]) continue;
+    while (end < edited.size() && is_new[end]) ++end;
+    blocks[places.Of({i, end})].push_back({i, end});
+  }
+
+  Counts going;
+  for (const auto& [line, count] : before) {
+    const int removed = count - CountOf(now, line);
+    going[line] = std::min(removed, CountOf(theirs, line) - CountOf(now, line));
+  }
+  Lines merged;
+  for (size_t i = 0; i <= current.size(); ++i) {
+    const bool is_end = i == current.size();
+    for (const Block& block : blocks[i]) {
+      AddBlock(edited, block, is_end ? std::string_view() : current[i], merged);
+    }
+    if (is_end || (IsComment(current[i]) && going[Trim(current[i])]-- > 0)) continue;
+    merged.push_back(current[i]);
+  }
+
+  // A section has one spelling.
+  const auto old_header = std::ranges::find_if(origin, IsIniHeader);
+  const auto new_header = std::ranges::find_if(edited, IsIniHeader);
+  if (old_header != origin.end() && *old_header != *new_header) {
+    *std::ranges::find_if(merged, IsIniHeader) = *new_header;
+  }
+  return merged;
+}
+
+bool EndsWithGap(const Lines& lines) { return !lines.empty() && IsEmpty(lines.back()); }
+
+std::string TextOf(const Lines& lines, bool has_last_end) {
+  std::string text;
+  for (const std::string_view line : lines) text.append(line).append("\n");
+  if (!has_last_end && !text.empty()) text.pop_back();
+  return text;
+}
+
+}  // namespace
+
+std::string MergeComments(const std::string& origin, const std::string& edited,
+                          const std::string& current) {
+  const std::vector<Part> before = PartsOf(origin), now = PartsOf(edited),
+                          theirs = PartsOf(current);
+  const PartIndex in_origin(before), in_edited(now), in_current(theirs);
+
+  // Behind which section that others have each new one goes.
+  std::vector<std::vector<size_t>> new_behind(theirs.size());
+  for (size_t i = 0, last = 0; i < now.size(); ++i) {
+    if (!in_edited.Counts(now, i)) continue;
+    if (const auto place = in_current.Find(now[i].name)) {
+      last = *place;
+      continue;
+    }
+    const auto old = in_origin.Find(now[i].name);
+    const bool is_edited = !old || SettingsOf(before[*old].lines) != SettingsOf(now[i].lines);
+    if (is_edited) new_behind[last].push_back(i);
+  }
+
+  Lines merged;
+  const auto add = [&](const Lines& lines) {
+    merged.insert(merged.end(), lines.begin(), lines.end());
+  };
+  for (size_t i = 0; i < theirs.size(); ++i) {
+    const Lines& lines = theirs[i].lines;
+    const bool counts = in_current.Counts(theirs, i);
+    const auto old = in_origin.Find(theirs[i].name), place = in_edited.Find(theirs[i].name);
+    const Lines old_lines = old ? before[*old].lines : Lines();
+    if (counts && place) {
+      add(old_lines == now[*place].lines ? lines : MergeLines(old_lines, now[*place].lines, lines));
+    } else if (counts && old && SettingsOf(old_lines) == SettingsOf(lines)) {
+      // What others have noted there stays, without the header.
+      const Counts known = CommentsOf(old_lines);
+      std::ranges::copy_if(lines, std::back_inserter(merged), [&](std::string_view line) {
+        return IsComment(line) && CountOf(known, line) == 0;
+      });
+    } else {
+      add(lines);
+    }
+
+    for (const size_t added : new_behind[i]) {
+      const bool has_gap = added > 0 && EndsWithGap(now[added - 1].lines);
+      if (has_gap && !merged.empty() && !EndsWithGap(merged)) merged.emplace_back();
+      add(now[added].lines);
+      if (has_gap && i + 1 < theirs.size() && !EndsWithGap(merged)) merged.emplace_back();
+    }
+  }
+  const bool had_gap = EndsWithGap(now.back().lines) || EndsWithGap(theirs.back().lines);
+  while (!had_gap && EndsWithGap(merged)) merged.pop_back();
+  return TextOf(merged, current.empty() || current.ends_with('\n'));
+}
+
+std::string WithCommentsOf(const std::string& text, const std::string& other) {
+  const std::vector<Part> parts = PartsOf(text), others = PartsOf(other);
+  const PartIndex in_other(others);
+  Lines kept;
+  for (const Part& part : parts) {
+    const auto place = in_other.Find(part.name);
+    Counts known = CommentsOf(place ? others[*place].lines : Lines());
+    std::ranges::copy_if(part.lines, std::back_inserter(kept), [&](std::string_view line) {
+      return !IsComment(line) || known[Trim(line)]-- > 0;
+    });
+  }
+  return TextOf(kept, text.empty() || text.ends_with('\n'));
+}
+
+}  // namespace kernel
