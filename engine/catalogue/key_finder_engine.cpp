@@ -46,25 +46,36 @@ class KeyFinderEngine : public UFEngineClient {
   }
 
   KXStatus Dispatch(UFEnginePrepareInput& request) override {
-    Prepared prepared;
-    RETURN_IF_ERROR(Prepare(request.text, request.base_is_usa, &prepared));
-    request.prepared = std::move(prepared.number);
-    request.answered = prepared.recognised;
+    RETURN_IF_ERROR(OpenPreProcessor());
+    KFCPreProcess prepare{
+        .pre_processor = pre_processor_.get(),
+        .text = request.text,
+        .type = request.base_is_usa ? keyfinder::kKeypadNumber : keyfinder::kTelephoneNumber};
+    RETURN_IF_ERROR(KFCDispatch(prepare));
+    request.prepared = std::move(prepare.number);
+    request.answered = prepare.recognised;
     return 0;
   }
 
   // The data list a number in its national form, "01632960040". One that is not found as it was
-  // typed, "+44 1632 960040", is looked for in that form.
+  // typed, "Tel. +44 1632 960040", is looked for in that form. Whole keys are compared, so a number
+  // of no known pattern can do no harm.
   KXStatus Dispatch(UFEngineSearch& request) override {
     RETURN_IF_ERROR(Find(request.text, request.flags));
     if (!client_->matches.empty()) return 0;
-    Prepared national;
-    if (std::ranges::none_of(request.text, kernel::IsAnyLetter)) {
-      RETURN_IF_ERROR(Prepare(request.text, is_usa_, &national));
+    if (is_usa_) {
+      UFEnginePrepareInput national{.text = request.text, .base_is_usa = true};
+      if (std::ranges::any_of(request.text, kernel::IsAnyLetter)) return 0;
+      RETURN_IF_ERROR(Dispatch(national));
+      return national.prepared.empty() ? 0 : Find(national.prepared, request.flags);
     }
-    if (!national.recognised && !is_usa_) RETURN_IF_ERROR(FindNumberIn(request.text, &national));
-    // Whole keys are compared, so a number of no known pattern can do no harm.
-    return national.number.empty() ? 0 : Find(national.number, request.flags);
+    RETURN_IF_ERROR(OpenPreProcessor());
+    KFCFindNumbers typed{pre_processor_.get(), request.text};
+    RETURN_IF_ERROR(KFCDispatch(typed));
+    for (const std::string& number : typed.numbers) {
+      if (client_->matches.empty()) RETURN_IF_ERROR(Find(number, request.flags));
+    }
+    return 0;
   }
 
   KXStatus Dispatch(UFEngineEndSearch&) override {
@@ -86,41 +97,13 @@ class KeyFinderEngine : public UFEngineClient {
   }
 
  private:
-  struct Prepared {
-    std::string number = {};
-    bool recognised = false;
-    bool has_pattern = false;  // the country has such numbers
-  };
-
-  KXStatus Prepare(std::string_view text, bool is_usa, Prepared* prepared) {
-    if (pre_processor_ == nullptr) {
-      KFCOpenPreProcessor open{.configuration = settings_,
-                               .section = KXRunTimeSection(),
-                               .settings = data_settings_.get()};
-      RETURN_IF_ERROR(KFCDispatch(open));
-      pre_processor_ = std::move(open.pre_processor);
-    }
-    KFCPreProcess prepare{.pre_processor = pre_processor_.get(),
-                          .text = text,
-                          .type = is_usa ? keyfinder::kKeypadNumber : keyfinder::kTelephoneNumber};
-    RETURN_IF_ERROR(KFCDispatch(prepare));
-    *prepared = {std::move(prepare.number), prepare.recognised,
-                 (prepare.result_flags & keyfinder::kPerfectMatch) != 0};
-    return 0;
-  }
-
-  // A number that was copied has its "Tel." with it, and spreadsheets drop the leading 0. As there
-  // are other keys with letters or without a 0, only numbers with a pattern count.
-  KXStatus FindNumberIn(std::string_view text, Prepared* national) {
-    text.remove_prefix(std::min(text.find_first_of("+0123456789"), text.size()));
-    const std::string number(text.begin(), std::ranges::find_if(text, kernel::IsAnyLetter));
-    for (const std::string& candidate : {number, "0" + number}) {
-      Prepared prepared;
-      RETURN_IF_ERROR(Prepare(candidate, /*is_usa=*/false, &prepared));
-      if (!prepared.has_pattern) continue;
-      *national = std::move(prepared);
-      break;
-    }
+  KXStatus OpenPreProcessor() {
+    if (pre_processor_ != nullptr) return 0;
+    KFCOpenPreProcessor open{.configuration = settings_,
+                             .section = KXRunTimeSection(),
+                             .settings = data_settings_.get()};
+    RETURN_IF_ERROR(KFCDispatch(open));
+    pre_processor_ = std::move(open.pre_processor);
     return 0;
   }
 

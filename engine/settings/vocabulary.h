@@ -39,6 +39,9 @@ enum class WordKind : uint8_t {
   kNumber,       // No 12
   kPlot,         // Lot 3
   kAddition,     // 12 bis
+  kGeneration,   // John Sample Jnr
+  kParticle,     // Hugo van Sample
+  kAnd,          // John and Jane Sample
 };
 
 struct WordKindName {
@@ -62,6 +65,9 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kNumber, "Number"},
     {WordKind::kPlot, "Plot"},
     {WordKind::kAddition, "Addition"},
+    {WordKind::kGeneration, "Generation"},
+    {WordKind::kParticle, "Particle"},
+    {WordKind::kAnd, "And"},
 };
 
 struct WordRow {

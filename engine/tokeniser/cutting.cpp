@@ -40,6 +40,14 @@ bool JoinsLastToken(const TOKTokenBlock& block, const TOKToken& token, LoneLette
          (letters == LoneLetters::kJoin || kernel::IsDigit(last.text.back()));
 }
 
+// Behind the last field of "01632 960012, 07700 900123" stands one more number of it.
+bool IsFurtherNumber(std::string_view text, size_t line, const InputLayout& layout) {
+  constexpr int kFewestDigits = 6;
+  return line > 0 && line == layout.lines.size() &&
+         layout.lines.back().elements.Has(datafiles::kTelephoneKey) &&
+         std::ranges::count_if(text, kernel::IsDigit) >= kFewestDigits;
+}
+
 void AddPiece(InputPiece piece, const InputLayout& layout, LoneLetters letters,
               TOKTokenBlock& block) {
   static const InputLine kFreeLine;
@@ -148,6 +156,7 @@ void CutIntoTokens(std::string_view text, const InputLayout& layout, LoneLetters
     more = comma != std::string_view::npos;
     if (more) text.remove_prefix(comma + 1);
 
+    if (IsFurtherNumber(raw, line, layout)) --line;
     if (std::ranges::count(raw, '"') % 2 != 0) in_quotes = !in_quotes;
     AddPiece({std::string(raw), line, number, in_quotes && more}, layout, letters, block);
     block.line_count = line + 1u;

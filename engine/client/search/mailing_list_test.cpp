@@ -66,6 +66,11 @@ TEST_F(MailingList, ANameIsCompletedAsFarAsItIsCertain) {
              {"Specimen & Sons,7 Station Road,Anytown,AB1 3EF", ""},
              {"Jane-Anne Specimen,7 Station Road,Anytown,AB1 3EF", "Jane-Anne Specimen"},
              {"Zo\xEB Specimen,7 Station Road,Anytown,AB1 3EF", "Zo\xEB Specimen"},
+             {"John Jane Specimen,7 Station Road,Anytown,AB1 3EF", "John Jane Specimen"},
+             {"Mr Mrs J Specimen,7 Station Road,Anytown,AB1 3EF", "Mr Mrs J Specimen"},
+             {"John Specimen Jnr,7 Station Road,Anytown,AB1 3EF", ""},
+             {"John O'Specimen,7 Station Road,Anytown,AB1 3EF", ""},
+             {"Specimen Trust,7 Station Road,Anytown,AB1 3EF", ""},
              {"Mrs A Sample,12 High Street,Anytown,AB1 2CD", "Mrs A Sample"},
              {"Charlie Example,Flat 2 25 High Street,Anytown,AB1 2CD", "Charlie Example"},
              {"Morag Fisher,12 Harbour Road,Newport Sample,EH97 1SB", "Morag Fisher"},
@@ -163,6 +168,7 @@ TEST_F(MailingList, SetsPassForThoseWhomTheyList) {
            {"Terry Gone-Away,7 Mill Lane,Anytown,", ""},
            {",14 High Street,Anytown,AB1 2CD,01632 960012", "GBRTPS,1"},
            {",14 High Street,Anytown,AB1 2CD,01632 960999", ""},
+           {",14 High Street,Anytown,AB1 2CD,07700 900123 or 1632960012 x4", "GBRTPS,1"},
            {"John Specimen,7 Station Road,Anytown,AB1 3EF", "GBRMOR,1"},
        }) {
     EXPECT_EQ(Passed(client, row.input), row.expected) << row.input;
@@ -177,18 +183,22 @@ TEST_F(MailingList, NobodyIsCalledDeadForAnother) {
       "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
       "/british.ini\" \"" SAMPLE_SETTINGS
       "/gbr.ini\"\n@data\n"
-      "X11:United Kingdom; L21:Anytown; S11:High^Street; C11:AB1 2CD; P11:{1..4}\n"
+      "X11:United Kingdom; L21:Anytown; S11:High^Street; C11:AB1 2CD; P11:{1..6}\n"
       "@ads GBRNAM key=GBN\n@order\nP1 N1 N2\n"
       "L21:Anytown; S11:High^Street; P11:1; N11:Brown; N21:Sarah; N23:Mrs\n"
       "L21:Anytown; S11:High^Street; P11:2; N11:Jones; N21:David; N23:Mr; N24:195001-\n"
       "; N11:Jones; N21:David; N23:Mr; N24:198001-\n"
       "L21:Anytown; S11:High^Street; P11:3; N11:Price; N21:Jane; N23:Mrs; N24:199001-200001\n"
       "; N11:Price; N21:Jane; N23:Ms; N24:200002-\n"
+      "L21:Anytown; S11:High^Street; P11:5; N11:Thomas; N21:Cy\n"
+      "L21:Anytown; S11:High^Street; P11:6; N11:Probeley; N21:Anne; N23:Mrs\n"
+      "; N11:Probeley; N21:Anne-Marie; N23:Miss\n"
       "@suppression GBRMOR desc=Mortalities\nConfidLev type=number max=3\nDeathDate type=date "
       "max=8\n"
       "@ads GBRMOR key=MOR suppression=yes\n@order\nP1 N1 N2\n";
-  for (const char* dead : {"1; N11:Green; N21:Sarah", "2; N11:Jones; N21:David",
-                           "3; N11:Price; N21:Jane", "4; N11:Dunn; N21:Anne-Marie"}) {
+  for (const char* dead :
+       {"1; N11:Green; N21:Sarah", "2; N11:Jones; N21:David", "3; N11:Price; N21:Jane",
+        "4; N11:Dunn; N21:Anne-Marie", "5; N11:Thomas; N21:James", "6; N11:Probeley; N21:Anne"}) {
     set += "L21:Anytown; S11:High^Street; P11:" + std::string(dead) +
            " +GBRMOR.ConfidLev=9 +GBRMOR.DeathDate=20240104\n";
   }
@@ -203,6 +213,17 @@ TEST_F(MailingList, NobodyIsCalledDeadForAnother) {
            {"Mrs A Dunn,4 High Street,Anytown,", "GBRMOR,1"},
            {"Anne Marie Dunn,4 High Street,Anytown,", "GBRMOR,1"},
            {"Anne Dunn,4 High Street,Anytown,", ""},
+           {"Thomas James,5 High Street,Anytown,", "GBRMOR,1"},
+           {"THOMAS J,5 High Street,Anytown,", "GBRMOR,1"},
+           {"James Peter Thomas OBE,5 High Street,Anytown,", "GBRMOR,1"},
+           {"James Cy Thomas,5 High Street,Anytown,", ""},
+           {"James Ann Thomas,5 High Street,Anytown,", ""},
+           {"James Thomas III,5 High Street,Anytown,", ""},
+           {"THOMAS JAMES JR,5 High Street,Anytown,", ""},
+           {"James van Thomas,5 High Street,Anytown,", ""},
+           {"James Smith Thomas,5 High Street,Anytown,", ""},
+           {"Mrs Anne Probeley,6 High Street,Anytown,", "GBRMOR,1"},
+           {"Anne-Marie Probeley,6 High Street,Anytown,", ""},
        }) {
     EXPECT_EQ(Passed(client, row.input), row.expected) << row.input;
   }
@@ -242,6 +263,11 @@ TEST_F(MailingList, FollowsThoseWhoHaveMoved) {
            // Kim has not moved, and who "A" is, Ash or Alex, cannot be said.
            {"Kim Rover,3 Hill Lane,Anytown,AB1 3HL", "", "|3 Hill Lane, Anytown, AB1 3HL"},
            {"A Rover,3 Hill Lane,Anytown,AB1 3HL", "", "|3 Hill Lane, Anytown, AB1 3HL"},
+           // The records say nothing of Lee Walker's family, and "Mover Smith" is none of the
+           // Movers.
+           {"Liam Walker,8 High Street,Samplebury,AB2 4JA", "",
+            "|8 High Street, Samplebury, AB2 4JA"},
+           {"Mover Smith,3 Mill Lane,Anytown,AB1 3HJ", "", "|3 Mill Lane, Anytown, AB1 3HJ"},
            // He has gone abroad.
            {"Finn Sailor,6 Harbour Road,Newport Sample,", "GBRNCA,1 >GBRNCA,1",
             "|6 Harbour Road, Newport Sample, EH97 1SB|||G"},

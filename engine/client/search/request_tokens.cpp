@@ -403,8 +403,9 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
 
 KXStatus SLCPrepareTokens(SLCInstance& instance) {
   TakeAddressFromNames(instance);
-  // "Hauptstr. 5 / 3" is "Hauptstr. 5/3".
+  // "Hauptstr. 5 / 3" is "Hauptstr. 5/3", but a name stays as it is: "Ph.D."
   for (TOKToken& token : instance.Tokens()) {
+    if (token.user.IsOnly(datafiles::kName)) continue;
     tokeniser::CloseUpSeparators(token.text, "/");
     OpenBehindAbbreviations(token.text);
   }

@@ -507,7 +507,8 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const auto& left_over = instance.search.unmatched;
   if (left_over.empty() && has_found) return 0;
   const auto has_ordinal = [&](const protocol::UnusedItem& item) {
-    return !house_numbers::WithOtherOrdinal(TextOf(instance, item)).empty();
+    return (item.flags & UnusedFlags::kName) == 0 &&
+           !house_numbers::WithOtherOrdinal(TextOf(instance, item)).empty();
   };
   const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
   for (const std::string& other :

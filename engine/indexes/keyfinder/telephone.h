@@ -7,6 +7,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "kernel/ini/ini.h"
 #include "kernel/types.h"
@@ -65,3 +66,13 @@ struct KFCPreProcess {
   bool recognised = false;
 };
 [[nodiscard]] KXStatus KFCDispatch(KFCPreProcess& request);
+
+// The numbers of a field that people fill in, each prepared: that of a spreadsheet, which has lost
+// its first 0, and both of "Tel. 01632 960040 ext. 4 / 07700 900123". None in a text without any.
+struct KFCFindNumbers {
+  const KFCPreProcessor* pre_processor;
+  std::string_view text;
+
+  std::vector<std::string> numbers = {};
+};
+[[nodiscard]] KXStatus KFCDispatch(KFCFindNumbers& request);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/settings/settings.h"
+#include "kernel/text/text.h"
 
 namespace keyfinder {
 namespace {
@@ -73,6 +74,28 @@ TEST(Telephone, BringsNumbersIntoTheirNationalForm) {
     EXPECT_EQ(one.flags, request.result_flags);
     EXPECT_EQ(one.recognised, request.recognised);
     EXPECT_THAT(trace, testing::HasSubstr(one.trace));
+  }
+}
+
+TEST(Telephone, FindsTheNumbersInAField) {
+  DDFCreateInstance create{
+      .data = kernel::IniFromText("[KeyFinderPreProcessor]\n" + std::string(kOnePattern))};
+  ASSERT_EQ(0, DDFDispatch(create));
+  KFCOpenPreProcessor open{.settings = create.instance.get()};
+  ASSERT_EQ(0, KFCDispatch(open));
+  for (const auto& [text, numbers] : std::initializer_list<std::pair<const char*, const char*>>{
+           {"Tel. +44 (0)1632/960040 (shop)", "01632960040"},
+           {"1632960040.0", "01632960040"},
+           {"01632 960040 ext. 4", "01632960040"},
+           {"01632 960040 4", "01632960040"},
+           {"07700 900123 01632 960040", "07700900123 01632960040"},
+           {"07700 900123/07700 900124", "07700900123 07700900124"},
+           {"+44 7700 900123, 1632960040", "07700900123 01632960040"},
+           {"ext. 40", ""},
+       }) {
+    KFCFindNumbers find{open.pre_processor.get(), text};
+    ASSERT_EQ(0, KFCDispatch(find));
+    EXPECT_EQ(kernel::Join(find.numbers, " "), numbers) << text;
   }
 }
 

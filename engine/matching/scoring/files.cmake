@@ -7,6 +7,7 @@ list(APPEND folder_sources
   choice/decision.cpp
   choice/keys.cpp
   choice/name_fit.cpp
+  choice/name_reading.cpp
   choice/names.cpp
   choice/people.cpp
   choice/set_merge.cpp

@@ -74,11 +74,17 @@ void SplitFlatPosition(TOKTokenBlock& block) {
   }
 }
 
-KXStatus PrepareTelephoneNumber(const TOKInstance& instance, TOKToken& token) {
-  KFCPreProcess request{instance.telephone.get(), token.text};
+// Each number in the token gets one of its own.
+KXStatus PrepareTelephoneNumbers(TOKInstance& instance, size_t index) {
+  std::vector<TOKToken>& tokens = instance.block.tokens;
+  KFCFindNumbers request{instance.telephone.get(), tokens[index].text};
   RETURN_IF_ERROR(KFCDispatch(request));
-  token.consumed = request.number.empty();
-  if (!token.consumed) token.text = request.number.substr(0, kLongestText);
+  tokens[index].consumed = request.numbers.empty();
+  for (size_t i = 0; i < request.numbers.size(); ++i) {
+    if (i > 0 && instance.block.Full()) break;
+    if (i > 0) tokens.insert(tokens.begin() + index + i, tokens[index]);
+    tokens[index + i].text = request.numbers[i];
+  }
   return 0;
 }
 
@@ -88,15 +94,17 @@ KXStatus PrepareTelephoneNumber(const TOKInstance& instance, TOKToken& token) {
 KXStatus TOKDispatch(TOKRulesGBR& request) {
   return kernel::AtDoor([&]() -> KXStatus {
     bool in_tenement_city = false;
-    for (TOKToken& token : request.instance->block.tokens) {
+    std::vector<TOKToken>& tokens = request.instance->block.tokens;
+    for (size_t index = tokens.size(); index-- > 0;) {  // backwards, because tokens are added
+      TOKToken& token = tokens[index];
       if (token.consumed) continue;
       if (token.MayBe(datafiles::kPremise)) {
         TidyBlanks(token);
         tokeniser::CloseUpSeparators(token.text, request.separators);
       } else if (token.user.Has(datafiles::kTelephoneKey)) {
-        RETURN_IF_ERROR(tokeniser::PrepareTelephoneNumber(*request.instance, token));
+        RETURN_IF_ERROR(tokeniser::PrepareTelephoneNumbers(*request.instance, index));
       }
-      in_tenement_city = in_tenement_city || tokeniser::NamesTenementCity(token);
+      in_tenement_city = in_tenement_city || tokeniser::NamesTenementCity(tokens[index]);
     }
     if (in_tenement_city) tokeniser::SplitFlatPosition(request.instance->block);
     return 0;

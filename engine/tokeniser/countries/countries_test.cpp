@@ -34,7 +34,11 @@ TEST(CountryRules, Britain) {
 TEST(CountryRules, BritishTelephoneNumbers) {
   TestKernel kernel;
   ExpectRules<TOKRulesGBR>(TestTokeniser(DataSetKind::kGbr, "", "InputLineCount=1\nInputLine1=T11"),
-                           {{"(01632) 960040", "01632960040"}}, "-");
+                           {{"(01632) 960040", "01632960040"},
+                            {"01632 960040 / 07700 900123", "01632960040|07700900123"},
+                            {"01632 960040, 07700 900123", "01632960040|07700900123"},
+                            {"none", "(none)"}},
+                           "-");
 }
 
 TEST(CountryRules, Denmark) {

@@ -52,10 +52,3 @@ bool SLGIsExemptPostcode(std::string_view text) {
   return text.size() == kLength &&
          std::ranges::any_of(kPrefixes, [&](auto prefix) { return text.starts_with(prefix); });
 }
-
-void SLGRotateNameTokenRuns(std::span<SLGToken> name_tokens) {
-  for (size_t i = 1; i < name_tokens.size(); ++i) {
-    if (name_tokens[i].line == name_tokens[i - 1].line)
-      std::swap(name_tokens[i - 1], name_tokens[i]);
-  }
-}

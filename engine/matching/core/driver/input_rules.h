@@ -15,6 +15,3 @@ void SLGMarkBourgTokens(std::span<SLGToken> tokens);
 // Overseas, military and government postcodes, to which the French rules of reliability do not
 // apply.
 bool SLGIsExemptPostcode(std::string_view text);
-
-// Of the name tokens of each line, the first goes last: "Sample, Alex" is read as "Alex Sample".
-void SLGRotateNameTokenRuns(std::span<SLGToken> name_tokens);

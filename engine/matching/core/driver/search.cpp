@@ -10,7 +10,6 @@
 #include "engine/framework/server/mapping_data.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
-#include "engine/matching/core/driver/input_rules.h"
 #include "engine/matching/core/driver/other_names.h"
 #include "engine/matching/core/stages/dictionaries.h"
 #include "engine/matching/core/stages/dictionary_stage.h"
@@ -292,7 +291,6 @@ KXStatus SLGFindMatches(SLGInstance& instance) {
   if (options.verification && !instance.Settings().retention.rules.empty()) {
     request.search_mode = SearchMode::kAddress;
   }
-  SLGRotateNameTokenRuns(request.name_tokens);
 
   const bool has_stages = options.verification || !options.Country().batch_needs_certified_engine;
   if (request.search_mode == SearchMode::kFromPostcode) {

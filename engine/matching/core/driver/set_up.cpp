@@ -136,6 +136,7 @@ KXStatus SLGOpenSettingsRecords(SLGInstance& instance, const DDFInstance& settin
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.settings));
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.shared));
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.common));
+  RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.country));
   return matching::GetSettingsRecord(instance, settings, data_map, tables.elements);
 }
 

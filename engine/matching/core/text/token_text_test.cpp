@@ -180,13 +180,5 @@ TEST(FrenchInput, IsReadForCedexAndBourg) {
   EXPECT_FALSE(SLGIsExemptPostcode("75008") || SLGIsExemptPostcode("0012"));
 }
 
-TEST(NameTokens, AreRotatedWithinTheirLine) {
-  std::vector<SLGToken> tokens(4);
-  for (size_t i = 0; i < tokens.size(); ++i) tokens[i].text = "ABCD"[i];
-  tokens.back().line = 1;
-  SLGRotateNameTokenRuns(tokens);
-  EXPECT_EQ(tokens[0].text + tokens[1].text + tokens[2].text + tokens[3].text, "BCAD");
-}
-
 }  // namespace
 }  // namespace matching

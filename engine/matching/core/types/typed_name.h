@@ -9,19 +9,29 @@
 namespace matching {
 
 struct NameWord {
+  enum class Kind : uint8_t {
+    kUnknown,   // of unlisted forenames and of surnames
+    kForename,  // a listed one, though it may be a surname too
+    kInitials,
+    kParticle,  // the "van" of a surname
+  };
+
   std::string text = {};  // in capitals, without accents and punctuation
+  Kind kind = Kind::kUnknown;
   uint8_t token = 0;
   Span characters = {};
-  char gender = 'A';  // of a title; A: any
-  bool is_title = false;
+  char gender = 'A';  // of a title or a listed forename; A: any
   bool may_be_surname = false, may_be_forename = false;
-  bool in_capitals = false;  // as it was typed
-  bool is_joined = false;    // by a hyphen to the word before
+  bool in_capitals = false;    // as it was typed
+  bool is_joined = false;      // by a hyphen to the word before
+  bool follows_comma = false;  // "Specimen, John"
+  bool is_another = false;     // behind "&" or "and": a further person, or a partner in a firm
 };
 
 struct TypedName {
   std::vector<NameWord> words, titles;
-  bool several_people = false;  // "John & Jane Specimen"
+  bool several_people = false;  // "John & Jane Specimen", "Mr Mrs Specimen"
+  bool has_generation = false;  // "John Specimen Jnr", who has a namesake
 };
 
 // Where people live, by the positions in the address tree that all sets have in common.

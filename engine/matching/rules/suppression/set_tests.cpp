@@ -307,8 +307,7 @@ class Tester {
     ChosenMove move;
     KXDate latest;
     for (const AddenzaResultLine& record : records_.front().lines) {
-      const std::string_view with_family = ValueOf(record, "Family");
-      if (result_.level == Level::kFamily && !with_family.empty() && with_family != "Y") {
+      if (result_.level == Level::kFamily && ValueOf(record, "Family") != "Y") {
         result_.level = kNoLevel;
         break;
       }

@@ -111,7 +111,8 @@ TEST_F(Suppression, EachKindOfSetJudgesItsRecords) {
            {"GBRNCA", 2, "Start=20260201 End=1 Foreign=Y|Start=20260101 End=1 DTSPos=7",
             "1 G >0 abroad"},
            {"GBRNCA", 2, "Start=20260101 End=1 DTSPos=7;Start=20260101 End=1 DTSPos=8", "no"},
-           {"GBRNCA", 1, "Start=20260101 End=1 DTSPos=7 Family=N", "no"},
+           {"GBRNCA", 1, "Start=20260101 End=1 DTSPos=7", "no"},
+           {"GBRNCA", 1, "Start=20260101 End=1 DTSPos=7 Family=Y", "2 ! >7"},
            {"GBRABC", 1, "Addr=x|DTSPos=7|DTSPos=8", "1 G >7"},
            {"GBRABC", 2, "DTSPos=7", "no"},
        }) {

@@ -12,84 +12,6 @@ namespace {
 
 using Words = std::span<const NameWord>;
 
-// --- Words.
-
-const settings::GenderWord* FindGenderWord(const settings::GenderWords& list,
-                                           std::string_view word) {
-  const auto found = std::ranges::partition_point(
-      list.words, [&](const auto& listed) { return kernel::CompareNoCase(listed.word, word) < 0; });
-  return found != list.words.end() && kernel::EqualNoCase(found->word, word) ? &*found : nullptr;
-}
-
-char GenderOf(const settings::GenderWords& list, std::string_view word) {
-  const settings::GenderWord* listed = FindGenderWord(list, word);
-  return listed != nullptr ? listed->gender : kAnyGender;
-}
-
-// O'Sample is one word.
-bool IsOfWord(char c) { return kernel::IsAnyLetter(c) || c == '\'' || c == '\x92'; }
-
-// Whether a hyphen joins the word to the one before it.
-bool IsJoined(std::string_view text, size_t first) { return first > 0 && text[first - 1] == '-'; }
-
-// Calls visit(first, length) for each word.
-template <typename Visit>
-void ForEachWord(std::string_view text, Visit visit) {
-  for (size_t at = 0; at < text.size();) {
-    const size_t length = SkipWhile(text, at, IsOfWord) - at;
-    if (length != 0) visit(at, length);
-    at += length + 1;
-  }
-}
-
-void AppendLetters(std::string_view text, std::string& letters) {
-  for (const char c : text) {
-    if (kernel::IsAnyLetter(c)) letters += kernel::FoldUpper(c);
-  }
-}
-
-// --- What was typed.
-
-bool MayBe(const SLGToken& token, const DDFElementCode& element) {
-  const auto agrees = [&](const DDFElementCode& item) {
-    return kernel::ElementsAgree(item, element);
-  };
-  return std::ranges::any_of(token.user.items, agrees) ||
-         std::ranges::any_of(token.determined.items, agrees);
-}
-
-void ReadToken(const DDFVelmoraSettings& settings, const SLGToken& token, uint8_t number,
-               TypedName& typed) {
-  const std::string_view text = token.text;
-  typed.several_people |= text.find_first_of("&+/") != text.npos;
-  ForEachWord(text, [&](size_t first, size_t length) {
-    const std::string_view as_typed = text.substr(first, length);
-    NameWord word = {
-        .token = number,
-        .characters = {static_cast<uint8_t>(first), static_cast<uint8_t>(first + length - 1)},
-        .may_be_surname = MayBe(token, kSurname),
-        .may_be_forename = MayBe(token, kForename) || MayBe(token, kMiddleName),
-        .in_capitals =
-            std::ranges::all_of(as_typed, [](char c) { return c == kernel::ToUpper(c); }),
-        .is_joined = IsJoined(text, first)};
-    AppendLetters(as_typed, word.text);
-    if (word.text.empty()) return;
-    if (word.text == "AND") {
-      typed.several_people = true;
-      return;
-    }
-
-    const settings::GenderWord* title =
-        word.text.size() > 1 ? FindGenderWord(settings.titles, as_typed) : nullptr;
-    word.is_title = MayBe(token, kTitle) &&
-                    (title != nullptr || !(word.may_be_surname || word.may_be_forename));
-    if (title != nullptr) word.gender = title->gender;
-    (word.is_title ? typed.titles : typed.words).push_back(std::move(word));
-  });
-}
-
-// --- Comparing.
-
 enum class Grade : uint8_t { kDiffers, kInitial, kSlip, kFull };
 
 bool HaveSwappedLetters(std::string_view a, std::string_view b) {
@@ -100,12 +22,13 @@ bool HaveSwappedLetters(std::string_view a, std::string_view b) {
          a.substr(at + 2) == b.substr(at + 2);
 }
 
-// Not the last one: Roberts is not Robert, and neither is Samples Sample.
+// Not the last one: Roberts is not Robert, and neither is Samples Sample. Nor the first: O'Sample
+// is not Sample.
 bool LacksOneLetter(std::string_view shorter, std::string_view longer) {
   constexpr size_t kShortest = 7;
   if (shorter.size() < kShortest || shorter.size() + 1 != longer.size()) return false;
   const size_t at = std::ranges::mismatch(shorter, longer).in1 - shorter.begin();
-  return at < shorter.size() && shorter.substr(at) == longer.substr(at + 1);
+  return at > 0 && at < shorter.size() && shorter.substr(at) == longer.substr(at + 1);
 }
 
 bool IsSlipForSurname(std::string_view typed, std::string_view known) {
@@ -123,14 +46,13 @@ Grade Compare(const SLGInstance& instance, const NameWord& typed, std::string_vi
   }
   const bool is_slip = (tolerance & NameOptions::kInexact) != 0 &&
                        HaveSwappedLetters(typed.text, known) &&
-                       FindGenderWord(instance.Settings().forenames, typed.text) == nullptr;
+                       typed.kind != NameWord::Kind::kForename;
   return is_slip ? Grade::kSlip : Grade::kDiffers;
 }
 
 // How many given names "JA" stands for from that one on; 0 when it is no pair of initials of this
 // person. "ED" is one only for somebody who has both names, and so are three letters.
-size_t CountInitials(const SLGInstance& instance, const NameWord& typed,
-                     std::span<const std::string> known) {
+size_t CountInitials(const NameWord& typed, std::span<const std::string> known) {
   constexpr size_t kMost = 3;
   const std::string_view letters = typed.text;
   if (!typed.in_capitals || letters.size() < 2 || letters.size() > kMost) return 0;
@@ -138,8 +60,7 @@ size_t CountInitials(const SLGInstance& instance, const NameWord& typed,
   for (size_t i = 0; i < count; ++i) {
     if (known[i][0] != letters[i]) return 0;
   }
-  const bool may_lack_one =
-      letters.size() == 2 && FindGenderWord(instance.Settings().forenames, letters) == nullptr;
+  const bool may_lack_one = typed.kind == NameWord::Kind::kInitials;
   return count == letters.size() || may_lack_one ? count : 0;
 }
 
@@ -163,13 +84,15 @@ class Comparison {
     fit.family = !surname_has_slip_ || (has_given && first_ == Grade::kFull);
     if (!fit.family) return {};
     const bool title_fits = CompareTitles(fit.gender);
-    fit.person = has_given && title_fits && !typed_.several_people;
+    fit.person = has_given && title_fits && !typed_.several_people && !typed_.has_generation;
+    fit.further = further_;
     if (first_ >= Grade::kSlip)
       fit.rank = static_cast<uint16_t>(kForenameRank * int(first_) + middle_);
     return fit;
   }
 
  private:
+  using Kind = NameWord::Kind;
   static constexpr int kForenameRank = 8;
 
   void Map(Words words, const DDFElementCode& element, Grade grade, size_t letters) {
@@ -195,7 +118,12 @@ class Comparison {
     map_->push_back(entry);
   }
 
+  // Green-Brown is neither Green nor Brown, and "Green & Brown" not the Browns.
   bool IsSurname(Words words, bool with_slip) const {
+    const NameWord* const next = words.data() + words.size();
+    const bool is_part = words.front().is_joined || words.front().is_another ||
+                         (next != typed_.words.data() + typed_.words.size() && next->is_joined);
+    if (is_part) return false;
     letters_.clear();
     for (const NameWord& word : words) {
       if (!word.may_be_surname || word.token != words.front().token) return false;
@@ -204,25 +132,47 @@ class Comparison {
     return with_slip ? IsSlipForSurname(letters_, known_.surname) : letters_ == known_.surname;
   }
 
-  // It is the last words or, unless the settings say otherwise, the first, though not that of
-  // "Smith & Sons". Green-Brown is neither Green nor Brown.
+  // Only lists and the data tell a given name from half of a surname, or of a firm's name: "Ann
+  // Green Brown", "Cafe Brown".
+  bool IsGiven(const NameWord& word) const {
+    return word.kind == Kind::kForename || word.kind == Kind::kInitials || word.is_joined ||
+           !word.may_be_surname || CountInitials(word, known_.given) != 0 ||
+           std::ranges::any_of(known_.given, [&](const std::string& known) {
+             return Compare(instance_, word, known) != Grade::kDiffers;
+           });
+  }
+
+  // "Miller Samantha" begins with the surname. "Oliver Thomas" does only where somebody of that
+  // name is known.
+  bool MayBeInFront(const NameWord& surname, Words given) const {
+    if (given.front().follows_comma) return true;
+    if (instance_.Settings().nameOddOrder || typed_.several_people) return false;
+    return surname.kind != Kind::kForename || given.back().kind == Kind::kInitials ||
+           !given.front().may_be_surname ||
+           (!known_.given.empty() && given.front().text == known_.given.front());
+  }
+
+  // Its place is behind the given names, or in front of them. Only letters such as those of "John
+  // Specimen JP" may stand behind both.
   bool FindSurname(bool with_slip) {
-    const Words words = typed_.words;
-    const auto take = [&](size_t first, size_t count) {
-      const Words surname = words.subspan(first, count), behind = words.subspan(first + count);
-      const bool is_part = surname.front().is_joined || (!behind.empty() && behind[0].is_joined);
-      if (is_part || !IsSurname(surname, with_slip)) return false;
-      given_ = first == 0 ? words.subspan(count) : words.first(first);
-      surname_has_slip_ = with_slip;
-      Map(surname, kSurname, with_slip ? Grade::kSlip : Grade::kFull, known_.surname.size());
-      return true;
+    const auto are_letters = [](const NameWord& word) {
+      return word.kind == Kind::kInitials && word.text.size() > 1;
     };
-    for (size_t first = 0; first < words.size(); ++first) {
-      if (take(first, words.size() - first)) return true;
-    }
-    const bool may_be_first = !instance_.Settings().nameOddOrder && !typed_.several_people;
-    for (size_t count = 1; count < words.size() && may_be_first; ++count) {
-      if (take(0, count)) return true;
+    const Words words = typed_.words;
+    for (size_t end = words.size(); end > 0; --end) {
+      for (size_t first = 0; first < end; ++first) {
+        const Words surname = words.subspan(first, end - first), behind = words.subspan(end);
+        if (!IsSurname(surname, with_slip)) continue;
+        const bool is_in_front = first == 0 && !behind.empty();
+        given_ = is_in_front ? behind : words.first(first);
+        const bool has_place = is_in_front ? MayBeInFront(surname.front(), behind)
+                                           : std::ranges::all_of(behind, are_letters);
+        const auto is_given = [&](const NameWord& word) { return IsGiven(word); };
+        if (!has_place || !std::ranges::all_of(given_, is_given)) continue;
+        surname_has_slip_ = with_slip;
+        Map(surname, kSurname, with_slip ? Grade::kSlip : Grade::kFull, known_.surname.size());
+        return true;
+      }
     }
     return false;
   }
@@ -233,29 +183,38 @@ class Comparison {
 
   // Whether one was typed, and none that is another's.
   bool CompareGivenNames() {
-    size_t next = 0;
-    for (NameWord word : given_) {
+    size_t next = 0, at = 0;
+    for (; at < given_.size() && next < known_.given.size(); ++at) {
+      NameWord word = given_[at];
       if (!word.may_be_forename) return false;
-      if (next == known_.given.size()) {
-        if (word.is_joined) return false;  // Anne-Marie is not Anne
-        break;
-      }
       const std::string& known = known_.given[next];
       Grade grade = Compare(instance_, word, known);
       size_t names = 1;
       if (grade == Grade::kDiffers) {
-        names = CountInitials(instance_, word, std::span(known_.given).subspan(next));
+        names = CountInitials(word, std::span(known_.given).subspan(next));
         if (names == 0) return false;
         grade = Grade::kInitial;
         word.characters.last = static_cast<uint8_t>(word.characters.first + names - 1);
       }
+      const bool is_of_first = next > 0 && next < known_.first_words;
+      if (is_of_first && (grade == Grade::kInitial) != (first_ == Grade::kInitial)) return false;
       if (next == 0) first_ = grade;
       if (next > 0) ++middle_;
       Map({&word, 1}, ElementOfGiven(next), grade, grade == Grade::kInitial ? 1 : known.size());
       next += names;
     }
+    further_ = given_.subspan(at);
     const bool is_part = first_ >= Grade::kSlip && next < known_.first_words;
-    return next != 0 && !is_part;
+    return next != 0 && !is_part &&
+           std::ranges::all_of(further_, [&](const NameWord& word) { return MayBeFurther(word); });
+  }
+
+  // Anne-Marie is not Anne, and of John and Jane only one is John.
+  bool MayBeFurther(const NameWord& word) const {
+    const bool is_of_other_gender =
+        word.gender != kAnyGender && known_.gender != kAnyGender && word.gender != known_.gender;
+    return word.may_be_forename && !word.is_joined && !is_of_other_gender &&
+           word.text != known_.surname;
   }
 
   // A title of the other gender speaks against everybody, any other title against an initial.
@@ -279,7 +238,7 @@ class Comparison {
   const TypedName& typed_;
   const KnownName& known_;
   matching::Map* const map_;
-  Words given_;
+  Words given_, further_;
   bool surname_has_slip_ = false;
   Grade first_ = Grade::kDiffers;
   int middle_ = 0;
@@ -287,18 +246,6 @@ class Comparison {
 };
 
 }  // namespace
-
-const TypedName& TypedNameOf(SLGInstance& instance) {
-  NameState& state = instance.search.name;
-  if (state.is_read) return state.typed;
-  state.is_read = true;
-  state.typed = {};
-  const Tokens& tokens = instance.request.name_tokens;
-  for (size_t i = 0; i < tokens.size(); ++i) {
-    ReadToken(instance.Settings(), tokens[i], static_cast<uint8_t>(i), state.typed);
-  }
-  return state.typed;
-}
 
 void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName& known) {
   const DDFVelmoraSettings& settings = instance.Settings();
@@ -314,13 +261,13 @@ void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName
   known.period = name_of(kPeriod);
   for (const DDFElementCode& element : {kForename, kMiddleName}) {
     const std::string_view text = name_of(element);
-    ForEachWord(text, [&](size_t first, size_t length) {
-      AppendLetters(text.substr(first, length), known.given.emplace_back());
-      if (known.given.back().empty()) return known.given.pop_back();
+    size_t at = 0;
+    for (std::string_view word; !(word = TakeNameWord(text, at)).empty();) {
+      AppendLetters(word, known.given.emplace_back());
       const size_t words = known.given.size();
-      const bool is_of_first = words == 1 || IsJoined(text, first);
+      const bool is_of_first = words == 1 || IsJoined(text, word);
       if (words == known.first_words + 1 && is_of_first) ++known.first_words;
-    });
+    }
     if (element == kForename) known.forenames = known.given.size();
   }
 
@@ -328,14 +275,6 @@ void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName
   if (known.gender == kAnyGender && known.forenames != 0) {
     known.gender = GenderOf(settings.forenames, known.given.front());
   }
-}
-
-bool HoldsWholeName(const TypedName& typed, const KnownName& known) {
-  const auto holds = [&](const std::string& name) {
-    return std::ranges::find(typed.words, name, &NameWord::text) != typed.words.end();
-  };
-  return known.forenames != 0 && known.given.front() != known.surname &&
-         holds(known.given.front()) && holds(known.surname);
 }
 
 NameFit FitOfName(const SLGInstance& instance, const TypedName& typed, const KnownName& known,

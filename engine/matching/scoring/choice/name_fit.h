@@ -6,20 +6,18 @@
 //   Mrs J Specimen         Jane; Mrs Jane             Mr John; John, who is a man by ForenameGender
 //   John A Frost, JA Frost John Albert; John          John Bertram
 //   Jhon Specimen          John                       Joan
+//   John Peter Specimen    John                       Peter
+//   Hugo van Muster        Hugo van Muster            Hugo Muster
+//   John Specimen Jnr                                 John
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
-#include "engine/matching/core/types/element_literal.h"
-#include "engine/matching/core/types/instance.h"
+#include "engine/matching/scoring/choice/name_reading.h"
 
 namespace matching {
-
-inline constexpr DDFElementCode kSurname = "N11"_element, kForename = "N21"_element,
-                                kMiddleName = "N22"_element, kTitle = "N23"_element,
-                                kPeriod = "N24"_element;
-inline constexpr char kAnyGender = 'A';
 
 // A name of the data, to be compared with what was typed.
 struct KnownName {
@@ -40,14 +38,11 @@ struct NameFit {
   // typed in full, and then the middle names. Initials are as good for everybody.
   uint16_t rank = 0;
   GenderCheck gender = GenderCheck::kUnknown;
+  // Given names that were typed and that the data lack. They may be another resident's.
+  std::span<const NameWord> further = {};
 };
 
-const TypedName& TypedNameOf(SLGInstance& instance);
 void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName& known);
-
-// Whether forename and surname are among the words, whatever else is: those of Sarah Brown in
-// "Sarah Brown née Green".
-bool HoldsWholeName(const TypedName& typed, const KnownName& known);
 
 // With a map, it gets an entry for each element that was typed.
 NameFit FitOfName(const SLGInstance& instance, const TypedName& typed, const KnownName& known,

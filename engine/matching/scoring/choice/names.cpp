@@ -169,7 +169,8 @@ class Chooser {
     bool is_person = fit.person && home_.flat != TypedHome::Flat::kAnother;
     if (is_person) RETURN_IF_ERROR(IsPersonMeant(instance_, home_.home, position, &is_person));
     if (!is_person) {
-      if (home_.NeedsPerson()) return 0;
+      // "John Specimen Jnr" is given back as one text, or not at all.
+      if (home_.NeedsPerson() || (set_ == nullptr && typed_.has_generation)) return 0;
       SLGNameKeepSurnameOnly(name_);
     }
     // What agrees with one of the family says nothing of the others; what conflicts is the reason

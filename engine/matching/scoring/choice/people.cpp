@@ -25,14 +25,16 @@ using Person = std::vector<const Resident*>;
 
 // --- Whether two records are about one person.
 
+// John Albert may be John, but Anne-Marie is not Anne.
 bool HaveLikeNames(const KnownName& a, const KnownName& b) {
   const size_t shared = std::min(a.given.size(), b.given.size());
+  bool has_initial = false;
   for (size_t i = 0; i < shared; ++i) {
     const std::string &x = a.given[i], &y = b.given[i];
-    const bool is_initial = x.size() == 1 || y.size() == 1;
-    if (is_initial ? x[0] != y[0] : x != y) return false;
+    has_initial = x.size() == 1 || y.size() == 1;
+    if (has_initial ? x[0] != y[0] : x != y) return false;
   }
-  return shared != 0;
+  return shared != 0 && (has_initial || shared >= std::max(a.first_words, b.first_words));
 }
 
 // Of periods such as "199806-201203" and "201204-".
@@ -89,11 +91,18 @@ class Residents {
       highest = rank;
       best = &person;
     }
-    if (best == nullptr || is_open || names_another_) return;
+    if (best == nullptr || is_open || NamesAnother(*best)) return;
     for (const Resident* record : *best) meant.push_back(record->position);
   }
 
  private:
+  // Whether "John Peter" are two of those at home.
+  bool NamesAnother(const Person& person) const {
+    return std::ranges::any_of(person.front()->fit.further, [&](const NameWord& word) {
+      return std::ranges::find(forenames_, word.text) != forenames_.end();
+    });
+  }
+
   bool IsPerson(uint32_t node) const { return data_.Tree().Object(node) == datafiles::kName; }
 
   KXStatus CollectBelow(uint32_t node) {
@@ -136,11 +145,8 @@ class Residents {
     if (lives_elsewhere) return 0;
     ReadKnownName(instance_, record, resident.name);
     resident.fit = FitOfName(instance_, TypedNameOf(instance_), resident.name);
-    if (resident.fit.family) {
-      residents_.push_back(std::move(resident));
-    } else {
-      names_another_ |= HoldsWholeName(TypedNameOf(instance_), resident.name);
-    }
+    if (!resident.name.given.empty()) forenames_.push_back(resident.name.given.front());
+    if (resident.fit.family) residents_.push_back(std::move(resident));
     return 0;
   }
 
@@ -181,8 +187,8 @@ class Residents {
   SLGInstance& instance_;
   LL2Search& data_;
   const Home home_;
-  std::vector<Resident> residents_;
-  bool names_another_ = false;  // what was typed holds the name of somebody with another surname
+  std::vector<Resident> residents_;     // of that surname
+  std::vector<std::string> forenames_;  // of all
 };
 
 bool IsFlat(uint16_t object, const LL2Level& level) {

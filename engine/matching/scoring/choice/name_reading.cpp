@@ -1,0 +1,173 @@
+#include "engine/matching/scoring/choice/name_reading.h"
+
+#include <algorithm>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace matching {
+namespace {
+
+const settings::GenderWord* FindGenderWord(const settings::GenderWords& list,
+                                           std::string_view word) {
+  const auto found = std::ranges::partition_point(
+      list.words, [&](const auto& listed) { return kernel::CompareNoCase(listed.word, word) < 0; });
+  return found != list.words.end() && kernel::EqualNoCase(found->word, word) ? &*found : nullptr;
+}
+
+bool IsOfWord(char c) { return kernel::IsAlnum(c) || c == '\'' || c == '\x92'; }
+
+class NameReader {
+ public:
+  NameReader(const Tables& tables, const Tokens& tokens, TypedName& typed)
+      : settings_(*tables.settings),
+        words_(tables.country->words),
+        tokens_(tokens),
+        typed_(typed) {}
+
+  void Read() {
+    for (token_ = 0; token_ < tokens_.size(); ++token_) {
+      const std::string_view text = tokens_[token_].text;
+      for (size_t at = 0; at < text.size();) {
+        const size_t behind = at;
+        std::string_view word = TakeDottedTitle(text, at);
+        if (word.empty()) word = TakeNameWord(text, at);
+        if (word.empty()) break;
+        const std::string_view between = text.substr(behind, word.data() - text.data() - behind);
+        names_another_ |= between.find_first_of("&+/;") != between.npos;
+        Add(word);
+      }
+    }
+  }
+
+ private:
+  using Kind = NameWord::Kind;
+  using WordKind = settings::WordKind;
+
+  bool MayBe(const DDFElementCode& element) const {
+    const auto agrees = [&](const DDFElementCode& item) {
+      return kernel::ElementsAgree(item, element);
+    };
+    const SLGToken& token = tokens_[token_];
+    return std::ranges::any_of(token.user.items, agrees) ||
+           std::ranges::any_of(token.determined.items, agrees);
+  }
+
+  // "O.B.E." and "Ph.D." are one word, and "J.A." are two.
+  std::string_view TakeDottedTitle(std::string_view text, size_t& at) const {
+    const size_t first = kernel::SkipBlanks(text, at);
+    const std::string_view dotted = text.substr(first, kernel::WordEnd(text, first) - first);
+    if (dotted.find('.') == dotted.npos) return {};
+    std::string letters;
+    AppendLetters(dotted, letters);
+    if (FindGenderWord(settings_.titles, letters) == nullptr) return {};
+    at = first + dotted.size();
+    return dotted;
+  }
+
+  void Add(std::string_view as_typed) {
+    const std::string_view text = tokens_[token_].text;
+    const size_t first = as_typed.data() - text.data();
+    NameWord word = {
+        .token = static_cast<uint8_t>(token_),
+        .characters = {static_cast<uint8_t>(first),
+                       static_cast<uint8_t>(first + as_typed.size() - 1)},
+        .may_be_surname = MayBe(kSurname),
+        .may_be_forename = MayBe(kForename) || MayBe(kMiddleName),
+        .in_capitals =
+            std::ranges::all_of(as_typed, [](char c) { return c == kernel::ToUpper(c); }),
+        .is_joined = IsJoined(text, as_typed),
+        .follows_comma = !typed_.words.empty() && typed_.words.back().token != token_ &&
+                         tokens_[typed_.words.back().token].line == tokens_[token_].line};
+    AppendLetters(as_typed, word.text);
+    if (words_.Has(WordKind::kAnd, word.text)) {
+      names_another_ = true;
+      return;
+    }
+    word.is_another = std::exchange(names_another_, false);
+    typed_.several_people |= word.is_another;
+    if (IsTitle(word)) {
+      AddTitle(std::move(word));
+    } else if (words_.Has(WordKind::kGeneration, word.text) &&
+               !typed_.words.empty()) {  // but "JR Specimen"
+      typed_.has_generation = true;
+    } else {
+      word.kind = KindOf(word);
+      typed_.words.push_back(std::move(word));
+    }
+  }
+
+  bool IsTitle(NameWord& word) const {
+    const settings::GenderWord* title =
+        word.text.size() > 1 ? FindGenderWord(settings_.titles, word.text) : nullptr;
+    if (title != nullptr) word.gender = title->gender;
+    return MayBe(kTitle) && (title != nullptr || !(word.may_be_surname || word.may_be_forename));
+  }
+
+  // "Mr Mrs" and "Mrs Miss" are two people, "Mr J Specimen Esq" is one.
+  void AddTitle(NameWord title) {
+    for (const NameWord& other : typed_.titles) {
+      const bool have_gender = title.gender != kAnyGender && other.gender != kAnyGender;
+      const bool are_together = typed_.words.empty() && title.text != other.text;
+      typed_.several_people |= have_gender && (title.gender != other.gender || are_together);
+    }
+    typed_.titles.push_back(std::move(title));
+  }
+
+  // "Di Specimen" has a forename, "Maria di Specimen" a particle.
+  Kind KindOf(NameWord& word) const {
+    const settings::GenderWord* forename = FindGenderWord(settings_.forenames, word.text);
+    const bool is_particle = words_.Has(WordKind::kParticle, word.text);
+    if (is_particle && (forename == nullptr || !typed_.words.empty())) return Kind::kParticle;
+    if (forename != nullptr) {
+      word.gender = forename->gender;
+      return Kind::kForename;
+    }
+    constexpr size_t kMostInitials = 2;
+    const bool are_initials =
+        word.text.size() == 1 || (word.in_capitals && word.text.size() <= kMostInitials);
+    return are_initials ? Kind::kInitials : Kind::kUnknown;
+  }
+
+  const DDFVelmoraSettings& settings_;
+  const settings::Vocabulary& words_;
+  const Tokens& tokens_;
+  TypedName& typed_;
+  size_t token_ = 0;
+  bool names_another_ = false;  // the next word does
+};
+
+}  // namespace
+
+std::string_view TakeNameWord(std::string_view text, size_t& at) {
+  const size_t first = kernel::SkipWhile(text, at, [](char c) { return !kernel::IsAlnum(c); });
+  at = kernel::SkipWhile(text, first, IsOfWord);
+  return text.substr(first, at - first);
+}
+
+bool IsJoined(std::string_view text, std::string_view word) {
+  return word.data() > text.data() && word.data()[-1] == '-';
+}
+
+void AppendLetters(std::string_view text, std::string& letters) {
+  for (const char c : text) {
+    if (kernel::IsAlnum(c)) letters += kernel::FoldUpper(c);
+  }
+}
+
+char GenderOf(const settings::GenderWords& list, std::string_view word) {
+  const settings::GenderWord* listed = FindGenderWord(list, word);
+  return listed != nullptr ? listed->gender : kAnyGender;
+}
+
+const TypedName& TypedNameOf(SLGInstance& instance) {
+  NameState& state = instance.search.name;
+  if (!state.is_read) {
+    state.is_read = true;
+    state.typed = {};
+    NameReader(instance.tables, instance.request.name_tokens, state.typed).Read();
+  }
+  return state.typed;
+}
+
+}  // namespace matching
