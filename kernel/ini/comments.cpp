@@ -13,43 +13,43 @@
 namespace kernel {
 namespace {
 
-using Lines = std::vector<std::string_view>;
+using LineViews = std::vector<std::string_view>;
 
-bool IsEmpty(std::string_view line) { return Trim(line).empty(); }
+bool IsBlank(std::string_view line) { return Trim(line).empty(); }
 
 bool IsSetting(std::string_view line) {
   return line.starts_with('+') || (!KeyInIniLine(line).empty() && !Trim(line).starts_with('#'));
 }
 
-bool IsComment(std::string_view line) {
-  return !IsEmpty(line) && !IsSetting(line) && !IsIniHeader(line);
+bool IsNote(std::string_view line) {
+  return !IsBlank(line) && !IsSetting(line) && !IsIniHeader(line);
 }
 
 // A section with the comment that stands right above its header. The first part of a text is what
 // stands before all sections.
 struct Part {
   std::string_view name;
-  Lines lines;
+  LineViews lines;
 };
 
 std::vector<Part> PartsOf(std::string_view text) {
   std::vector<Part> parts(1);
   for (const std::string_view line : Split(text, '\n')) {
     if (IsIniHeader(line)) {
-      Lines& above = parts.back().lines;
+      LineViews& above = parts.back().lines;
       auto comment = above.end();
       // A setting that is switched off belongs to the section where it stood.
-      while (comment != above.begin() && IsComment(comment[-1]) && !IniLineEndsValue(comment[-1])) {
+      while (comment != above.begin() && IsNote(comment[-1]) && !IniLineEndsValue(comment[-1])) {
         --comment;
       }
-      Part part = {Trim(NameInIniHeader(line)), Lines(comment, above.end())};
+      Part part = {Trim(NameInIniHeader(line)), LineViews(comment, above.end())};
       above.erase(comment, above.end());
       parts.push_back(std::move(part));
     }
     parts.back().lines.push_back(line);
   }
   // Behind the last line end there is no line.
-  Lines& last = parts.back().lines;
+  LineViews& last = parts.back().lines;
   if (!last.empty() && last.back().empty()) last.pop_back();
   return parts;
 }
@@ -77,10 +77,10 @@ class PartIndex {
 
 using Counts = std::unordered_map<std::string_view, int>;
 
-Counts CommentsOf(const Lines& lines) {
+Counts CommentsOf(const LineViews& lines) {
   Counts counts;
   for (const std::string_view line : lines) {
-    if (IsComment(line)) ++counts[Trim(line)];
+    if (IsNote(line)) ++counts[Trim(line)];
   }
   return counts;
 }
@@ -90,8 +90,8 @@ int CountOf(const Counts& counts, std::string_view line) {
   return found != counts.end() ? found->second : 0;
 }
 
-Lines SettingsOf(const Lines& lines) {
-  Lines settings;
+LineViews SettingsOf(const LineViews& lines) {
+  LineViews settings;
   for (const std::string_view line : lines) {
     if (IsSetting(line)) settings.push_back(Trim(line));
   }
@@ -106,28 +106,30 @@ std::string IdentityOf(std::string_view line) {
 }
 
 // The lines [first, end) of an edited section, all of them new comments.
-struct Block {
+struct NewNotes {
   size_t first, end;
 };
 
 // Adds a comment, parted by an empty line from what stands above and below where it is in `edited`.
-void AddBlock(const Lines& edited, const Block& block, std::string_view below, Lines& merged) {
+void AddNotes(const LineViews& edited, const NewNotes& block, std::string_view below,
+              LineViews& merged) {
   const auto& [first, end] = block;
-  const bool has_gap_above = first > 0 && IsEmpty(edited[first - 1]);
-  if (has_gap_above && !merged.empty() && !IsEmpty(merged.back())) merged.emplace_back();
+  const bool has_gap_above = first > 0 && IsBlank(edited[first - 1]);
+  if (has_gap_above && !merged.empty() && !IsBlank(merged.back())) merged.emplace_back();
   merged.insert(merged.end(), edited.begin() + first, edited.begin() + end);
 
-  const auto next = std::find_if_not(edited.begin() + end, edited.end(), IsEmpty);
-  const bool has_gap_below = next != edited.end() && IsEmpty(edited[end]);
+  const auto next = std::find_if_not(edited.begin() + end, edited.end(), IsBlank);
+  const bool has_gap_below = next != edited.end() && IsBlank(edited[end]);
   if (has_gap_below && IdentityOf(*next) == IdentityOf(below)) merged.emplace_back();
 }
 
 // Finds for new comments the place that they have in the edited section.
-class Places {
+class NotePlaces {
  public:
-  Places(const Lines& edited, const Lines& current) : edited_(edited), current_(current) {
+  NotePlaces(const LineViews& edited, const LineViews& current)
+      : edited_(edited), current_(current) {
     for (size_t i = 0; i < current.size(); ++i) {
-      if (!IsEmpty(current[i])) known_.try_emplace(IdentityOf(current[i]), i);
+      if (!IsBlank(current[i])) known_.try_emplace(IdentityOf(current[i]), i);
     }
     above_.resize(edited.size() + 1);
     below_.resize(edited.size() + 1);
@@ -138,17 +140,17 @@ class Places {
   }
 
   // Before which line of `current` the comment belongs.
-  size_t Of(const Block& block) const {
+  size_t Of(const NewNotes& block) const {
     const auto& [first, end] = block;
-    const bool touches_below = end < edited_.size() && !IsEmpty(edited_[end]);
-    const bool touches_above = first > 0 && !IsEmpty(edited_[first - 1]);
+    const bool touches_below = end < edited_.size() && !IsBlank(edited_[end]);
+    const bool touches_above = first > 0 && !IsBlank(edited_[first - 1]);
     if (touches_below && below_[end] != kNone) return below_[end];
     if (above_[first] == kNone) return below_[end] != kNone ? below_[end] : current_.size();
 
     size_t place = above_[first] + 1;
     while (place < current_.size() && current_[place].starts_with('+')) ++place;
     if (!touches_above) {
-      while (place < current_.size() && !IsEmpty(current_[place])) ++place;
+      while (place < current_.size() && !IsBlank(current_[place])) ++place;
     }
     return place;
   }
@@ -156,30 +158,29 @@ class Places {
  private:
   static constexpr size_t kNone = SIZE_MAX;
   std::optional<size_t> Find(std::string_view line) const {
-    if (IsEmpty(line)) return std::nullopt;
+    if (IsBlank(line)) return std::nullopt;
     const auto found = known_.find(IdentityOf(line));
     return found != known_.end() ? std::optional(found->second) : std::nullopt;
   }
 
-  const Lines& edited_;
-  const Lines& current_;
+  const LineViews& edited_;
+  const LineViews& current_;
   std::unordered_map<std::string, size_t> known_;
   // For each place of `edited`, where the next known line above or below stands in `current`.
   std::vector<size_t> above_, below_;
 };
 
-Lines MergeLines(const Lines& origin, const Lines& edited, const Lines& current) {
+LineViews MergeLines(const LineViews& origin, const LineViews& edited, const LineViews& current) {
   const Counts before = CommentsOf(origin), now = CommentsOf(edited), theirs = CommentsOf(current);
 
   std::vector<bool> is_new(edited.size());
   Counts seen;
   for (size_t i = 0; i < edited.size(); ++i) {
-    is_new[i] =
-        IsComment(edited[i]) &&
-        ++seen[Trim(edited[i])] > std::max(CountOf(before, edited[i]), CountOf(theirs, edited[i]));
+    is_new[i] = IsNote(edited[i]) && ++seen[Trim(edited[i])] > std::max(CountOf(before, edited[i]),
+                                                                        CountOf(theirs, edited[i]));
   }
-  const Places places(edited, current);
-  std::vector<std::vector<Block>> blocks(current.size() + 1);
+  const NotePlaces places(edited, current);
+  std::vector<std::vector<NewNotes>> blocks(current.size() + 1);
   for (size_t i = 0, end = 0; i < edited.size(); i = end) {
     end = i + 1;
     if (!is_new[i]) continue;
@@ -192,13 +193,13 @@ Lines MergeLines(const Lines& origin, const Lines& edited, const Lines& current)
     const int removed = count - CountOf(now, line);
     going[line] = std::min(removed, CountOf(theirs, line) - CountOf(now, line));
   }
-  Lines merged;
+  LineViews merged;
   for (size_t i = 0; i <= current.size(); ++i) {
     const bool is_end = i == current.size();
-    for (const Block& block : blocks[i]) {
-      AddBlock(edited, block, is_end ? std::string_view() : current[i], merged);
+    for (const NewNotes& block : blocks[i]) {
+      AddNotes(edited, block, is_end ? std::string_view() : current[i], merged);
     }
-    if (is_end || (IsComment(current[i]) && going[Trim(current[i])]-- > 0)) continue;
+    if (is_end || (IsNote(current[i]) && going[Trim(current[i])]-- > 0)) continue;
     merged.push_back(current[i]);
   }
 
@@ -211,9 +212,9 @@ Lines MergeLines(const Lines& origin, const Lines& edited, const Lines& current)
   return merged;
 }
 
-bool EndsWithGap(const Lines& lines) { return !lines.empty() && IsEmpty(lines.back()); }
+bool EndsWithGap(const LineViews& lines) { return !lines.empty() && IsBlank(lines.back()); }
 
-std::string TextOf(const Lines& lines, bool has_last_end) {
+std::string TextOf(const LineViews& lines, bool has_last_end) {
   std::string text;
   for (const std::string_view line : lines) text.append(line).append("\n");
   if (!has_last_end && !text.empty()) text.pop_back();
@@ -241,22 +242,22 @@ std::string MergeComments(const std::string& origin, const std::string& edited,
     if (is_edited) new_behind[last].push_back(i);
   }
 
-  Lines merged;
-  const auto add = [&](const Lines& lines) {
+  LineViews merged;
+  const auto add = [&](const LineViews& lines) {
     merged.insert(merged.end(), lines.begin(), lines.end());
   };
   for (size_t i = 0; i < theirs.size(); ++i) {
-    const Lines& lines = theirs[i].lines;
+    const LineViews& lines = theirs[i].lines;
     const bool counts = in_current.Counts(theirs, i);
     const auto old = in_origin.Find(theirs[i].name), place = in_edited.Find(theirs[i].name);
-    const Lines old_lines = old ? before[*old].lines : Lines();
+    const LineViews old_lines = old ? before[*old].lines : LineViews();
     if (counts && place) {
       add(old_lines == now[*place].lines ? lines : MergeLines(old_lines, now[*place].lines, lines));
     } else if (counts && old && SettingsOf(old_lines) == SettingsOf(lines)) {
       // What others have noted there stays, without the header.
       const Counts known = CommentsOf(old_lines);
       std::ranges::copy_if(lines, std::back_inserter(merged), [&](std::string_view line) {
-        return IsComment(line) && CountOf(known, line) == 0;
+        return IsNote(line) && CountOf(known, line) == 0;
       });
     } else {
       add(lines);
@@ -277,12 +278,12 @@ std::string MergeComments(const std::string& origin, const std::string& edited,
 std::string WithCommentsOf(const std::string& text, const std::string& other) {
   const std::vector<Part> parts = PartsOf(text), others = PartsOf(other);
   const PartIndex in_other(others);
-  Lines kept;
+  LineViews kept;
   for (const Part& part : parts) {
     const auto place = in_other.Find(part.name);
-    Counts known = CommentsOf(place ? others[*place].lines : Lines());
+    Counts known = CommentsOf(place ? others[*place].lines : LineViews());
     std::ranges::copy_if(part.lines, std::back_inserter(kept), [&](std::string_view line) {
-      return !IsComment(line) || known[Trim(line)]-- > 0;
+      return !IsNote(line) || known[Trim(line)]-- > 0;
     });
   }
   return TextOf(kept, text.empty() || text.ends_with('\n'));
