@@ -151,26 +151,15 @@ void MappedFile::ReadAhead(uint64_t offset, uint64_t length) const {
   madvise(const_cast<uint8_t*>(bytes_.data()) + begin, offset + length - begin, MADV_WILLNEED);
 }
 
-namespace {
-
-thread_local FilesInUse* noted_by_this_thread = nullptr;
-
-}  // namespace
-
-FilesInUse::Noting::Noting(FilesInUse& files)
-    : outer_(std::exchange(noted_by_this_thread, &files)) {}
-FilesInUse::Noting::~Noting() { noted_by_this_thread = outer_; }
-
 void FilesInUse::Note(std::shared_ptr<const MappedFile> file) {
-  if (noted_by_this_thread == nullptr) return;
-  std::vector<std::weak_ptr<const MappedFile>>& files = noted_by_this_thread->files_;
+  if (noted_ == nullptr) return;
+  std::vector<std::weak_ptr<const MappedFile>>& files = noted_->files_;
   std::erase_if(files, [](const auto& known) { return known.expired(); });
   files.push_back(std::move(file));
 }
 
-std::shared_ptr<const MappedFile> FilesInUse::FindChanged() {
+std::shared_ptr<const MappedFile> FilesInUse::LookForChanged() {
   constexpr int64_t kBetweenLooks = 10;  // milliseconds
-  if (files_.empty()) return nullptr;
   const int64_t now = SteadyMilliseconds();
   if (losses_known_ == losses && now < looked_at_ + kBetweenLooks) return nullptr;
   losses_known_ = losses;

@@ -11,6 +11,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "kernel/files/file.h"
@@ -63,8 +64,8 @@ class FilesInUse {
   // While it lives, the files that its thread opens are noted.
   class Noting {
    public:
-    explicit Noting(FilesInUse& files);
-    ~Noting();
+    explicit Noting(FilesInUse& files) : outer_(std::exchange(noted_, &files)) {}
+    ~Noting() { noted_ = outer_; }
     Noting(const Noting&) = delete;
     Noting& operator=(const Noting&) = delete;
 
@@ -76,9 +77,14 @@ class FilesInUse {
 
   // The first that has changed, if any. Looks at the disk only now and then, since that takes a
   // tenth of a small search; bytes that are gone are noticed at once.
-  std::shared_ptr<const MappedFile> FindChanged();
+  std::shared_ptr<const MappedFile> FindChanged() {
+    return files_.empty() ? nullptr : LookForChanged();
+  }
 
  private:
+  std::shared_ptr<const MappedFile> LookForChanged();
+
+  static inline constinit thread_local FilesInUse* noted_ = nullptr;  // by the calling thread
   std::vector<std::weak_ptr<const MappedFile>> files_;
   int64_t looked_at_ = 0;  // milliseconds of the steady clock
   uint32_t losses_known_ = 0;
