@@ -41,10 +41,6 @@ unsigned ScoreOf(const house_numbers::Answer& answer, const Number& number) {
   return score;
 }
 
-bool Overlap(std::string_view a, std::string_view b) {
-  return a.data() < b.data() + b.size() && b.data() < a.data() + a.size();
-}
-
 }  // namespace
 
 bool Leftovers::Piece::IsOfOwnElement() const {
@@ -104,141 +100,19 @@ std::string Leftovers::Piece::Without(uint32_t covered) const {
   return rest;
 }
 
-// Of "13 bis rue Haute" and "51 G Maple Rd" the dictionary sets but the digits aside, and "17 b" as
-// "17b".
-const Number* Leftovers::NumberAside(size_t term) const {
-  const std::string_view aside = matches_[term].non_indexed_word;
-  const std::span<const Number> numbers = NumbersOf(term).All();
-  const auto number = std::ranges::find_if(numbers, [&](const Number& each) {
-    return each.value == aside || each.whole == aside ||
-           std::string(each.value).append(each.addition) == aside;
-  });
-  return number != numbers.end() ? &*number : nullptr;
-}
-
-std::string_view Leftovers::TextAside(size_t term) const {
-  if (const Number* number = NumberAside(term)) {
-    return number->whole.substr(static_cast<size_t>(number->value.data() - number->whole.data()));
-  }
-  const std::string_view text = task_.terms[term].text, aside = matches_[term].non_indexed_word;
-  const size_t start = text.starts_with(aside) ? 0 : text.rfind(aside);
-  return start != text.npos ? text.substr(start, aside.size()) : aside;
-}
-
-// Which of the numbers in several terms is the house's: the one beside the street, found or not, or
-// else the last of those that stand alone. "2, 15 Old High Street" names number 15, whatever house
-// 2 there is, and "Hauptstr. 15, 2" too.
-void Leftovers::FindHouse() {
-  enum Place { kNowhere, kBehindUnit, kAlone, kBesideName, kBesideStreet };
-  const bool follows_street = task_.instance.habits->number_follows_street;
-  auto is_bare_street = [&](size_t term) {
-    return term < matches_.size() && matches_[term].object == kStreet &&
-           matches_[term].non_indexed_word.empty();
-  };
-  house_ = nullptr;
-  Place best = kNowhere;
-  bool has_building = false;
-  for (size_t term = 0; term < matches_.size(); ++term) {
-    const house_numbers::TypedNumbers& numbers = NumbersOf(term);
-    const BKSTermMatch& match = matches_[term];
-    const Number* aside = NumberAside(term);  // the 35 of "Contoh Avenue 3 35"
-    const Number* house = aside != nullptr ? aside : numbers.House();
-    has_building |=
-        (match.object == kPremise || match.object == kOrganisation) && !numbers.AreAll();
-    if (house == nullptr || house->counts != Counts::kHouse) continue;
-    const bool leads = house->whole.data() == numbers.Text().data();
-    Place place = kNowhere;
-    // Of "Am Mühlbach 9 Hinterhaus" the 9 may have been cut from its street.
-    const bool is_at_street = (follows_street ? leads : numbers.Text().ends_with(house->whole)) &&
-                              is_bare_street(follows_street ? term - 1 : term + 1);
-    if (is_at_street) {
-      place = kBesideStreet;
-    } else if (numbers.AreAll()) {
-      place = kAlone;
-    } else if (match.object == kStreet && !match.non_indexed_word.empty()) {
-      place = kBesideStreet;
-    } else if (!match.TookPart() && leads != follows_street) {
-      place = kBesideName;
-    }
-    // "34 unit 1 High Street" may have been cut behind "unit".
-    if (place != kNowhere && FollowsUnit(term, *house)) place = kBehindUnit;
-    const bool is_better = place > best || (place == best && !follows_street);
-    if (place == kNowhere || !is_better || task_.HasFormOfPostcode(task_.terms[term])) continue;
-    // "r Notre Dame 08310" has no house 08310.
-    if (!leads && task_.HasFormOfPostcode({std::string(house->whole)})) continue;
-    house_ = house;
-    best = place;
-  }
-  bool has_street = false;
-  is_street_found_ = has_postcode_ = false;
-  for (size_t term = 0; term < matches_.size(); ++term) {
-    has_street |= matches_[term].object == kStreet;
-    is_street_found_ |= matches_[term].object == kStreet && matches_[term].differences == 0;
-    has_postcode_ |= matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term]);
-  }
-  is_street_unknown_ = best == kBesideName && !has_street && !has_postcode_;
-  // "7 Eleven, Unit 2, Long Drive" names no house 7.
-  may_lack_number_ = has_building || (best == kBesideName && has_street);
-}
-
-// "flat 2 high street" may have been cut into "flat" and "2 high street".
-bool Leftovers::FollowsUnit(size_t term, const Number& number) const {
-  const std::span<const uint16_t> items = task_.items_of_terms;
-  if (term == 0 || items.empty() || items[term] != items[term - 1]) return false;
-  const std::string_view before = task_.terms[term - 1].text;
-  return task_.terms[term].text.starts_with(number.value) &&
-         house_numbers::NamesUnit(before.substr(kernel::WordStart(before, before.size())));
-}
-
-// "2 rose house high street" may have been cut into "2", "rose house" and "high street".
-bool Leftovers::StandsAtBuilding(size_t term) const {
-  const bool has_own = matches_[term].TookPart();
-  const size_t building = has_own ? term : term + 1;
-  return building < matches_.size() && matches_[building].TookPart() &&
-         matches_[building].object == kPremise &&
-         !(has_own && NumbersOf(term).Find(Counts::kUnit) != nullptr);
-}
-
-void Leftovers::CountNumbers() {
-  numbers_.clear();
-  first_numbers_.clear();
-  const Number* house = nullptr;
-  line_.house_may_be_unit = false;
-  for (const house_numbers::TypedNumbers& typed : typed_) {
-    first_numbers_.push_back(numbers_.size());
-    numbers_.insert(numbers_.end(), typed.All().begin(), typed.All().end());
-  }
-  first_numbers_.push_back(numbers_.size());
-  numbers_.reserve(numbers_.size() + kMostPieces);  // ReadNumbers may add one for each
-  for (size_t term = 0; term < typed_.size() && house_ != nullptr; ++term) {
-    const std::span<const Number> all = typed_[term].All();
-    if (house_ < all.data() || house_ >= all.data() + all.size()) continue;
-    house = &numbers_[first_numbers_[term] + static_cast<size_t>(house_ - all.data())];
-    line_.house_may_be_unit = StandsAtBuilding(term) || FollowsUnit(term, *house_);
-  }
-  line_.numbers = numbers_;
-  line_.house = house;
-}
-
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
-  matches_ = matches;
   pieces_.clear();
-  // Most searches find nothing, and never get here.
-  typed_.reserve(task_.terms.size());
-  for (size_t term = typed_.size(); term < task_.terms.size(); ++term) {
-    typed_.emplace_back(*task_.instance.habits, task_.terms[term].text);
-  }
-  FindHouse();
-  CountNumbers();
+  numbers_.Read(matches);
   for (uint16_t term = 0; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
     const BKSTermMatch& match = matches[term];
     // The 96 of "96, rue du Lac" is found as its department, and may be the house's number.
     const bool may_be_house = match.state == BKSTermMatch::State::kMatched &&
-                              match.object == kPlace && house_ != nullptr &&
-                              NumbersOf(term).House() == house_ && NumbersOf(term).AreAll();
+                              match.object == kPlace && numbers_.House() != nullptr &&
+                              NumbersOf(term).House() == numbers_.House() &&
+                              NumbersOf(term).AreAll();
     if (match.state == BKSTermMatch::State::kMatched && !may_be_house) continue;
     const bool is_whole = may_be_house || !match.TookPart();
-    AddPiece(term, is_whole ? task_.terms[term].text : TextAside(term), match, false);
+    AddPiece(term, is_whole ? task_.terms[term].text : numbers_.TextAside(term), match, false);
     if (may_be_house && !pieces_.empty()) pieces_.back().is_place_too = true;
   }
   SortPieces();
@@ -261,8 +135,9 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
   if (!kernel::HasAlnum(text)) return;
   Piece piece{.term = term, .text = text, .match = &match, .is_passed_over = passed_over};
   piece.names_street =
-      !match.TookPart() && (task_.IsRoute(task_.terms[term]) ||
-                            (is_street_unknown_ && house_ == NumbersOf(term).House()));
+      !match.TookPart() &&
+      (task_.IsRoute(task_.terms[term]) ||
+       (numbers_.IsStreetUnknown() && numbers_.House() == NumbersOf(term).House()));
   piece.leads_name = match.TookPart() && NumbersOf(term).House() != nullptr &&
                      task_.terms[term].text.starts_with(piece.text);
   piece.names_box =
@@ -270,7 +145,10 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
       std::ranges::any_of(task_.instance.box_types, [&](const std::string& type) {
         return !type.empty() && kernel::FindNoCase(piece.text, type + " ") != piece.text.npos;
       });
-  ReadNumbers(piece);
+  // The a of "24, A Woods End Drive" and "A/24 Woods End Drive", but not that of "24 rue Haute, a".
+  const bool may_be_letter =
+      piece.IsLetterOfHouse() || (!match.TookPart() && term + 1u < task_.terms.size());
+  piece.numbers = numbers_.In(term, text, passed_over, may_be_letter);
 
   // A word ends at a blank, and where a number or the last of a range begins.
   const char *end = text.data() + text.size(), *start = text.data();
@@ -301,47 +179,6 @@ void Leftovers::SortPieces() {
     return std::tuple(!piece.names_street, !piece.IsOfOwnElement(), !piece.IsHouseNumber(),
                       piece.IsOfPlace(), !piece.match->TookPart(), piece.term);
   });
-}
-
-// What the numbers count depends on what the dictionary took them for.
-void Leftovers::ReadNumbers(Piece& piece) {
-  // The a of "24, A Woods End Drive" and "A/24 Woods End Drive", but not that of "24 rue Haute, a".
-  const bool ends_line = piece.term + 1u == task_.terms.size();
-  const bool is_letter = piece.text.size() == 1 && kernel::IsAnyLetter(piece.text.front()) &&
-                         (piece.IsLetterOfHouse() || (!piece.match->TookPart() && !ends_line));
-  if (is_letter && house_ != nullptr) {
-    numbers_.push_back({.counts = Counts::kUnit, .whole = piece.text, .value = piece.text});
-    line_.numbers = numbers_;
-    piece.numbers = {&numbers_.back(), 1};
-    return;
-  }
-  const auto all = std::span(numbers_).subspan(
-      first_numbers_[piece.term], first_numbers_[piece.term + 1] - first_numbers_[piece.term]);
-  const auto is_outside = [&](const Number& number) { return !Overlap(number.value, piece.text); };
-  const auto first = std::ranges::find_if_not(all, is_outside);
-  const auto end = std::find_if(first, all.end(), is_outside);
-  piece.numbers = {first, end};
-  const Number* house = NumbersOf(piece.term).House();
-  const bool is_lone_unit =
-      !piece.match->TookPart() && house != house_ && NumbersOf(piece.term).AreAll();
-  for (Number& number : std::span(first, end)) {
-    if (number.counts == Counts::kHouse && is_lone_unit) {
-      number.counts = Counts::kUnit;  // the 2 of "2, 14 High Street"
-    }
-    if (!piece.match->TookPart()) continue;
-    // The 7e of "7e rue des Pins" is no ordinal, as the street has its name without it.
-    const std::string_view ending = number.whole.substr(
-        static_cast<size_t>(number.value.data() - number.whole.data()) + number.value.size());
-    const bool is_house = !piece.is_passed_over && piece.match->object == kStreet &&
-                          number.counts == Counts::kNothing && house_numbers::IsAddition(ending);
-    if (is_house) {
-      number.counts = Counts::kHouse;
-      number.addition = ending;
-    }
-    // The data may have words for units that nobody else knows: "Shed 10".
-    const bool is_unit = piece.IsOfOwnElement() && number.counts == Counts::kHouse;
-    if (is_unit) number.counts = Counts::kUnit;
-  }
 }
 
 std::vector<std::string_view> Leftovers::Words() const {
@@ -424,7 +261,7 @@ bool Leftovers::IsTaken(const LL2MatchItem& item) const {
 // Whether the line names a house, and the record has another one. Unit 2 of a retail park, which
 // has no houses, may be that of "Unit 2, 5 Long Drive", but not that of "Flat 2, 99 Hihg Street".
 bool Leftovers::IsElsewhere(const LL2Data& data) const {
-  return house_numbers::IsElsewhere(line_, data);
+  return house_numbers::IsElsewhere(numbers_.line, data);
 }
 
 // A clear postcode has none, nor "RR 2" and "PO Box 7". The 4 of "Dublin 4" is no house either, but
@@ -448,7 +285,7 @@ bool Leftovers::MayAnswer(const Piece& piece, uint32_t words, const LL2MatchItem
   // postcode too, whatever street was typed with it.
   const Number* number = piece.words[static_cast<size_t>(std::countr_zero(words))].number;
   const bool is_house_of_postcode =
-      has_postcode_ && number != nullptr && number->counts == Counts::kHouse;
+      numbers_.HasPostcode() && number != nullptr && number->counts == Counts::kHouse;
   const bool is_elsewhere =
       !piece.match->TookPart() && piece.match->names_other && !is_house_of_postcode;
   return !is_elsewhere || std::popcount(words) == std::ssize(piece.words);
@@ -490,7 +327,7 @@ Leftovers::Covered Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, 
   Covered covered;
   if (!HasNumbersOfPremises(piece, data)) return covered;
   for (const Number& number : piece.numbers) {
-    house_numbers::Answer answer = AnswerOf(line_, number, data);
+    house_numbers::Answer answer = AnswerOf(numbers_.line, number, data);
     const bool is_free = answer.shares_element || !IsTaken(answer.item);
     if (answer.verdict < Verdict::kPart || !is_free) continue;
     uint32_t words = 0;
@@ -538,7 +375,7 @@ bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) cons
     if (piece.names_box) return !ElementName(data, {kPoBox}).empty();
     return std::ranges::any_of(piece.numbers, [&](const Number& number) {
       return number.counts == Counts::kUnit && !number.word.empty() && !IsElsewhere(data) &&
-             AnswerOf(line_, number, data).verdict == Verdict::kAnother;
+             AnswerOf(numbers_.line, number, data).verdict == Verdict::kAnother;
     });
   }
   if (piece.match->object == kPoBox) {
@@ -605,8 +442,9 @@ Fit Leftovers::Compare(LL2Data& data) {
   Fit fit;
   taken_.clear();
   const LL2Object* premise = data.FindObject(kPremise);
-  line_.may_lack_house = may_lack_number_ || (is_street_found_ && premise != nullptr &&
-                                              premise->FindLevel(0) == nullptr);
+  numbers_.line.may_lack_house =
+      numbers_.MayLackHouse() ||
+      (numbers_.IsStreetFound() && premise != nullptr && premise->FindLevel(0) == nullptr);
   for (const Piece& piece : pieces_) ComparePiece(piece, data, fit);
   ChooseFoundMembers(data, taken_);
   std::ranges::sort(fit.unmatched, {}, &UnmatchedText::term);

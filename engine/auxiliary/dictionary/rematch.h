@@ -8,8 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/auxiliary/dictionary/server_instance.h"
-#include "engine/indexes/house_numbers/comparison.h"
+#include "engine/auxiliary/dictionary/line_numbers.h"
 
 namespace single_line {
 
@@ -36,13 +35,13 @@ inline bool HasHouseNumber(const LL2Data& data) {
 
 class Leftovers {
  public:
-  explicit Leftovers(const Task& task) : task_(task), line_(*task.instance.habits, {}, nullptr) {}
+  explicit Leftovers(const Task& task) : task_(task), numbers_(task) {}
 
   // What the numbers of a whole term count, once something was taken.
-  const house_numbers::TypedNumbers& NumbersOf(size_t term) const { return typed_[term]; }
+  const house_numbers::TypedNumbers& NumbersOf(size_t term) const { return numbers_.Of(term); }
 
   // Whether the line has a house's number.
-  bool NamesHouse() const { return house_ != nullptr; }
+  bool NamesHouse() const { return numbers_.House() != nullptr; }
 
   void Take(std::span<const BKSTermMatch> matches);
   // Words that the dictionary has passed over in a term that it found.
@@ -92,15 +91,7 @@ class Leftovers {
     unsigned score = 0;
   };
 
-  void FindHouse();
-  bool FollowsUnit(size_t term, const house_numbers::Number& number) const;
-  bool StandsAtBuilding(size_t term) const;
-  void CountNumbers();
-  // What the dictionary has set aside in a term that it found.
-  const house_numbers::Number* NumberAside(size_t term) const;
-  std::string_view TextAside(size_t term) const;
   void AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match, bool passed_over);
-  void ReadNumbers(Piece& piece);
   void SortPieces();
 
   bool IsElsewhere(const LL2Data& data) const;
@@ -119,16 +110,7 @@ class Leftovers {
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);
 
   const Task& task_;
-  std::vector<house_numbers::TypedNumbers> typed_;
-  std::span<const BKSTermMatch> matches_;
-  const house_numbers::Number* house_ = nullptr;  // that the whole line names, in `typed_`
-  bool is_street_unknown_ = false;                // the one that was typed with it
-  bool is_street_found_ = false;                  // as it was typed
-  bool has_postcode_ = false;                     // a clear one, which the data know
-  bool may_lack_number_ = false;                  // a building that is known by its name
-  std::vector<house_numbers::Number> numbers_;    // of all terms, as the dictionary has read them
-  std::vector<size_t> first_numbers_;             // of each term
-  house_numbers::TypedLine line_;
+  LineNumbers numbers_;
   std::vector<Piece> pieces_;  // those that can fit the fewest elements first
   std::array<LL2MatchItem, 64> found_;
   std::vector<LL2MatchItem> taken_;  // `start` counts through the whole line

@@ -7,7 +7,7 @@
 #include <set>
 #include <tuple>
 
-#include "engine/auxiliary/dictionary/rematch.h"
+#include "engine/auxiliary/dictionary/best_fits.h"
 #include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
@@ -23,21 +23,6 @@ using namespace datafiles;
 
 constexpr unsigned kInexactExtraItem = 75;
 constexpr size_t kFewTerms = 4;
-
-struct Candidate {
-  uint32_t position = 0;
-  Fit fit = {};
-  bool has_extra_item = false;
-  LL2Data data = {};
-};
-
-void ForgetChoices(LL2Data& data) {
-  if (LL2Object* runs = data.FindObject(kRange)) {
-    for (LL2Level& level : runs->levels) {
-      for (LL2RangeItem& item : level.range.items) item.psMatch.clear();
-    }
-  }
-}
 
 // The word that holds the first digit.
 std::string_view NumberWordOf(std::string_view text) {
@@ -103,7 +88,7 @@ class ResultMaker {
       RETURN_IF_ERROR(data_.GetDataAt(around, &record_));
       scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
       TakePassedOver();
-      RETURN_IF_ERROR(Rematch(around));
+      RETURN_IF_ERROR(FindBestFits(task_, leftovers_, around, record_, &best_));
       const bool is_known = other.is_across && answered_.contains(entry.first);
       if (is_known && best_.front().fit.lacks_house) continue;
       RETURN_IF_ERROR(Finish());
@@ -179,7 +164,7 @@ class ResultMaker {
     }
     scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
     if (!TakePassedOver()) return 0;
-    RETURN_IF_ERROR(Rematch(item));
+    RETURN_IF_ERROR(FindBestFits(task_, leftovers_, item, record_, &best_));
     const bool is_elsewhere = IsFlatOfAnotherHouse();
     if (is_elsewhere) flats_elsewhere_.insert(item);
     const Fit& fit = best_.front().fit;
@@ -352,70 +337,6 @@ class ResultMaker {
     return false;
   }
 
-  // Leaves in best_ the item itself, or those below it that account for more of the line.
-  KXStatus Rematch(uint32_t item) {
-    best_.clear();
-    Candidate& own = best_.emplace_back(Candidate{.position = item, .data = record_});
-    own.fit = leftovers_.Compare(own.data);
-    uint32_t child = 0;
-    if (own.fit.is_perfect || data_.Tree().FirstChild(item, &child) != 0) return 0;
-
-    seen_.clear();
-    const std::string text = leftovers_.Text();
-    RETURN_IF_ERROR(ScanFor(item, text));
-    const std::vector<std::string_view> words = leftovers_.Words();
-    // "9 Grande Rue, 9" has the 9 twice.
-    const bool is_one_word = words.size() == 1 && text.size() == words.front().size() + 1;
-    if (best_.front().fit.uncovered == 0) return 0;
-    // A scan wants all its words, but a name or a remark may stand beside the house number.
-    for (const std::string_view word : words) {
-      if (!is_one_word) RETURN_IF_ERROR(ScanFor(item, word));
-    }
-    // And the data may keep the 17 and the A of "17a" apart.
-    if (best_.front().fit.uncovered == 0) return 0;
-    for (const std::string_view part : leftovers_.PartsOfNumbers()) {
-      RETURN_IF_ERROR(ScanFor(item, part));
-    }
-    return 0;
-  }
-
-  KXStatus ScanFor(uint32_t item, std::string_view text) {
-    constexpr KXStatus kEnoughFound = 1;
-    auto take = [this](const LL2ScanHit& hit) {
-      if (seen_.insert(hit.items.front().position).second) Consider(hit);
-      return HasMoreThanWanted() ? kEnoughFound : 0;
-    };
-    return std::min(task_.Scan(ScanKind::kTermMatches, item, text, take), 0);
-  }
-
-  // Nothing better will come, and the client keeps no list that is longer than it asked for.
-  bool HasMoreThanWanted() const {
-    const bool is_result_each =
-        task_.extra == nullptr && (task_.request.flags & kRangeResults) == 0;
-    return is_result_each && best_.front().fit.uncovered == 0 && task_.request.most_results >= 0 &&
-           best_.size() > static_cast<size_t>(task_.request.most_results);
-  }
-
-  void Consider(const LL2ScanHit& hit) {
-    ForgetChoices(*hit.data);
-    MergeData(*hit.data, record_);
-    Fit fit = leftovers_.Compare(*hit.data);
-    const uint32_t position = hit.items.front().position;
-    if (fit.covered < best_.front().fit.covered || !AddsToThoseAbove(*hit.data, fit)) return;
-    if (fit.covered > best_.front().fit.covered) best_.clear();
-    best_.push_back({position, std::move(fit), false, *hit.data});
-  }
-
-  // Flat 12 of house 12 is no better answer to "12" than the house is.
-  bool AddsToThoseAbove(const LL2Data& data, const Fit& fit) const {
-    if (fit.covered > best_.front().fit.covered) return true;
-    const Candidate& last = best_.back();
-    const bool is_above = std::ranges::any_of(data.objects, [&](const LL2Object& object) {
-      return std::ranges::count(object.levels, last.position, &LL2Level::dwPos) > 0;
-    });
-    return fit.covered > 0 && (!is_above || fit.score > last.fit.score);
-  }
-
   KXStatus FindExtraItem(const Candidate& above, std::string_view text,
                          std::vector<Candidate>& found) {
     std::vector<DDFElementCode> objects;
@@ -450,14 +371,12 @@ class ResultMaker {
     return 0;
   }
 
-  // The "st. tv" of "Havnegade 9, st. tv" does not make number 7 better, which has such a flat.
   // Where anything will do, a street is as good as the town that it is not in, also without its
   // house.
   ptrdiff_t WholeTerms() const {
     return std::ranges::count_if(terms_, [&](const BKSTermMatch& term) {
-      const bool is_found =
-          term.state == BKSTermMatch::State::kMatched || (task_.only_as_typed && term.TookPart());
-      return is_found && !(best_.front().fit.lacks_house && IsFlat(term));
+      return term.state == BKSTermMatch::State::kMatched ||
+             (task_.only_as_typed && term.TookPart());
     });
   }
 
@@ -557,7 +476,6 @@ class ResultMaker {
   std::vector<BKSTermMatch> terms_;
   LL2Data record_;
   TermScores scores_;
-  std::set<uint32_t> seen_;
   std::vector<Candidate> best_;  // all cover as many words
 };
 

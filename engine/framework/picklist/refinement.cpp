@@ -8,9 +8,9 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/search_text.h"
 #include "engine/format/formatter.h"
-#include "engine/framework/base/elided_words.h"
 #include "engine/framework/base/text_filters.h"
 #include "engine/framework/base/texts.h"
+#include "engine/framework/picklist/known_names.h"
 #include "engine/framework/picklist/premise_ranges.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
@@ -58,17 +58,6 @@ std::vector<std::string> OtherSpellings(const ListContext& context, std::string_
     break;
   }
   return spellings;
-}
-
-// "2CE" behind "AB1" is the rest of another postcode, and no house 2 in AB1.
-bool TakesPostcodeForHouse(std::span<const LL2MatchItem> items) {
-  auto is_begun = [](const LL2MatchItem& item) {
-    return Counts(item) && item.object == kPostcode && (item.flags & kMatchPart) != 0;
-  };
-  const auto postcode = std::ranges::find_if(items, is_begun);
-  return postcode != items.end() && std::ranges::any_of(items, [&](const LL2MatchItem& item) {
-           return Counts(item) && (item.flags & kMatchSuffix) != 0 && item.start > postcode->start;
-         });
 }
 
 std::string WithoutBlanks(std::string_view text) {
@@ -198,8 +187,11 @@ void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
 bool Refiner::HasNumbers(const Spelling& spelling, const LL2Data& address) const {
   return std::ranges::all_of(items_, [&](const LL2MatchItem& item) {
     const house_numbers::Number* number = spelling.numbers.At(item.start);
-    const bool is_premise = Counts(item) && item.object == kPremise && number != nullptr &&
-                            number->counts != house_numbers::Counts::kNothing;
+    const bool is_premise = Counts(item) && item.object == kPremise && number != nullptr;
+    // "2CE" behind "AB1" is the rest of another postcode, and no house 2 in AB1.
+    if (is_premise && number->counts == house_numbers::Counts::kNothing) {
+      return number->addition.empty();
+    }
     if (!is_premise || ((item.flags & kMatchMember) != 0 && !context_.expand_ranges)) return true;
     const house_numbers::Answer answer = AnswerOf(spelling.numbers, *number, address);
     return answer.IsThere() && !(answer.leaves_letter_out && refuses_neighbours_);
@@ -241,7 +233,7 @@ bool Refiner::MatchWords(const SearchText& text, const LL2Data& address) {
     }
   }
   items_ = items.All();
-  return text.Choose(items_) == text.AllWords() && !TakesPostcodeForHouse(items_);
+  return text.Choose(items_) == text.AllWords();
 }
 
 bool Refiner::Match(const LL2Data& address) {
@@ -429,7 +421,7 @@ void Refiner::Refine(const UFMatch& source) {
   shown_ = source.sPicklist;
   const bool matched = Match(*source.ptData);
   if (matched) AddMatched(source);
-  if (!matched && house_numbers::MayName(numbers_, *source.ptData) && BeginsLineOf(source)) {
+  if (!matched && BeginsLineOf(source) && house_numbers::MayName(numbers_, *source.ptData)) {
     Add(source);
   } else if (source.Is(entry::kRange) && OpenRun(*source.ptData) != nullptr) {
     RefineBelowRange(source);
@@ -453,90 +445,6 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
   const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(context.code), text);
   const bool has_letter_apart = !house_numbers::WithAdditionJoined(numbers).empty();
   if (refined.entries.empty() && has_letter_apart) refine(false);
-}
-
-// Behind the name of a street its type may be a short one, and a number the street's: of "35 contoh
-// ave 3 #02-03" the unit is left.
-void TakeOutEndOfStreet(const ListContext& context, std::string_view text,
-                        std::span<const LL2MatchItem> items, std::string& rest) {
-  auto is_of_street = [&](size_t start, std::string_view word) {
-    return (context.filters != nullptr && NamesStreetType(*context.filters, word)) ||
-           (std::ranges::all_of(word, kernel::IsDigit) &&
-            std::ranges::any_of(items, [&](const LL2MatchItem& item) {
-              return item.object == kStreet && item.start == start;
-            }));
-  };
-  bool follows_name = false;
-  for (size_t start = 0; start < text.size(); start = kernel::SkipBlanks(text, start)) {
-    const size_t end = kernel::WordEnd(text, start);
-    std::string_view word = text.substr(start, end - start);
-    word = word.substr(0, kernel::SkipBackWhile(word, word.size(), std::not_fn(kernel::IsAlnum)));
-    if (follows_name && !word.empty() && is_of_street(start, word)) {
-      rest.replace(start, word.size(), word.size(), ' ');
-    }
-    if (!word.empty()) follows_name = !kernel::HasAlnum(rest.substr(start, end - start));
-    start = end;
-  }
-}
-
-// Of "church hall, church street" and "church hall chu" the first word is the hall's: it is not the
-// whole name, of which another item has more or, with as much, stands behind.
-bool IsSaidAgain(std::string_view text, const LL2MatchItem& item,
-                 std::span<const LL2MatchItem> items) {
-  auto name_of = [&](const LL2MatchItem& of) { return text.substr(of.start, of.length); };
-  if ((item.flags & kMatchWhole) != 0) return false;
-  const std::string_view name = name_of(item);
-  const auto words = std::ranges::count(name, ' ');
-  return std::ranges::any_of(items, [&](const LL2MatchItem& other) {
-    const std::string_view again = name_of(other);
-    const auto more = std::ranges::count(again, ' ') - words;
-    return other.object == item.object && other.level == item.level && other.tag == item.tag &&
-           (more > 0 || (more == 0 && other.start > item.start)) &&
-           (kernel::StartsWithNoCase(again, name) || kernel::StartsWithNoCase(name, again));
-  });
-}
-
-// The text with blanks for what fits these elements of the address, so that only what else was
-// typed is left: the 12 of "12 high str". None where nothing fits.
-std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2Data& address,
-                                          std::span<const DDFElementCode> elements,
-                                          const house_numbers::TypedNumbers& typed,
-                                          bool whole_names) {
-  std::array<LL2MatchItem, 64> room;
-  size_t count = 0;
-  const std::string_view text = typed.Text();
-  const ElidedWords words(typed.ReadBy().HasFrenchNames() ? text : std::string_view());
-  LL2MatchDataWithOptions(
-      address, text, room, &count,
-      {.elements = elements, .abbreviations = words.All(), .whole_words = whole_names});
-  std::string rest(text);
-  const std::span<const LL2MatchItem> found = std::span(room).first(count);
-  for (const LL2MatchItem& item : found) {
-    const std::string_view name = text.substr(item.start, item.length);
-    // The 3 of "3, 12 High Street" is not the one of Avenue 3.
-    const bool is_house = item.object == kPremise && (item.flags & kMatchWhole) != 0;
-    // The s of "12 s" begins Station Road, but that of "flat s" is a flat.
-    const house_numbers::Number* number = typed.At(item.start);
-    const bool is_begun = item.start + item.length == text.size() &&
-                          kernel::IsAnyLetter(name.front()) &&
-                          (number == nullptr || number->counts == house_numbers::Counts::kHouse ||
-                           number->value.data() != name.data());
-    // Many postcodes are mere digits, of which all or, behind the house's number, the first are
-    // there.
-    const bool is_postcode =
-        item.object == kPostcode &&
-        ((item.flags & kMatchWhole) != 0 ||
-         (item.start + item.length == text.size() && typed.House() != nullptr &&
-          number != typed.House() &&
-          (number == nullptr || number->counts == house_numbers::Counts::kHouse)));
-    const bool has_letters = std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
-    const bool is_name = is_house || is_begun || is_postcode || has_letters;
-    const bool fits = (item.flags & kMatchKinds) != 0 && !IsSaidAgain(text, item, found);
-    if (fits && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
-  }
-  if (rest == text) return std::nullopt;
-  TakeOutEndOfStreet(context, text, found, rest);
-  return rest;
 }
 
 }  // namespace
@@ -599,27 +507,12 @@ std::string_view LeadingPremise(std::string_view data_set, std::string_view text
   return goes_on ? premise : std::string_view();
 }
 
-void KeepLeadingPremise(std::string_view data_set, std::string_view text, UFPicklist& list) {
-  // With what follows the number, it is a finished one.
-  const std::string_view number = text.substr(0, LeadingPremise(data_set, text).size() + 1);
-  KeepNamedPremises({house_numbers::HabitsOf(data_set), number}, list);
-}
-
-namespace {
-
-template <typename IsMeant>
-void KeepMeant(UFPicklist& list, IsMeant is_meant) {
+void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
   if (list.extent() != Extent::kWhole) return;
   std::erase_if(list.entries, [&](const auto& held) {
-    return held->ptData != nullptr && !is_meant(*held->ptData);
+    return held->ptData != nullptr && !house_numbers::MayName(numbers, *held->ptData);
   });
   list.dwMatches = HeldAddresses(list);
-}
-
-}  // namespace
-
-void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
-  KeepMeant(list, [&](const LL2Data& data) { return house_numbers::MayName(numbers, data); });
 }
 
 void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list) {

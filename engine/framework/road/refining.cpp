@@ -250,9 +250,7 @@ KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& re
   const std::string typed = refined.sSearch;
   auto refine = [&](const std::string& text) -> KXStatus {
     if (text.empty() || !refined.entries.empty()) return 0;
-    RETURN_IF_ERROR(RefineAtClient(instance, list, text, refined));
-    KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), text}, refined);
-    return 0;
+    return RefineAtClient(instance, list, text, refined);
   };
   // In "chertsey hall, heriot road, chertsey" the first part may have names of the others.
   size_t comma = typed.find(',');
@@ -348,15 +346,15 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
 
 // Nothing has all of "25 flat 9", but its number leads the way.
 KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
-  const std::string premise(LeadingPremise(instance.data->code, text));
+  std::string premise(LeadingPremise(instance.data->code, text));
   UFPicklist& list = ListToRefineFrom(*instance.current, text);
   const bool needs_server = NeedsServer(instance, list);
   if (premise.empty() || (list.extent() != Extent::kWhole && !needs_server)) return 0;
+  premise += ' ';  // which is finished: the 1 of "1, Rose House" is no 12
   UFPicklist& refined = BeginRefinement(instance, list, premise);
   RETURN_IF_ERROR(needs_server ? ufin_SendSearchToServer(instance)
                                : RefineAtClient(instance, list, premise, refined));
   refined.sSearch = EntryText(text);
-  KeepLeadingPremise(instance.data->code, text, refined);
   return 0;
 }
 

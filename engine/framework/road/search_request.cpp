@@ -106,35 +106,22 @@ KXStatus SearchInstead(UFInstance& instance, std::initializer_list<uint16_t> obj
 KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
   const std::string typed = request.text;
   const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), typed);
-  // The 2 of "2/14" and "#2" and the 12 of "12 a" would be found as houses, the 1 of "12 1/2" as a
-  // unit.
-  const house_numbers::Number* house = numbers.House();
-  const bool begins_with_unit = house != nullptr && house != &numbers.All().front();
-  const bool has_sign = !numbers.All().empty() && numbers.All().front().word == "#";
-  const bool may_mislead =
-      begins_with_unit || has_sign || (house != nullptr && !house->addition.empty());
   bool is_done = false;
   auto search = [&](std::string text) -> KXStatus {
     request.text = std::move(text);
     RETURN_IF_ERROR(SearchAtServer(instance, request));
     KeepNamedPremises(numbers, *instance.current);
-    if (request.text != typed)
-      ChooseNamedMembers(ListContextOf(instance), typed, *instance.current);
+    ChooseNamedMembers(ListContextOf(instance), typed, *instance.current);
     is_done = instance.current->dwMatches > 0 || typed.empty();
     return 0;
   };
-  auto search_in_other_writings = [&]() -> KXStatus {
-    for (const std::string& text : house_numbers::OtherWritings(numbers)) {
-      if (!is_done) RETURN_IF_ERROR(search(text));
-    }
-    return 0;
-  };
 
-  if (may_mislead) RETURN_IF_ERROR(search_in_other_writings());
-  if (!is_done) RETURN_IF_ERROR(search(typed));
+  RETURN_IF_ERROR(search(typed));
   const std::string like_data = SpeltLikeData(*instance.data->filters, typed);
   if (!is_done && !like_data.empty()) RETURN_IF_ERROR(search(like_data));
-  if (!is_done && !may_mislead) RETURN_IF_ERROR(search_in_other_writings());
+  for (const std::string& text : house_numbers::OtherWritings(numbers)) {
+    if (!is_done) RETURN_IF_ERROR(search(text));
+  }
   request.text = typed;
   return 0;
 }

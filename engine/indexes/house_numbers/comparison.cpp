@@ -391,7 +391,7 @@ bool MayName(const TypedLine& line, const LL2Data& address) {
 
 bool IsNeighbour(const TypedLine& line, const LL2Data& address) {
   const Number* house = HouseOf(line, address);
-  if (house == nullptr || !IsAddition(house->addition)) return false;
+  if (house == nullptr || house->addition.empty()) return false;
   const Number alone = Without(*house, &Number::addition);
   return AnswerOf(line, *house, address).verdict == Verdict::kAnother &&
          OwnNumber({line, alone, address}).IsThere();

@@ -1,0 +1,104 @@
+#include "engine/auxiliary/dictionary/best_fits.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/datafiles/records/merge.h"
+
+namespace single_line {
+namespace {
+
+using namespace datafiles;
+
+void ForgetChoices(LL2Data& data) {
+  if (LL2Object* runs = data.FindObject(kRange)) {
+    for (LL2Level& level : runs->levels) {
+      for (LL2RangeItem& item : level.range.items) item.psMatch.clear();
+    }
+  }
+}
+
+class FitSearch {
+ public:
+  FitSearch(const Task& task, Leftovers& leftovers, const LL2Data& record,
+            std::vector<Candidate>& best)
+      : task_(task), leftovers_(leftovers), record_(record), best_(best) {}
+
+  KXStatus Run(uint32_t item) {
+    best_.clear();
+    Candidate& own = best_.emplace_back(Candidate{.position = item, .data = record_});
+    own.fit = leftovers_.Compare(own.data);
+    uint32_t child = 0;
+    if (own.fit.is_perfect || task_.instance.data->Tree().FirstChild(item, &child) != 0) return 0;
+
+    const std::string text = leftovers_.Text();
+    RETURN_IF_ERROR(ScanFor(item, text));
+    const std::vector<std::string_view> words = leftovers_.Words();
+    // "9 Grande Rue, 9" has the 9 twice.
+    const bool is_one_word = words.size() == 1 && text.size() == words.front().size() + 1;
+    if (best_.front().fit.uncovered == 0) return 0;
+    // A scan wants all its words, but a name or a remark may stand beside the house number.
+    for (const std::string_view word : words) {
+      if (!is_one_word) RETURN_IF_ERROR(ScanFor(item, word));
+    }
+    // And the data may keep the 17 and the A of "17a" apart.
+    if (best_.front().fit.uncovered == 0) return 0;
+    for (const std::string_view part : leftovers_.PartsOfNumbers()) {
+      RETURN_IF_ERROR(ScanFor(item, part));
+    }
+    return 0;
+  }
+
+ private:
+  KXStatus ScanFor(uint32_t item, std::string_view text) {
+    constexpr KXStatus kEnoughFound = 1;
+    auto take = [this](const LL2ScanHit& hit) {
+      if (seen_.insert(hit.items.front().position).second) Consider(hit);
+      return HasMoreThanWanted() ? kEnoughFound : 0;
+    };
+    return std::min(task_.Scan(ScanKind::kTermMatches, item, text, take), 0);
+  }
+
+  // Nothing better will come, and the client keeps no list that is longer than it asked for.
+  bool HasMoreThanWanted() const {
+    const bool is_result_each =
+        task_.extra == nullptr && (task_.request.flags & kRangeResults) == 0;
+    return is_result_each && best_.front().fit.uncovered == 0 && task_.request.most_results >= 0 &&
+           best_.size() > static_cast<size_t>(task_.request.most_results);
+  }
+
+  void Consider(const LL2ScanHit& hit) {
+    ForgetChoices(*hit.data);
+    MergeData(*hit.data, record_);
+    Fit fit = leftovers_.Compare(*hit.data);
+    const uint32_t position = hit.items.front().position;
+    if (fit.covered < best_.front().fit.covered || !AddsToThoseAbove(*hit.data, fit)) return;
+    if (fit.covered > best_.front().fit.covered) best_.clear();
+    best_.push_back({position, std::move(fit), false, *hit.data});
+  }
+
+  // Flat 12 of house 12 is no better answer to "12" than the house is.
+  bool AddsToThoseAbove(const LL2Data& data, const Fit& fit) const {
+    if (fit.covered > best_.front().fit.covered) return true;
+    const Candidate& last = best_.back();
+    const bool is_above = std::ranges::any_of(data.objects, [&](const LL2Object& object) {
+      return std::ranges::count(object.levels, last.position, &LL2Level::dwPos) > 0;
+    });
+    return fit.covered > 0 && (!is_above || fit.score > last.fit.score);
+  }
+
+  const Task& task_;
+  Leftovers& leftovers_;
+  const LL2Data& record_;
+  std::vector<Candidate>& best_;
+  std::set<uint32_t> seen_;
+};
+
+}  // namespace
+
+KXStatus FindBestFits(const Task& task, Leftovers& leftovers, uint32_t position,
+                      const LL2Data& record, std::vector<Candidate>* best) {
+  return FitSearch(task, leftovers, record, *best).Run(position);
+}
+
+}  // namespace single_line

@@ -1,0 +1,179 @@
+#include "engine/auxiliary/dictionary/line_numbers.h"
+
+#include <algorithm>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace single_line {
+namespace {
+
+using namespace datafiles;
+using house_numbers::Counts;
+
+constexpr size_t kMostLetters = 16;  // that a line may have beside its numbers
+
+}  // namespace
+
+// Of "13 bis rue Haute" and "51 G Maple Rd" the dictionary sets but the digits aside, and "17 b" as
+// "17b".
+const LineNumbers::Number* LineNumbers::NumberAside(size_t term) const {
+  const std::string_view aside = matches_[term].non_indexed_word;
+  const std::span<const Number> numbers = Of(term).All();
+  const auto number = std::ranges::find_if(numbers, [&](const Number& each) {
+    return each.value == aside || each.whole == aside ||
+           std::string(each.value).append(each.addition) == aside;
+  });
+  return number != numbers.end() ? &*number : nullptr;
+}
+
+std::string_view LineNumbers::TextAside(size_t term) const {
+  if (const Number* number = NumberAside(term)) {
+    return number->whole.substr(static_cast<size_t>(number->value.data() - number->whole.data()));
+  }
+  const std::string_view text = task_.terms[term].text, aside = matches_[term].non_indexed_word;
+  const size_t start = text.starts_with(aside) ? 0 : text.rfind(aside);
+  return start != text.npos ? text.substr(start, aside.size()) : aside;
+}
+
+// Which of the numbers in several terms is the house's: the one beside the street, found or not, or
+// else the last of those that stand alone. "2, 15 Old High Street" names number 15, whatever house
+// 2 there is, and "Hauptstr. 15, 2" too.
+void LineNumbers::FindHouse() {
+  enum Place { kNowhere, kBehindUnit, kAlone, kBesideName, kBesideStreet };
+  const bool follows_street = task_.instance.habits->number_follows_street;
+  auto is_bare_street = [&](size_t term) {
+    return term < matches_.size() && matches_[term].object == kStreet &&
+           matches_[term].non_indexed_word.empty();
+  };
+  house_ = nullptr;
+  Place best = kNowhere;
+  bool has_building = false;
+  for (size_t term = 0; term < matches_.size(); ++term) {
+    const house_numbers::TypedNumbers& numbers = Of(term);
+    const BKSTermMatch& match = matches_[term];
+    const Number* aside = NumberAside(term);  // the 35 of "Contoh Avenue 3 35"
+    const Number* house = aside != nullptr ? aside : numbers.House();
+    has_building |=
+        (match.object == kPremise || match.object == kOrganisation) && !numbers.AreAll();
+    if (house == nullptr || house->counts != Counts::kHouse) continue;
+    const bool leads = house->whole.data() == numbers.Text().data();
+    Place place = kNowhere;
+    // Of "Am Mühlbach 9 Hinterhaus" the 9 may have been cut from its street.
+    const bool is_at_street = (follows_street ? leads : numbers.Text().ends_with(house->whole)) &&
+                              is_bare_street(follows_street ? term - 1 : term + 1);
+    if (is_at_street) {
+      place = kBesideStreet;
+    } else if (numbers.AreAll()) {
+      place = kAlone;
+    } else if (match.object == kStreet && !match.non_indexed_word.empty()) {
+      place = kBesideStreet;
+    } else if (!match.TookPart() && leads != follows_street) {
+      place = kBesideName;
+    }
+    // "34 unit 1 High Street" may have been cut behind "unit".
+    if (place != kNowhere && FollowsUnit(term, *house)) place = kBehindUnit;
+    const bool is_better = place > best || (place == best && !follows_street);
+    if (place == kNowhere || !is_better || task_.HasFormOfPostcode(task_.terms[term])) continue;
+    // "r Notre Dame 08310" has no house 08310.
+    if (!leads && task_.HasFormOfPostcode({std::string(house->whole)})) continue;
+    house_ = house;
+    best = place;
+  }
+  bool has_street = false;
+  is_street_found_ = has_postcode_ = false;
+  for (size_t term = 0; term < matches_.size(); ++term) {
+    has_street |= matches_[term].object == kStreet;
+    is_street_found_ |= matches_[term].object == kStreet && matches_[term].differences == 0;
+    has_postcode_ |= matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term]);
+  }
+  is_street_unknown_ = best == kBesideName && !has_street && !has_postcode_;
+  // "7 Eleven, Unit 2, Long Drive" names no house 7.
+  may_lack_house_ = has_building || (best == kBesideName && has_street);
+}
+
+// "flat 2 high street" may have been cut into "flat" and "2 high street".
+bool LineNumbers::FollowsUnit(size_t term, const Number& number) const {
+  const std::span<const uint16_t> items = task_.items_of_terms;
+  if (term == 0 || items.empty() || items[term] != items[term - 1]) return false;
+  const std::string_view before = task_.terms[term - 1].text;
+  return task_.terms[term].text.starts_with(number.value) &&
+         house_numbers::NamesUnit(before.substr(kernel::WordStart(before, before.size())));
+}
+
+// "2 rose house high street" may have been cut into "2", "rose house" and "high street".
+bool LineNumbers::StandsAtBuilding(size_t term) const {
+  const bool has_own = matches_[term].TookPart();
+  const size_t building = has_own ? term : term + 1;
+  return building < matches_.size() && matches_[building].TookPart() &&
+         matches_[building].object == kPremise &&
+         !(has_own && Of(term).Find(Counts::kUnit) != nullptr);
+}
+
+void LineNumbers::Read(std::span<const BKSTermMatch> matches) {
+  matches_ = matches;
+  // Most searches find nothing, and never get here.
+  typed_.reserve(task_.terms.size());
+  for (size_t term = typed_.size(); term < task_.terms.size(); ++term) {
+    typed_.emplace_back(*task_.instance.habits, task_.terms[term].text);
+  }
+  FindHouse();
+
+  numbers_.clear();
+  first_numbers_.clear();
+  const Number* house = nullptr;
+  line.house_may_be_unit = false;
+  for (const house_numbers::TypedNumbers& typed : typed_) {
+    first_numbers_.push_back(numbers_.size());
+    numbers_.insert(numbers_.end(), typed.All().begin(), typed.All().end());
+  }
+  first_numbers_.push_back(numbers_.size());
+  numbers_.reserve(numbers_.size() + kMostLetters);
+  for (size_t term = 0; term < typed_.size() && house_ != nullptr; ++term) {
+    const std::span<const Number> all = typed_[term].All();
+    if (house_ < all.data() || house_ >= all.data() + all.size()) continue;
+    house = &numbers_[first_numbers_[term] + static_cast<size_t>(house_ - all.data())];
+    line.house_may_be_unit = StandsAtBuilding(term) || FollowsUnit(term, *house_);
+  }
+  line.numbers = numbers_;
+  line.house = house;
+}
+
+std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_view text,
+                                                     bool passed_over, bool may_be_letter) {
+  const bool is_letter = may_be_letter && text.size() == 1 && kernel::IsAnyLetter(text.front());
+  if (is_letter && house_ != nullptr && numbers_.size() < numbers_.capacity()) {
+    numbers_.push_back({.counts = Counts::kUnit, .whole = text, .value = text});
+    line.numbers = numbers_;
+    return {&numbers_.back(), 1};
+  }
+  const std::span all = std::span(numbers_)
+                            .subspan(first_numbers_[term])
+                            .first(first_numbers_[term + 1] - first_numbers_[term]);
+  const auto is_outside = [&](const Number& number) { return !Overlap(number.value, text); };
+  const auto first = std::ranges::find_if_not(all, is_outside);
+  const auto end = std::find_if(first, all.end(), is_outside);
+  const BKSTermMatch& match = matches_[term];
+  const bool is_lone_unit = !match.TookPart() && Of(term).House() != house_ && Of(term).AreAll();
+  const bool is_of_unit =
+      match.TookPart() &&
+      (match.object == kPoBox || (match.object == kPremise && match.level > 0)) &&
+      !(Of(term).House() != nullptr && task_.terms[term].text.starts_with(text));
+  for (Number& number : std::span(first, end)) {
+    // The 7e of "7e rue des Pins" is no ordinal, as the street has its name without it.
+    const std::string_view ending = number.whole.substr(
+        static_cast<size_t>(number.value.data() - number.whole.data()) + number.value.size());
+    const bool is_house = match.TookPart() && !passed_over && match.object == kStreet &&
+                          number.counts == Counts::kNothing && house_numbers::IsAddition(ending);
+    if (is_house) {
+      number.counts = Counts::kHouse;
+      number.addition = ending;
+    }
+    // The 2 of "2, 14 High Street", and the 10 of "Shed 10", a word that only the data know.
+    const bool is_unit = number.counts == Counts::kHouse && (is_lone_unit || is_of_unit);
+    if (is_unit) number.counts = Counts::kUnit;
+  }
+  return {first, end};
+}
+
+}  // namespace single_line

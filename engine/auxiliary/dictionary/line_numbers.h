@@ -1,0 +1,61 @@
+// The numbers of a line as the dictionary has read it: what each of them counts, and which is the
+// house's. Of "2, 15 Old High Street" no term tells that by itself.
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/indexes/house_numbers/comparison.h"
+
+namespace single_line {
+
+inline bool Overlap(std::string_view a, std::string_view b) {
+  return a.data() < b.data() + b.size() && b.data() < a.data() + a.size();
+}
+
+class LineNumbers {
+ public:
+  using Number = house_numbers::Number;
+
+  explicit LineNumbers(const Task& task) : line(*task.instance.habits, {}, nullptr), task_(task) {}
+
+  void Read(std::span<const BKSTermMatch> matches);
+  // Those of a whole term as they are typed.
+  const house_numbers::TypedNumbers& Of(size_t term) const { return typed_[term]; }
+  // One of them, or null.
+  const Number* House() const { return house_; }
+  // What the dictionary has set aside in a term that it found.
+  std::string_view TextAside(size_t term) const;
+  // Those in what is left of a term, which may be a letter that belongs to the house.
+  std::span<const Number> In(size_t term, std::string_view text, bool passed_over,
+                             bool may_be_letter);
+
+  // The street that was typed with the house is in no data, or was found as it was typed.
+  bool IsStreetUnknown() const { return is_street_unknown_; }
+  bool IsStreetFound() const { return is_street_found_; }
+  // A clear postcode, which the data know.
+  bool HasPostcode() const { return has_postcode_; }
+  // A building is known by its name.
+  bool MayLackHouse() const { return may_lack_house_; }
+
+  house_numbers::TypedLine line;
+
+ private:
+  const Number* NumberAside(size_t term) const;
+  void FindHouse();
+  bool FollowsUnit(size_t term, const Number& number) const;
+  bool StandsAtBuilding(size_t term) const;
+
+  const Task& task_;
+  std::vector<house_numbers::TypedNumbers> typed_;  // of each term
+  std::span<const BKSTermMatch> matches_;
+  const Number* house_ = nullptr;
+  bool is_street_unknown_ = false, is_street_found_ = false, has_postcode_ = false;
+  bool may_lack_house_ = false;
+  std::vector<Number> numbers_;        // of all terms, with what the dictionary took them for
+  std::vector<size_t> first_numbers_;  // of each term
+};
+
+}  // namespace single_line
