@@ -216,6 +216,7 @@ TEST_F(MailingList, NobodyIsCalledDeadForAnother) {
            {"Thomas James,5 High Street,Anytown,", "GBRMOR,1"},
            {"THOMAS J,5 High Street,Anytown,", "GBRMOR,1"},
            {"James Peter Thomas OBE,5 High Street,Anytown,", "GBRMOR,1"},
+           {"James Thomas J.P.,5 High Street,Anytown,", "GBRMOR,1"},
            {"James Cy Thomas,5 High Street,Anytown,", ""},
            {"James Ann Thomas,5 High Street,Anytown,", ""},
            {"James Thomas III,5 High Street,Anytown,", ""},

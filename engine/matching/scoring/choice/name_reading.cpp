@@ -53,14 +53,16 @@ class NameReader {
            std::ranges::any_of(token.determined.items, agrees);
   }
 
-  // "O.B.E." and "Ph.D." are one word, and "J.A." are two.
+  // "O.B.E." and "Ph.D." are one word. "J.A." are two, but behind a whole name one: "John Specimen
+  // J.P."
   std::string_view TakeDottedTitle(std::string_view text, size_t& at) const {
     const size_t first = kernel::SkipBlanks(text, at);
     const std::string_view dotted = text.substr(first, kernel::WordEnd(text, first) - first);
     if (dotted.find('.') == dotted.npos) return {};
     std::string letters;
     AppendLetters(dotted, letters);
-    if (FindGenderWord(settings_.titles, letters) == nullptr) return {};
+    const bool are_letters = typed_.words.size() > 1 && letters.size() == 2;
+    if (!are_letters && FindGenderWord(settings_.titles, letters) == nullptr) return {};
     at = first + dotted.size();
     return dotted;
   }
