@@ -48,14 +48,11 @@ void LineNumbers::FindHouse() {
   };
   house_ = nullptr;
   Place best = kNowhere;
-  bool has_building = false;
   for (size_t term = 0; term < matches_.size(); ++term) {
     const house_numbers::TypedNumbers& numbers = Of(term);
     const BKSTermMatch& match = matches_[term];
     const Number* aside = NumberAside(term);  // the 35 of "Contoh Avenue 3 35"
     const Number* house = aside != nullptr ? aside : numbers.House();
-    has_building |=
-        (match.object == kPremise || match.object == kOrganisation) && !numbers.AreAll();
     if (house == nullptr || house->counts != Counts::kHouse) continue;
     const bool leads = house->whole.data() == numbers.Text().data();
     Place place = kNowhere;
@@ -81,15 +78,12 @@ void LineNumbers::FindHouse() {
     best = place;
   }
   bool has_street = false;
-  is_street_found_ = has_postcode_ = false;
+  has_postcode_ = false;
   for (size_t term = 0; term < matches_.size(); ++term) {
     has_street |= matches_[term].object == kStreet;
-    is_street_found_ |= matches_[term].object == kStreet && matches_[term].differences == 0;
     has_postcode_ |= matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term]);
   }
   is_street_unknown_ = best == kBesideName && !has_street && !has_postcode_;
-  // "7 Eleven, Unit 2, Long Drive" names no house 7.
-  may_lack_house_ = has_building || (best == kBesideName && has_street);
 }
 
 // "flat 2 high street" may have been cut into "flat" and "2 high street".

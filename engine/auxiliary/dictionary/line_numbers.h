@@ -32,13 +32,10 @@ class LineNumbers {
   std::span<const Number> In(size_t term, std::string_view text, bool passed_over,
                              bool may_be_letter);
 
-  // The street that was typed with the house is in no data, or was found as it was typed.
+  // The one that was typed with the house is in no data.
   bool IsStreetUnknown() const { return is_street_unknown_; }
-  bool IsStreetFound() const { return is_street_found_; }
   // A clear postcode, which the data know.
   bool HasPostcode() const { return has_postcode_; }
-  // A building is known by its name.
-  bool MayLackHouse() const { return may_lack_house_; }
 
   house_numbers::TypedLine line;
 
@@ -52,8 +49,7 @@ class LineNumbers {
   std::vector<house_numbers::TypedNumbers> typed_;  // of each term
   std::span<const BKSTermMatch> matches_;
   const Number* house_ = nullptr;
-  bool is_street_unknown_ = false, is_street_found_ = false, has_postcode_ = false;
-  bool may_lack_house_ = false;
+  bool is_street_unknown_ = false, has_postcode_ = false;
   std::vector<Number> numbers_;        // of all terms, with what the dictionary took them for
   std::vector<size_t> first_numbers_;  // of each term
 };

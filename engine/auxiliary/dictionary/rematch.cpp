@@ -177,7 +177,7 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
 void Leftovers::SortPieces() {
   std::ranges::sort(pieces_, {}, [](const Piece& piece) {
     return std::tuple(!piece.names_street, !piece.IsOfOwnElement(), !piece.IsHouseNumber(),
-                      piece.IsOfPlace(), !piece.match->TookPart(), piece.term);
+                      piece.IsOfPlace(), piece.term);
   });
 }
 
@@ -258,12 +258,6 @@ bool Leftovers::IsTaken(const LL2MatchItem& item) const {
   });
 }
 
-// Whether the line names a house, and the record has another one. Unit 2 of a retail park, which
-// has no houses, may be that of "Unit 2, 5 Long Drive", but not that of "Flat 2, 99 Hihg Street".
-bool Leftovers::IsElsewhere(const LL2Data& data) const {
-  return house_numbers::IsElsewhere(numbers_.line, data);
-}
-
 // A clear postcode has none, nor "RR 2" and "PO Box 7". The 4 of "Dublin 4" is no house either, but
 // that of "4 Knocksample" is, where there are no streets.
 bool Leftovers::HasNumbersOfPremises(const Piece& piece, const LL2Data& data) const {
@@ -305,7 +299,7 @@ bool Leftovers::MayBeNamed(const Piece& piece, uint32_t words, const LL2MatchIte
   }
   // The Hinterhaus of number 7 is not that of number 9.
   const bool is_unit = item.object == kPremise && item.level > 0;
-  if (is_unit && HasHouseNumber(data) && IsElsewhere(data)) return false;
+  if (is_unit && IsElsewhere(numbers_.line, data)) return false;
   if (number == nullptr) return true;
   // The 3 of "Flat 3" is neither in the postcode AB1 3EF nor a number that the data only note.
   const bool is_noted = item.object != kOrganisation && item.object != kStreet &&
@@ -346,12 +340,12 @@ Leftovers::Covered Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, 
 
 void Leftovers::CompareNames(const Piece& piece, size_t first_number, LL2Data& data, Fit& fit,
                              Covered& covered) {
-  // The word of "Box 7" belongs to the element that has answered the 7.
-  const std::span<const LL2MatchItem> numbers = std::span(taken_).subspan(first_number);
-  const std::vector<LL2MatchItem> answered(numbers.begin(), numbers.end());
+  const size_t first_name = taken_.size();
   for (LL2MatchItem& item : FindItems(piece, data)) {
     const uint32_t words = piece.WordsOf(item) & ~covered.words;
-    const bool goes_on = std::ranges::any_of(answered, [&](const LL2MatchItem& number) {
+    // The word of "Box 7" belongs to the element that has answered the 7.
+    const auto numbers = std::span(taken_).first(first_name).subspan(first_number);
+    const bool goes_on = std::ranges::any_of(numbers, [&](const LL2MatchItem& number) {
       return std::tie(number.object, number.level, number.tag, number.member) ==
              std::tie(item.object, item.level, item.tag, item.member);
     });
@@ -374,20 +368,18 @@ bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) cons
   if (!piece.match->TookPart()) {
     if (piece.names_box) return !ElementName(data, {kPoBox}).empty();
     return std::ranges::any_of(piece.numbers, [&](const Number& number) {
-      return number.counts == Counts::kUnit && !number.word.empty() && !IsElsewhere(data) &&
+      return number.counts == Counts::kUnit && !number.word.empty() &&
+             !IsElsewhere(numbers_.line, data) &&
              AnswerOf(numbers_.line, number, data).verdict == Verdict::kAnother;
     });
   }
   if (piece.match->object == kPoBox) {
     return piece.IsOfOwnElement() && !ElementName(data, {kPoBox}).empty();
   }
-  if (piece.match->object != kPremise) return false;
-  const bool is_elsewhere = IsElsewhere(data);
-  if (piece.match->level > 0 && HasHouseNumber(data) && is_elsewhere) return true;
-  if (!NumbersOf(piece.term).AreAll()) return false;
+  if (piece.match->object != kPremise || !NumbersOf(piece.term).AreAll()) return false;
   // A run that lacks "Unit 9" is listed all the same.
   const Number& number = NumbersOf(piece.term).All().front();
-  return number.counts == Counts::kHouse || is_elsewhere ||
+  return number.counts == Counts::kHouse || IsElsewhere(numbers_.line, data) ||
          !ElementName(data, {kPremise, piece.match->level}).empty();
 }
 
@@ -409,7 +401,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   const bool is_name =
       piece.names_box ||
       (piece.names_street && (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data) ||
-                              (HasHouseNumber(data) && IsElsewhere(data)))) ||
+                              IsElsewhere(numbers_.line, data))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
   if (is_name && covered.words != all) {
     taken_.resize(taken_before);
@@ -441,10 +433,6 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
 Fit Leftovers::Compare(LL2Data& data) {
   Fit fit;
   taken_.clear();
-  const LL2Object* premise = data.FindObject(kPremise);
-  numbers_.line.may_lack_house =
-      numbers_.MayLackHouse() ||
-      (numbers_.IsStreetFound() && premise != nullptr && premise->FindLevel(0) == nullptr);
   for (const Piece& piece : pieces_) ComparePiece(piece, data, fit);
   ChooseFoundMembers(data, taken_);
   std::ranges::sort(fit.unmatched, {}, &UnmatchedText::term);

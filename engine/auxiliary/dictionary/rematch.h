@@ -94,7 +94,6 @@ class Leftovers {
   void AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match, bool passed_over);
   void SortPieces();
 
-  bool IsElsewhere(const LL2Data& data) const;
   bool HasNumbersOfPremises(const Piece& piece, const LL2Data& data) const;
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
   bool IsTaken(const LL2MatchItem& item) const;

@@ -271,10 +271,13 @@ bool Refiner::BeginsLineOf(const UFMatch& source) const {
   std::array<char, kLongestEntryText> line;
   const std::string_view shown = std::string_view(source.sPicklist).substr(0, line.size());
   const size_t length = Normalise(shown, TextKind::kData, line.data());
-  return length >= typed_line_.size() &&
-         std::equal(typed_line_.begin(), typed_line_.end(), line.begin(), [](char typed, char own) {
-           return typed == own || (typed == ' ' && own == '-');
-         });
+  const bool begins_so =
+      length >= typed_line_.size() &&
+      std::equal(typed_line_.begin(), typed_line_.end(), line.begin(),
+                 [](char typed, char own) { return typed == own || (typed == ' ' && own == '-'); });
+  // But "12 a" begins no line of 12, AB1 where there is a 12A.
+  return begins_so && house_numbers::MayName(numbers_, *source.ptData) &&
+         !(refuses_neighbours_ && AnswerOfHouse(numbers_, *source.ptData).leaves_letter_out);
 }
 
 UFMatch& Refiner::Add(const UFMatch& source) {
@@ -421,7 +424,7 @@ void Refiner::Refine(const UFMatch& source) {
   shown_ = source.sPicklist;
   const bool matched = Match(*source.ptData);
   if (matched) AddMatched(source);
-  if (!matched && BeginsLineOf(source) && house_numbers::MayName(numbers_, *source.ptData)) {
+  if (!matched && BeginsLineOf(source)) {
     Add(source);
   } else if (source.Is(entry::kRange) && OpenRun(*source.ptData) != nullptr) {
     RefineBelowRange(source);

@@ -279,24 +279,24 @@ constexpr struct {
   Answer (*element)(const Question&);
   bool (*when)(const Question&);
 } kRows[] = {
-    {Typed::kHouse, House, Always},
-    {Typed::kHouse, OwnNumberBeforeName, LetterMayBeginName},
-    {Typed::kHouse, FlatOfLetter, LetterMayBeFlat},
-    {Typed::kHouse, UnitAndHouse, AreTwoNumbers},
-    {Typed::kHouse, PerhapsUnit, HasNoHouse},
-    {Typed::kHouse, PerhapsUnit, IsAll},
-    {Typed::kHouse, PerhapsUnit, MayStandAtBuilding},
-    {Typed::kHouse, PerhapsUnitBeforeName, LetterMayBeginName},
-    {Typed::kBesideHouse, PartOfOwnNumber, Always},
-    {Typed::kBesideHouse, PerhapsUnitOfHouse, Always},
-    {Typed::kUnit, UnitOfHouse, Always},
-    {Typed::kUnit, PartOfOwnNumber, HasNoWord},
-    {Typed::kUnit, OwnNumberBehindName, WordEndsName},
-    {Typed::kUnit, Name, IsBegunName},
-    {Typed::kFloor, UnitOfHouse, Always},
-    {Typed::kFloor, OwnNumberBehindName, WordEndsName},
-    {Typed::kDoor, DoorOfFloor, Always},
-    {Typed::kOrdinal, OwnNumberWithEnding, IsNoOrdinal},
+    {Typed::kHouse, House, Always},                              // "12" in 12, and in 12A
+    {Typed::kHouse, OwnNumberBeforeName, LetterMayBeginName},    // "51 G Maple Rd" in 51
+    {Typed::kHouse, FlatOfLetter, LetterMayBeFlat},              // "10b" in Flat B, 10
+    {Typed::kHouse, UnitAndHouse, AreTwoNumbers},                // "2-25" in Flat 2, 25
+    {Typed::kHouse, PerhapsUnit, HasNoHouse},                    // "2" in Flat 2, Rose House
+    {Typed::kHouse, PerhapsUnit, IsAll},                         // "2" in a list with Flat 2
+    {Typed::kHouse, PerhapsUnit, MayStandAtBuilding},            // "2 Rose House" in its Flat 2
+    {Typed::kHouse, PerhapsUnitBeforeName, LetterMayBeginName},  // "2 r" in the same flat
+    {Typed::kBesideHouse, PartOfOwnNumber, Always},              // the 5 of "5 & 7" in 5-7
+    {Typed::kBesideHouse, PerhapsUnitOfHouse, Always},           // "200 Main St 5" in Apt 5
+    {Typed::kUnit, UnitOfHouse, Always},                         // not the Flat 2 next door
+    {Typed::kUnit, PartOfOwnNumber, HasNoWord},                  // the A of "A/8" in 8A
+    {Typed::kUnit, OwnNumberBehindName, WordEndsName},           // "Harbour Office 22" in 22
+    {Typed::kUnit, Name, IsBegunName},                           // "Villa P" in Villa Prueba
+    {Typed::kFloor, UnitOfHouse, Always},                        // "2nd Floor" in Level 2
+    {Typed::kFloor, OwnNumberBehindName, WordEndsName},          // "Sample Level 22" in 22
+    {Typed::kDoor, DoorOfFloor, Always},                         // the th of "1. th" in 1, th
+    {Typed::kOrdinal, OwnNumberWithEnding, IsNoOrdinal},         // "3e rue Haute" in 3E, not 3
 };
 
 // The 3 of "Contoh Avenue 3 35", but not the first 1 of "1 Calle 1".
@@ -375,10 +375,7 @@ Answer AnswerOfHouse(const TypedLine& line, const LL2Data& address) {
 }
 
 bool IsElsewhere(const TypedLine& line, const LL2Data& address) {
-  const Number* house = HouseOf(line, address);
-  if (house == nullptr) return false;
-  const Verdict verdict = AnswerOf(line, *house, address).verdict;
-  return verdict == Verdict::kAnother || (verdict == Verdict::kSilent && !line.may_lack_house);
+  return AnswerOfHouse(line, address).verdict == Verdict::kAnother;
 }
 
 bool MayName(const TypedLine& line, const LL2Data& address) {

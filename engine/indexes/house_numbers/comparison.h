@@ -53,7 +53,6 @@ struct TypedLine {
   // The 2 of "2 Rose House" may be a flat's. Unknown: where the text has more than numbers, and the
   // address a building that is known by its name.
   std::optional<bool> house_may_be_unit = {};
-  bool may_lack_house = true;  // an address without a house's number may be meant all the same
 };
 
 // `typed` is one of the line's numbers.
