@@ -51,7 +51,7 @@ TEST(CountrySpotting, ChoosesAmongTheDataThatCountryBaseAdmits) {
 }
 
 TEST(CountrySpotting, AnAddressWithoutDataGetsAnAnswerOfItsOwn) {
-  const TestConfiguration configuration("CountryBase=GBR\nCountryRevert=Yes\n");
+  const TestConfiguration configuration("CountryBase=GBR USA\nCountryRevert=Yes\n");
   const TestCaller caller(configuration, "USA");
   EXPECT_EQ(KX_SetActiveData(caller, "SPOT"), KX_ERR_DATA_UNAVAILABLE);
   ASSERT_EQ(KX_SetEngine(caller, KX_ENGINE_BATCH), 0);
@@ -59,6 +59,9 @@ TEST(CountrySpotting, AnAddressWithoutDataGetsAnAnswerOfItsOwn) {
   EXPECT_EQ(KX_GetExampleCount(caller, nullptr), KX_ERR_SPOTTING);
 
   EXPECT_EQ(caller.Type("Hauptstrasse 4, Germany"), Texts{"Match type 'C', confidence '0'"});
+  // Batch does not have American addresses.
+  EXPECT_EQ(caller.Type("123 Main St, Anytown, NY 12395, USA"),
+            Texts{"Match type 'C', confidence '0'"});
   EXPECT_EQ(caller.Detail(0, KX_DETAIL_MATCH_CODE), "C000" + std::string(24, '0'));
   EXPECT_EQ(caller.Detail(0, KX_DETAIL_MATCH_TYPE), "C");
   EXPECT_EQ(KX_StepIn(caller, 0), KX_ERR_BAD_STEP);

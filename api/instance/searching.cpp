@@ -85,10 +85,16 @@ KXStatus CApiInstance::SpotData(std::string_view text) {
   std::string id;
   RETURN_IF_ERROR(spotting_.Choose(text, data_sets_, &id));
   if (!id.empty()) {
-    if (const KXStatus status = CheckData(id)) {
-      KXReportError(status, "Unable to switch to spotted data");
-    } else {
+    KXStatus status = CheckData(id);
+    if (status == 0) {
       spotted_data_ = id;
+      status = EnsureConnection(Need::kOwnEngine);
+      // Some countries are verified only while a person is there to answer.
+      if (status != KX_ERR_ENGINE_UNAVAILABLE) RETURN_IF_ERROR(status);
+    }
+    if (status != 0) {
+      KXReportError(status, "Unable to switch to spotted data");
+      spotted_data_.clear();
     }
   }
   if (KXComponentLogLevel(KXUPISEARCH, api::kLogEvents)) {

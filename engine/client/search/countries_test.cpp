@@ -386,9 +386,9 @@ TEST_F(Countries, TheTownMayComeFirst) {
            "R5 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100 Villexemple"}});
   Expect("AUS", "", {},
          {{"NSW 2998, 1 High Street, Sampleton", "R5 1 High Street|Sampleton NSW 2998"},
-          {"2998, 1 High Street, Sampleton, NSW", "R5 1 High Street|Sampleton NSW 2998"}});
+          {"2998, 1 High Street, Sampleton, NSW", "R9 1 High Street|Sampleton NSW 2998"}});
   Expect("NZL", "", {},
-         {{"5998, 14 Queen Street, Sampleton", "R5 14 Queen Street|Sampleton 5998"}});
+         {{"5998, 14 Queen Street, Sampleton", "R9 14 Queen Street|Sampleton 5998"}});
 }
 
 // Who types another floor than the one that the data have gets the building.

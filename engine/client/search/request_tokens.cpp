@@ -23,33 +23,6 @@ KXStatus RunTokeniser(SLCInstance& instance, Arguments... arguments) {
   return TOKDispatch(request);
 }
 
-void RulesBeforeBoxes(SLCInstance& instance) {
-  if (instance.settings.IsAustralian()) SLCPrepareAustralianTokens(instance);
-  if (instance.settings.Is(DataSetKind::kIrl)) SLCPrepareIrlTokens(instance.Block());
-}
-
-KXStatus RulesAfterPostcode(SLCInstance& instance) {
-  const ClientSettings& settings = instance.settings;
-  switch (settings.kind) {
-    case DataSetKind::kFrx:
-      return RunTokeniser<TOKRulesFRX>(instance);
-    case DataSetKind::kCan:
-      return RunTokeniser<TOKRulesCAN>(instance);
-    case DataSetKind::kDnk:
-      return RunTokeniser<TOKRulesDNK>(instance);
-    case DataSetKind::kGbr:
-    case DataSetKind::kLpg:
-      return RunTokeniser<TOKRulesGBR>(instance, std::string_view(settings.separators));
-    case DataSetKind::kSgp:
-    case DataSetKind::kSgf:
-      return RunTokeniser<TOKRulesSGP>(instance);
-    case DataSetKind::kUsa:
-      return RunTokeniser<TOKRulesUSA>(instance, &settings.shared->premise.plain);
-    default:
-      return 0;
-  }
-}
-
 // "12 VT 15" and "12 US-2" leave out the word Route. "12 FL 3" has a floor, for Florida's own roads
 // are State Roads.
 void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
@@ -72,8 +45,9 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
 }
 
 // "Box 7, Anytown, NY 12395" leaves out the PO. Beside another number it may be a rural route's.
-void WriteOutBox(std::vector<TOKToken>& tokens) {
+void WriteOutBox(SLCInstance& instance) {
   constexpr size_t kZipCode = 5;
+  std::vector<TOKToken>& tokens = instance.Tokens();
   if (tokens.empty() || !kernel::StartsWithNoCase(tokens.front().text, "Box ")) return;
   size_t numbers = 0;
   for (const TOKToken& token : tokens) {
@@ -140,6 +114,66 @@ void SplitBoxFromRoute(TOKTokenBlock& block) {
     TOKSplitToken(block, {index, start + box.size()});
     TOKSplitToken(block, {index, start});
   }
+}
+
+// --- What single countries add, in the order in which SLCPrepareTokens comes to it.
+
+void PrepareAmericanRoads(SLCInstance& instance) {
+  for (TOKToken& token : instance.Tokens()) {
+    WriteOutRoute(token.text, *instance.settings.common);
+    WriteOutOrdinal(token.text, instance.settings);
+  }
+  SplitBoxFromRoute(instance.Block());
+}
+
+void PrepareCanadianRoads(SLCInstance& instance) {
+  for (TOKToken& token : instance.Tokens()) ShortenFrenchOrdinals(token.text);
+}
+
+KXStatus RunBritishRules(SLCInstance& instance) {
+  return RunTokeniser<TOKRulesGBR>(instance, std::string_view(instance.settings.separators));
+}
+
+KXStatus RunAmericanRules(SLCInstance& instance) {
+  return RunTokeniser<TOKRulesUSA>(instance, &instance.settings.shared->premise.plain);
+}
+
+void DoNothing(SLCInstance&) {}
+
+struct CountrySteps {
+  DataSetKind kind = DataSetKind::kUnknown;
+  void (*before_boxes)(SLCInstance&) = DoNothing;
+  void (*before_postcode)(SLCInstance&) = DoNothing;
+  void (*behind_postcode)(SLCInstance&) = DoNothing;
+  KXStatus (*rules)(SLCInstance&) = [](SLCInstance&) { return KXStatus{0}; };
+};
+
+constexpr CountrySteps kCountries[] = {
+    {.kind = DataSetKind::kAus, .before_boxes = SLCPrepareAustralianTokens},
+    {.kind = DataSetKind::kAug, .before_boxes = SLCPrepareAustralianTokens},
+    {.kind = DataSetKind::kCan,
+     .before_boxes = WriteOutBox,
+     .behind_postcode = PrepareCanadianRoads,
+     .rules = RunTokeniser<TOKRulesCAN>},
+    {.kind = DataSetKind::kDnk, .rules = RunTokeniser<TOKRulesDNK>},
+    {.kind = DataSetKind::kFrx, .rules = RunTokeniser<TOKRulesFRX>},
+    {.kind = DataSetKind::kGbr, .rules = RunBritishRules},
+    {.kind = DataSetKind::kIrl, .before_boxes = SLCPrepareIrlTokens},
+    {.kind = DataSetKind::kLpg, .rules = RunBritishRules},
+    {.kind = DataSetKind::kNzg, .before_postcode = SLCPrepareNzTokens},
+    {.kind = DataSetKind::kNzl, .before_postcode = SLCPrepareNzTokens},
+    {.kind = DataSetKind::kSgf, .rules = RunTokeniser<TOKRulesSGP>},
+    {.kind = DataSetKind::kSgp, .rules = RunTokeniser<TOKRulesSGP>},
+    {.kind = DataSetKind::kUsa,
+     .before_boxes = WriteOutBox,
+     .behind_postcode = PrepareAmericanRoads,
+     .rules = RunAmericanRules},
+};
+
+const CountrySteps& StepsOf(DataSetKind kind) {
+  static constexpr CountrySteps kNone;
+  const auto* steps = std::ranges::find(kCountries, kind, &CountrySteps::kind);
+  return steps != std::end(kCountries) ? *steps : kNone;
 }
 
 // Where commas part the address, its last part is taken for the town alone. So a part that holds
@@ -410,25 +444,16 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
     OpenBehindAbbreviations(token.text);
   }
   if (instance.settings.RetainPremises) RETURN_IF_ERROR(SLCRetainPremises(instance));
-  RulesBeforeBoxes(instance);
-  if (instance.settings.Is(DataSetKind::kUsa, DataSetKind::kCan)) WriteOutBox(instance.Tokens());
+  const CountrySteps& country = StepsOf(instance.settings.kind);
+  country.before_boxes(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKFindPOBoxes>(instance));
   instance.request.box_types = instance.Block().box_types;
   SplitStreetFromBox(instance);
-  if (instance.settings.Is(DataSetKind::kNzl, DataSetKind::kNzg)) SLCPrepareNzTokens(instance);
+  country.before_postcode(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
-  if (instance.settings.Is(DataSetKind::kUsa)) {
-    for (TOKToken& token : instance.Tokens()) {
-      WriteOutRoute(token.text, *instance.settings.common);
-      WriteOutOrdinal(token.text, instance.settings);
-    }
-  }
-  if (instance.settings.Is(DataSetKind::kCan)) {
-    for (TOKToken& token : instance.Tokens()) ShortenFrenchOrdinals(token.text);
-  }
-  if (instance.settings.Is(DataSetKind::kUsa)) SplitBoxFromRoute(instance.Block());
+  country.behind_postcode(instance);
   SplitStreetFromTown(instance);
-  return RulesAfterPostcode(instance);
+  return country.rules(instance);
 }
 
 bool SLCEncodeTokens(SLCInstance& instance) {

@@ -27,6 +27,6 @@ void FinishAustralianMatch(const SLCInstance& instance, SLCMatch& match);
 void SLCPrepareNzTokens(SLCInstance& instance);
 
 // Splits off the county or the district of Dublin.
-void SLCPrepareIrlTokens(TOKTokenBlock& block);
+void SLCPrepareIrlTokens(SLCInstance& instance);
 
 }  // namespace search_client

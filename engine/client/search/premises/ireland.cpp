@@ -37,7 +37,8 @@ std::optional<size_t> DublinDistrictStart(std::string_view text) {
 
 }  // namespace
 
-void SLCPrepareIrlTokens(TOKTokenBlock& block) {
+void SLCPrepareIrlTokens(SLCInstance& instance) {
+  TOKTokenBlock& block = instance.Block();
   for (size_t index = block.tokens.size(); index-- > 0;) {
     const TOKToken& token = block.tokens[index];
     const bool may_be_county = token.user.items.empty() || token.user.Holds({datafiles::kPlace, 0});

@@ -64,7 +64,8 @@ class OtherNames {
     return {instance_, element, record, map, instance_.request.tokens, nullptr, nullptr};
   }
   bool IsExact(const LL2Data& record, MapView map, const SLGMapEntry& entry) const {
-    return SLGScriptTermExactText(TermOf(record, map, entry));
+    const RuleTerm term = TermOf(record, map, entry);
+    return SLGScriptTermExactText(term) || IsNameWithoutLinks(term);
   }
 
   bool HasRightPostcode(const LL2Data& record, MapView map) const {

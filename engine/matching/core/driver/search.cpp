@@ -150,12 +150,19 @@ void DropUntypedFlats(SLGMatch& match) {
   match.data.objects.RemoveIf([](const LL2Object& object) { return object.levels.empty(); });
 }
 
+// An Eircode stands below the flat in the tree, as no other address has it.
+bool IsAddressOfPostcode(const SLGMatch& match) {
+  const SLGMapEntry* postcode = FindEntryOfObject(match.map, datafiles::kPostcode);
+  return postcode != nullptr && postcode->score == kFullScore && postcode->name_number == 0 &&
+         SLGGetLevelPosition(match.data, datafiles::kPostcode, 0) == match.position;
+}
+
 // Whether the record has a flat or floor of the house, in that level or below, and none was typed.
 bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
   const LL2Object* premises = match.data.FindObject(datafiles::kPremise);
   const auto is_flat = [&](const LL2Level& level) { return level.number >= first_level; };
   if (premises == nullptr || std::ranges::none_of(premises->levels, is_flat) ||
-      (match.match_flags & MatchFlags::kNameMatched) != 0) {
+      (match.match_flags & MatchFlags::kNameMatched) != 0 || IsAddressOfPostcode(match)) {
     return false;
   }
   return std::ranges::none_of(match.map, [&](const SLGMapEntry& entry) {

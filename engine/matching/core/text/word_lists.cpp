@@ -189,3 +189,15 @@ std::optional<CareOfWord> SLGCareOfElementTest(const SLGInstance& instance, cons
   }
   return SLGCareOfFind(instance, token, end);
 }
+
+std::string SLGTextRemoveListedWords(std::string_view text, const settings::Words& words) {
+  std::string kept;
+  while (!text.empty()) {
+    const std::string_view before = text;
+    if (!settings::HasWord(words, kernel::TakeWord(text))) {
+      kept += before.substr(0, before.size() - text.size());
+    }
+  }
+  kept.resize(kept.find_last_not_of(' ') + 1);
+  return kept;
+}

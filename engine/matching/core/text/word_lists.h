@@ -53,6 +53,9 @@ std::optional<matching::ListedWord> SLGWordListFuzzyFind(
 // Whether some word is within its tolerance of the whole text.
 bool SLGWordListFuzzyContains(std::span<const settings::TolerantWord> words, std::string_view text);
 
+// The other words of the text.
+std::string SLGTextRemoveListedWords(std::string_view text, const settings::Words& words);
+
 // The word of a floor that has the number which stands at these characters: "Floor" in "2nd Floor
 // 25 High Street" for the 2, but nothing for the 25.
 std::optional<matching::Span> FloorWordOf(const SLGInstance& instance, std::string_view text,

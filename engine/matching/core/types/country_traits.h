@@ -200,7 +200,7 @@ struct CountryTraits {
   bool bonus_needs_exact_match = false;
   // All elements of a premise level have the thresholds of the first.
   bool premises_share_thresholds = false;
-  // The first of equal matches stays the answer, and is marked as ambiguous.
+  // In batch the first of equal matches stays the answer, and is marked as ambiguous.
   bool keeps_first_of_equals = false;
   // Equal matches in several streets have no level in common.
   bool equals_share_a_street = false;

@@ -19,18 +19,6 @@ std::string_view SLGTextDropTrailingShortWords(std::string_view text) {
   return text;
 }
 
-std::string SLGTextRemoveListedWords(std::string_view text, const settings::Words& words) {
-  std::string kept;
-  while (!text.empty()) {
-    const std::string_view before = text;
-    if (!settings::HasWord(words, TakeWord(text))) {
-      kept += before.substr(0, before.size() - text.size());
-    }
-  }
-  kept.resize(kept.find_last_not_of(' ') + 1);
-  return kept;
-}
-
 // "Haupt" of "An der Hauptstrasse 5".
 std::string SLGCountryDEUCleanTerm(const SLGInstance& instance, std::string_view text) {
   std::string name =

@@ -10,6 +10,7 @@
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/leftovers/descriptors.h"
+#include "engine/matching/scoring/position/excuses.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
 
@@ -71,7 +72,7 @@ const SLGMapEntry* CredibleTown(const SLGInstance& instance, MapView map) {
 }
 
 // What has matched and what is left over, in the order of the input.
-TextBlocks BlocksOfInput(const SLGInstance& instance, MapView map) {
+TextBlocks BlocksOfInput(const SLGInstance& instance, const LL2Data& record, MapView map) {
   KXAllocating what("SLG: allocating space for classified text blocks");
   const Tokens& tokens = instance.request.tokens;
   const SLGMapEntry* town = CredibleTown(instance, map);
@@ -115,7 +116,8 @@ TextBlocks BlocksOfInput(const SLGInstance& instance, MapView map) {
   for (const Gap& gap : gaps) {
     add_entries(gap.right);
     const Gap words = WordsOf(tokens, gap, /*with_suffix=*/true);
-    if (words.size() > 0) add(words);
+    const bool is_said = IsSaidAlready({instance, record, taken, gap, TextOf(tokens, gap)});
+    if (words.size() > 0 && !is_said) add(words);
   }
   add_entries(taken.size());
   return blocks;
@@ -439,7 +441,7 @@ matching::TextBlocks SLGTextClassifyUnmapped(const SLGInstance& instance, SLGMat
   using namespace matching;
   using namespace matching::classification;
   const Tokens& tokens = instance.request.tokens;
-  TextBlocks blocks = BlocksOfInput(instance, match.map);
+  TextBlocks blocks = BlocksOfInput(instance, match.data, match.map);
   NoteTokensOfWays(match);
   SettleVillageCentre(tokens, match.frx.hamlet_token.has_value(), blocks);
   DropConnectors(blocks);

@@ -288,7 +288,7 @@ void AddEquivalent(SLGInstance& instance, SLGMatch& candidate, const LL2Data& re
 
 void SLGResultHandleEquivalentBest(SLGInstance& instance, SLGMatch& candidate,
                                    const LL2Data& record, SLGMatch& best) {
-  if (instance.options.Country().keeps_first_of_equals) {
+  if (instance.options.Country().keeps_first_of_equals && !instance.options.verification) {
     if (instance.trace.Detail())
       instance.trace.Write("\n[Equivalent best match found; marking as ambiguous]\n\n");
     best.frx.ambiguous = true;

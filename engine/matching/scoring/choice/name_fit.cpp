@@ -77,7 +77,8 @@ class Comparison {
       : instance_(instance), typed_(typed), known_(known), map_(map) {}
 
   NameFit Fit() {
-    if (!FindSurname(false) && !FindSurname(true)) return {};
+    const bool may_have_slip = (instance_.options.NamesTolerance & NameOptions::kInexact) != 0;
+    if (!FindSurname(false) && !(may_have_slip && FindSurname(true))) return {};
     NameFit fit;
     const bool has_given = CompareGivenNames();
     // A surname with a slip is that of the person only beside the whole forename.

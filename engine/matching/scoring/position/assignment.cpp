@@ -52,6 +52,10 @@ class CellAssigner {
       if (cell->score < 1) break;
       if (!cell->rejected) Assign(*cell);
     }
+    if (instance_.tables.shared->numberAssociation ==
+        DDFVelmoraSharedSettings::kNumberBehindStreet) {
+      MoveStreetToNumber();
+    }
     return general_;
   }
 
@@ -307,6 +311,26 @@ class CellAssigner {
     figures_.premise_text_element = cell.element;
     figures_.premise_text_equal |= kernel::EqualNoCase(
         SLGScoreFromFirstDigit(tokens_[cell.token].text, ""), SLGScoreFromFirstDigit(known, ""));
+  }
+
+  bool CoversToken(const SLGMapEntry& entry) const {
+    return entry.characters.Length() == static_cast<int>(tokens_[entry.token].text.size());
+  }
+
+  // In "Dijkweg 5, Dijkweg" the second one has matched, as it is all of its token, but the first
+  // has the number.
+  void MoveStreetToNumber() {
+    const SLGMapEntry* house = FindEntryOfObject(map_, datafiles::kPremise);
+    if (house == nullptr) return;
+    const std::string_view text = tokens_[house->token].text;
+    for (SLGMapEntry& entry : map_) {
+      const std::string_view street = tokens_[entry.token].text;
+      const bool is_typed_again =
+          entry.element.object == datafiles::kStreet && entry.token != house->token &&
+          CoversToken(entry) && street.size() < house->characters.first &&
+          kernel::StartsWithNoCase(text, street) && !kernel::IsAlnum(text[street.size()]);
+      if (is_typed_again) entry.token = house->token;
+    }
   }
 
   SLGInstance& instance_;

@@ -1,7 +1,6 @@
 #include "engine/matching/scoring/position/excuses.h"
 
 #include <algorithm>
-#include <array>
 #include <functional>
 #include <optional>
 #include <span>
@@ -11,6 +10,7 @@
 #include "engine/client/support/numbers.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/token_text.h"
@@ -257,54 +257,111 @@ bool IsOtherPostcode(const LeftOver& left_over) {
   return own && IsLikePostcode(datafiles::FirstName(*own), left_over.Token().text);
 }
 
-// Where house numbers look like postcodes, only the answer tells what begins "5998, 14 Queen
-// Street".
-bool IsOwnPostcode(const LeftOver& left_over) {
-  const auto own =
-      SLGFindElement(left_over.record, "C11"_element, {.ranges = true, .non_empty = true});
-  return own && kernel::EqualNoCase(datafiles::FirstName(*own), kernel::Trim(left_over.text));
-}
-
 bool IsMostOf(std::string_view name, std::string_view text) {
   return 2 * std::ranges::count_if(text, IsAlnum) >= std::ranges::count_if(name, IsAlnum);
 }
 
-// The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool", and the town's county.
-bool NamesOwnPlace(const LeftOver& left_over) {
-  const LL2Object* places = left_over.record.FindObject(datafiles::kPlace);
-  // Some begin with "NY 12395".
-  const size_t next = left_over.gap.right;
-  const bool may_be_place = next > 0 || Is(left_over.Right(), datafiles::kPlace) ||
-                            (!left_over.map.empty() && Is(&left_over.map[0], datafiles::kPostcode));
-  if (places == nullptr || !may_be_place || SLHHasDigit(left_over.text)) return false;
-  const uint16_t neighbours = left_over.instance.options.Country().neighbours_tag;
-  // The New of "New High Street" does not name New South Wales, but that of "New Suoth Wales" does.
-  const auto names_state = [&](const LL2Level& level, const LL2Tag& tag) {
-    const DDFElementCode state = {datafiles::kPlace, level.number, tag.number};
-    const auto is_state = [&](const SLGMapEntry* entry) {
-      return entry != nullptr && SameElement(entry->element, state);
-    };
-    return is_state(left_over.Left()) || is_state(left_over.Right()) ||
-           (IsMostOf(datafiles::FirstName(tag.sTagData), left_over.text) &&
-            NamesRegion(left_over.instance, tag.sTagData, left_over.text));
-  };
-  return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
-    return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
-      const bool is_neighbour = neighbours != 0 && level.number == 1 && tag.number == neighbours;
-      return !is_neighbour && kernel::HoldsWords(tag.sTagData, left_over.text) &&
-             (level.number > 0 || names_state(level, tag));
-    });
-  });
+constexpr size_t kLongestName = 128;
+
+// The length of the text that begins with this name, whatever its signs; 0 when the text begins
+// with another one.
+size_t LengthOfName(std::string_view name, std::string_view text) {
+  name = SLGSkipToAlnum(name);
+  if (name.empty() || kernel::FoldUpper(name[0]) != kernel::FoldUpper(CharAt(text, 0))) return 0;
+  // Tokens have "Hauptstrasse" for Hauptstraße.
+  char plain[kLongestName];
+  const size_t length = KXStrFoldDiacritics(0, 0, plain, sizeof plain, name.data(),
+                                            static_cast<int32_t>(name.size()));
+  size_t at = 0;
+  for (const char c : std::string_view(plain, length - 1)) {
+    if (!IsAlnum(c)) continue;
+    at = SkipWhile(text, at, std::not_fn(IsAlnum));
+    if (kernel::FoldUpper(CharAt(text, at)) != kernel::FoldUpper(c)) return 0;
+    ++at;
+  }
+  return IsAlnum(CharAt(text, at)) ? 0 : at;
 }
 
-// The "Leicester Road" of "17 Leicester Road, Leicestershire", where the county was taken for it.
-bool NamesOwnStreet(const LeftOver& left_over) {
-  if (!SLGTextHasStreetDescriptor(left_over.instance, left_over.text)) return false;
-  return std::ranges::any_of(std::array{"S11"_element, "S21"_element}, [&](const auto& element) {
-    std::string name(datafiles::ElementName(left_over.record, element));
-    std::ranges::replace(name, datafiles::kNextItem, ' ');
-    return kernel::HoldsWords(name, left_over.text);
-  });
+// Of all names that an element has.
+size_t LengthOfAnyName(std::string_view names, std::string_view text) {
+  size_t longest = 0;
+  while (!names.empty()) {
+    const std::string_view name = datafiles::FirstName(names);
+    longest = std::max(longest, LengthOfName(name, text));
+    names.remove_prefix(std::min(name.size() + 1, names.size()));
+  }
+  return longest;
+}
+
+// A house may be called like its town, so a place stands behind something. But some begin with "NY
+// 12395".
+bool MayBePlace(const LeftOver& left_over) {
+  return left_over.gap.right > 0 || Is(left_over.Right(), datafiles::kPlace) ||
+         (!left_over.map.empty() && Is(&left_over.map[0], datafiles::kPostcode));
+}
+
+// A region, or a place below it but none next to it.
+bool IsOwnPlace(const LeftOver& left_over, const DDFElementCode& element) {
+  const uint16_t neighbours = left_over.instance.options.Country().neighbours_tag;
+  const bool is_neighbour = neighbours != 0 && element.level == 1 && element.tag == neighbours;
+  return element.object == datafiles::kPlace && !is_neighbour;
+}
+
+// The second "High Street" of "12 High Street, High Street, Anytown", and the first postcode of
+// "5998, 14 Queen Street, Sampleton 5998". A number alone may be that of a flat.
+bool RepeatsAddress(const LeftOver& left_over) {
+  const bool has_word = std::ranges::any_of(left_over.text, kernel::IsAnyLetter);
+  const bool may_be_place = MayBePlace(left_over);
+  const auto may_repeat = [&](const DDFElementCode& element) {
+    switch (element.object) {
+      case datafiles::kPostcode:
+        return element.level == 0 && element.tag == 0;
+      case datafiles::kPlace:
+        return IsOwnPlace(left_over, element) && (may_be_place || element.level == 0);
+      case datafiles::kStreet:
+        return has_word;
+      default:
+        return has_word && SLGMapHasElement(left_over.map, element);
+    }
+  };
+  std::string_view rest = left_over.text;
+  for (;;) {
+    rest.remove_prefix(SkipWhile(rest, 0, std::not_fn(IsAlnum)));
+    if (rest.empty()) return true;
+    size_t length = 0;
+    SLGWalkElements(left_over.record, [&](const DDFElementCode& element, std::string_view names) {
+      if (may_repeat(element)) length = std::max(length, LengthOfAnyName(names, rest));
+      return false;
+    });
+    if (length == 0) return false;
+    rest.remove_prefix(length);
+  }
+}
+
+// "Sussex" for East Sussex, and the "New" of "New Suoth Wales", but not that of "New High Street".
+bool NamesOwnRegion(const LeftOver& left_over) {
+  const auto is_region = [](const SLGMapEntry* entry) {
+    return Is(entry, datafiles::kPlace) && entry->element.level == 0;
+  };
+  if (!MayBePlace(left_over) || SLHHasDigit(left_over.text)) return false;
+  const auto names = [&](const DDFElementCode& element, std::string_view text) {
+    if (element.object != datafiles::kPlace || element.level != 0) return false;
+    const std::string_view region = datafiles::FirstName(text);
+    return is_region(left_over.Left()) || is_region(left_over.Right())
+               ? kernel::HoldsWords(region, left_over.text)
+               : NamesRegion(left_over.instance, region, left_over.text);
+  };
+  return SLGWalkElements(left_over.record, names);
+}
+
+// The "Neustadt" of "Markt 5, Neustadt" at Neustadt am Fluss.
+bool NamesPartOfPlace(const LeftOver& left_over) {
+  if (!MayBePlace(left_over) || SLHHasDigit(left_over.text)) return false;
+  const auto holds = [&](const DDFElementCode& element, std::string_view text) {
+    return IsOwnPlace(left_over, element) && element.level > 0 &&
+           kernel::HoldsWords(text, left_over.text);
+  };
+  return SLGWalkElements(left_over.record, holds);
 }
 
 // The "North" behind "Main Street" at Main St N.
@@ -354,10 +411,10 @@ constexpr Excuse kExcuses[] = {
     {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
     {"the word before a number", IsWordBeforeNumber},
     {"the word before a place", IsWordBeforePlace},
-    {"the address has another postcode", IsOtherPostcode},
-    {"the postcode of the address, before it or once more", IsOwnPostcode},
-    {"a place of the address, typed once more", NamesOwnPlace},
-    {"the street of the address, typed once more", NamesOwnStreet},
+    {"the address has another postcode", IsOtherPostcode, /*leaves_doubt=*/true},
+    {"a part of the address, typed once more", RepeatsAddress},
+    {"the region of the address", NamesOwnRegion},
+    {"a part of a place's name", NamesPartOfPlace, /*leaves_doubt=*/true},
     {"the end of the street's name, which the data have short", IsPartOfStreetInFull},
     {"a part of the firm's name", NamesOwnFirm},
     {"a little word between two parts of a street", IsLinkWithinStreet},
@@ -436,6 +493,11 @@ const Excuse* FindExcuse(const LeftOver& left_over) {
   return row != std::end(kExcuses) ? row : nullptr;
 }
 
+bool IsSaidAlready(const LeftOver& left_over) {
+  const Excuse* excuse = FindExcuse(left_over);
+  return excuse != nullptr && !excuse->leaves_doubt;
+}
+
 bool IsArticleOfName(const LeftOver& left_over) {
   constexpr size_t kLongest = 5;  // with a blank on either side
   return left_over.text.size() <= kLongest &&
@@ -484,22 +546,6 @@ bool NamesRegion(const SLGInstance& instance, std::string_view region, std::stri
   if (!kernel::HoldsWords(region, text)) return false;
   return !instance.options.Country().regions_are_states ||
          (IsMostOf(region, text) && kernel::EqualFold(region.substr(0, text.size()), text));
-}
-
-bool RepeatsPlace(const SLGInstance& instance, const LL2Data& record, std::string_view text) {
-  text = kernel::Trim(text);
-  const LL2Object* places = record.FindObject(datafiles::kPlace);
-  if (places == nullptr) return false;
-  const bool has_states = instance.options.Country().regions_are_states;
-  return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
-    return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
-      const std::string_view name = datafiles::FirstName(tag.sTagData);
-      if (name.empty() || text.empty() || !kernel::HoldsWords(name, text)) return false;
-      const std::string_view end = name.substr(name.size() - std::min(name.size(), text.size()));
-      if (level.number > 0) return kernel::HoldsWords(text, name);
-      return has_states ? NamesRegion(instance, name, text) : kernel::EqualNoCase(end, text);
-    });
-  });
 }
 
 bool IsTypeBeforeName(const LeftOver& left_over) {

@@ -1,5 +1,6 @@
 // Input that is left over and need not be told of, because the address says it already or puts it
-// right. Each kind is a row of one table, with its reason; whatever no row excuses is unused input.
+// right. Each kind is a row of one table, with its reason. Whatever no row excuses is unused input,
+// and makes the match doubtful.
 #pragma once
 
 #include <string>
@@ -34,10 +35,13 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
 struct Excuse {
   const char* reason;
   bool (*holds)(const LeftOver&);
+  bool leaves_doubt = false;  // another address may be meant
 };
 
 // Null when the text is to be listed.
 const Excuse* FindExcuse(const LeftOver& left_over);
+// Whether the address says it already, so that nothing is lost and nothing doubtful.
+bool IsSaidAlready(const LeftOver& left_over);
 // Whether the text is the "The" of "The Grand Hotel", where the data have a Grand Hotel.
 bool IsArticleOfName(const LeftOver& left_over);
 // Whether the text is the "Co." of "Samplesbridge, Co. Dublin", or the "OT" of "OT Beispielhausen".
@@ -50,9 +54,6 @@ bool IsWordOfBareFlat(const LeftOver& left_over);
 // Whether the text names the region, perhaps in fewer words: "Sussex" for East Sussex, and
 // "Newfoundland" for Newfoundland and Labrador, but not "Virginia" for West Virginia.
 bool NamesRegion(const SLGInstance& instance, std::string_view region, std::string_view text);
-// Whether the text is the whole name of a place of the address, typed once more, or that of its
-// county without the first words: "Durham" for County Durham, "Sussex" for East Sussex.
-bool RepeatsPlace(const SLGInstance& instance, const LL2Data& record, std::string_view text);
 
 // Whether the type of the street comes first, as in Rue Haute.
 bool TypeLeadsName(const LeftOver& left_over, const DDFElementCode& street);

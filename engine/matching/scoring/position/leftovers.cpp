@@ -57,11 +57,9 @@ class LeftoverJudge {
     }
     ListGaps(tokens_, map_, gaps_);
     std::erase_if(gaps_, [&](const Gap& gap) {
-      const LeftOver left_over = {instance_, record_, map_, gap, TextOf(tokens_, gap)};
-      const bool precedes_flat = gap.right < map_.size() && Is(gap.right, datafiles::kPremise) &&
-                                 !SameElement(map_[gap.right].element, kHouseNumber);
-      return (precedes_flat && IsWordOfBareFlat(left_over)) || IsArticleOfName(left_over) ||
-             IsWordBeforePlace(left_over);
+      const std::string_view text = TextOf(tokens_, gap);
+      return std::ranges::any_of(text, IsAlnum) &&
+             IsSaidAlready({instance_, record_, map_, gap, text});
     });
     ChargeUnusedText();
     FindPremisePart();
@@ -87,12 +85,6 @@ class LeftoverJudge {
   }
   std::span<const Gap> Before(size_t entry) const { return GapsBefore(gaps_, entry); }
   std::span<const Gap> Behind(size_t entry) const { return GapsBefore(gaps_, entry + 1); }
-  std::string& TextOfAll(std::span<const Gap> gaps) const {
-    std::string& text = instance_.scratch.input_text;
-    text.clear();
-    for (const Gap& gap : gaps) text.append(TextOf(tokens_, gap)).append(" ");
-    return text;
-  }
   bool Is(size_t entry, uint16_t object) const { return map_[entry].element.object == object; }
   std::string_view TypedFor(size_t entry) const {
     const Span characters = map_[entry].characters;
@@ -101,11 +93,6 @@ class LeftoverJudge {
   }
 
   // --- Words.
-
-  // The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool" costs nothing.
-  bool IsPlaceTypedAgain(std::span<const Gap> gaps) const {
-    return RepeatsPlace(instance_, record_, TextOfAll(gaps));
-  }
 
   void ChargeUnusedText() {
     // These stages match a street or a locality without its premise.
@@ -117,7 +104,7 @@ class LeftoverJudge {
     }
     for (size_t entry = 0; entry < map_.size(); ++entry) {
       const std::span<const Gap> gaps = Behind(entry);
-      if (!Holds(gaps, SLGSpanHasEquivalenceWord) || IsPlaceTypedAgain(gaps)) continue;
+      if (!Holds(gaps, SLGSpanHasEquivalenceWord)) continue;
       Charge(MatchFlags::kUnusedText, entry + 1 < map_.size() ? kGraveDeficit : kUsualDeficit);
     }
   }
@@ -154,22 +141,8 @@ class LeftoverJudge {
       const std::span<const Gap> gaps = Behind(entry);
       if (!Holds(gaps, SLGSpanHasUnknownWord) || OnlyLetterOf(gaps)) continue;
 
-      const bool may_be_postcode =
-          options_.Country().postcode_is_a_street && street_ && entry >= *street_;
-      const bool counts = !may_be_postcode || HasDigitBesidePostcode(gaps);
-      return Charge(MatchFlags::kInnerNumber, counts ? kUsualDeficit : 0);
+      return Charge(MatchFlags::kInnerNumber, kUsualDeficit);
     }
-  }
-
-  // Whether there is a digit that is not part of the record's postcode, typed once more.
-  bool HasDigitBesidePostcode(std::span<const Gap> gaps) const {
-    std::string& text = TextOfAll(gaps);
-    const std::string_view postcode = datafiles::ElementName(record_, {datafiles::kPostcode});
-    const size_t at = postcode.empty() ? std::string::npos : SLGFindTextNoCase(text, postcode);
-    const bool is_whole_word = at != std::string::npos && (at == 0 || !IsAlnum(text[at - 1])) &&
-                               !IsAlnum(CharAt(text, at + postcode.size()));
-    if (is_whole_word) text.erase(at, postcode.size());
-    return HoldsDigit(text);
   }
 
   // --- The surroundings of house numbers.

@@ -11,6 +11,7 @@
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/token_text.h"
+#include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/leftovers.h"
@@ -306,6 +307,17 @@ bool SLGScriptTermExactText(const RuleTerm& term) {
     return !IsExact(term, element, Writing::kAsTyped) &&
            !(may_be_short && IsExact(term, element, Writing::kInFormsOfData));
   });
+}
+
+bool IsNameWithoutLinks(const RuleTerm& term) {
+  const settings::Words& links = term.instance.Settings().StreetPrep;
+  if (term.element.object != datafiles::kStreet || links.empty()) return false;
+  TermTexts texts(term, term.element, " ");
+  texts.ToUpper();
+  TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll);
+  texts.Change([&](std::string& text) { text = SLGTextRemoveListedWords(text, links); });
+  texts.KeepAlphanumerics();
+  return texts.AreComplete() && IsSameText(term, texts.known, texts.typed);
 }
 
 std::string_view TypedInFormsOfData(const RuleTerm& term) {

@@ -20,6 +20,9 @@ struct RuleTerm {
 
 // Whether every element that the term names was typed with the very letters and digits that it has.
 bool SLGScriptTermExactText(const RuleTerm& term);
+// The same without the little words of a street: "Impasse Lylas" is how people write Impasse des
+// Lylas.
+bool IsNameWithoutLinks(const RuleTerm& term);
 // What was typed for the element, in upper case and with the short forms of the record: "GREAT
 // HARTON" for Gt Harton, where that has gone to Great Horton. It lasts until the next test.
 std::string_view TypedInFormsOfData(const RuleTerm& term);
