@@ -145,27 +145,30 @@ static int PrintAddress(int32_t handle) {
   return printed;
 }
 
-/* Takes the steps that need no choice. Returns 1 when the first entry is then the address meant. */
+/* Takes the steps that need no choice. Returns 1 when the first entry is then the address meant. An
+ * entry can be the only one and yet the neighbour's, where nobody has the number that was typed: so
+ * the flags decide, and not the length of the list. */
 static int StepToAddress(int32_t handle) {
-  for (;;) {
+  int may_step = 1;
+  while (may_step) {
     int32_t size, state;
     Check(KX_GetSearchStatus(handle, &size, NULL, &state));
-    const int32_t flags = size > 0 ? EntryFlags(handle, 0) : 0;
-    if (flags & KX_RESULT_FULL_ADDRESS) {
-      return size == 1 || (state & (KX_STATE_ACCEPT_SAFE | KX_STATE_ACCEPT_LIKELY)) != 0;
-    }
+    if (state & (KX_STATE_ACCEPT_SAFE | KX_STATE_ACCEPT_LIKELY)) return 1;
+    may_step = (state & (KX_STATE_STEP_IN_SAFE | KX_STATE_STEP_IN_LIKELY)) != 0;
+    /* What lies behind the only entry can be shown, but is a choice for a person. */
     const int is_only_way =
-        size == 1 && (flags & (KX_RESULT_CAN_STEP | KX_RESULT_INFORMATION)) == KX_RESULT_CAN_STEP;
-    if (!is_only_way && !(state & (KX_STATE_STEP_IN_SAFE | KX_STATE_STEP_IN_LIKELY))) return 0;
-    Check(KX_StepIn(handle, 0));
+        size == 1 && (EntryFlags(handle, 0) & (KX_RESULT_CAN_STEP | KX_RESULT_INFORMATION)) ==
+                         KX_RESULT_CAN_STEP;
+    if (may_step || is_only_way) Check(KX_StepIn(handle, 0));
   }
+  return 0;
 }
 
-/* Sagora does not mark its addresses, and has no steps. */
+/* Sagora does not mark its addresses and has no steps, and in typedown each part was a choice. */
 static int HasOnlyOneAddress(int32_t handle) {
   int32_t size;
   Check(KX_GetSearchStatus(handle, &size, NULL, NULL));
-  return size == 1 && !(EntryFlags(handle, 0) & KX_RESULT_INFORMATION);
+  return size == 1 && !(EntryFlags(handle, 0) & (KX_RESULT_INFORMATION | KX_RESULT_CAN_STEP));
 }
 
 /* Typedown is asked in parts: the place, then the street, then the building. */
@@ -197,9 +200,14 @@ static int Find(int32_t handle, int32_t engine, const char* words, int show_step
   } else {
     Check(KX_Search(handle, words));
   }
-  const int is_clear =
-      engine == KX_ENGINE_SAGORA ? HasOnlyOneAddress(handle) : StepToAddress(handle);
-  if (!is_clear) return PrintPickList(handle);
+  const int has_no_flags = engine == KX_ENGINE_SAGORA || engine == KX_ENGINE_TYPEDOWN;
+  const int is_clear = StepToAddress(handle) || (has_no_flags && HasOnlyOneAddress(handle));
+  if (!is_clear) {
+    const int found = PrintPickList(handle);
+    /* The entry of the batch engine only says how sure its one answer is. */
+    if (engine == KX_ENGINE_BATCH && found == 1) PrintAddress(handle);
+    return found;
+  }
   if (show_steps) puts("  The address:");
   if (PrintAddress(handle)) return 1;
   puts("    No matches");
