@@ -159,7 +159,8 @@ TEST_F(LocalServerThreads, WhoeverKeptThemBusyComesBehindOthers) {
   clients.emplace_back([&] { EXPECT_EQ(Send(holder, 101), 0); });
   started.Wait();
   for (const auto& [client, number] : {std::pair(&busy, 1), std::pair(&other, 2)}) {
-    clients.emplace_back([client, number] { EXPECT_EQ(Send(*client, 102, number), 0); });
+    clients.emplace_back(
+        [client = client, number = number] { EXPECT_EQ(Send(*client, 102, number), 0); });
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
   finish.Open();
