@@ -18,6 +18,12 @@ uint32_t BitOf(size_t length) { return 1u << std::min<size_t>(length, 31); }
 
 }  // namespace
 
+const WordKindName* WordKindOf(std::string_view name) {
+  const auto* kind = std::ranges::find_if(
+      kWordKinds, [&](const WordKindName& known) { return kernel::EqualNoCase(known.name, name); });
+  return kind != std::end(kWordKinds) ? kind : nullptr;
+}
+
 bool Vocabulary::Before::IsBefore(const Word& a, const Word& b) {
   if (a.kind != b.kind) return a.kind < b.kind;
   return std::ranges::lexicographical_compare(a.text, b.text, {}, kernel::FoldUpper,
@@ -52,6 +58,18 @@ const WordRow* Vocabulary::Find(WordKind kind, std::string_view word) const {
   if ((lengths & BitOf(word.size())) == 0) return nullptr;
   const auto found = row_of_.find(Word{kind, word});
   return found != row_of_.end() ? &rows_[found->second] : nullptr;
+}
+
+const std::string& Vocabulary::InData(const WordRow& row) const {
+  const bool is_short = short_in_data_[static_cast<size_t>(row.kind)] && row.forms.size() > 1;
+  return row.forms[is_short ? 1 : 0];
+}
+
+bool Vocabulary::HasEnding(WordKind kind, std::string_view word) const {
+  for (size_t start = 1; start < word.size(); ++start) {
+    if (Has(kind, word.substr(start))) return true;
+  }
+  return false;
 }
 
 const WordRow* Vocabulary::BegunBy(WordKind kind, std::string_view begun) const {

@@ -23,25 +23,27 @@
 namespace settings {
 
 enum class WordKind : uint8_t {
-  kType,         // High Street
-  kLeadingType,  // Rue Haute
-  kTypeEnding,   // Hoofdstraat
-  kNameEnding,   // Castle Hill: of streets, and of places too
-  kDirection,    // North
-  kTitle,        // Général: the data write it out
-  kName,         // Saint: the data write it either way
-  kBuilding,     // Rose House
-  kUnit,         // Flat 2
-  kFloor,        // Level 2
-  kFloorName,    // Ground Floor
-  kDoor,         // 1. th
-  kHouse,        // Blk 35
-  kNumber,       // No 12
-  kPlot,         // Lot 3
-  kAddition,     // 12 bis
-  kGeneration,   // John Sample Jnr
-  kParticle,     // Hugo van Sample
-  kAnd,          // John and Jane Sample
+  kType,           // High Street
+  kLeadingType,    // Rue Haute
+  kTypeEnding,     // Hoofdstraat
+  kNameEnding,     // Castle Hill: of streets, and of places too
+  kDirection,      // North
+  kTitle,          // Général: the data write it out
+  kName,           // Saint: the data write it either way
+  kBuilding,       // Rose House
+  kUnit,           // Flat 2
+  kFloor,          // Level 2
+  kFloorName,      // Ground Floor
+  kDoor,           // 1. th
+  kHouse,          // Blk 35
+  kNumber,         // No 12
+  kPlot,           // Lot 3
+  kAddition,       // 12 bis
+  kOrdinalEnding,  // 5e Avenue
+  kRoute,          // RR 2: the number is part of the name
+  kGeneration,     // John Sample Jnr
+  kParticle,       // Hugo van Sample
+  kAnd,            // John and Jane Sample
 };
 
 struct WordKindName {
@@ -68,7 +70,12 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kGeneration, "Generation"},
     {WordKind::kParticle, "Particle"},
     {WordKind::kAnd, "And"},
+    {WordKind::kOrdinalEnding, "OrdinalEnding"},
+    {WordKind::kRoute, "Route"},
 };
+
+// By the key; null for any other word.
+const WordKindName* WordKindOf(std::string_view name);
 
 struct WordRow {
   WordKind kind;
@@ -84,8 +91,14 @@ class Vocabulary {
   bool Has(WordKind kind, std::string_view word) const { return Find(kind, word) != nullptr; }
   // The row that has the word among its forms, or null.
   const WordRow* Find(WordKind kind, std::string_view word) const;
+  // Whether a longer word ends in one of that kind: Hoofdstraat.
+  bool HasEnding(WordKind kind, std::string_view word) const;
   // A row of which a form begins with what is still being typed, or null.
   const WordRow* BegunBy(WordKind kind, std::string_view begun) const;
+
+  // The form that the data have: the usual short one for kinds that they shorten.
+  const std::string& InData(const WordRow& row) const;
+  void SetShortInData(WordKind kind) { short_in_data_[static_cast<size_t>(kind)] = true; }
 
   const std::vector<WordRow>& Rows() const { return rows_; }
 
@@ -106,6 +119,7 @@ class Vocabulary {
   static constexpr size_t kInitials = 32;
 
   std::vector<WordRow> rows_;
+  std::array<bool, std::size(kWordKinds)> short_in_data_ = {};
   std::map<std::pair<WordKind, std::string>, size_t, Before> row_of_;  // by the forms
   // For each kind and initial a bit for each length. Most words that people type are names, which
   // this tells at once.

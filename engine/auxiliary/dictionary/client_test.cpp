@@ -270,7 +270,7 @@ TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
   Expect("USA", {{"1030 ocean blvd, sample faalls", "1030 Ocean Blvd Example 50 [sample] [faalls]"},
                  {"525 5th ave e, sample falls",
                   "5th Ave E Sample 33 [525] [sample falls]|Sample 50 [525 5th ave e]"}});
-  Expect("CAN", {{"1520 rr 2, sample bay", "1520 66 [sample bay]"}});
+  Expect("CAN", {{"1520 rr 2, sample bay", "1520 71 [sample bay]"}});
   Expect("AUS", {{"high street, anytown", "High Street Exampleton 100"}});
   Expect("DEU", {{"hinterhaus am mühlbach 7 köln-muster",
                   "Hinterhaus 7 Am Mühlbach Musterstadt 75 [koeln-muster]"}});

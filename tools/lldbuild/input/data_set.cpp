@@ -13,6 +13,7 @@
 #include "tools/lldbuild/input/element_text.h"
 #include "tools/lldbuild/input/settings_check.h"
 #include "tools/lldbuild/input/settings_text.h"
+#include "tools/lldbuild/input/word_lists.h"
 
 namespace lldbuild {
 
@@ -310,6 +311,7 @@ void DataSetReader::FinishSettings() {
     set_.remarks.push_back(
         input_.ErrorAt(0, "warning: no settings, so the set cannot be installed").what());
   }
+  AddWordLists(*settings_);
   settings_->Set("KXDefault", "Date", set_.date);
   set_.settings = settings_->Text();
   if (const int32_t language = kernel::ToLong(settings_->Value("Common", "DataLanguage"))) {

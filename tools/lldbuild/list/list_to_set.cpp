@@ -14,6 +14,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/settings_text.h"
+#include "tools/lldbuild/input/word_lists.h"
 #include "tools/lldbuild/list/listed_address.h"
 
 namespace lldbuild {
@@ -194,6 +195,7 @@ void ListConverter::ReadRows() {
   for (std::string_view file : kernel::Split(country_.settings, ' ')) {
     settings.ReadFile(input, set_.parent_path(), std::string("settings/").append(file));
   }
+  AddWordLists(settings);
   streets_.emplace(country_, settings);
   const std::string listed = settings.Value("Common", country_.provinces);
   provinces_ = Provinces(listed.empty() ? country_.provinces : listed);

@@ -1,0 +1,222 @@
+#include "tools/lldbuild/input/word_lists.h"
+
+#include <algorithm>
+#include <set>
+#include <span>
+
+#include "engine/settings/vocabulary.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+namespace {
+
+using settings::Vocabulary;
+using settings::WordKind;
+using settings::WordRow;
+using Forms = std::vector<std::string>;
+
+// Which lists have the words of a kind.
+struct Use {
+  WordKind kind;
+  const char* filter = nullptr;  // where the word stands in a street's name
+  bool is_street_type = false;
+  enum class Equal { kNever, kIfShortInData, kAlways } equal = Equal::kAlways;
+  bool is_qualifier = true;
+  const char* abbreviation = nullptr;  // which part of the street it is, if the data shorten it
+};
+constexpr Use kUses[] = {
+    {.kind = WordKind::kType, .filter = "E", .is_street_type = true, .abbreviation = "T"},
+    {.kind = WordKind::kLeadingType, .filter = "SM", .is_street_type = true},
+    // Hill Lane is not to be Mill Lane.
+    {.kind = WordKind::kNameEnding,
+     .filter = "E",
+     .equal = Use::Equal::kIfShortInData,
+     .abbreviation = "T"},
+    {.kind = WordKind::kDirection, .abbreviation = "D"},
+    {.kind = WordKind::kTitle, .filter = "SM"},
+    {.kind = WordKind::kName},
+    // Market House is not to be Market Place.
+    {.kind = WordKind::kBuilding, .is_qualifier = false},
+};
+
+std::vector<std::string> LinesOfList(const std::string& value) {
+  std::vector<std::string> rows;
+  for (const std::string_view row : kernel::Split(value, '\n')) {
+    rows.emplace_back(row.substr(row.starts_with('+') ? 1 : 0));
+  }
+  return rows;
+}
+
+std::string_view WithoutStop(std::string_view word) {
+  if (word.size() > 1 && word.ends_with('.')) word.remove_suffix(1);
+  return word;
+}
+
+// A list of the settings: made rows go before those by hand, since of two rows with one short form
+// the first has it. "St" is a street, and then a saint.
+class List {
+ public:
+  List(SettingsText& settings, const char* section, const char* key)
+      : settings_(settings), section_(section), key_(key) {
+    for (const std::string& row : LinesOfList(settings.Value(section, key))) {
+      for (const std::string_view field : kernel::Split(row, ',')) {
+        known_.insert(kernel::Upper(WithoutStop(field)));
+      }
+    }
+  }
+  ~List() {
+    const std::string by_hand = settings_.Value(section_, key_);
+    if (rows_.empty()) return;
+    if (!by_hand.empty()) rows_.append("\n+").append(by_hand);
+    settings_.Set(section_, key_, rows_);
+  }
+
+  bool Has(std::string_view word) const {
+    return known_.contains(kernel::Upper(WithoutStop(word)));
+  }
+  // The word has a row now, and gets no second one.
+  void Add(std::string_view word, const std::string& row) {
+    rows_.append(rows_.empty() ? "" : "\n+").append(row);
+    known_.insert(kernel::Upper(WithoutStop(word)));
+  }
+
+ private:
+  SettingsText& settings_;
+  const char *section_, *key_;
+  std::set<std::string> known_;
+  std::string rows_;
+};
+
+std::string Joined(const Forms& forms) { return kernel::Join(forms, ","); }
+
+class WordLists {
+ public:
+  explicit WordLists(SettingsText& settings)
+      : filters_(settings, "Brenvik", "Filters"),
+        street_types_(settings, "VelmoraShared", "StreetDesc"),
+        equivalences_(settings, "Velmora", "Equivalences"),
+        qualifiers_(settings, "Dictionary", "Qualifier"),
+        abbreviations_(settings, "Velmora", "Abbreviations") {
+    for (const auto& [kind, name] : settings::kWordKinds) {
+      for (const std::string& row : LinesOfList(settings.Value("Words", name))) {
+        words_.Add(kind, row);
+      }
+    }
+    const std::string short_in_data = settings.Value("Words", "ShortInData");
+    for (const std::string_view kind : kernel::Split(short_in_data, ',')) {
+      // A misspelt one is refused with the other settings.
+      if (const auto* known = settings::WordKindOf(kind)) words_.SetShortInData(known->kind);
+    }
+  }
+
+  void Make() {
+    for (const WordRow& row : words_.Rows()) {
+      const auto use = std::ranges::find(kUses, row.kind, &Use::kind);
+      if (use != std::end(kUses)) Make(row, *use);
+    }
+  }
+
+ private:
+  void Make(const WordRow& row, const Use& use) {
+    const std::string& full = row.forms.front();
+    const std::string& in_data = words_.InData(row);
+    const bool is_short = in_data != full;
+    const Forms forms = FormsFrom(in_data, row);
+
+    if (use.filter != nullptr) MakeFilter(forms, use);
+    if (use.is_street_type) MakeStreetTypes(forms);
+    const bool is_equal =
+        use.equal == Use::Equal::kAlways || (use.equal == Use::Equal::kIfShortInData && is_short);
+    if (is_equal && !equivalences_.Has(full)) MakeEquivalence(row);
+    const bool is_qualifier = use.is_qualifier && (row.kind != WordKind::kNameEnding || is_short);
+    if (is_qualifier && forms.size() > 1 && !qualifiers_.Has(full)) {
+      // Directions are written in full, or "S Main" would be the beginning of "Main St".
+      const bool is_full = row.kind == WordKind::kDirection;
+      qualifiers_.Add(full,
+                      kernel::Lower(Joined(WithoutStops(is_full ? FormsFrom(full, row) : forms))));
+    }
+    if (is_short && use.abbreviation != nullptr && !abbreviations_.Has(full)) {
+      abbreviations_.Add(
+          full, kernel::Upper(std::string("S11,") + use.abbreviation + "," + in_data + "," + full));
+    }
+  }
+
+  // All that the row has, each once.
+  static Forms FormsFrom(const std::string& first, const WordRow& row) {
+    Forms forms = {first};
+    for (const std::string& form : row.forms) {
+      if (std::ranges::count(forms, form) == 0) forms.push_back(form);
+    }
+    return forms;
+  }
+
+  // A text is searched with the form that the data have. "R." and "Ch." are initials behind another
+  // word. In Canada "Ave" ends English streets, and "Dr" is no doctor.
+  void MakeFilter(const Forms& forms, const Use& use) {
+    if (filters_.Has(forms.front())) return;
+    Forms written = {forms.front()}, initials = {forms.front()};
+    const bool is_type = use.kind == WordKind::kType || use.kind == WordKind::kNameEnding;
+    bool ends_others = false;
+    for (size_t i = 1; i < forms.size(); ++i) {
+      const std::string& form = forms[i];
+      const bool has_type = !is_type && words_.Has(WordKind::kType, form);
+      if (has_type && use.kind == WordKind::kTitle) continue;
+      ends_others |= has_type;
+      const bool is_initial = use.kind == WordKind::kLeadingType && form.ends_with('.');
+      (is_initial ? initials : written).push_back(form);
+      if (use.kind == WordKind::kLeadingType) {
+        (is_initial ? initials : written)
+            .push_back(is_initial ? std::string(WithoutStop(form)) : form + ".");
+      }
+    }
+    const std::string place = std::string("S0,") + (ends_others ? "S" : use.filter) + ",";
+    filters_.Add(forms.front(), place + Joined(written));
+    if (initials.size() > 1) filters_.Add(forms.front(), "S0,S," + Joined(initials));
+  }
+
+  void MakeStreetTypes(const Forms& forms) {
+    constexpr size_t kFewestForSlip = 6;
+    for (const std::string& form : forms) {
+      const std::string word(WithoutStop(form));
+      if (word.size() == 1 || street_types_.Has(word)) continue;
+      street_types_.Add(word, word + (word.size() >= kFewestForSlip ? ",S,1" : ""));
+    }
+  }
+
+  // A common word weighs as one letter, so that Holly Cottage is not taken for Ivy Cottage. No
+  // blank may stand within one: "E St" is no Estate. A word of three letters must be exact, as
+  // others are near to it.
+  void MakeEquivalence(const WordRow& row) {
+    constexpr uint32_t kNoBlankWithin = 4096, kByLetters = 8192, kFurtherMeanings = 16384;
+    constexpr size_t kFewestByLetters = 4;
+    uint32_t flags = kNoBlankWithin;
+    if (row.forms.front().size() >= kFewestByLetters) flags |= kByLetters;
+    // "St" is a street, and then a saint.
+    const std::span earlier(words_.Rows().data(), &row);
+    const bool has_further_meanings = std::ranges::any_of(row.forms, [&](const std::string& form) {
+      return WithoutStop(form).size() == 1 ||
+             std::ranges::any_of(earlier, [&](const WordRow& other) {
+               return other.forms.front() != row.forms.front() &&
+                      std::ranges::count(other.forms, form) > 0;
+             });
+    });
+    if (has_further_meanings) flags |= kFurtherMeanings;
+    equivalences_.Add(row.forms.front(),
+                      "[" + std::to_string(flags) + "]," +
+                          kernel::Upper(Joined(WithoutStops(FormsFrom(row.forms.front(), row)))));
+  }
+
+  static Forms WithoutStops(Forms forms) {
+    for (std::string& form : forms) form = WithoutStop(form);
+    return forms;
+  }
+
+  List filters_, street_types_, equivalences_, qualifiers_, abbreviations_;
+  Vocabulary words_;
+};
+
+}  // namespace
+
+void AddWordLists(SettingsText& settings) { WordLists(settings).Make(); }
+
+}  // namespace lldbuild
