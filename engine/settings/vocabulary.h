@@ -42,6 +42,7 @@ enum class WordKind : uint8_t {
   kOrdinalEnding,  // 5e Avenue
   kRoute,          // RR 2: the number is part of the name
   kGeneration,     // John Sample Jnr
+  kLetters,        // John Sample JP
   kParticle,       // Hugo van Sample
   kAnd,            // John and Jane Sample
 };
@@ -68,6 +69,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kPlot, "Plot"},
     {WordKind::kAddition, "Addition"},
     {WordKind::kGeneration, "Generation"},
+    {WordKind::kLetters, "Letters"},
     {WordKind::kParticle, "Particle"},
     {WordKind::kAnd, "And"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},

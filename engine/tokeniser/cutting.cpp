@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "engine/indexes/keyfinder/telephone.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -42,10 +43,9 @@ bool JoinsLastToken(const TOKTokenBlock& block, const TOKToken& token, LoneLette
 
 // Behind the last field of "01632 960012, 07700 900123" stands one more number of it.
 bool IsFurtherNumber(std::string_view text, size_t line, const InputLayout& layout) {
-  constexpr int kFewestDigits = 6;
   return line > 0 && line == layout.lines.size() &&
          layout.lines.back().elements.Has(datafiles::kTelephoneKey) &&
-         std::ranges::count_if(text, kernel::IsDigit) >= kFewestDigits;
+         std::ranges::count_if(text, kernel::IsDigit) >= keyfinder::kFewestDigits;
 }
 
 void AddPiece(InputPiece piece, const InputLayout& layout, LoneLetters letters,

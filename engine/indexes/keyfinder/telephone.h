@@ -3,6 +3,7 @@
 // index and says nothing on whether the number exists.
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <memory>
 #include <string>
@@ -22,6 +23,9 @@ using KFCTrace = std::function<void(uint32_t level, const char* text, const char
 namespace keyfinder {
 
 inline constexpr KXStatus kUnknownNumberType = -8851;
+
+// With fewer digits it is no number, but an extension.
+inline constexpr ptrdiff_t kFewestDigits = 6;
 
 // Types of number.
 inline constexpr uint16_t kTelephoneNumber = 0;

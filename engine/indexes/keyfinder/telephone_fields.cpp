@@ -9,8 +9,7 @@
 namespace keyfinder {
 namespace {
 
-constexpr ptrdiff_t kFewestDigits = 6, kMostDigits = 15;  // with fewer it is an extension
-constexpr ptrdiff_t kDigitsWithArea = 9;
+constexpr ptrdiff_t kDigitsWithArea = 9, kMostDigits = 15;
 
 bool IsOfNumber(char c) { return kernel::IsDigit(c) || c == '+'; }
 ptrdiff_t CountDigits(std::string_view text) {
@@ -37,6 +36,13 @@ bool MayBeNumber(std::string_view text, size_t first, size_t end) {
          digits <= kMostDigits;
 }
 
+// What stands behind "+49" or "0049" is a number of that country.
+bool FollowsCountry(std::string_view before) {
+  before.remove_prefix(std::min(before.find_first_of("+0123456789"), before.size()));
+  return (before.starts_with('+') || before.starts_with("00")) &&
+         CountDigits(before) < kFewestDigits;
+}
+
 // The number in the form of a known pattern, also if it lacks its first 0; empty if it has none.
 KXStatus MatchPattern(const KFCPreProcessor* settings, std::string text, std::string* number) {
   for (int tries = 0; tries < 2; ++tries, text.insert(0, 1, '0')) {
@@ -60,6 +66,7 @@ KXStatus AddUnknown(KFCFindNumbers& request, std::string_view text) {
 
 KXStatus FindInPart(KFCFindNumbers& request, std::string_view part) {
   for (size_t first = 0; first < part.size(); ++first) {
+    if (FollowsCountry(part.substr(0, first))) continue;
     for (size_t end = part.size(); end > first; --end) {
       if (!MayBeNumber(part, first, end)) continue;
       const std::string text(part.substr(first, end - first));

@@ -153,12 +153,8 @@ class Comparison {
            (!known_.given.empty() && given.front().text == known_.given.front());
   }
 
-  // Its place is behind the given names, or in front of them. Only letters such as those of "John
-  // Specimen JP" may stand behind both.
+  // Its place is behind the given names, or in front of them.
   bool FindSurname(bool with_slip) {
-    const auto are_letters = [](const NameWord& word) {
-      return word.kind == Kind::kInitials && word.text.size() > 1;
-    };
     const Words words = typed_.words;
     for (size_t end = words.size(); end > 0; --end) {
       for (size_t first = 0; first < end; ++first) {
@@ -166,8 +162,7 @@ class Comparison {
         if (!IsSurname(surname, with_slip)) continue;
         const bool is_in_front = first == 0 && !behind.empty();
         given_ = is_in_front ? behind : words.first(first);
-        const bool has_place = is_in_front ? MayBeInFront(surname.front(), behind)
-                                           : std::ranges::all_of(behind, are_letters);
+        const bool has_place = is_in_front ? MayBeInFront(surname.front(), behind) : behind.empty();
         const auto is_given = [&](const NameWord& word) { return IsGiven(word); };
         if (!has_place || !std::ranges::all_of(given_, is_given)) continue;
         surname_has_slip_ = with_slip;

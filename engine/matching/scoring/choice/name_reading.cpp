@@ -1,6 +1,7 @@
 #include "engine/matching/scoring/choice/name_reading.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -23,7 +24,10 @@ class NameReader {
       : settings_(*tables.settings),
         words_(tables.country->words),
         tokens_(tokens),
-        typed_(typed) {}
+        typed_(typed),
+        has_capitals_(std::ranges::any_of(tokens, [](const SLGToken& token) {
+          return std::ranges::any_of(token.text, [](char c) { return c != kernel::ToLower(c); });
+        })) {}
 
   void Read() {
     for (token_ = 0; token_ < tokens_.size(); ++token_) {
@@ -53,18 +57,24 @@ class NameReader {
            std::ranges::any_of(token.determined.items, agrees);
   }
 
-  // "O.B.E." and "Ph.D." are one word. "J.A." are two, but behind a whole name one: "John Specimen
-  // J.P."
+  // "O.B.E." and "Ph.D." are one word, "J.A." are two.
   std::string_view TakeDottedTitle(std::string_view text, size_t& at) const {
     const size_t first = kernel::SkipBlanks(text, at);
     const std::string_view dotted = text.substr(first, kernel::WordEnd(text, first) - first);
     if (dotted.find('.') == dotted.npos) return {};
     std::string letters;
     AppendLetters(dotted, letters);
-    const bool are_letters = typed_.words.size() > 1 && letters.size() == 2;
-    if (!are_letters && FindGenderWord(settings_.titles, letters) == nullptr) return {};
+    if (!GenderOfTitle(letters)) return {};
     at = first + dotted.size();
     return dotted;
+  }
+
+  // None if the word is no listed title. "John Specimen MA" has one, "MA Specimen" has initials.
+  std::optional<char> GenderOfTitle(std::string_view word) const {
+    if (word.size() < 2) return std::nullopt;
+    if (const auto* title = FindGenderWord(settings_.titles, word)) return title->gender;
+    const bool are_letters = typed_.words.size() > 1 && words_.Has(WordKind::kLetters, word);
+    return are_letters ? std::optional(kAnyGender) : std::nullopt;
   }
 
   void Add(std::string_view as_typed) {
@@ -76,8 +86,8 @@ class NameReader {
                        static_cast<uint8_t>(first + as_typed.size() - 1)},
         .may_be_surname = MayBe(kSurname),
         .may_be_forename = MayBe(kForename) || MayBe(kMiddleName),
-        .in_capitals =
-            std::ranges::all_of(as_typed, [](char c) { return c == kernel::ToUpper(c); }),
+        .in_capitals = std::ranges::all_of(
+            as_typed, [](char c) { return !kernel::IsDigit(c) && c == kernel::ToUpper(c); }),
         .is_joined = IsJoined(text, as_typed),
         .follows_comma = !typed_.words.empty() && typed_.words.back().token != token_ &&
                          tokens_[typed_.words.back().token].line == tokens_[token_].line};
@@ -95,15 +105,15 @@ class NameReader {
       typed_.has_generation = true;
     } else {
       word.kind = KindOf(word);
+      typed_.several_people |= begins_another_;
       typed_.words.push_back(std::move(word));
     }
   }
 
   bool IsTitle(NameWord& word) const {
-    const settings::GenderWord* title =
-        word.text.size() > 1 ? FindGenderWord(settings_.titles, word.text) : nullptr;
-    if (title != nullptr) word.gender = title->gender;
-    return MayBe(kTitle) && (title != nullptr || !(word.may_be_surname || word.may_be_forename));
+    const std::optional<char> gender = GenderOfTitle(word.text);
+    word.gender = gender.value_or(kAnyGender);
+    return MayBe(kTitle) && (gender || !(word.may_be_surname || word.may_be_forename));
   }
 
   // "Mr Mrs" and "Mrs Miss" are two people, "Mr J Specimen Esq" is one.
@@ -113,10 +123,12 @@ class NameReader {
       const bool are_together = typed_.words.empty() && title.text != other.text;
       typed_.several_people |= have_gender && (title.gender != other.gender || are_together);
     }
+    begins_another_ = !typed_.words.empty() && !typed_.titles.empty();
     typed_.titles.push_back(std::move(title));
   }
 
-  // "Di Specimen" has a forename, "Maria di Specimen" a particle.
+  // "Di Specimen" has a forename, "Maria di Specimen" a particle; and so has "Jan v. Specimen",
+  // unless the whole name is in small letters.
   Kind KindOf(NameWord& word) const {
     const settings::GenderWord* forename = FindGenderWord(settings_.forenames, word.text);
     const bool is_particle = words_.Has(WordKind::kParticle, word.text);
@@ -125,9 +137,8 @@ class NameReader {
       word.gender = forename->gender;
       return Kind::kForename;
     }
-    constexpr size_t kMostInitials = 2;
-    const bool are_initials =
-        word.text.size() == 1 || (word.in_capitals && word.text.size() <= kMostInitials);
+    const size_t most_initials = word.in_capitals ? 2 : has_capitals_ ? 0 : 1;
+    const bool are_initials = word.text.size() <= most_initials;
     return are_initials ? Kind::kInitials : Kind::kUnknown;
   }
 
@@ -135,8 +146,10 @@ class NameReader {
   const settings::Vocabulary& words_;
   const Tokens& tokens_;
   TypedName& typed_;
+  const bool has_capitals_;
   size_t token_ = 0;
-  bool names_another_ = false;  // the next word does
+  bool names_another_ = false;   // the next word does
+  bool begins_another_ = false;  // a second title does, if a name follows: "Mr John Dr Peter"
 };
 
 }  // namespace
