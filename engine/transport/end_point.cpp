@@ -170,6 +170,18 @@ std::shared_ptr<RecentWork> EndPoint::WorkOfHost(const std::string& host) {
   return work;
 }
 
+void EndPoint::NoteHost(const RecentWork& host, int64_t now) {
+  constexpr int64_t kRemembered = 1000;  // milliseconds
+  if (last_host_.load(std::memory_order_relaxed) == &host) return;
+  const bool is_first = last_host_.exchange(&host) == nullptr;
+  if (!is_first) has_company_until_ = now + kRemembered;
+}
+
+bool EndPoint::KeepsOthersWaiting(const RecentWork& host) const {
+  constexpr double kBusy = 500;
+  return host.Now() > kBusy && kernel::SteadyMilliseconds() < has_company_until_;
+}
+
 std::vector<std::shared_ptr<Handler>> EndPoint::TextHandlers() const {
   std::vector<std::shared_ptr<Handler>> handlers;
   for (const auto& module : Modules()) {

@@ -59,6 +59,9 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   [[nodiscard]] KXStatus Handle(ServedConnection& client, const COMMessage& request);
   void Queue(std::shared_ptr<ServedConnection> client, uint32_t code);
   void Forget(const ServedConnection& client);
+  void NoteHost(const RecentWork& host, int64_t now);  // which has just asked
+  // Whether the host has lately kept a third of a processor busy, and others ask too.
+  bool KeepsOthersWaiting(const RecentWork& host) const;
 
   // For the management interface; lists are newest first, and outlive the end point's close.
   std::vector<std::shared_ptr<ServedConnection>> Connections() const;
@@ -99,6 +102,9 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   const std::shared_ptr<ServerThreads> upkeep_;
   std::shared_ptr<Listener> listener_;
   std::shared_ptr<EndPoint> owned_;  // itself, until released
+
+  std::atomic<const RecentWork*> last_host_ = nullptr;  // only to be compared
+  std::atomic<int64_t> has_company_until_ = 0;
 
   mutable std::mutex lock_;  // guards all below
   std::condition_variable changed_;

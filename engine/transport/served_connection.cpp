@@ -54,6 +54,11 @@ int64_t ServedConnection::AskedAt() const {
   return asked_at != 0 ? asked_at : kernel::SteadyMilliseconds();
 }
 
+bool ServedConnection::AsksForMuch() const {
+  return sends_ahead_ || asked_at_ < was_dear_until_ ||
+         end_point_->KeepsOthersWaiting(*work_of_host_);
+}
+
 KXStatus ServedConnection::Arrived(const COMMessage& message) {
   uint32_t code;
   {
@@ -84,6 +89,7 @@ uint32_t ServedConnection::QueueNext() {
   state_ = State::kQueued;
   asked_at_ = kernel::SteadyMilliseconds();
   due_at_ = asked_at_ + Delay();
+  end_point_->NoteHost(*work_of_host_, asked_at_);
   return store_.Next()->code;
 }
 

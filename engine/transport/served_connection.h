@@ -50,8 +50,9 @@ class ServedConnection final : public COMConnection,
     uint32_t shortest = 1;  // way to one without a second
   } behind;
   // Whether its client sends requests without waiting for their answers, which ours never do, or
-  // has lately sent a dear one. Others then have turns that it cannot take.
-  bool AsksForMuch() const { return sends_ahead_ || asked_at_ < was_dear_until_; }
+  // has lately sent a dear one, or his host keeps the server from others. Those then have turns
+  // that it cannot take.
+  bool AsksForMuch() const;
 
   // For the handler.
   [[nodiscard]] KXStatus Reply(const COMMessage& reply);
