@@ -1,6 +1,7 @@
 #include "engine/auxiliary/dictionary/client.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "engine/auxiliary/dictionary/client_matches.h"
 #include "engine/auxiliary/dictionary/texts.h"
@@ -12,6 +13,7 @@
 #include "engine/tokeniser/tokeniser.h"
 #include "engine/transport/housekeeping/valid_combinations.h"
 #include "kernel/error.h"
+#include "kernel/logs/engine_log.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
@@ -70,6 +72,11 @@ class BKCInstance final : public UFEngineClient {
  public:
   using UFEngineClient::Dispatch;
 
+  ~BKCInstance() override {
+    KXELGEnd end{log_};
+    if (log_ != 0) std::ignore = KXELG_Request(end);
+  }
+
   KXStatus Open(const UFEngineCreate& create) {
     connection_ = create.connection;
     progress_ = create.progress;
@@ -78,6 +85,13 @@ class BKCInstance final : public UFEngineClient {
     KXIni settings = create.settings;
     most_below_ = static_cast<uint32_t>(
         KXIniGetLong(settings, create.section.c_str(), "MaxDataBelow", kUsualMaxDataBelow));
+    const auto trace = KXIniGetLong(settings, create.section.c_str(), "BatchTrace", 0);
+    if (trace != 0) KXTraceFlags = static_cast<uint32_t>(trace);
+    if (KXTraceFlags != 0) {
+      KXELGRegister log{settings.text != nullptr ? &settings : nullptr};
+      RETURN_IF_ERROR(KXELG_Request(log));
+      log_ = log.handle;
+    }
     RETURN_IF_ERROR(ReadRules(create));
     return Initialise(create);
   }
@@ -259,6 +273,8 @@ class BKCInstance final : public UFEngineClient {
       stop_reason_ = transport::kVersionNotSupported;
     } else if (reply.code == kResults) {
       stop_reason_ = kernel::AtDoor([&] { return matches_.BKCReceiveMatches(reply); });
+    } else if (reply.code == kTraceMessage) {
+      KXELG_Log(log_, std::string(ByteReader(reply.bytes).Text()).c_str());
     } else if (reply.code == kProgress && progress_) {
       if (!progress_(framework::progress::kSearching, "", 0)) stop_reason_ = kCancelled;
     }
@@ -284,6 +300,7 @@ class BKCInstance final : public UFEngineClient {
   uint32_t progress_interval_ = 0;
   uint16_t language_ = 0;
   uint32_t most_below_ = 0;
+  uint32_t log_ = 0;  // of the engine's decisions; 0: none
   LineRules rules_;
   GradeRange grades_ = kByFuzziness[1];
 

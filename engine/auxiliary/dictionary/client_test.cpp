@@ -105,7 +105,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown 90"},
                  {"16b high street", "14 A 16 B High Street Anytown 85"},
                  {"flat 7, rose house, high st", "Rose House High Street Anytown 66 [flat 7]"}});
-  Expect("AUG", {{"14 high street unit 1b, sampleton", "14 High Street Sampleton 85"}});
+  Expect("AUG", {{"14 high street unit 1b, sampleton", "14 High Street Sampleton 88"}});
   // Another house, or another street, has such a flat.
   Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin 66 [11A]"},
                  {"flat 2 18 sample road", "Apartment 2 18 Sample Road Dublin 93"}});
@@ -256,13 +256,13 @@ TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
                   "[newport sample]"}});
   // Nor is it Main St in a town that is a little like the one that was typed.
   Expect("USA", {{"102 s main st, eampleville", "102 S Main St Sample 66 [eampleville]"}});
-  Expect("CAN", {{"118 e main st s, sampleville", "118 Main St N 71 [e]|118 Main St S 73 [e]"}});
+  Expect("CAN", {{"118 e main st s, sampleville", "118 Main St S 83 [e]"}});
   Expect("USA", {{"10120 east st, sample falls", "10120 East St Example 66 [sample falls]"},
                  {"7 maple dr, new sample", "7 Maple Dr Sample 66 [new sample]"},
                  {"18 harbor dr, anytown", "18 Harbor Dr Example 66 [anytown]"},
                  {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo 66 [sample falls]"},
                  {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample 72 [new sample]"},
-                 {"3 e oak ct, anytown", "3 Oak Ave Sample 71 [e]|3 Oak Ct Sample 73 [e]"},
+                 {"3 e oak ct, anytown", "3 Oak Ct Sample 83 [e]"},
                  {"500 e fifth ave", "500 5th Ave E Sample 60|500 5th Ave W Sample 60 [e]"}});
   // Newport Sample has no such street, and Anytown is also called Newtown.
   Expect("GBR", {{"high street, newport", "High Street Anytown 70 [newport]"},
@@ -287,8 +287,8 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
        {"unit 2 5 long drive", "Unit 2 Long Drive Anytown 75 [5]"},
        {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 100"}});
   Expect("AUS", {{"exchange tower 20 market square suite 2",
-                  "Suite 2 20 Exchange Tower Market Square Sampleton 90"},
-                 {"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 86"}});
+                  "Suite 2 20 Exchange Tower Market Square Sampleton 92"},
+                 {"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 90"}});
   // Of that street only number 21 has an Eircode.
   Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin 66 [13]"}});
   Expect("ESP", {{"calle mayor 2 1º 9",

@@ -61,6 +61,8 @@ inline constexpr uint32_t kMostPointlessResults = 30'000;
 struct Item {
   std::string text;
   std::vector<dictionary::FilterElement> filter = {};
+
+  friend bool operator==(const Item&, const Item&) = default;
 };
 
 struct Rank {

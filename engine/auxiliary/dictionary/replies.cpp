@@ -1,9 +1,11 @@
 // What the server says to its client during a search: results, and that it still runs.
 #include <algorithm>
+#include <tuple>
 
 #include "engine/auxiliary/dictionary/server_instance.h"
 #include "engine/datafiles/records/range.h"
 #include "kernel/error.h"
+#include "kernel/logs/engine_log.h"
 
 namespace single_line {
 namespace {
@@ -40,6 +42,11 @@ KXStatus Watch::BKGProgress() {
 
 KXStatus Watch::Poll() {
   return COMDispatch(COMPoll{&client_}) == transport::kNoMessage ? 0 : dictionary::kStopped;
+}
+
+void Watch::Trace(const std::string& text) const {
+  KXELGTrace trace{.connection = &client_};
+  if (KXELG_TraceAppend(trace, text.c_str()) == 0) std::ignore = KXELG_SendTrace(trace);
 }
 
 KXStatus Outbox::BKGSendResults(std::span<const Result* const> results, Rank rank) {

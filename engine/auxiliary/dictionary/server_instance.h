@@ -54,6 +54,8 @@ class Watch {
   }
   indexes::SearchWork& Work() { return work_; }
   [[nodiscard]] KXStatus Poll();
+  // Tells the client's log why the search finds what it finds.
+  void Trace(const std::string& text) const;
 
  private:
   using Time = dictionary::Clock::time_point;

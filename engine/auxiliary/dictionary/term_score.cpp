@@ -106,7 +106,10 @@ bool StandsInAddress(const LL2Data& data, std::string_view words) {
 // A" is a part of the house.
 std::string_view WordsLeftOut(std::string_view searched, const std::string& name,
                               unsigned differences, const LL2Data& data) {
+  // More letters were not mistyped, but stand for stars: "a* b? c* ..."
+  constexpr unsigned kMostMistyped = 16;
   const unsigned distance = BKSEditDistance(ForComparing(searched), name);
+  if (distance > kMostMistyped) return {};
   std::string_view longest;
   size_t most_letters = 0;
   for (size_t start = 0; start < searched.size();) {

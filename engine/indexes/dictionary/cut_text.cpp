@@ -42,20 +42,33 @@ class TextCutter {
       words_.push_back({start, end, kernel::IsDigit(text_[start])});
       start = kernel::SkipBlanks(text_, end);
     }
+    const house_numbers::TypedNumbers numbers(habits_, text_);
+    const house_numbers::Number* house = numbers.House();
+    if (house == nullptr) return;
+    const auto first = static_cast<size_t>(house->whole.data() - text_.data());
+    size_t last = first + house->whole.size();
+    // "12 3" is 12-3 where houses have such additions.
+    constexpr size_t kMostDigits = 2;
+    const house_numbers::Number* next = numbers.At(last + 1);
+    const bool goes_on = habits_.hyphen == house_numbers::Habits::Hyphen::kAddition &&
+                         next != nullptr && next->counts == house_numbers::Counts::kHouse &&
+                         next->whole.size() <= kMostDigits;
+    if (goes_on) last += 1 + next->whole.size();
+    for (Word& word : words_) word.is_addition = word.start > first && word.start < last;
   }
 
   KXStatus Run(std::vector<CutText::Part>* parts) {
     if (words_.size() < 2 || words_.size() > kMostWordsOfText) return 0;
     ways_.assign(words_.size() + 1, {});
     for (size_t start = words_.size(); start-- > 0;) {
-      Way best, next;
+      Way best{.cost = kNoName}, next;
       for (size_t end = start + 1; end <= std::min(start + kMostWordsOfName, words_.size());
            ++end) {
         RETURN_IF_ERROR(PriceName(start, end, &next));
-        if (end == start + 1) {
-          words_[start].is_place = next.kind == Kind::kPlace;
-          best = {PriceOfUnknown(words_[start]) + ways_[end].cost, end};
-        }
+        if (end == start + 1) words_[start].is_place = next.kind == Kind::kPlace;
+        const bool is_within_number = end < words_.size() && words_[end].is_addition;
+        if (is_within_number) continue;
+        if (best.cost == kNoName) best = {PriceOfUnknown(words_[start]) + ways_[end].cost, end};
         next.cost += ways_[end].cost;
         if (next.cost < best.cost) best = next;
       }
@@ -74,6 +87,7 @@ class TextCutter {
     bool is_type = false;      // such as "Street"
     bool is_left_out = false;  // from names, as "de"
     bool is_place = false;
+    bool is_addition = false;  // the "bis" of "12 bis", which stays with the number
   };
   // From one word to the end of the text.
   struct Way {
@@ -86,6 +100,19 @@ class TextCutter {
     return text_.substr(words_[start].start, words_[end - 1].end - words_[start].start);
   }
 
+  // Empty for a stretch that has none, or no name beside the number.
+  std::string WithoutAddition(size_t start, size_t end) const {
+    std::string text;
+    bool has_addition = false;
+    for (size_t word = start; word < end; ++word) {
+      has_addition |= word > start && words_[word].is_addition;
+      const bool is_left = word == start || !words_[word].is_addition;
+      if (is_left) text.append(text.empty() ? "" : " ").append(Stretch(word, word + 1));
+    }
+    const bool has_name = std::ranges::any_of(text, kernel::IsAnyLetter);
+    return has_addition && has_name ? text : std::string();
+  }
+
   static int PriceOfUnknown(const Word& word) {
     if (word.is_place) return kUnknownWord;
     return word.is_number ? kUnknownNumber : word.is_type ? kUnknownType : kUnknownWord;
@@ -94,10 +121,11 @@ class TextCutter {
   KXStatus PriceName(size_t start, size_t end, Way* way) {
     *way = {kNoName, end, Kind::kName};
     RETURN_IF_ERROR(LookUp(start, end, way));
-    // "12 A High Street": for the dictionary a letter is a part of the number only at the end.
-    const bool has_letter = words_[start].is_number && end - start > 2 &&
-                            BKSIsLoneLetter(Stretch(start + 1, start + 2));
-    if (way->cost >= kNoName && has_letter) RETURN_IF_ERROR(LookUp(start + 2, end, way));
+    // The dictionary takes but a number for a house: "12 High Street" for "12 bis High Street".
+    const std::string without_addition = WithoutAddition(start, end);
+    if (way->cost >= kNoName && !without_addition.empty()) {
+      RETURN_IF_ERROR(LookUp(start, end, without_addition, way));
+    }
     // And "A Chapel Row", where the letter is all there is.
     const bool is_house_letter = start == 0 && end == 1 && BKSIsLoneLetter(Stretch(start, end));
     if (is_house_letter) way->cost = kName;

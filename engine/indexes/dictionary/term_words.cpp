@@ -37,9 +37,11 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, NumberTest i
   }
   if (std::ranges::none_of(word.number, kernel::IsDigit)) return word;
 
-  // Of "12 h*" the letter begins the street.
-  const bool has_letter = !is_open && BKSIsLoneLetter(text);
-  if (const bool is_fraction = BKSIsFraction(text); is_fraction || has_letter) {
+  // "12 A", and the French "12 bis". Of "12 h*" the letter begins the street.
+  const bool has_word = is_number == BKSNumberFRX && text.find(' ') == text.npos &&
+                        is_number(word.number + std::string(text));
+  const bool has_addition = !is_open && !text.empty() && (BKSIsLoneLetter(text) || has_word);
+  if (const bool is_fraction = BKSIsFraction(text); is_fraction || has_addition) {
     const std::string_view addition = UpTo(text, kernel::IsSpace);
     (word.number += is_fraction ? " " : "") += addition;
     AppendMapped(map, addition, word.text);

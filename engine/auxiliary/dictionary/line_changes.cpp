@@ -1,0 +1,356 @@
+// What a line may mean besides what it says: the changes in the table of line_ways.cpp.
+#include <algorithm>
+
+#include "engine/auxiliary/dictionary/readings.h"
+#include "engine/indexes/house_numbers/ordinals.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace single_line {
+namespace {
+
+constexpr dictionary::FilterElement kTowns[] = {{datafiles::kPlace}, {datafiles::kPostcode}};
+// What a house number can belong to.
+constexpr dictionary::FilterElement kNamedHouses[] = {
+    {datafiles::kStreet}, {datafiles::kPremise}, {datafiles::kOrganisation}, {datafiles::kPoBox}};
+
+template <size_t kSize>
+void Restrict(Item& term, const dictionary::FilterElement (&elements)[kSize]) {
+  term.filter.assign(std::begin(elements), std::end(elements));
+}
+
+bool HasLetter(const Item& term) { return std::ranges::any_of(term.text, kernel::IsAnyLetter); }
+bool HasDigit(const Item& term) { return std::ranges::any_of(term.text, kernel::IsDigit); }
+
+// The last word may become a longer one.
+Reading WithLastOpen(const Task& line) {
+  Reading reading = Reading::Of(line);
+  reading.terms.back().text += '*';
+  reading.is_begun = true;
+  reading.only_if_all_fits = !line.outbox.IsEmpty();
+  for (uint16_t term = 0; term + 1u < line.terms.size(); ++term) {
+    if (line.IsUnit(line.terms[term])) reading.below.push_back(term);
+  }
+  return reading;
+}
+
+// Whether changing the last word can be of any use. A whole postcode is not still being typed.
+bool MayEndUnfinished(const Source& source) {
+  const Task& line = source.line;
+  return MayBeUnfinished(line) && !line.HasFormOfPostcode(line.terms.back()) &&
+         source.search.MayFailByOnly(line.terms.size() - 1);
+}
+
+// Looks for some terms only below what the others name. "12" and "Flat 2" name nothing by
+// themselves.
+void LookBelow(const Task& line, std::vector<uint16_t> terms, Reading* reading) {
+  bool has_name = false;
+  for (uint16_t term = 0; term < reading->terms.size(); ++term) {
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, reading->terms[term].text);
+    has_name |= std::ranges::count(terms, term) == 0 && !numbers.AreAll();
+  }
+  reading->below = std::move(terms);
+  if (reading->below.empty() || !has_name) *reading = Reading();
+}
+
+// Of "High Street 2" and "14" the 2 may be a unit where units go first: then the street is the
+// 14's.
+bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
+  const house_numbers::Habits& habits = *line.instance.habits;
+  const house_numbers::TypedNumbers numbers(habits, street.text), of_next(habits, next.text);
+  const house_numbers::Number* unit = numbers.House();
+  const bool ends_street =
+      unit != nullptr && !numbers.AreAll() && street.text.ends_with(unit->whole);
+  const bool is_house =
+      of_next.AreAll() && of_next.House() != nullptr && !line.HasFormOfPostcode(next);
+  if (!habits.unit_goes_first || !ends_street || !is_house) return false;
+  const size_t name_end = street.text.size() - unit->whole.size();
+  next.text.append(" ").append(street.text, 0, name_end);
+  street.text.erase(0, name_end);
+  return true;
+}
+
+// The last term that can only be a postcode: house numbers come first.
+const Item* FindPostcode(const Task& line) {
+  for (size_t term = line.terms.size(); term-- > 1;) {
+    const Item& item = line.terms[term];
+    const bool may_be_number = term + 1 < line.terms.size() &&
+                               kernel::IsDigit(kernel::CharAt(item.text, 0)) &&
+                               std::ranges::none_of(line.terms.first(term), HasDigit);
+    if (may_be_number ? line.IsClearPostcode(item) : line.HasFormOfPostcode(item)) return &item;
+  }
+  return nullptr;
+}
+
+// People know their street better than its postcode, and their town better than its state.
+const Item* FindDoubtedTerm(const Source& source) {
+  const Task& line = source.line;
+  if (const Item* postcode = FindPostcode(line)) {
+    const auto term = static_cast<size_t>(postcode - line.terms.data());
+    return source.search.MayFailByOnly(term) ? postcode : nullptr;
+  }
+  const Item& last = line.terms.back();
+  return source.unknown.empty() && last.filter.empty() && !HasDigit(last) ? &last : nullptr;
+}
+
+}  // namespace
+
+// The s of "108 main s" is South Main St, and begins Main St.
+KXStatus WithDirectionBegun(const Source& source, Reading* reading) {
+  const Task& line = source.line;
+  const std::string_view text = line.terms.back().text;
+  const size_t start = kernel::WordStart(text, text.size());
+  const bool may_be_direction = line.instance.habits->has_directions && start > 0 &&
+                                start + 1 == text.size() && kernel::IsAnyLetter(text[start]);
+  return may_be_direction ? WithNameBegun(source, reading) : 0;
+}
+
+// Of "32 rue vol" the street is still being typed. That comes before typing errors, which would
+// lead to Rue du Val.
+KXStatus WithNameBegun(const Source& source, Reading* reading) {
+  return MayEndUnfinished(source) ? WithNameBegunAnyhow(source, reading) : 0;
+}
+
+KXStatus WithLoneNameBegun(const Source& source, Reading* reading) {
+  return source.line.terms.size() == 1 ? WithNameBegun(source, reading) : 0;
+}
+
+// Of "25 Hihg Street, Any" another name is misspelt.
+KXStatus WithNameBegunAnyhow(const Source& source, Reading* reading) {
+  const Task& line = source.line;
+  const std::string_view last = line.terms.back().text;
+  const bool is_alone = line.terms.size() == 1;
+  // Two letters alone begin too many names. And the B of "2 chemin du Moulin 96210 b" is no 2 bis.
+  const auto letters = std::ranges::count_if(last, kernel::IsAnyLetter);
+  const bool says_enough = is_alone ? letters > 2 : last.size() > 1;
+  if (!says_enough || !MayBeUnfinished(line)) return 0;
+  *reading = WithLastOpen(line);
+  // By itself "5 cal" is no house 5 anywhere in Caledonia.
+  const bool has_house = is_alone && kernel::IsDigit(last.front());
+  if (has_house) Restrict(reading->terms.back(), kNamedHouses);
+  return 0;
+}
+
+// Behind a street comes its town, rather than one of its firms that is called like the town: "6
+// Gemini Close, Charl". And "40 High Street, Ross" is in Ross On Wye, rather than a pub called The
+// Rose.
+KXStatus WithPlaceBegun(const Source& source, Reading* reading) {
+  if (source.line.terms.size() == 1 || !HasLetter(source.line.terms.back())) return 0;
+  if (!MayEndUnfinished(source)) return 0;
+  *reading = WithLastOpen(source.line);
+  reading->terms.back().filter = {kTowns[0]};
+  return 0;
+}
+// The postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its neighbours.
+KXStatus WithPostcodeBegun(const Source& source, Reading* reading) {
+  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return 0;
+  *reading = WithLastOpen(source.line);
+  reading->terms.back().filter = {kTowns[1]};
+  return 0;
+}
+
+// The last letter of "hauptstr. 5 m" and "3 avenue de la gare 96100 v" begins the town, and may not
+// cost the house. A digit may begin its postcode, but the only number of a line is the house's.
+KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
+  const Task& line = source.line;
+  const Item& last = line.terms.back();
+  const std::string_view text = last.text;
+  const size_t letter = kernel::WordStart(text, text.size());
+  const std::span<const Item> others = line.terms.first(line.terms.size() - 1);
+  const bool has_number = std::ranges::any_of(text.substr(0, letter), kernel::IsDigit) ||
+                          std::ranges::any_of(others, HasDigit);
+  const bool may_begin_place =
+      letter > 0 && letter + 1 == text.size() && (kernel::IsAnyLetter(text[letter]) || has_number);
+  if (!may_begin_place || !MayBeUnfinished(line)) return 0;
+  // That of "44 Collins Parade Unit B" says which unit.
+  const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
+  const house_numbers::Number* unit = numbers.At(letter);
+  const bool is_unit =
+      unit != nullptr && !unit->word.empty() && unit->value.data() == text.data() + letter;
+  if (is_unit) return 0;
+  // Of "Rose House 25 h" it begins the street of number 25.
+  size_t start = letter;
+  const size_t before = kernel::WordStart(text, letter - 1);
+  const Item number{std::string(text.substr(before, letter - 1 - before))};
+  const bool is_house = kernel::IsDigit(kernel::CharAt(number.text, 0)) &&
+                        !line.HasFormOfPostcode(number) &&
+                        !line.instance.habits->number_follows_street;
+  if (is_house) start = before;
+  Item next{std::string(text.substr(start)) + '*'};
+  if (!is_house) Restrict(next, kTowns);
+  const Item rest{std::string(kernel::Trim(text.substr(0, start)))};
+  if (!HasLetter(rest) && line.terms.size() == 1) return 0;
+
+  Reading apart;
+  for (const Item& term : others) {
+    apart.Add(term, line.ItemOf(term));
+  }
+  if (!rest.text.empty()) apart.Add(rest, line.ItemOf(last));
+  apart.Add(next, line.ItemOf(last));
+  Cuts cuts;
+  RETURN_IF_ERROR(cuts.Make(apart.TaskFor(line)));
+  *reading = std::move(cuts.by_name);
+  reading->only_if_all_fits = true;
+  return 0;
+}
+
+// Of "6 albert steret hebden" the street is misspelt and the town still being typed.
+KXStatus WithTownBegun(const Source& source, Reading* reading) {
+  RETURN_IF_ERROR(WithTownMisspelt(source, reading));
+  if (reading->terms.empty()) return 0;
+  std::string& town = reading->terms.back().text;
+  const bool may_be_direction =
+      town.size() == 1 && kernel::IsAmong(kernel::ToUpper(town.front()), "NSEW");
+  town += '*';
+  reading->is_begun = true;
+  if (may_be_direction) *reading = Reading();
+  return 0;
+}
+
+// Of "12 hihg stret anytwon" both are misspelt.
+KXStatus WithTownMisspelt(const Source& source, Reading* reading) {
+  constexpr size_t kFewTerms = 3;  // more differences would take the work that other ways need
+  const Task& line = source.line;
+  const std::span<const Item> others = line.terms.first(line.terms.size() - 1);
+  // "339 h" is no house 339 anywhere in Highgate, and digits are a district or postcode.
+  const bool has_town = std::ranges::any_of(others, HasLetter) && !HasDigit(line.terms.back());
+  if (!has_town || !MayBeUnfinished(line)) return 0;
+  *reading = Reading::Of(line);
+  reading->terms.back().filter = {kTowns[0]};
+  reading->most_differences = line.terms.size() > kFewTerms ? 2 : 3;
+  reading->only_if_all_fits = source.is_known;
+  // "80 Barndon Street" is no firm in a town called Street, if there is anything like it.
+  reading->needs_house = std::ranges::any_of(
+      line.terms, [](const Item& term) { return kernel::IsDigit(kernel::CharAt(term.text, 0)); });
+  return 0;
+}
+
+// "25/2 High Street" may be flat 2 of number 25.
+KXStatus WithUnitFirst(const Source& source, Reading* reading) {
+  const Task& line = source.line;
+  Reading other = Reading::Of(line);
+  bool is_other = false;
+  for (size_t term = 0; term < other.terms.size(); ++term) {
+    Item& item = other.terms[term];
+    const std::string text = house_numbers::WithUnitFirst({*line.instance.habits, item.text});
+    if (!text.empty()) item.text = text;
+    is_other |= !text.empty() || (term > 0 && GiveStreetToNext(line, other.terms[term - 1], item));
+  }
+  // Number 27 has no flat 7: then "7/27" is not to be taken for number 7.
+  other.only_if_all_fits = true;
+  if (is_other) *reading = std::move(other);
+  return 0;
+}
+
+// Where no rural route stands beside it, "box 5" is the post office's, and may also be one of a
+// route.
+KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
+  constexpr std::string_view kBox = "box ";
+  const Task& line = source.line;
+  auto is_box = [&](const Item& term) {
+    return kernel::StartsWithNoCase(term.text, kBox) &&
+           kernel::IsDigit(kernel::CharAt(term.text, kBox.size()));
+  };
+  auto has_route = [&](const Item& term) { return line.IsRoute(term) || line.HoldsRoute(term); };
+  const auto box = std::ranges::find_if(line.terms, is_box);
+  const bool may_be_meant = line.instance.habits->has_directions && box != line.terms.end() &&
+                            std::ranges::none_of(line.terms, has_route);
+  if (!may_be_meant) return 0;
+  Reading other = Reading::Of(line);
+  other.terms[static_cast<size_t>(box - line.terms.begin())].text.insert(0, "po ");
+  Cuts cuts;
+  RETURN_IF_ERROR(cuts.Make(other.TaskFor(line)));
+  *reading = std::move(cuts.by_name);
+  reading->only_if_all_fits = true;
+  return 0;
+}
+
+// "500 5th Ave" for "500 Fifth Ave", and the other way round.
+KXStatus WithOtherOrdinal(const Source& source, Reading* reading) {
+  Reading other = Reading::Of(source.line);
+  bool is_other = false;
+  for (Item& term : other.terms) {
+    const std::string text = house_numbers::WithOtherOrdinal(term.text);
+    if (!text.empty()) term.text = text;
+    is_other |= !text.empty();
+  }
+  if (is_other) *reading = std::move(other);
+  return 0;
+}
+
+// People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.
+KXStatus WithCedexBelow(const Source& source, Reading* reading) {
+  constexpr std::string_view kCedex = "cedex";
+  const Task& line = source.line;
+  std::vector<uint16_t> below;
+  for (const Item& term : line.terms) {
+    const size_t cedex = std::min(kernel::FindNoCase(term.text, kCedex), term.text.size());
+    Item town = term;
+    town.text = kernel::Trim(std::string_view(town.text).substr(0, cedex));
+    if (!town.text.empty()) reading->Add(town, line.ItemOf(term));
+    if (cedex == term.text.size()) continue;
+    below.push_back(static_cast<uint16_t>(reading->terms.size()));
+    reading->Add({term.text.substr(cedex)}, line.ItemOf(term));
+  }
+  LookBelow(line, std::move(below), reading);
+  return 0;
+}
+
+// An address that has all the rest as it was typed comes before the misspelt names that could be
+// meant there.
+KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading) {
+  constexpr size_t kFewestTerms = 3;  // a street and its town say enough
+  const Task& line = source.line;
+  const bool is_exact =
+      (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
+  const Item* doubted = is_exact ? nullptr : FindDoubtedTerm(source);
+  if (doubted == nullptr || line.terms.size() < kFewestTerms) return 0;
+  const bool is_postcode = line.HasFormOfPostcode(*doubted);
+  for (const Item& term : line.terms) {
+    if (&term == doubted) continue;
+    reading->Add(term, line.ItemOf(term));
+    // In the place of the wrong town there has to be another one.
+    const bool is_place = &term + 1 == doubted && !is_postcode && term.filter.empty();
+    if (is_place) reading->terms.back().filter = {kTowns[0]};
+  }
+  reading->doubted = doubted;
+  reading->item_of_doubted = line.ItemOf(*doubted);
+  return is_postcode ? source.search.StreetsFound(&reading->streets_of_doubted) : 0;
+}
+
+// The data may have another word for the unit of "apt 2, sample road", or none.
+KXStatus WithUnitBelow(const Source& source, Reading* reading) {
+  const Task& line = source.line;
+  std::vector<uint16_t> units;
+  for (uint16_t term = 0; term < line.terms.size(); ++term) {
+    if (line.IsUnit(line.terms[term])) units.push_back(term);
+  }
+  *reading = Reading::Of(line);
+  LookBelow(line, std::move(units), reading);
+  return 0;
+}
+
+// "bakery, high street": the dictionary knows the Sample Bakery only by its first word.
+KXStatus WithUnknownBelow(const Source& source, Reading* reading) {
+  const Task& line = source.line;
+  if (line.request.max_differences == 0) return 0;
+  std::vector<uint16_t> unknown(source.unknown.begin(), source.unknown.end());
+  std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(line.terms[term]); });
+  *reading = Reading::Of(line);
+  LookBelow(line, std::move(unknown), reading);
+  return 0;
+}
+
+// "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
+// nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
+KXStatus OnlyAsTyped(const Source& source, Reading* reading) {
+  if (source.line.request.max_differences == 0) return 0;
+  *reading = Reading::Of(source.line);
+  reading->only_as_typed = true;
+  reading->needs_house = true;
+  reading->most_differences = 1;  // with none, those that are found have to meet
+  return 0;
+}
+
+}  // namespace single_line

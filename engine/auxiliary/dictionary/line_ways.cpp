@@ -1,0 +1,337 @@
+// The ways in which a typed line may be meant, and the search that tries one after the other until
+// the line is found. Each way cuts the line somewhere, and may then change what it says.
+#include <algorithm>
+#include <deque>
+#include <optional>
+
+#include "engine/auxiliary/dictionary/readings.h"
+#include "engine/indexes/dictionary/word_search.h"
+#include "kernel/error.h"
+#include "kernel/logs/engine_log.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace single_line {
+namespace {
+
+enum class Cut : uint8_t {
+  kCommas,    // as it was typed: 12 hihg street anytown | ab1 2cd
+  kNames,     // between all known names: 12 | hihg street | anytown | ab1 2cd
+  kPlaces,    // before the places at its end: 12 hihg street | anytown | ab1 2cd
+  kLastWord,  // where no place is known, before the last word: 12 hihg street | anytwn
+  kTown,      // in the one way or the other
+  kWholeTown  // before the places, where the last one is the name of a town
+};
+
+// What may differ from the data.
+enum class Step : uint8_t {
+  kAsTyped,
+  kMisspelt,  // rows that follow each other are tried together, with one more difference each time
+  kMissing,   // terms may be missing as well, but fewer than half
+  kAnything   // all terms but one
+};
+
+// How much of the line has been found.
+enum class Found : uint8_t {
+  kNothing,
+  kSomething,
+  kName,   // one of its names, as it was typed
+  kNames,  // all names
+  kAll,    // every word, or it was taken for a typing mistake
+  kWhole,  // every word
+  kNever
+};
+
+struct Way {
+  const char* name;
+  Step step;
+  Cut cut;
+  Change change;  // or none
+  Found until;    // when so much has been found, this way can add nothing
+};
+
+constexpr Way kWays[] = {
+    // box 5, anytown ny
+    {"post office's box", Step::kAsTyped, Cut::kCommas, WithPostOfficeBox, Found::kWhole},
+    // 12 high street, anytown
+    {"as typed", Step::kAsTyped, Cut::kCommas, nullptr, Found::kWhole},
+    // 108 main s
+    {"direction begun", Step::kAsTyped, Cut::kCommas, WithDirectionBegun, Found::kNever},
+    // 12 high stre
+    {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
+    // 3 avenue de la gare 96100 v
+    {"last letter apart", Step::kAsTyped, Cut::kCommas, WithLastLetterApart, Found::kAll},
+    // 12 high street anytown
+    {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
+    // 200 main st apt 4b anytown, where no flat is called so
+    {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
+    // 25/2 high street anytown
+    {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
+    // 500 fifth ave
+    {"other ordinal", Step::kAsTyped, Cut::kNames, WithOtherOrdinal, Found::kAll},
+    // bp 77, villexemple cedex
+    {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
+    // 12 high street anyt
+    {"place begun", Step::kAsTyped, Cut::kNames, WithPlaceBegun, Found::kWhole},
+    // 12 high street anytown ab1
+    {"postcode begun", Step::kAsTyped, Cut::kNames, WithPostcodeBegun, Found::kWhole},
+    // flat 2, 25 high st
+    {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
+    // urb las muestras 4 cal
+    {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
+    // 12 high street anytown ab9 9zz
+    {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kAll},
+
+    // 25 hihg stret any
+    {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},
+    // 12 hihg street, ab1 2cd
+    {"misspelt", Step::kMisspelt, Cut::kCommas, nullptr, Found::kNames},
+    // 12 bolton raod anytown
+    {"misspelt before its places", Step::kMisspelt, Cut::kPlaces, nullptr, Found::kNames},
+    // 12 hgih stret anytown ab1 2cd
+    {"misspelt by names", Step::kMisspelt, Cut::kNames, nullptr, Found::kNames},
+    // 25 hihg stret anytwon
+    {"town misspelt too", Step::kMisspelt, Cut::kLastWord, WithTownMisspelt, Found::kNames},
+    // 12 hihg street, newport
+    {"town goes on", Step::kMisspelt, Cut::kWholeTown, WithTownBegun, Found::kNames},
+
+    // 99 high street xx 2, anytown
+    {"by names, in part", Step::kMissing, Cut::kNames, nullptr, Found::kNames},
+    // maple tower, 400 king st w u 3, sample bay
+    {"in part", Step::kMissing, Cut::kCommas, nullptr, Found::kNames},
+    // 12 xyz street, anytown
+    {"unknown below the rest", Step::kAsTyped, Cut::kNames, WithUnknownBelow, Found::kSomething},
+    // 3 mill lane, samplebury
+    {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
+    // 8 market pllace, eh
+    {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegunAnyhow, Found::kSomething},
+};
+
+bool HasUnit(const Task& line) {
+  return std::ranges::any_of(line.terms, [&](const Item& term) {
+    const std::string_view text = term.text;
+    const std::string_view last = text.substr(kernel::WordStart(text, text.size()));
+    return line.IsUnit(term) || house_numbers::NamesUnit(last) || house_numbers::NamesFloor(last);
+  });
+}
+
+// Fewer than half; but a whole name may be missing even as one of two, "Alex Sample, AB1 2CD", and
+// a unit that the data do not know: "12 High Street, 3rd Floor". The postcode of "12 High Street
+// Anytown, AB1 2CD" says enough for the rest to be found below it.
+uint16_t MostTermsMissing(const Task& line) {
+  auto is_postcode = [&](const Item& term) { return line.IsClearPostcode(term); };
+  const bool one_says_enough =
+      line.terms.size() == 2 && (line.MayBeginWithWholeName() || HasUnit(line) ||
+                                 std::ranges::any_of(line.terms, is_postcode));
+  return one_says_enough ? 1 : static_cast<uint16_t>((line.terms.size() - 1) / 2);
+}
+
+class LineSearch {
+ public:
+  explicit LineSearch(const Task& line)
+      : line_(line),
+        least_(line.request.differences),
+        most_(std::min(line.request.max_differences,
+                       static_cast<uint16_t>(dictionary::kMostDifferences))) {}
+
+  KXStatus Run() {
+    line_.instance.begun_place.clear();
+    for (size_t way = 0; way < std::size(kWays);) {
+      size_t end = way + 1;
+      while (kWays[way].step == Step::kMisspelt && end < std::size(kWays) &&
+             kWays[end].step == Step::kMisspelt) {
+        ++end;
+      }
+      RETURN_IF_ERROR(end - way > 1 ? RunInTurns(way, end) : RunAlone(way));
+      way = end;
+    }
+    return 0;
+  }
+
+ private:
+  // A reading, and how far the search for it has come. Ways that read the line alike share one.
+  struct Attempt {
+    explicit Attempt(const Task& line) : task(line), search(task) {}
+    Attempt(const Task& line, Reading&& read)
+        : reading(std::move(read)), task(reading.TaskFor(line)), search(task) {}
+
+    const Reading reading;
+    const Task task;
+    TermSearch search;
+    std::vector<uint16_t> unknown = {};  // terms, when none was misspelt
+    int differences = -1, missing = -1;  // of the last run
+    bool is_changed = false;             // and not only cut
+    bool begins_nothing = false;         // the word that is still being typed
+  };
+
+  // One way by itself goes to the most differences at once.
+  KXStatus RunAlone(size_t number) {
+    const Way& way = kWays[number];
+    Attempt* attempt = nullptr;
+    RETURN_IF_ERROR(FindAttempt(number, &attempt));
+    if (attempt == nullptr) return 0;
+    if (way.step == Step::kAsTyped) return Try(way, *attempt, least_, 0);
+    if (way.step == Step::kMisspelt) return Try(way, *attempt, most_, 0);
+    if (way.step == Step::kMissing) {
+      const uint16_t missing = MostTermsMissing(attempt->task);
+      return missing > 0 ? Try(way, *attempt, most_, missing) : 0;
+    }
+    for (uint16_t missing = 1; missing < attempt->task.terms.size(); ++missing) {
+      RETURN_IF_ERROR(Try(way, *attempt, most_, missing));
+    }
+    return 0;
+  }
+
+  // Of several ways the one that needs the fewest differences wins.
+  KXStatus RunInTurns(size_t first, size_t end) {
+    for (uint16_t differences = least_ + 1; differences <= most_; ++differences) {
+      std::vector<std::pair<const Way*, Attempt*>> left;
+      bool is_one = true;
+      for (size_t way = first; way < end; ++way) {
+        Attempt* attempt = nullptr;
+        RETURN_IF_ERROR(FindAttempt(way, &attempt));
+        const bool is_done = attempt == nullptr || attempt->begins_nothing ||
+                             differences > attempt->reading.most_differences;
+        if (is_done) continue;
+        is_one = is_one && (left.empty() || left.front().second == attempt);
+        left.emplace_back(&kWays[way], attempt);
+      }
+      // What has all names as they were typed is hardly meant otherwise.
+      const bool is_likely = found_ >= Found::kNames;
+      if (left.empty() || (is_likely && differences > least_ + 1)) return 0;
+      if (is_one && !is_likely) differences = most_;
+      for (const auto& [way, attempt] : left) {
+        RETURN_IF_ERROR(Try(*way, *attempt, differences, 0));
+      }
+    }
+    return 0;
+  }
+
+  // Null when the way is not needed, or the line cannot be read so.
+  KXStatus FindAttempt(size_t number, Attempt** attempt) {
+    const Way& way = kWays[number];
+    if (found_ >= way.until) return 0;
+    if (!prepared_[number]) {
+      Attempt* cut = nullptr;
+      RETURN_IF_ERROR(FindCut(way, &cut));
+      if (cut != nullptr && way.change != nullptr) {
+        Reading reading;
+        RETURN_IF_ERROR(
+            way.change({cut->task, cut->search, cut->unknown, found_ >= Found::kNames}, &reading));
+        cut = reading.terms.empty() ? nullptr : &attempts_.emplace_back(line_, std::move(reading));
+        if (cut != nullptr) cut->is_changed = true;
+      }
+      prepared_[number] = cut;
+    }
+    *attempt = *prepared_[number];
+    return 0;
+  }
+
+  KXStatus FindCut(const Way& way, Attempt** attempt) {
+    if (attempts_.empty()) attempts_.emplace_back(line_);
+    *attempt = &attempts_.front();
+    if (way.cut == Cut::kCommas && way.step != Step::kMisspelt) return 0;
+    if (!cuts_) RETURN_IF_ERROR(cuts_.emplace().Make(line_));
+    switch (way.cut) {
+      case Cut::kCommas:
+        if (!cuts_->may_be_as_typed) *attempt = nullptr;
+        return 0;
+      case Cut::kNames:
+        *attempt = &AttemptFor(cuts_->by_name);
+        return 0;
+      case Cut::kPlaces:
+        *attempt = &AttemptFor(cuts_->before_places);
+        return 0;
+      case Cut::kLastWord:
+      case Cut::kTown:
+      case Cut::kWholeTown:
+        return FindTown(way.cut, attempt);
+    }
+    return 0;
+  }
+
+  KXStatus FindTown(Cut cut, Attempt** attempt) {
+    *attempt = nullptr;
+    const bool is_whole = attempts_.front().search.LastNamesPlace();
+    if (is_whole != (cut == Cut::kWholeTown)) return 0;
+    if (!is_whole && !cuts_->ends_with_place && !before_last_word_) {
+      RETURN_IF_ERROR(before_last_word_.emplace().MakeBeforeLastWord(line_));
+    }
+    const bool is_apart = before_last_word_ && !before_last_word_->before_places.terms.empty();
+    if (is_apart || cut != Cut::kLastWord) {
+      *attempt = &AttemptFor((is_apart ? *before_last_word_ : *cuts_).before_places);
+    }
+    return 0;
+  }
+
+  Attempt& AttemptFor(const Reading& reading) {
+    for (Attempt& attempt : attempts_) {
+      const bool is_same =
+          !attempt.is_changed && std::ranges::equal(attempt.task.terms, reading.terms);
+      if (is_same) return attempt;
+    }
+    return attempts_.emplace_back(line_, Reading(reading));
+  }
+
+  KXStatus Try(const Way& way, Attempt& attempt, uint16_t differences, uint16_t missing) {
+    const bool is_done = std::pair(attempt.differences, attempt.missing) ==
+                         std::pair<int, int>(differences, missing);
+    if (found_ >= way.until || is_done) return 0;
+    attempt.differences = differences;
+    attempt.missing = missing;
+    const Reading& reading = attempt.reading;
+    if (reading.needs_house && !line_.outbox.IsEmpty()) attempt.search.NeedHouse();
+    RETURN_IF_ERROR(attempt.search.Run(std::min(differences, reading.most_differences), missing));
+    if (way.step == Step::kAsTyped) attempt.unknown = attempt.search.UnknownTerms();
+    if (reading.is_begun) NoteBegunWord(attempt);
+    const Found found = FoundBy(way, attempt.search);
+    if (KXTraceFlags != 0) Trace(way, attempt, found);
+    found_ = std::max(found_, found);
+    return 0;
+  }
+
+  // "Newport" may be Newport Pagnell, and is no misspelt Newtown.
+  void NoteBegunWord(Attempt& attempt) {
+    const Item& last = attempt.task.terms.back();
+    const std::vector<uint16_t>& unknown = attempt.search.UnknownTerms();
+    attempt.begins_nothing = std::ranges::count(unknown, attempt.task.terms.size() - 1) > 0;
+    const bool is_place = !last.filter.empty() && attempt.search.LastNamesPlace();
+    if (is_place) line_.instance.begun_place = last.text.substr(0, last.text.size() - 1);
+  }
+
+  Found FoundBy(const Way& way, const TermSearch& search) const {
+    return search.HasFoundWhole()                          ? Found::kWhole
+           : search.HasFoundAll()                          ? Found::kAll
+           : way.change == nullptr && search.IsConvinced() ? Found::kNames
+           : line_.outbox.HasName()                        ? Found::kName
+           : line_.outbox.IsEmpty()                        ? Found::kNothing
+                                                           : Found::kSomething;
+  }
+
+  // "by names: 12 high street | anytown; every word"
+  void Trace(const Way& way, const Attempt& attempt, Found found) const {
+    constexpr const char* kFound[] = {"nothing",   "something",     "a name",
+                                      "all names", "all but slips", "every word"};
+    std::string terms;
+    for (const Item& term : attempt.task.terms) terms += (terms.empty() ? "" : " | ") + term.text;
+    line_.watch.Trace(kernel::Format("Single line, %s: %s; %d differences, %d missing; found %s\n",
+                                     way.name, terms.c_str(), attempt.differences, attempt.missing,
+                                     kFound[static_cast<size_t>(found)]));
+  }
+
+  const Task& line_;
+  const uint16_t least_, most_;
+  Found found_ = Found::kNothing;
+  std::optional<Cuts> cuts_, before_last_word_;
+  std::deque<Attempt> attempts_;  // a search stays where it is
+  std::array<std::optional<Attempt*>, std::size(kWays)> prepared_;
+};
+
+}  // namespace
+
+KXStatus SearchDictionary(const Task& line) {
+  KXAllocating what("BKG: unable to allocate search terms");
+  return LineSearch(line).Run();
+}
+
+}  // namespace single_line
