@@ -70,18 +70,23 @@ TEST(Collection, HintsSpareAChoiceUntilOneHadToBeMade) {
 
 TEST(Collection, OnlyAVerifiedAddressIsTakenUnasked) {
   constexpr uint32_t kVerified = 1, kToBeConfirmed = 2, kStreetPartial = 4;
-  for (const auto& [level, flags, is_taken] : {std::tuple{kVerified, entry::kBottom, true},
-                                               {kToBeConfirmed, entry::kBottom, false},
-                                               {kStreetPartial, 0U, true}}) {
-    const UFMatchInformation information[] = {{kVerifyLevelInformation, level}};
+  struct Case {
+    uint32_t level, flags;
+    bool is_taken;
+  };
+  for (const Case& each : {Case{kVerified, entry::kBottom, true},
+                           {kToBeConfirmed, entry::kBottom, false},
+                           {kStreetPartial, 0, true}}) {
+    const UFMatchInformation information[] = {{kVerifyLevelInformation, each.level}};
     TestSearch search({.engine = kVerificationEngine});
     search.script.result = [&](UFEngineResult& result) {
-      result.flags = flags;
+      result.flags = each.flags;
       result.score = 70;
       result.match_information = information;
     };
     search.Search("mill lane");
-    EXPECT_EQ(search.count.hints & hint::kTakeFirst, is_taken ? hint::kTakeFirst : 0) << level;
+    EXPECT_EQ(search.count.hints & hint::kTakeFirst, each.is_taken ? hint::kTakeFirst : 0)
+        << each.level;
   }
 }
 
