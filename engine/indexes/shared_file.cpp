@@ -26,12 +26,13 @@ void DropFile(void** slot_object, void*, uint32_t remaining) {
 
 KXStatus OpenSharedFile(uint16_t slot, const char* directory, const char* name,
                         const char* extension, SharedFile* file) {
+  const uint32_t losses = MappedFile::Losses();  // before the file is opened
   MappedFile opened;
   RETURN_IF_ERROR(MappedFile::Open(directory, name, extension, &opened));
   const MappedFile::Identity id = opened.Id();
   SHRAcquire acquire{.slot = slot,
                      .key = std::to_string(id.device) + ":" + std::to_string(id.number) + ":" +
-                            std::to_string(id.changed),
+                            std::to_string(id.changed) + ":" + std::to_string(losses),
                      .constructor = AdoptFile,
                      .destructor = DropFile,
                      .argument = &opened};

@@ -100,6 +100,8 @@ void HandleBusErrors() {
 
 }  // namespace
 
+uint32_t MappedFile::Losses() { return losses; }
+
 KXStatus MappedFile::Open(const char* directory, const char* name, const char* extension,
                           MappedFile* file) {
   HandleBusErrors();

@@ -34,6 +34,10 @@ class MappedFile {
   std::span<const uint8_t> Bytes() const { return bytes_; }
   const std::string& FullName() const { return full_name_; }
 
+  // How often bytes of any file were gone. Who opens one after that must not share the mapping of
+  // those who had it before, although the file may look the same again.
+  static uint32_t Losses();
+
   // Equal for the same file, another one for a file that has replaced it.
   struct Identity {
     uint64_t device = 0, number = 0;

@@ -139,8 +139,22 @@ class NotePlaces {
     for (size_t i = edited.size(); i-- > 0;) below_[i] = Find(edited[i]).value_or(below_[i + 1]);
   }
 
-  // Before which line of `current` the comment belongs.
+  // Before which line of `current` the comment belongs. A setting that is switched off would end
+  // the value above it, and so goes behind all lines of that.
   size_t Of(const NewNotes& block) const {
+    size_t place = Beside(block);
+    const bool ends_value =
+        std::any_of(edited_.begin() + block.first, edited_.begin() + block.end, IniLineEndsValue);
+    for (size_t i = place; ends_value && i < current_.size() && !IniLineEndsValue(current_[i]);
+         ++i) {
+      if (current_[i].starts_with('+')) place = i + 1;
+    }
+    return place;
+  }
+
+ private:
+  static constexpr size_t kNone = SIZE_MAX;
+  size_t Beside(const NewNotes& block) const {
     const auto& [first, end] = block;
     const bool touches_below = end < edited_.size() && !IsBlank(edited_[end]);
     const bool touches_above = first > 0 && !IsBlank(edited_[first - 1]);
@@ -154,9 +168,6 @@ class NotePlaces {
     }
     return place;
   }
-
- private:
-  static constexpr size_t kNone = SIZE_MAX;
   std::optional<size_t> Find(std::string_view line) const {
     if (IsBlank(line)) return std::nullopt;
     const auto found = known_.find(IdentityOf(line));

@@ -112,6 +112,13 @@ TEST(Ini, AListWhoseFirstLineIsSwitchedOffKeepsTheOthers) {
   }
 }
 
+TEST(Ini, ASwitchedOffEntryOfAListLeavesTheOthersAsTheyAre) {
+  const std::string text = "[A]\nPasteConvert=Yes\n+Anytown = A\n;+Otherville = B\n+Newtown = C\n";
+  KXIni ini = IniFromText(text);
+  EXPECT_THAT(IniLines(ini, "A", "PasteConvert"), ElementsAre("Yes", "Anytown = A", "Newtown = C"));
+  EXPECT_EQ(IniToText(ini), text);
+}
+
 TEST(Ini, ReadsNumbersAndTruths) {
   KXIni ini = IniFromText("[A]\nN=0x10 \nT= yes\nF=No\nOff=off\nOdd=maybe\nEmpty=\n");
   KXIniCurrentSection(ini, "A");

@@ -66,6 +66,7 @@ size_t EndOfKeys(const std::vector<std::string>& lines) {
 std::string_view IniSwitchedOffKey(std::string_view line) {
   if (!IsComment(line)) return {};
   line.remove_prefix(std::min(line.find_first_not_of(";# \t"), line.size()));
+  if (IsContinuation(line)) return {};  // an entry of a list, "+Anytown = A"
   const size_t equals = line.find('=');
   if (equals == line.npos) return {};
   const std::string_view key = Trim(line.substr(0, equals));
@@ -116,7 +117,8 @@ void IniText::TakeUpLists(Section& section) {
       return !IsContinuation(line) && !IniLineEndsValue(line);
     });
     const std::string key(above > 0 ? IniSwitchedOffKey(lines[above - 1]) : std::string_view());
-    if (key.empty()) continue;
+    // Entries such as "+Anytown = A", which stand below a "Yes", cannot take the place of a value.
+    if (key.empty() || lines[i].find('=') != std::string::npos) continue;
 
     const auto known = section.keys.find(key);
     if (known == section.keys.end()) {

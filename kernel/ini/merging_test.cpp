@@ -136,6 +136,13 @@ TEST(Merging, WhatTwoPeopleWriteComesTogetherLineByLine) {
   }
 }
 
+TEST(Merging, AKeyThatIsSwitchedOffCutsNobodysListInTwo) {
+  KXIni current = IniFromText("[A]\nL=a\n; b's\n+b\nM=1\n");
+  ASSERT_EQ(ApplyIniEdits(IniFromText("[A]\nL=a\nM=1\n"), IniFromText("[A]\nL=a\n;M=1\n"), current),
+            0);
+  EXPECT_EQ(IniToText(current), "[A]\nL=a\n; b's\n+b\n;M=1\n");
+}
+
 TEST(Merging, ALayoutThatSomebodyElseHasChangedIsNotDeleted) {
   const std::string orders = "[Orders]\nGBRAddressLineCount=1\nGBRAddressLine1=S\nGBRPasteLine=x\n";
   const std::string changed =

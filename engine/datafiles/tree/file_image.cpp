@@ -177,6 +177,7 @@ KXStatus OpenImage(const char* directory, const char* name, FileKind kind, Share
   acquire.slot = kSlotDataFile;
   acquire.key = LL2ImageKey(directory, name, kind);
   if (acquire.key.empty()) return kFileNotFound;
+  acquire.key += "." + std::to_string(kernel::MappedFile::Losses());
   acquire.constructor = MakeImage;
   acquire.destructor = DropImage;
   acquire.argument = &file;

@@ -96,10 +96,11 @@ KXStatus CheckSections(const KXIni& edited) {
 // written there by hand may be longer, and then saves do not add to it.
 KXStatus CheckLength(const std::string& edited, const std::string& current) {
   constexpr size_t kMostBytes = 2'000'000, kMostLines = 100'000;
+  constexpr size_t kLock = 32;  // which an editor must be able to set and to release
   const auto lines = [](const std::string& text) {
     return static_cast<size_t>(std::ranges::count(text, '\n'));
   };
-  const bool is_sound = edited.size() <= std::max(kMostBytes, current.size()) &&
+  const bool is_sound = edited.size() <= std::max(kMostBytes, current.size() + kLock) &&
                         lines(edited) <= std::max(kMostLines, lines(current));
   return is_sound ? 0 : KXReportError(kInvalidConfiguration, "kxwserve.ini would be too long");
 }
@@ -219,6 +220,8 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   RETURN_IF_ERROR(lock.Status());
   KXIni current;
   RETURN_IF_ERROR(HKSReadServerConfig(current));
+  // What is sent is kept whole, with the empty lines that a merge leaves out.
+  RETURN_IF_ERROR(CheckLength(kernel::IniToText(edited), kernel::IniToText(current)));
   const KXIni sent = edited;
   // One that the engine refuses is replaced as a whole.
   if (seen.text && HKSTryConfiguration(current) == 0) {
