@@ -102,9 +102,18 @@ bool SLGMapWordBeforeHasNoLetters(const RuleTerm& term) {
   return holds;
 }
 
+// The "Unit 2" of "Unit 2 Sample Retail Park".
+bool LeavesFlat(const RuleTerm& term) {
+  return std::ranges::any_of(GapsOf(term), [&](const Gap& gap) {
+    const std::string_view text = TextOf(term.tokens, gap);
+    return SLGTextHasPremiseToken(term.instance, text) && SLGTextIsPremiseOnly(term.instance, text);
+  });
+}
+
 bool SomeTokenIsOnly(const RuleTerm& term) {
   const DDFElementCode& element = term.element;
   if (element.object >= datafiles::kObjectTypes) return false;
+  if (element.object == datafiles::kPremise) return LeavesFlat(term);
   return std::ranges::any_of(term.instance.request.tokens, [&](const SLGToken& token) {
     const uint32_t bit = ObjectBit(element.object);
     const TokenItems& may_be = token.determined.mask == bit ? token.determined : token.user;
