@@ -500,8 +500,9 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
-// What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, and "Fifth
-// Avenue" as 5th Avenue. An ordinal that is not left over was found as it was typed.
+// What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" as
+// Level 2, and "Fifth Avenue" as 5th Avenue. An ordinal that is not left over was found as it was
+// typed.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const bool has_found = HasFound(instance);
   const auto& left_over = instance.search.unmatched;
@@ -510,9 +511,16 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
     return (item.flags & UnusedFlags::kName) == 0 &&
            !house_numbers::WithOtherOrdinal(TextOf(instance, item)).empty();
   };
+  const auto has_floor = [&](const protocol::UnusedItem& item) {
+    const house_numbers::TypedNumbers numbers(*instance.settings.numbers, TextOf(instance, item));
+    return !house_numbers::WithFloorWordFirst(numbers).empty();
+  };
   const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
+  const bool misses_floor = std::ranges::any_of(left_over, has_floor);
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition({*instance.settings.numbers, text}),
+        misses_floor ? house_numbers::WithFloorWordFirst({*instance.settings.numbers, text})
+                     : std::string(),
         misses_ordinal ? house_numbers::WithOtherOrdinal(text) : std::string()}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);

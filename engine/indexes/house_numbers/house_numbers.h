@@ -141,6 +141,8 @@ std::string WithUnitFirst(const TypedNumbers& numbers);
 // "Gracht 12-3" for "Gracht 12, 3 hoog", where a house has such additions. Empty for any other
 // text.
 std::string WithFloorAsAddition(const TypedNumbers& numbers);
+// "Level 2" for "2nd Level", and "étage 2" for "2e étage". Empty for any other text.
+std::string WithFloorWordFirst(const TypedNumbers& numbers);
 // The text in these ways, where they differ from how it was typed. What they find must be compared
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);

@@ -135,6 +135,20 @@ std::string WithFloorAsAddition(const TypedNumbers& numbers) {
       .append(text.substr(start + floor->whole.size()));
 }
 
+std::string WithFloorWordFirst(const TypedNumbers& numbers) {
+  const Number* floor = numbers.Find(Counts::kFloor);
+  const bool is_behind = floor != nullptr && floor->word.data() > floor->value.data() &&
+                         IsAnyLetter(CharAt(floor->word, 0));
+  if (!is_behind) return {};
+  const std::string_view text = numbers.Text();
+  const auto start = static_cast<size_t>(floor->whole.data() - text.data());
+  return std::string(text.substr(0, start))
+      .append(floor->word)
+      .append(" ")
+      .append(floor->value)
+      .append(text.substr(start + floor->whole.size()));
+}
+
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   std::vector<std::string> writings;
   for (const std::string& text :

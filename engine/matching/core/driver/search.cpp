@@ -6,6 +6,7 @@
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/support/element_texts.h"
+#include "engine/client/support/numbers.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/matching/core/data/element_search.h"
@@ -19,10 +20,13 @@
 #include "engine/matching/core/stages/typedown_stage.h"
 #include "engine/matching/core/stages/zip_stage.h"
 #include "engine/matching/core/text/term_texts.h"
+#include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/flag_masks.h"
+#include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
+#include "engine/matching/core/types/state_table.h"
 #include "engine/matching/rules/partials/partial_matches.h"
 #include "engine/matching/rules/results/post_processing.h"
 #include "engine/matching/rules/results/reply.h"
@@ -31,8 +35,11 @@
 #include "engine/matching/rules/suppression/sets.h"
 #include "engine/matching/scoring/choice/set_merge.h"
 #include "engine/matching/scoring/descent/premise_scan.h"
+#include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/stage_scripts/stage_scripts.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -172,16 +179,64 @@ bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
   });
 }
 
-// Who types another flat than the only one that the data have gets the building.
+// What the words of a text are to another's. Numbers and short words tell no firms apart.
+struct Likeness {
+  Likeness(std::string_view text, std::string_view other) {
+    constexpr size_t kShortWord = 3;
+    while (!text.empty()) {
+      const std::string_view word = kernel::TakeWord(text);
+      if (word.size() <= kShortWord || SLHHasDigit(word)) continue;
+      const std::string wanted = kernel::Upper(word);
+      bool is_there = false;
+      for (std::string_view rest = other; !rest.empty() && !is_there;) {
+        is_there = CountSlips(wanted, kernel::Upper(kernel::TakeWord(rest))) <= 1;
+      }
+      (is_there ? shares_word : has_own_word) = true;
+    }
+  }
+  bool shares_word = false, has_own_word = false;
+};
+
+// Whether another firm was typed, which only shares a word with that of the match: Example Shipping
+// for "Sample Shipping", and the Housing Department for "Planning Department".
+bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
+  if (match.data.FindObject(datafiles::kOrganisation) == nullptr) return false;
+  const Tokens& tokens = instance.request.tokens;
+  Gaps gaps;
+  ListGaps(tokens, match.map, gaps);
+  AddSkippedWords(instance, match.data, match.map, gaps);
+  return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view names) {
+    if (element.object != datafiles::kOrganisation) return false;
+    std::string firm(datafiles::FirstName(names));
+    std::ranges::replace(firm, datafiles::kNextItem, ' ');
+    return std::ranges::any_of(gaps, [&](const Gap& gap) {
+      const std::string& typed = tokens[gap.token].text;
+      const bool is_beside = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
+        return entry.token == gap.token && SameElement(entry.element, element);
+      });
+      // Without a word in common it may be anything else, such as "Rear Gate".
+      const bool names_firm =
+          is_beside || (gap.size() == typed.size() && Likeness(typed, firm).shares_word);
+      return names_firm && Likeness(TextOf(tokens, gap), firm).has_own_word &&
+             Likeness(firm, typed).has_own_word;
+    });
+  });
+}
+
+// Who types another flat or firm than the only one that the data have gets the building.
 void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
   const uint16_t first_level = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
   uint32_t building = 0;
   for (uint16_t level = first_level; building == 0 && level-- > 0;) {
     building = SLGGetLevelPosition(match.data, datafiles::kPremise, level);
   }
-  const bool is_other =
-      building != 0 && match.figures.deficit > 0 && HasUntypedFlat(match, first_level);
-  if (!is_other) return;
+  const bool has_other_flat = match.figures.deficit > 0 && HasUntypedFlat(match, first_level);
+  const bool has_typed_house = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPremise && entry.element.level < first_level;
+  });
+  const bool is_other = has_other_flat || (has_typed_house && HasOtherFirm(instance, match));
+  if (building == 0 || !is_other) return;
+  if (instance.options.Country().units_are_houses) LL2RemoveElement(match.data, "P12"_element);
   SLGScorePruneItemsAfter(match.data, building);
   match.position = building;
   match.result_flags |= ResultFlags::kPartial;

@@ -194,6 +194,7 @@ KXStatus SLGCountryAUSAcceptCandidate(SLGInstance& instance, LL2Data& record,
   ScoredCandidate scored{candidate, record, merged, match, states};
   scored.scoring = {.position = candidate.position, .lead_object = candidate.lead_object};
   RETURN_IF_ERROR(SLGScorePosition(instance, record, match, states, scored.scoring));
-  if (!TakesFloorForPremise(instance, match.map)) australia::Acceptance(instance, scored).Judge();
+  if (!GivesUnitToOther(instance, record, match.map))
+    australia::Acceptance(instance, scored).Judge();
   return 0;
 }

@@ -207,7 +207,8 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
       Refuse(kernel::Format(" %s level item not matched", level_.name).c_str());
   } else {
     SLGSortMap(match_.map);
-    *passes = !TakesOtherNumberForHouse(instance_, match_.map) && !IsStartOfVillage() &&
+    *passes = !TakesOtherNumberForHouse(instance_, match_.map) &&
+              !GivesUnitToOther(instance_, record_, match_.map) && !IsStartOfVillage() &&
               (Holds("PartStopAt", "", instance_.Settings().*level_.stop_at) || IsNamedBuilding());
   }
   return 0;

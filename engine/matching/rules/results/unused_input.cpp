@@ -304,8 +304,13 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   const bool is_other_number = IsStreet(entry) && entry.unmatched_number != 0 && SLHHasDigit(text);
   const bool is_no_line = IsOfPlace(entry) || replaces_type || is_direction || is_other_number ||
                           left_over.gap.inside || IsOtherWordOfFlat(left_over);
-  const bool is_kept =
-      ends_with_rural_premise || (!is_no_line && JoinElement(left_over, entry, text, before));
+  // "5 Flat 8 Mill Lane" would read as number 8.
+  const SLGMapEntry* previous = left_over.Left();
+  const bool parts_house_from_street = previous != nullptr && next != nullptr &&
+                                       IsPremise(*previous) && IsStreet(*next) &&
+                                       SLGTextHasPremiseToken(instance_, text);
+  const bool is_kept = ends_with_rural_premise || (!is_no_line && !parts_house_from_street &&
+                                                   JoinElement(left_over, entry, text, before));
   const bool is_beside_street =
       IsStreet(entry) && (NumberFollowsStreet() || (NumberLeadsStreet() && &entry != &map_.back()));
   Write(token, text,

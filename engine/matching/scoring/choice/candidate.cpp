@@ -9,6 +9,7 @@
 #include "engine/client/protocol/match_flags.h"
 #include "engine/matching/core/data/address_place.h"
 #include "engine/matching/core/data/precedence.h"
+#include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/hooks.h"
@@ -309,7 +310,8 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   RETURN_IF_ERROR(SLGPrepareKeyFinderResult(instance, record, candidate.position, match,
                                             scratch.candidate_states));
   SLGSortMap(match.map);
-  if (HasSwappedNumbers(instance, match.map) || TakesFloorForPremise(instance, match.map)) return 0;
+  if (HasSwappedNumbers(instance, match.map) || GivesUnitToOther(instance, record, match.map))
+    return 0;
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);

@@ -4,7 +4,7 @@
 #include <functional>
 #include <optional>
 
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
@@ -106,9 +106,44 @@ void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
   if (has_moved) SLGSortMap(map);
 }
 
-bool TakesFloorForPremise(const SLGInstance& instance, MapView map) {
-  return std::ranges::any_of(
-      map, [&](const SLGMapEntry& entry) { return IsFloorNumber(instance, map, entry); });
+bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  using house_numbers::Counts;
+  // Whether the words behind the number are the street.
+  const auto precedes_street = [&](const SLGMapEntry& house, std::string_view text, size_t end) {
+    const size_t next = kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum));
+    return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+      return street.element.object == datafiles::kStreet && street.token == house.token &&
+             kernel::WordStart(text, street.characters.first) == next;
+    });
+  };
+  return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+    const std::string_view text = instance.request.tokens[entry.token].text;
+    const size_t digit = entry.characters.last;
+    if (entry.element.object != datafiles::kPremise ||
+        !kernel::IsDigit(kernel::CharAt(text, digit)))
+      return false;
+    if (IsFloorNumber(instance, map, entry)) return true;
+    // Most numbers are the house's, and stand alone in front.
+    const bool is_plain = kernel::SkipBackWhile(text, digit, kernel::IsDigit) == 0 &&
+                          kernel::IsBlankOrEnd(text, digit + 1);
+    if (is_plain) return false;
+    const house_numbers::TypedNumbers numbers(*instance.options.numbers, text);
+    const house_numbers::Number* typed = numbers.At(digit);
+    const bool is_units = typed != nullptr && !typed->word.empty() &&
+                          (typed->counts == Counts::kUnit || typed->counts == Counts::kFloor);
+    if (!is_units) return false;
+    if (EntryIs(entry, kHouseNumber)) {
+      const auto end = static_cast<size_t>(typed->whole.data() - text.data()) + typed->whole.size();
+      return !precedes_street(entry, text, end);
+    }
+    // The 1 of "Flat 1-3" may be Flat 1.
+    const house_numbers::Number alone = {.counts = typed->counts,
+                                         .whole = typed->whole,
+                                         .word = typed->word,
+                                         .value = LeadingDigits(typed->value)};
+    const house_numbers::TypedLine line(numbers.ReadBy(), {&alone, 1}, nullptr);
+    return !house_numbers::AnswerOf(line, alone, record).IsThere();
+  });
 }
 
 bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {

@@ -3,6 +3,7 @@
 
 #include "engine/matching/core/types/match_map.h"
 
+struct LL2Data;
 struct SLGInstance;
 
 namespace matching {
@@ -12,9 +13,10 @@ namespace matching {
 // matched.
 void MoveOffOtherNumbers(const SLGInstance& instance, Map& map);
 
-// "2nd Floor, 25 High Street" is not Flat 2 there, nor is it number 2. Where the data have floors,
-// the word belongs to one of them as the number does.
-bool TakesFloorForPremise(const SLGInstance& instance, MapView map);
+// Whether the number of a unit or floor has gone to something else. "Suite 3, Level 2" is not Suite
+// 2 on Level 3, nor "Unit 7, Station Hotel" the house 7. Only the 12 of "Flat 12 High Street",
+// right before the street, may be the house's as well.
+bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map);
 
 // Of several numbers the house's is the one beside its street, whatever words the others have:
 // "Block 12, 99 High Street" is not number 12 there, nor is "Hauptstraße 99, Haus 12".

@@ -4,6 +4,7 @@
 
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/scoring/position/excuses.h"
