@@ -17,7 +17,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   const bool changes = status == 0 && (code == 3006 || code == 3009);
   const HKCRefresh refresh{.client = program.client.get()};
   if (changes && code == 3006) HKCDispatch(refresh);
-  if (program.Details() == nullptr) std::abort();
+  // A part of a long request joins the next one of the same client, so another client looks.
+  if (housekeeping.Start().Details() == nullptr) std::abort();
   if (changes) {
     housekeeping.installation.Configure(TestInstallation::Configuration());
     if (HKCDispatch(refresh) != 0) std::abort();
