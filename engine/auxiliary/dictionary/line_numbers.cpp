@@ -165,7 +165,9 @@ std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_vi
     }
     // The 2 of "2, 14 High Street", and the 10 of "Shed 10", a word that only the data know.
     const bool is_unit = number.counts == Counts::kHouse && (is_lone_unit || is_of_unit);
-    if (is_unit) number.counts = Counts::kUnit;
+    if (!is_unit) continue;
+    number.counts = Counts::kUnit;
+    if (*line.house == &number) line.house = nullptr;
   }
   return {first, end};
 }

@@ -337,6 +337,8 @@ const Number* HouseOf(const TypedLine& line, const LL2Data& address) {
 }
 
 Typed KindOf(const TypedLine& line, const Number& typed, const LL2Data& address) {
+  // Whatever else it may count: a unit is compared only in its house, and would ask for itself.
+  if (line.house && *line.house == &typed) return Typed::kHouse;
   switch (typed.counts) {
     case Counts::kHouse:
       if (IsUnitBeforeHouse(line, typed)) return Typed::kUnit;
