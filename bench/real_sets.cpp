@@ -68,9 +68,12 @@ Words WordsOf(const std::map<std::string, std::string>& texts,
   return WordsOf(joined);
 }
 
-// American data have "N Main St" for North Main Street, and "Xing" for Crossing.
+// American data have "N Main St" for North Main Street, and "Xing" and "Xrd" for what crosses.
 bool IsShortFor(std::string_view brief, std::string_view full) {
-  if (brief == "XING") return full == "CROSSING";
+  constexpr std::string_view kCross = "CROSS";
+  if (brief.front() == 'X' && brief.size() > 1 && full.starts_with(kCross) && full != kCross) {
+    return IsShortFor(brief.substr(1), full.substr(kCross.size()));
+  }
   if (brief.front() != full.front() || !kernel::IsLetter(brief.front())) return brief == full;
   for (const char c : full) {
     if (!brief.empty() && brief.front() == c) brief.remove_prefix(1);

@@ -1,6 +1,7 @@
 #include "bench/typed_lines.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <span>
 
@@ -13,15 +14,15 @@ namespace {
 
 constexpr size_t kAddressesOfKind = 100;  // drawn from all over the set
 
-// Ways to write a number, before or behind the street ~. In units, $ is the unit's number and # the
-// house's; in the others $ and # are the two parts of the house's: 17 and A, 5 and 7.
+// Ways to write a number, before or behind the street ~. In units, $ is the unit's number and @ the
+// house's; in the others $ and @ are the two parts of the house's: 17 and A, 5 and 7.
 constexpr std::string_view kWaysOfUnits[] = {
-    "unit $, # ~", "flat $ # ~", "apt $ # ~", "u$/# ~",     "$/# ~",      "$-# ~",     "$, # ~",
-    "#/$ ~",       "# unit $ ~", "# ~ $",     "# ~ unit $", "# ~, apt $", "# ~ no. $", "# ~ #$"};
-constexpr std::string_view kWaysOfLetters[] = {"$# ~",  "$ # ~", "$-# ~", "$/# ~", "$, # ~",
-                                               "#/$ ~", "$ ~",   "~ $#",  "~ $ #", "~ $-#"};
-constexpr std::string_view kWaysOfRanges[] = {"$-# ~",  "$ - # ~", "$/# ~", "$ to # ~", "$ & # ~",
-                                              "$, # ~", "$ ~",     "# ~",   "~ $-#",    "~ $ - #"};
+    "unit $, @ ~", "flat $ @ ~", "apt $ @ ~", "u$/@ ~",     "$/@ ~",      "$-@ ~",     "$, @ ~",
+    "@/$ ~",       "@ unit $ ~", "@ ~ $",     "@ ~ unit $", "@ ~, apt $", "@ ~ no. $", "@ ~ #$"};
+constexpr std::string_view kWaysOfLetters[] = {"$@ ~",  "$ @ ~", "$-@ ~", "$/@ ~", "$, @ ~",
+                                               "@/$ ~", "$ ~",   "~ $@",  "~ $ @", "~ $-@"};
+constexpr std::string_view kWaysOfRanges[] = {"$-@ ~",  "$ - @ ~", "$/@ ~", "$ to @ ~", "$ & @ ~",
+                                              "$, @ ~", "$ ~",     "@ ~",   "~ $-@",    "~ $ - @"};
 
 std::string Column(const Row& address, const char* name) {
   const auto found = address.find(name);
@@ -49,13 +50,14 @@ std::string Printed(const Row& address, std::string_view set_name) {
              PlacesOf(address, set_name)});
 }
 
-// The two parts that the ways to write a number are about, or none.
+// The two parts that the ways to write a number are about, or none. A floor is no unit.
 using Parts = std::pair<std::string, std::string>;
 
 Parts UnitAndHouse(const Row& address) {
   const std::string unit = Column(address, "unit"), number = Column(address, "number");
   const size_t before = unit.rfind(' ');
-  const bool is_one = before != unit.npos && unit.find(',') == unit.npos && !number.empty();
+  const bool is_one = before != unit.npos && unit.find(',') == unit.npos &&
+                      !unit.starts_with("Level") && !number.empty();
   return is_one ? Parts{unit.substr(before + 1), number} : Parts{};
 }
 
@@ -75,7 +77,12 @@ Parts EndsOfRange(const Row& address) {
 
 class Maker {
  public:
-  Maker(const RealSet& set, std::string_view set_name) : set_(set), set_name_(set_name) {}
+  Maker(const RealSet& set, std::string_view set_name) : set_(set), set_name_(set_name) {
+    for (const Row& row : set.rows) {
+      const Row*& there = as_typed_[Shortest(row)];
+      if (there == nullptr || there->contains("organisation")) there = &row;
+    }
+  }
 
   std::vector<Query> Run() {
     for (const Query& query : set_.queries) AddUnfinished(query);
@@ -99,6 +106,17 @@ class Maker {
     made_.push_back({"half-typed", begun.substr(0, length), query.expected});
   }
 
+  std::string Line(const Row& row, const std::string& numbers_and_street) const {
+    return numbers_and_street + ", " + PlacesOf(row, set_name_);
+  }
+
+  // "28/26 George Street, Liverpool" for Unit 28 there.
+  std::string Shortest(const Row& row) const {
+    const std::string unit = UnitAndHouse(row).first;
+    return Line(row, JoinedWith(" ", {JoinedWith("/", {unit, Column(row, "number")}),
+                                      Column(row, "street")}));
+  }
+
   void AddWays(const char* kind, std::span<const std::string_view> ways,
                Parts (*parts_of)(const Row&)) {
     std::vector<const Row*> rows;
@@ -113,11 +131,14 @@ class Maker {
         std::string text;
         for (const char c : way) {
           text += c == '$'   ? first
-                  : c == '#' ? second
+                  : c == '@' ? second
                   : c == '~' ? Column(*row, "street")
                              : std::string(1, c);
         }
-        made_.push_back({kind, text + ", " + PlacesOf(*row, set_name_), row});
+        // Beside 24A there may be a 24, which is meant by that number.
+        text = Line(*row, text);
+        const auto other = as_typed_.find(text);
+        made_.push_back({kind, text, other != as_typed_.end() ? other->second : row});
       }
     }
   }
@@ -127,7 +148,7 @@ class Maker {
     std::vector<const Row*> rows;
     for (const Row& row : set_.rows) rows.push_back(&row);
     for (const Row* row : Drawn(rows)) {
-      const std::string street = Column(*row, "street") + ", " + PlacesOf(*row, set_name_);
+      const std::string street = Line(*row, Column(*row, "street"));
       made_.push_back({"no-such-number", "98765 " + street, nullptr});
       made_.push_back({"no-such-number", Column(*row, "number") + "x " + street, nullptr});
     }
@@ -151,6 +172,7 @@ class Maker {
 
   const RealSet& set_;
   const std::string_view set_name_;
+  std::map<std::string, const Row*> as_typed_;  // by the shortest way to write them
   std::vector<Query> made_;
 };
 
