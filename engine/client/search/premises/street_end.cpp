@@ -149,9 +149,11 @@ class StreetReader {
   bool IsType(std::string_view word) const {
     return settings::HasWord(shared_.streetDesc.plain, word);
   }
-  // "12 Main Stret"
-  bool IsMisspeltType(std::string_view word) const {
+  // "12 Main Stret". No French street ends with its type: the Paris of "rue Haute Paris" is no
+  // Parvis.
+  bool EndsWithMisspeltType(std::string_view word) const {
     constexpr size_t kShortestMisspelt = 5;
+    if (numbers_.ReadBy().type_leads) return false;
     return std::ranges::any_of(shared_.streetDesc.plain, [&](const std::string& type) {
       return std::min(type.size(), word.size()) >= kShortestMisspelt &&
              kernel::EditDistance(kernel::Upper(word), kernel::Upper(type)) <= 1;
@@ -159,8 +161,8 @@ class StreetReader {
   }
 
   bool MayBeTown(std::string_view word) const {
-    return HasLetter(word) && !word.ends_with('.') && !IsType(word) && !IsMisspeltType(word) &&
-           !IsDirection(word);
+    return HasLetter(word) && !word.ends_with('.') && !IsType(word) &&
+           !EndsWithMisspeltType(word) && !IsDirection(word);
   }
 
   // "12 High Street Anytown" and "85 State Route 73 Jericho".
