@@ -18,7 +18,7 @@ using LineViews = std::vector<std::string_view>;
 bool IsBlank(std::string_view line) { return Trim(line).empty(); }
 
 bool IsSetting(std::string_view line) {
-  return line.starts_with('+') || (!KeyInIniLine(line).empty() && !Trim(line).starts_with('#'));
+  return line.starts_with('+') || !KeyInIniLine(line).empty();
 }
 
 bool IsNote(std::string_view line) {

@@ -117,7 +117,7 @@ std::string OneLine(std::string_view text) {
 // Whether a line that begins with this key would be read as one.
 bool CanBeKey(std::string_view key) {
   return !key.empty() && key.find('=') == std::string_view::npos &&
-         std::strchr("[;+", key[0]) == nullptr;
+         std::strchr("[;#+", key[0]) == nullptr;
 }
 
 }  // namespace

@@ -12,6 +12,11 @@ bool IsIniHeader(std::string_view line) {
   return line.starts_with('[') && line.find(']') != std::string_view::npos;
 }
 
+static bool IsComment(std::string_view line) {
+  line = Trim(line);
+  return line.starts_with(';') || line.starts_with('#');
+}
+
 // Up to the last bracket, so that a name may hold brackets too.
 std::string_view NameInIniHeader(std::string_view header) {
   size_t start = header.find('[') + 1;
@@ -21,8 +26,7 @@ std::string_view NameInIniHeader(std::string_view header) {
 std::string_view KeyInIniLine(std::string_view line) {
   size_t equals = line.find('=');
   if (equals == std::string_view::npos || line.starts_with('+')) return {};
-  std::string_view key = Trim(line.substr(0, equals));
-  return key.starts_with(';') ? std::string_view() : key;
+  return IsComment(line) ? std::string_view() : Trim(line.substr(0, equals));
 }
 
 namespace {
@@ -39,11 +43,6 @@ size_t EndOfValue(const std::vector<std::string>& lines, size_t line) {
 }
 
 bool IsEmpty(std::string_view line) { return Trim(line).empty(); }
-
-bool IsComment(std::string_view line) {
-  line = Trim(line);
-  return line.starts_with(';') || line.starts_with('#');
-}
 
 // Where a section's next key goes: before the empty lines that set the next section off, and
 // before comments on that section, which an empty line parts from the keys.

@@ -38,15 +38,13 @@ const SharedList* FindSharedList(std::string_view key) {
   return list != std::end(kSharedLists) ? list : nullptr;
 }
 
-// Those of `first` as they are written there, and then what only `second` has. A comment with an
-// equals sign is none.
+// Those of `first` as they are written there, and then what only `second` has.
 Lines KeysOf(const KXIni& first, const KXIni& second, const std::string& section) {
   Lines keys = IniKeys(first, section.c_str());
   const std::unordered_set<std::string, HashNoCase, SameNoCase> known(keys.begin(), keys.end());
   for (std::string& key : IniKeys(second, section.c_str())) {
     if (!known.contains(key)) keys.push_back(std::move(key));
   }
-  std::erase_if(keys, [](const std::string& key) { return key.starts_with('#'); });
   return keys;
 }
 
