@@ -1,4 +1,5 @@
 // Lists of addresses as anybody's spreadsheet may have saved them.
+#include <map>
 #include <span>
 
 #include "tools/lldbuild/input/input_file.h"
@@ -6,18 +7,26 @@
 
 namespace {
 
-lldbuild::SettingsText StreetTypes() {
+lldbuild::SettingsText Settings() {
   lldbuild::SettingsText settings;
-  settings.Set("Dictionary", "Qualifier", "street,st,str\n+road,rd\n+rue");
-  settings.Set("Common", "SpecialAbbrevs", "[STREETS]\n+E,Strasse,Str.");
+  settings.Set("Words", "Type", "Street,St,Str\n+Road,Rd");
+  settings.Set("Words", "LeadingType", "Rue");
+  settings.Set("Words", "TypeEnding", "Strasse,Str");
+  settings.Set("Words", "Direction", "North,N");
+  settings.Set("Words", "Unit", "Flat,Fl");
+  settings.Set("Words", "Number", "No,Nr");
+  settings.Set("Words", "Plot", "Lot");
+  settings.Set("Words", "Route", "RR");
+  settings.Set("VelmoraShared", "CareOf", "C/O");
+  settings.Set("Common", "CANProvinceList", "ON,Ontario\n+QC,Quebec");
   return settings;
 }
 
 void ReadAddresses(std::span<const lldbuild::ListRow> rows, const lldbuild::ListCountry& country) {
-  const lldbuild::StreetNames streets(country, StreetTypes());
-  const lldbuild::Provinces provinces("ON,Ontario\n+QC,Quebec");
+  static std::map<std::string_view, lldbuild::CountryWords> known;
+  const auto words = known.try_emplace(country.data_set, country, Settings()).first;
   const lldbuild::ListColumns columns(rows[0], country);
-  for (const lldbuild::ListRow& row : rows.subspan(1)) columns.Read(row, streets, provinces);
+  for (const lldbuild::ListRow& row : rows.subspan(1)) columns.Read(row, words->second);
 }
 
 }  // namespace

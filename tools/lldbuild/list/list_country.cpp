@@ -55,6 +55,7 @@ constexpr ListCountry kCountries[] = {
      .house = "P12",
      .unit = "P41",
      .part = "P31",
+     .plot = "P13",
      .provinces = "ACT,Australian Capital Territory\nNSW,New South Wales\nNT,Northern Territory\n"
                   "QLD,Queensland\nSA,South Australia\nTAS,Tasmania\nVIC,Victoria\n"
                   "WA,Western Australia",

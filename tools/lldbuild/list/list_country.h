@@ -33,6 +33,7 @@ struct ListCountry {
   std::string_view county, town, village, house, unit, part;
   std::string_view street = "S11";
   std::string_view addition = {};  // the A of number 14A, where it stands apart
+  std::string_view plot = {};      // "Lot 7"; elsewhere it is the name of the house
   std::string_view round = {};     // of rural deliveries: "RD 2"
 
   // Where addresses need theirs: the setting that lists them, or the list.

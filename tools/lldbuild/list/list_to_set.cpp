@@ -9,12 +9,12 @@
 #include <sstream>
 #include <unordered_map>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/settings_text.h"
-#include "tools/lldbuild/input/word_lists.h"
 #include "tools/lldbuild/list/listed_address.h"
 
 namespace lldbuild {
@@ -42,6 +42,12 @@ std::string WithCapitals(std::string_view text, std::string_view small_words) {
       name[start + 2] = kernel::ToUpper(name[start + 2]);
   }
   return name;
+}
+
+// The letters or the digit by which a country's postcodes begin in one part of it.
+std::string_view AreaOf(std::string_view postcode) {
+  const size_t letters = kernel::SkipWhile(postcode, 0, kernel::IsLetter);
+  return postcode.substr(0, std::max<size_t>(letters, 1));
 }
 
 bool HasHouse(const ListedAddress& address) {
@@ -99,6 +105,9 @@ std::string AsElement(std::string_view code, const std::vector<std::string>& par
   return text.empty() ? text : "; " + std::string(code) + ":" + text;
 }
 
+// What a remark tells, in the order in which people should look at them.
+enum class Concern : uint8_t { kLoss, kGuess, kChange };
+
 class ListConverter {
  public:
   ListConverter(const std::filesystem::path& list, const std::filesystem::path& set,
@@ -116,19 +125,28 @@ class ListConverter {
     std::string text = Head();
     for (Row& row : rows_) AddLine(row, text);
     Write(text);
-    report_.summary = kernel::Format(
+
+    ListReport report;
+    report.summary = kernel::Format(
         "%s: %zu rows, %zu addresses; %zu rows were changed, %zu left out", list_.c_str(),
         rows_.size(), lines_.size(), changed_, rows_.size() - lines_.size());
+    const size_t doubtful = RemarksOn(Concern::kLoss).size() + RemarksOn(Concern::kGuess).size();
+    if (doubtful > 0) {
+      report.summary += kernel::Format("\nPlease look at the first %zu remarks", doubtful);
+    }
     if (!unused_.empty())
-      report_.summary += "\nColumns without use: " + kernel::ToUtf8(kernel::Join(unused_, ", "));
-    return std::move(report_);
+      report.summary += "\nColumns without use: " + kernel::ToUtf8(kernel::Join(unused_, ", "));
+    for (auto& remarks : remarks_) {
+      std::ranges::move(remarks, std::back_inserter(report.remarks));
+    }
+    return report;
   }
 
  private:
   struct Row {
     uint32_t line;
     ListedAddress address;
-    std::vector<std::string> changes;
+    std::vector<std::string> changes;  // that are sure, unlike the guesses of the address
   };
   // The names that rows may write differently.
   struct Kind {
@@ -147,11 +165,17 @@ class ListConverter {
   std::string Head() const;
   void Write(const std::string& text) const;
 
-  void Remark(uint32_t line, const std::string& text) {
-    report_.remarks.push_back(InputError(list_.string() + ":" + std::to_string(line), text).what());
+  std::vector<std::string>& RemarksOn(Concern concern) {
+    return remarks_[static_cast<size_t>(concern)];
   }
-  // "BMW AG" and "2. OG" are written so, unless the whole row is in capitals.
-  static bool MayKeepCapitals(const Kind& kind, const ListedAddress& address) {
+  void Remark(Concern concern, uint32_t line, const std::string& text) {
+    const std::string place = list_.string() + ":" + std::to_string(line);
+    RemarksOn(concern).push_back(InputError(place, text).what());
+  }
+  // "BMW AG" and "2. OG" are written so, unless the whole row is in capitals; "RR 2" always.
+  bool MayKeepCapitals(const Kind& kind, const ListedAddress& address) const {
+    std::string_view name = address.*kind.name;
+    if (words_->Has(settings::WordKind::kRoute, kernel::TakeWord(name))) return true;
     const bool may_be_short =
         kind.name == &ListedAddress::firm || kind.name == &ListedAddress::part;
     return HasOwnCapitals(address.*kind.name) ||
@@ -164,13 +188,12 @@ class ListConverter {
     if (kind.name == &ListedAddress::county && !country_.provinces.empty()) return name;
     const std::string full =
         MayKeepCapitals(kind, address) ? name : WithCapitals(name, country_.small_words);
-    return kind.name == &ListedAddress::street ? streets_->InFull(full) : full;
+    return kind.name == &ListedAddress::street ? words_->Streets().InFull(full) : full;
   }
 
   const std::filesystem::path &list_, &set_;
   const ListCountry& country_;
-  std::optional<StreetNames> streets_;
-  Provinces provinces_{{}};
+  std::optional<CountryWords> words_;
   std::vector<Row> rows_;
   std::vector<std::string> unused_;  // columns
   std::array<Kind, 7> kinds_ = {{{&ListedAddress::town},
@@ -182,7 +205,7 @@ class ListConverter {
                                  {&ListedAddress::firm}}};
   std::unordered_map<std::string, uint32_t> lines_;  // of the set, with the row that gave each
   size_t changed_ = 0;
-  ListReport report_;
+  std::array<std::vector<std::string>, 3> remarks_;  // by Concern
 };
 
 void ListConverter::ReadRows() {
@@ -195,10 +218,7 @@ void ListConverter::ReadRows() {
   for (std::string_view file : kernel::Split(country_.settings, ' ')) {
     settings.ReadFile(input, set_.parent_path(), std::string("settings/").append(file));
   }
-  AddWordLists(settings);
-  streets_.emplace(country_, settings);
-  const std::string listed = settings.Value("Common", country_.provinces);
-  provinces_ = Provinces(listed.empty() ? country_.provinces : listed);
+  words_.emplace(country_, settings);
 
   std::ifstream stream(list_, std::ios::binary);
   std::ostringstream content;
@@ -209,7 +229,7 @@ void ListConverter::ReadRows() {
   const ListColumns columns(rows[0], country_);
   unused_ = columns.Unused();
   for (const ListRow& row : std::span(rows).subspan(columns.HasNames() ? 1 : 0)) {
-    Row& added = rows_.emplace_back(Row{row.line, columns.Read(row, *streets_, provinces_), {}});
+    Row& added = rows_.emplace_back(Row{row.line, columns.Read(row, *words_), {}});
     for (const std::string& text : row.simplified) {
       added.changes.push_back("letters that no data set can hold to " + text);
     }
@@ -230,35 +250,71 @@ void ListConverter::Unify(Row& row) {
   for (const Kind& kind : kinds_) {
     change(address.*kind.name, kind.spellings.Best(InFull(kind, address)));
   }
-  row.changes.insert(row.changes.end(), address.doubts.begin(), address.doubts.end());
   address.number = country_.number_follows_street ? kernel::Lower(address.number)
                                                   : kernel::Upper(address.number);
   address.unit = kernel::Upper(address.unit);
   if (address.postcode.empty()) return;
   const std::string code = country_.PostcodeInColumn(address.postcode);
   if (code.empty()) {
-    row.changes.push_back(address.postcode + " to nothing, as it is no postcode");
+    address.Lose(address.postcode, "it is no postcode");
     address.postcode.clear();
   } else {
     change(address.postcode, code);
   }
 }
 
-// With the county in some rows only, a town would be two, each with a part of its streets.
+// With the county in some rows only, a town would be two, each with a part of its streets. Its
+// namesakes elsewhere are told by their postcodes.
 void ListConverter::ShareCounties() {
-  std::unordered_map<std::string, std::string> counties;  // by town; empty when there are several
+  std::unordered_map<std::string, std::string> areas;  // by town; kSeveral for namesakes
+  const std::string kSeveral = "several";
+  for (const Row& row : rows_) {
+    const std::string_view area = AreaOf(row.address.postcode);
+    if (area.empty()) continue;
+    const auto [known, is_new] = areas.try_emplace(row.address.town, area);
+    if (known->second != area) known->second = kSeveral;
+  }
+  // Empty for a row that may lie in any of several towns.
+  const auto town_of = [&](const ListedAddress& address) {
+    const auto known = areas.find(address.town);
+    if (known == areas.end() || known->second != kSeveral) return address.town;
+    const std::string_view area = AreaOf(address.postcode);
+    return area.empty() ? std::string() : address.town + "|" + std::string(area);
+  };
+
+  struct County {
+    std::string name;                   // empty when there are several
+    std::vector<uint32_t> takers = {};  // the lines of the rows that lack it
+  };
+  std::map<std::string, County> counties;  // by town
   for (const Row& row : rows_) {
     const std::string& county = row.address.county;
     if (county.empty()) continue;
-    const auto [known, is_new] = counties.try_emplace(row.address.town, county);
-    if (known->second != county) known->second.clear();
+    const auto [known, is_new] = counties.try_emplace(town_of(row.address), County{county});
+    if (known->second.name != county) known->second.name.clear();
   }
+  if (counties.empty()) return;
   for (Row& row : rows_) {
-    const auto known = counties.find(row.address.town);
-    if (!row.address.county.empty() || known == counties.end() || known->second.empty()) continue;
-    row.address.county = known->second;
-    row.changes.push_back(known->first + " to " + known->first + ", " + known->second +
-                          ", as in other rows");
+    const std::string town = row.address.county.empty() ? town_of(row.address) : std::string();
+    const auto known = counties.find(town);
+    if (town.empty() || known == counties.end() || known->second.name.empty()) continue;
+    row.address.county = known->second.name;
+    known->second.takers.push_back(row.line);
+  }
+  // One remark for each town, or they would hide the others.
+  constexpr size_t kMostLines = 10;
+  for (const auto& [town, county] : counties) {
+    if (county.takers.empty()) continue;
+    const std::string name = town.substr(0, town.find('|'));
+    std::string text =
+        "changed " + name + " to " + name + ", " + county.name + ", as in other rows";
+    for (size_t i = 1; i < std::min(county.takers.size(), kMostLines); ++i) {
+      text += (i == 1 ? "; also in line " : ", ") + std::to_string(county.takers[i]);
+    }
+    if (county.takers.size() > kMostLines) {
+      text += " and " + std::to_string(county.takers.size() - kMostLines) + " others";
+    }
+    Remark(Concern::kChange, county.takers.front(), text);
   }
 }
 
@@ -345,9 +401,11 @@ std::string ListConverter::NumberElement(const std::string& number) const {
   std::string addition = number.substr(
       kernel::SkipWhile(number, end, [](char c) { return kernel::IsAmong(c, " -/,"); }));
   if (addition.empty()) return AsElement("P11", {number});
-  const bool is_roman = addition.find_first_not_of('i') == addition.npos;
+  const std::string_view in_data = house_numbers::AdditionInFull(
+      house_numbers::HabitsOf(country_.data_set), addition);  // 2 for II
   const bool begins_with_letter = addition.size() == 1 || addition.find('-') == 1;
-  if (is_roman || begins_with_letter) addition = kernel::Upper(addition);
+  if (!in_data.empty()) addition = in_data;
+  if (begins_with_letter) addition = kernel::Upper(addition);
   return AsElement("P11", {number.substr(0, end), addition});
 }
 
@@ -356,49 +414,61 @@ std::string ListConverter::LineOf(Row& row) const {
   const ListedAddress& address = row.address;
   const auto element = [&](std::string_view code, const std::string& text) {
     if (!code.empty()) return AsElement(code, {text});
-    if (!text.empty())
-      row.changes.push_back(text + " to nothing, as the data have no place for it");
+    if (!text.empty()) row.address.Lose(text, "the data have no place for it");
     return std::string();
   };
   const std::string unit =
       address.unit.empty() ? "" : AsElement(country_.unit, {address.unit_type, address.unit});
-  const std::string house = AsElement("B11", {address.box}) + NumberElement(address.number) +
-                            element(country_.house, address.house) + unit +
+  const std::string house = AsElement(address.box_element, {address.box}) +
+                            NumberElement(address.number) + element(country_.house, address.house) +
+                            AsElement(country_.plot, {address.plot}) + unit +
                             element(country_.part, address.part) + AsElement("O11", {address.firm});
   if (house.empty()) return {};
 
   std::string line("X11:");
   line.append(country_.names.substr(0, country_.names.find(',')));
   line += AsElement("X12", {std::string(country_.letters)});
-  if (const auto* names = provinces_.Find(address.county)) {
+  if (const auto* names = words_->AllProvinces().Find(address.county)) {
     for (size_t i = 0; i < names->size(); ++i) {
       line += AsElement("L1" + std::to_string(i + 1), {(*names)[i]});
     }
   } else {
     line += element(country_.county, address.county);
   }
-  const std::vector<std::string> street =
-      country_.has_plain_streets ? std::vector{address.street} : streets_->Parts(address.street);
+  const std::vector<std::string> street = country_.has_plain_streets
+                                              ? std::vector{address.street}
+                                              : words_->Streets().Parts(address.street);
   return line + AsElement(country_.town, {address.town}) +
          element(country_.village, address.locality) + AsElement(country_.round, {address.round}) +
          AsElement(country_.street, street) + AsElement("C11", {address.postcode}) + house;
 }
 
 void ListConverter::AddLine(Row& row, std::string& text) {
-  if (row.address.town.empty()) return Remark(row.line, "left out, as it has no town");
+  if (row.address.town.empty())
+    return Remark(Concern::kLoss, row.line, "left out, as it has no town");
   const std::string line = LineOf(row);
-  if (line.empty()) return Remark(row.line, "left out, as it has neither a house nor a firm");
-  if (line.size() > kLongestLine) return Remark(row.line, "left out, as it is too long");
+  if (line.empty()) {
+    return Remark(Concern::kLoss, row.line, "left out, as it has neither a house nor a firm");
+  }
+  if (line.size() > kLongestLine)
+    return Remark(Concern::kLoss, row.line, "left out, as it is too long");
 
   const auto [known, is_new] = lines_.try_emplace(line, row.line);
   if (!is_new) {
-    return Remark(row.line,
+    return Remark(Concern::kChange, row.line,
                   "left out, as line " + std::to_string(known->second) + " has the same address");
   }
   text += kernel::ToUtf8(line) + "\n";
-  if (row.changes.empty()) return;
+  const ListedAddress& address = row.address;
+  std::vector<std::string> all = address.losses;
+  all.insert(all.end(), address.guesses.begin(), address.guesses.end());
+  all.insert(all.end(), row.changes.begin(), row.changes.end());
+  if (all.empty()) return;
   ++changed_;
-  Remark(row.line, "changed " + kernel::Join(row.changes, "; "));
+  Remark(!address.losses.empty()    ? Concern::kLoss
+         : !address.guesses.empty() ? Concern::kGuess
+                                    : Concern::kChange,
+         row.line, "changed " + kernel::Join(all, "; "));
 }
 
 std::string ListConverter::Head() const {

@@ -12,24 +12,7 @@ using testing::HasSubstr;
 
 class List : public testing::Test {
  protected:
-  List() {
-    std::filesystem::create_directory(folder_.Path("settings"));
-    folder_.Write("settings/common.ini", "[Dictionary]\nQualifier=street,st\n+road,rd\n");
-    folder_.Write("settings/british.ini", "");
-    folder_.Write("settings/own.ini", "");
-    folder_.Write("settings/can.ini",
-                  "[Common]\nCANProvinceList=ON,Ontario,Ontario\n+QC,Quebec,Québec\n"
-                  "+AB,Alberta,Alberta\n+NB,New Brunswick,Nouveau-Brunswick\n"
-                  "[Dictionary]\nQualifier=street,st\n+boulevard,blvd\n+avenue,ave\n+route,rte\n"
-                  "+esplanade,esp\n");
-    folder_.Write("settings/australian.ini", "[Dictionary]\nQualifier+=east,e\n");
-    folder_.Write("settings/aus.ini", "");
-    folder_.Write("settings/newzealand.ini", "");
-    folder_.Write("settings/nzl.ini", "");
-    folder_.Write("settings/irl.ini", "");
-    folder_.Write("settings/deu.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straße,Str.\n");
-    folder_.Write("settings/nld.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straat,Str\n");
-  }
+  List() { std::filesystem::create_directory_symlink(SAMPLE_SETTINGS, folder_.Path("settings")); }
   // The lines below @data, without what stands in front of the town.
   std::string Addresses(std::string_view list, std::string_view data_set = "LPG") {
     report_ = WriteSetOfList(folder_.Write("list.csv", list), folder_.Path("own.set"),
@@ -67,12 +50,12 @@ TEST_F(List, WritesEachAddressOnceAndAlike) {
       "L21:Ashby-on-Wold; S11:High^Street; P11:12-14\n"
       "L21:Ashby-on-Wold; S11:High^Street; P12:The \"Old\" Mill; O11:Salt;; & Co, Ltd\n");
   EXPECT_THAT(report_.remarks,
-              ElementsAre(HasSubstr("csv:3: left out, as line 2 has the same address"),
-                          HasSubstr("csv:4: changed O'Connell Rd. to O'Connell Road"),
-                          HasSubstr("csv:5: changed ashby-on-wold to Ashby-on-Wold; O'CONNELL"),
-                          HasSubstr("csv:6: changed 4/14 to flat 4 of 14; AB1 to nothing"),
+              ElementsAre(HasSubstr("csv:6: changed AB1 to nothing, as it is no postcode; 4/14 to"),
+                          HasSubstr("csv:10: left out, as it has neither"),
                           HasSubstr("csv:7: changed 12/14 to houses 12-14"),
-                          HasSubstr("csv:10: left out, as it has neither")));
+                          HasSubstr("csv:3: left out, as line 2 has the same address"),
+                          HasSubstr("csv:4: changed O'Connell Rd. to O'Connell Road"),
+                          HasSubstr("csv:5: changed ashby-on-wold to Ashby-on-Wold; O'CONNELL")));
   EXPECT_THAT(report_.summary,
               testing::AllOf(HasSubstr("8 rows, 6 addresses"), HasSubstr("Since")));
 }
@@ -139,12 +122,13 @@ TEST_F(List, LosesNothingThatARowHolds) {
             "L21:Kirkmor; S11:High^Street; P11:6\n");
   EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Fife; L21:Kirkmor; S11:High^Street; P11:6"));
   EXPECT_THAT(report_.remarks,
-              ElementsAre(HasSubstr("csv:5: changed 12/14 to houses 12-14"),
-                          testing::AllOf(HasSubstr("csv:9: changed letters"), HasSubstr("Ty Gwyn"),
-                                         HasSubstr("key at no. 3 to nothing")),
+              ElementsAre(testing::AllOf(HasSubstr("csv:9: changed key at no. 3 to nothing"),
+                                         HasSubstr("letters"), HasSubstr("Ty Gwyn")),
+                          HasSubstr("csv:5: changed 12/14 to houses 12-14"),
                           HasSubstr("csv:13: changed Flat 14 to a flat without a house"),
                           HasSubstr("csv:14: changed 2 & 4 to houses 2-4"),
-                          HasSubstr("KIRKMOR to Kirkmor; Kirkmor to Kirkmor, Fife, as in")));
+                          HasSubstr("csv:15: changed Kirkmor to Kirkmor, Fife, as in"),
+                          HasSubstr("csv:15: changed KIRKMOR to Kirkmor")));
 }
 
 TEST_F(List, IsReadAsItsCountryWritesAddresses) {
@@ -162,12 +146,12 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L31:Sampleville; S11:^Main^St^N; C11:K9Z 4A1; P11:12; P21:Unit^3\n"
             "L31:Sampleville; S11:^Main^St^N; C11:K9Z 4A1; P11:14; P21:Unit^2\n"
             "L31:Saint-Exemple; S11:Rue^de l'Église; P11:7; P21:Unit^4\n"
-            "L31:Saint-Exemple; S11:^boul. Nord; P11:9\n"
+            "L31:Saint-Exemple; S11:Boulevard^Nord; P11:9\n"
             "L31:Saint-Exemple; S11:Rue^des Pins^ ^O; P11:11; P21:Unit^2\n"
             "L31:Saint-Exemple; S11:Avenue^5e; P11:13\n"
             "L31:Saint-Exemple; S11:^Route 132; P11:15; P21:Unit^B\n"
             "L31:Sampleville; S11:^The Esplanade; P11:17\n"
-            "L31:Sampleville; S11:^St. Clair Way^ ^S; C11:K9Z 4A1; P11:19\n");
+            "L31:Sampleville; S11:^St. Clair^Way^S; C11:K9Z 4A1; P11:19\n");
   EXPECT_THAT(folder_.Read("own.set"),
               HasSubstr("X11:Canada; X12:CAN; L11:ON; L12:Ontario; L13:Ontario; L31:Sampleville"));
   EXPECT_EQ(Addresses("Full address\n\"5 Main St, North Sampleville, Ont. K9Z 4A1\"\n", "CAN"),
@@ -231,6 +215,67 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:18\n");
 }
 
+// Each row alone is a list.
+TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
+  constexpr struct {
+    const char *data_set, *row, *address;
+  } kCases[] = {
+      {"LPG", "\"Plot 7, 12 New Road\"", "S11:New^Road; P11:12; P12:Plot 7"},
+      {"LPG", "\"Plot 7, New Road\"", "S11:New^Road; P12:Plot 7"},
+      {"LPG", "\"Rose House 14, New Road\"", "S11:New^Road; P11:14; P12:Rose House"},
+      {"LPG", "\"Flat 5, Regent House, 39, Castlegate\"",
+       "S11:Castlegate; P11:39; P12:Regent House; P21:Flat^5"},
+      {"LPG", "\"1 The Mews, 56 Mill Rd\"", "S11:Mill^Road; P11:56; P12:1 The Mews"},
+      {"LPG", "\"12, 14 Mill Rd\"", "S11:Mill^Road; P11:12-14"},
+      {"LPG", "\"14 Mill Rd, 3\"", "S11:Mill^Road; P11:14; P21:Flat^3"},
+      {"LPG", "\"14 Mill Rd, acc. closed 03/2019\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, Nether End\"", "L31:Nether End; S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd (formerly 12, Flat 2) (Flat 3), Tel 01234 567890\"",
+       "S11:Mill^Road; P11:14; P21:Flat^3"},
+      {"LPG", "\"c/o Jones, 14 Mill Rd, key at no. 3\"", "S11:Mill^Road; P11:14"},
+      {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
+      {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
+      {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
+      {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
+      {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
+      {"AUS", "G.P.O. Box 1234", "B12:1234"},
+      {"AUS", "Lot 7 High St", "S11:High^Street; P13:Lot 7"},
+      {"NZL", "Private Bag 12 345", "B13:12345"},
+      {"DEU", "Postfach 12 34", "B11:1234"},
+      {"DEU", "\"Hauptstr. 5, 12\"", "S11:Hauptstraße; P11:5; P21:12"},
+      {"DEU", "\"Hauptstr.5, OT Dorf, bei Meier\"", "L22:Dorf; S11:Hauptstraße; P11:5"},
+      {"DEU", "\"Q 7, 24\"", "S11:Q 7; P11:24"},
+      {"DEU", "Platz der Republik 1 Haus 3", "S11:Platz der Republik; P11:1; P21:Haus 3"},
+      {"NLD", "\"Kerkstr. 5, 3 hoog\"", "S11:Kerkstraat; P11:5^3"},
+  };
+  for (const auto& [data_set, row, address] : kCases) {
+    const std::string town = std::string(data_set) == "CAN" ? "L31:Wexcombe; " : "L21:Wexcombe; ";
+    EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set),
+              town + address + "\n")
+        << row;
+  }
+}
+
+// A namesake elsewhere keeps its place, and the remarks on counties hide no others.
+TEST_F(List, SharesACountyWithinATown) {
+  Addresses(
+      "Address,Town,Postcode\n"
+      "1 Quay Road,Ashby,AB15 1DH\n"
+      "3 Quay Road,Ashby,CD23 1DH\n"
+      "5 Quay Road,Ashby,CD24 1DH\n"
+      "7 Quay Road,Ashby,\n"
+      "\"Flat 2, 9, 13 Quay Road\",\"Ashby, Southshire\",CD23 1BA\n");
+  EXPECT_THAT(folder_.Read("own.set"),
+              testing::AllOf(HasSubstr("Kingdom; L21:Ashby; S11:Quay^Road; C11:AB15 1DH; P11:1\n"),
+                             HasSubstr("L11:Southshire; L21:Ashby; S11:Quay^Road; C11:CD23 1DH"),
+                             HasSubstr("L11:Southshire; L21:Ashby; S11:Quay^Road; C11:CD24 1DH"),
+                             HasSubstr("Kingdom; L21:Ashby; S11:Quay^Road; P11:7\n")));
+  EXPECT_THAT(report_.remarks,
+              ElementsAre(HasSubstr("csv:6: changed 9, 13 to flat 9 of 13"),
+                          HasSubstr("csv:3: changed Ashby to Ashby, Southshire, as in other rows; "
+                                    "also in line 4")));
+}
+
 TEST_F(List, KnowsItsColumnsByTheirNames) {
   for (std::string_view flat :
        {"Unit Number", "ApartmentNumber", "Flat #", "Apt. no", "No of flat"}) {
@@ -250,7 +295,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   // The street may be spread over several columns.
   EXPECT_THAT(
       Addresses("Number,Street name,Street type,Street direction,Town\n14,Main,St,N,Wexcombe\n"),
-      HasSubstr("S11:Main St N; P11:14"));
+      HasSubstr("S11:Main^Street^North; P11:14"));
   EXPECT_THAT(Addresses("Number,Street type,Street name,Municipality\n14,Rue,Haute,Wexcombe\n"),
               HasSubstr("S11:Rue Haute; P11:14"));
   EXPECT_THAT(Addresses("Straat,Huisnummer,Huisletter,Toevoeging,Plaats\n"

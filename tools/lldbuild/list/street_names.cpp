@@ -1,24 +1,18 @@
 #include "tools/lldbuild/list/street_names.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace lldbuild {
 
 namespace {
 
 using Streets = ListCountry::Streets;
-
-// The rows of a setting, without the signs that begin all but the first.
-std::vector<std::vector<std::string_view>> RowsOf(std::string_view value) {
-  std::vector<std::vector<std::string_view>> rows;
-  for (std::string_view row : kernel::Split(value, '\n')) {
-    if (row.starts_with('+')) row.remove_prefix(1);
-    rows.push_back(kernel::Split(row, ','));
-  }
-  return rows;
-}
+using settings::WordKind;
+using settings::WordRow;
 
 std::string_view LastWord(std::string_view text) {
   return text.substr(kernel::WordStart(text, text.size()));
@@ -35,90 +29,57 @@ std::string Capital(std::string word) {
   return word;
 }
 
-// Whether a Canadian name that begins so is French, and has its type there.
-bool IsFrenchType(std::string_view word) {
-  constexpr std::string_view kTypes[] = {"rue",   "chemin", "montée", "rang",   "côte",
-                                         "allée", "ruelle", "quai",   "impasse"};
-  const std::string small = kernel::ToUtf8(kernel::Lower(word));
-  return std::ranges::count(kTypes, small) > 0;
-}
-
-// Words that are short for others, but are no types in front: "St. Clair Trail", "North Bay".
-bool BeginsName(std::string_view word) {
-  constexpr std::string_view kWords[] = {"st",    "saint", "great", "upper",
-                                         "lower", "mount", "mt",    "park"};
-  const std::string small = kernel::Lower(WithoutPoint(word));
-  return std::ranges::count(kWords, small) > 0 || !DirectionOf(word).empty();
-}
-
-// "5e" and "1re".
-bool IsFrenchOrdinal(std::string_view word) {
-  const std::string ending(word.substr(kernel::SkipWhile(word, 0, kernel::IsDigit)));
-  constexpr std::string_view kEndings[] = {"e", "er", "re"};
-  return ending.size() < word.size() && std::ranges::count(kEndings, kernel::Lower(ending)) > 0;
-}
-
 }  // namespace
 
-std::string_view DirectionOf(std::string_view word) {
-  word = WithoutPoint(word);
-  constexpr struct {
-    std::string_view name, letters;
-  } kDirections[] = {{"north", "N"},      {"south", "S"},      {"east", "E"},
-                     {"west", "W"},       {"northeast", "NE"}, {"northwest", "NW"},
-                     {"southeast", "SE"}, {"southwest", "SW"}, {"nord", "N"},
-                     {"sud", "S"},        {"est", "E"},        {"ouest", "O"},
-                     {"nth", "N"},        {"sth", "S"}};
-  for (const auto& [name, letters] : kDirections) {
-    if (kernel::EqualNoCase(word, name) || kernel::EqualNoCase(word, letters)) return letters;
-  }
-  return {};
-}
-
-StreetNames::StreetNames(const ListCountry& country, const SettingsText& settings)
-    : country_(country) {
-  if (country.streets == Streets::kWhole) {
-    const std::string abbreviations = settings.Value("Common", "SpecialAbbrevs");
-    bool is_of_streets = false;
-    for (const auto& row : RowsOf(abbreviations)) {
-      if (row[0].starts_with('[')) is_of_streets = row[0] == "[STREETS]";
-      // "E,Straße,Str."
-      const bool is_ending = is_of_streets && row.size() == 3 && row[0] == "E";
-      if (!is_ending) continue;
-      const std::string full = kernel::Lower(row[1]);
-      endings_.push_back({full, kernel::Lower(WithoutPoint(row[2]))});
-      // "strasse"
-      const std::string plain = kernel::Fold(0, country.language, full);
-      if (plain != full) endings_.push_back({full, plain});
+StreetNames::StreetNames(const ListCountry& country, const settings::Vocabulary& words)
+    : country_(country), words_(words) {
+  if (country.streets != Streets::kWhole) return;
+  for (const WordRow& row : words.Rows()) {
+    if (row.kind != WordKind::kTypeEnding) continue;
+    const std::string full = kernel::Lower(row.forms.front());
+    for (size_t i = 1; i < row.forms.size(); ++i) {
+      endings_.push_back({full, kernel::Lower(WithoutPoint(row.forms[i]))});
     }
-    return;
-  }
-  const std::string words = settings.Value("Dictionary", "Qualifier");
-  for (const auto& row : RowsOf(words)) {
-    const Type type{std::string(row[0]), std::string(row[row.size() > 1 ? 1 : 0])};
-    for (std::string_view word : row) types_.try_emplace(std::string(word), type);
+    if (row.forms.size() == 1) endings_.push_back({full, full});
+    // "strasse"
+    const std::string plain = kernel::Fold(0, country.language, full);
+    if (plain != full) endings_.push_back({full, plain});
   }
 }
 
-const StreetNames::Type* StreetNames::TypeOf(std::string_view word) const {
-  const auto found = types_.find(std::string(WithoutPoint(word)));
-  return found != types_.end() ? &found->second : nullptr;
+std::string StreetNames::DirectionOf(std::string_view word) const {
+  const WordRow* row = words_.Find(WordKind::kDirection, word);
+  if (row == nullptr) return {};
+  // "Ouest" is O, though the row begins with West and W.
+  constexpr size_t kMostLetters = 2;
+  const auto letters = std::ranges::find_if(row->forms, [&](const std::string& form) {
+    return form.size() <= kMostLetters && kernel::ToUpper(form[0]) == kernel::ToUpper(word[0]);
+  });
+  return letters != row->forms.end() ? *letters : row->forms.front();
 }
 
-const StreetNames::Type* StreetNames::TypeBehind(std::string_view street) const {
+std::string StreetNames::TypeBehind(std::string_view street) const {
   const std::string_view last = LastWord(street);
-  return last.size() < street.size() ? TypeOf(last) : nullptr;
+  if (last.size() == street.size()) return {};
+  if (const WordRow* type = words_.Find(WordKind::kType, last)) return words_.InData(*type);
+  if (country_.streets != Streets::kCanadian) return {};
+  if (const WordRow* type = words_.Find(WordKind::kNameEnding, last)) return words_.InData(*type);
+  // "Grande Allée" keeps its type in full.
+  const WordRow* type = words_.Find(WordKind::kLeadingType, last);
+  return type != nullptr ? type->forms.front() : std::string();
 }
 
 bool StreetNames::HasType(std::string_view street) const {
   switch (country_.streets) {
-    case Streets::kWhole:
+    case Streets::kWhole: {
+      const std::string small = kernel::Lower(WithoutPoint(street));
       return std::ranges::any_of(endings_, [&](const Ending& ending) {
-        const std::string small = kernel::Lower(WithoutPoint(street));
         return small.ends_with(ending.full) || small.ends_with(ending.abbreviated);
       });
+    }
     case Streets::kTypeLast:
-      return TypeBehind(street) != nullptr;
+      return !TypeBehind(street).empty() || (!DirectionOf(LastWord(street)).empty() &&
+                                             !TypeBehind(WithoutLastWord(street)).empty());
     case Streets::kCanadian: {
       const std::vector<std::string> parts = CanadianParts(street);
       return !parts[0].empty() || (parts.size() > 2 && !parts[2].empty());
@@ -127,11 +88,15 @@ bool StreetNames::HasType(std::string_view street) const {
   return false;
 }
 
-bool StreetNames::IsType(std::string_view word) const {
-  const std::string small = kernel::Lower(WithoutPoint(word));
-  return std::ranges::any_of(endings_, [&](const Ending& ending) {
-    return small == ending.full || small == ending.abbreviated;
-  });
+bool StreetNames::IsMereType(std::string_view street) const {
+  if (country_.streets == Streets::kWhole) {
+    const std::string small = kernel::Lower(WithoutPoint(street));
+    return std::ranges::any_of(endings_, [&](const Ending& ending) {
+      return small == ending.full || small == ending.abbreviated;
+    });
+  }
+  const std::string_view type = kernel::TakeWord(street);
+  return words_.Has(WordKind::kType, type) && (street.empty() || !DirectionOf(street).empty());
 }
 
 std::string StreetNames::InFull(const std::string& street) const {
@@ -161,22 +126,41 @@ std::string StreetNames::WithWholeEnding(const std::string& street) const {
 std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   if (street.empty()) return {};
   if (country_.streets == Streets::kCanadian) return CanadianParts(street);
-  if (country_.streets == Streets::kWhole || TypeBehind(street) == nullptr) return {street};
+  if (country_.streets == Streets::kWhole) return {street};
 
-  // "High", "Street" and "North" for "High St N"; "Station Rise" and "North" for "Station Rise Nth"
+  // "High", "Street" and "North" for "High St N"
   std::vector<std::string> parts;
   std::string_view name = street;
   const std::string_view before = WithoutLastWord(name);
-  if (!DirectionOf(LastWord(name)).empty() && before.find(' ') != before.npos) {
-    parts.push_back(Capital(TypeBehind(name)->full));
+  const WordRow* direction = words_.Find(WordKind::kDirection, LastWord(name));
+  if (direction != nullptr && before.find(' ') != before.npos) {
+    parts.push_back(direction->forms.front());
     name = before;
   }
-  if (const Type* type = TypeBehind(name)) {
-    parts.insert(parts.begin(), Capital(type->full));
+  if (const std::string type = TypeBehind(name); !type.empty()) {
+    parts.insert(parts.begin(), type);
     name = WithoutLastWord(name);
   }
   parts.insert(parts.begin(), std::string(name));
   return parts;
+}
+
+// "5e" and "1re"
+bool StreetNames::IsFrenchOrdinal(std::string_view word) const {
+  const size_t digits = kernel::SkipWhile(word, 0, kernel::IsDigit);
+  return digits > 0 && words_.Has(WordKind::kOrdinalEnding, word.substr(digits));
+}
+
+// Whether a Canadian name has its type in front: "Rue Principale" and "Rue de la Place", but not
+// "Port Street" and "Avenue Road".
+bool StreetNames::IsFrench(std::string_view street) const {
+  const std::string_view last = LastWord(street), first = kernel::TakeWord(street);
+  const bool is_english = words_.Has(WordKind::kType, first) || words_.Has(WordKind::kName, first);
+  if (street.empty() || is_english || !words_.Has(WordKind::kLeadingType, first)) return false;
+  const bool has_link =
+      country_.small_words.find(" " + kernel::Lower(street.substr(0, kernel::WordEnd(street, 0))) +
+                                " ") != country_.small_words.npos;
+  return has_link || !words_.Has(WordKind::kType, last);
 }
 
 // A French type in front, the name, an English type and a direction: the last ones only where there
@@ -185,10 +169,8 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
 std::vector<std::string> StreetNames::CanadianParts(std::string_view street) const {
   std::string_view name = street, behind_first = street;
   const std::string_view first = kernel::TakeWord(behind_first);
-  const Type* front = behind_first.empty() || BeginsName(first) ? nullptr : TypeOf(first);
-  const std::string front_in_full = Capital(front != nullptr ? front->full : std::string(first));
 
-  const std::string_view direction = DirectionOf(LastWord(name));
+  const std::string direction = DirectionOf(LastWord(name));
   const std::string_view before = WithoutLastWord(name);
   // But "Rue du Nord" is called so.
   const std::string link = " " + kernel::Lower(LastWord(before)) + " ";
@@ -196,23 +178,31 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
                              country_.small_words.find(link) == country_.small_words.npos;
   if (has_direction) name = before;
 
-  const Type* behind =
-      IsFrenchType(front_in_full) || kernel::EqualNoCase(first, "The") ? nullptr : TypeBehind(name);
-  const std::string_view number = kernel::Trim(name.substr(first.size()));
-  const bool is_numbered =
-      front != nullptr && kernel::IsDigit(kernel::CharAt(number, 0)) && !IsFrenchOrdinal(number);
+  const bool is_french = IsFrench(name);
+  const std::string behind =
+      is_french || kernel::EqualNoCase(first, "The") ? std::string() : TypeBehind(name);
+  const std::string rest(kernel::Trim(name.substr(std::min(first.size(), name.size()))));
+  // "St. Clair" and "North Bay" begin with words that are short for others, but with no types.
+  const bool begins_name = words_.Has(WordKind::kName, first) || !DirectionOf(first).empty();
+  const WordRow* front = words_.Find(WordKind::kLeadingType, first);
+  if (front == nullptr) front = words_.Find(WordKind::kType, first);
+  if (rest.empty() || begins_name) front = nullptr;
+  const bool is_numbered = front != nullptr && kernel::IsDigit(kernel::CharAt(rest, 0)) &&
+                           !IsFrenchOrdinal(rest.substr(0, kernel::WordEnd(rest, 0)));
+
   std::vector<std::string> parts(4);
-  if (behind != nullptr && IsFrenchOrdinal(first)) {
-    parts[0] = Capital(behind->full);
+  if (!behind.empty() && IsFrenchOrdinal(first)) {
+    const WordRow* type = words_.Find(WordKind::kLeadingType, LastWord(name));
+    parts[0] = type != nullptr ? type->forms.front() : behind;
     parts[1] = WithoutLastWord(name);
-  } else if (behind != nullptr) {
+  } else if (!behind.empty()) {
     parts[1] = WithoutLastWord(name);
-    parts[2] = Capital(behind->abbreviated);
+    parts[2] = behind;
   } else if (is_numbered) {
-    parts[1] = front_in_full + " " + std::string(number);
-  } else if (front != nullptr || IsFrenchType(first)) {
-    parts[0] = front_in_full;
-    parts[1] = kernel::Trim(name.substr(first.size()));
+    parts[1] = front->forms.front() + " " + rest;
+  } else if (front != nullptr) {
+    parts[0] = front->forms.front();
+    parts[1] = rest;
   } else {
     parts[1] = name;
   }

@@ -1,0 +1,217 @@
+#include "tools/lldbuild/list/column_names.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/settings/records/country_record.h"
+#include "kernel/text/scanning.h"
+
+namespace lldbuild {
+
+namespace {
+
+using enum ColumnUse;
+using settings::WordKind;
+
+// By their base letters: "Post code" and "Address line 2" are here too, and the ß of "Straße" is
+// one.
+constexpr struct {
+  std::string_view name;
+  ColumnUse use;
+} kColumnNames[] = {{"company", kFirm},
+                    {"organisation", kFirm},
+                    {"organization", kFirm},
+                    {"firm", kFirm},
+                    {"business", kFirm},
+                    {"subbuilding", kFlat},
+                    {"house", kPremise},
+                    {"door", kPremise},
+                    {"civic", kPremise},
+                    {"building", kPremise},
+                    {"premise", kPremise},
+                    {"property", kPremise},
+                    {"streetnumber", kPremise},
+                    {"numberfirst", kPremise},
+                    {"streetno", kPremise},
+                    {"bldg", kPremise},
+                    {"address", kLine},
+                    {"addressline", kLine},
+                    {"postaladdress", kLine},
+                    {"line", kLine},
+                    {"streetaddress", kLine},
+                    {"street", kRoad},
+                    {"streettype", kRoadPart},
+                    {"streettypecode", kRoadPart},
+                    {"streetsuffix", kRoadPart},
+                    {"streetdirection", kRoadPart},
+                    {"roadtype", kRoadPart},
+                    {"road", kRoad},
+                    {"thoroughfare", kRoad},
+                    {"locality", kVillage},
+                    {"dependentlocality", kVillage},
+                    {"village", kVillage},
+                    {"suburb", kVillage},
+                    {"district", kVillage},
+                    {"town", kTown},
+                    {"city", kTown},
+                    {"posttown", kTown},
+                    {"municipality", kTown},
+                    {"postcode", kCode},
+                    {"post", kCode},
+                    {"p", kCode},
+                    {"postalcode", kCode},
+                    {"pcode", kCode},
+                    {"postal", kCode},
+                    {"zip", kCode},
+                    {"zipcode", kCode},
+                    {"eircode", kCode},
+                    {"province", kCounty},
+                    {"prov", kCounty},
+                    {"state", kCounty},
+                    {"territory", kCounty},
+                    {"stateabbreviation", kCounty},
+                    {"county", kCounty},
+                    // German
+                    {"firma", kFirm},
+                    {"adresszusatz", kFlat},
+                    {"zusatz", kFlat},
+                    {"haus", kPremise},
+                    {"adresse", kLine},
+                    {"anschrift", kLine},
+                    {"strase", kRoad},
+                    {"strasse", kRoad},
+                    {"str", kRoad},
+                    {"ortsteil", kVillage},
+                    {"ot", kVillage},
+                    {"ort", kTown},
+                    {"stadt", kTown},
+                    {"wohnort", kTown},
+                    {"wohnungs", kFlat},
+                    {"plz", kCode},
+                    {"postleitzahl", kCode},
+                    // Dutch
+                    {"bedrijf", kFirm},
+                    {"bedrijfsnaam", kFirm},
+                    {"toevoeging", kFlat},
+                    {"toev", kFlat},
+                    {"huisletter", kFlat},
+                    {"huisnummertoevoeging", kFlat},
+                    {"huis", kPremise},
+                    {"adres", kLine},
+                    {"straat", kRoad},
+                    {"openbareruimte", kRoad},
+                    {"plaats", kTown},
+                    {"woonplaats", kTown},
+                    {"stad", kTown},
+                    // French
+                    {"entreprise", kFirm},
+                    {"societe", kFirm},
+                    {"civique", kPremise},
+                    {"rue", kRoad},
+                    {"ville", kTown},
+                    {"municipalite", kTown},
+                    {"codepostal", kCode}};
+
+// The names may be in any language.
+bool SaysUnit(std::string_view word) {
+  constexpr WordKind kKinds[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kPlot};
+  return word.size() > 1 && std::ranges::any_of(kKinds, [&](WordKind kind) {
+           return settings::IsKnownAnywhere(kind, word);
+         });
+}
+
+// It is the house's, unless the name speaks of a unit: "Apartment No".
+bool SaysNumber(std::string_view word) {
+  return word == "n" || settings::IsKnownAnywhere(WordKind::kNumber, word);
+}
+
+ColumnUse UseOfWord(std::string_view word) {
+  const auto* found =
+      std::ranges::find(kColumnNames, word, [](const auto& row) { return row.name; });
+  if (found != std::end(kColumnNames)) return found->use;
+  if (SaysNumber(word)) return kPremise;
+  if (SaysUnit(word)) return kFlat;
+  for (std::string_view ending : {"name", "naam", "number", "nummer", "no", "nr"}) {
+    if (word.size() == ending.size() || !word.ends_with(ending)) continue;
+    const ColumnUse use = UseOfWord(word.substr(0, word.size() - ending.size()));
+    if (use == kFlat || use == kPremise || ending.starts_with("na")) return use;
+  }
+  return kUnused;
+}
+
+// Lower case without accents: "StreetName", "P/code" and "Unit #" have two words.
+std::vector<std::string> WordsOf(std::string_view name) {
+  std::vector<std::string> words = {""};
+  char last = ' ';
+  for (char c : name) {
+    const bool starts_word = kernel::ToLower(c) != c && kernel::ToUpper(last) != last;
+    if (!kernel::IsAnyLetter(c) || starts_word) words.emplace_back();
+    last = c;
+    if (kernel::IsAnyLetter(c)) {
+      words.back() += kernel::ToLower(kernel::FoldUpper(c));
+    } else if (c == '#') {
+      words.back() = "no";
+      words.emplace_back();
+    } else if (kernel::IsAmong(c, "/+&,")) {
+      words.back() = "and";
+      words.emplace_back();
+    }
+  }
+  std::erase(words, "");
+  return words;
+}
+
+}  // namespace
+
+// Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
+// house is a line, and a postcode with its town is read like a town that begins with one.
+ColumnUse UseOfColumn(std::string_view name) {
+  constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
+                                        "mit", "en", "et",   "met", "inkl", "incl"};
+  constexpr std::string_view kSayNothing[] = {"of",   "d",       "de",      "name",       "code",
+                                              "full", "billing", "mailing", "residential"};
+  constexpr struct {
+    ColumnUse one, other, both;
+  } kPairs[] = {{kRoad, kPremise, kLine}, {kRoad, kFlat, kLine},      {kRoad, kLine, kLine},
+                {kLine, kPremise, kLine}, {kLine, kFlat, kLine},      {kCode, kTown, kTown},
+                {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise}};
+  ColumnUse use = kNameless;  // until a word has told
+  bool is_number = false, is_joined = false, has_parts = false;
+  std::string letters;
+
+  for (const std::string& word : WordsOf(name)) {
+    letters += word;
+    if (std::ranges::count(kSayNothing, word) > 0) continue;
+    if (std::ranges::count(kJoin, word) > 0) {
+      is_joined = has_parts = true;
+      continue;
+    }
+    const ColumnUse next = UseOfWord(word);
+    const bool is_unit_number =
+        !is_joined && ((use == kFlat && SaysNumber(word)) || (is_number && next == kFlat));
+    const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
+      return (use == each.one && next == each.other) || (use == each.other && next == each.one);
+    });
+    is_number = use == kNameless && SaysNumber(word);
+    if (is_unit_number) {
+      use = kFlat;
+    } else if (pair != std::end(kPairs)) {
+      use = pair->both;
+    } else if (use != next) {
+      use = use == kNameless ? next : kUnused;
+    }
+    is_joined = false;
+  }
+
+  const ColumnUse whole = has_parts ? kUnused : UseOfWord(letters);
+  return whole != kUnused || use == kNameless ? whole : use;
+}
+
+std::string UnitOfColumn(std::string_view name) {
+  for (const std::string& word : WordsOf(name)) {
+    if (SaysUnit(word)) return word;
+  }
+  return {};
+}
+
+}  // namespace lldbuild

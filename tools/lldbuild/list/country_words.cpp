@@ -1,0 +1,143 @@
+#include "tools/lldbuild/list/country_words.h"
+
+#include <algorithm>
+
+#include "engine/settings/records/tokeniser_record.h"
+#include "engine/settings/settings.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+
+namespace lldbuild {
+
+namespace {
+
+using settings::WordKind;
+
+template <typename Record>
+std::shared_ptr<const Record> ReadRecord(const SettingsText& settings) {
+  const KXErrorSuppression quiet;
+  DDFCreateInstance create{.data = kernel::IniFromText(settings.Text())};
+  if (DDFDispatch(create) != 0) throw std::bad_alloc();
+  DDFGetRecord<Record> get{.instance = create.instance.get()};
+  if (const KXStatus status = DDFDispatch(get); status != 0) {
+    throw settings.ErrorAt(get.refused.section, get.refused.key, KXErrorText(status));
+  }
+  return get.record;
+}
+
+// Each field of a setting's rows.
+std::vector<std::string> FieldsOf(const SettingsText& settings, std::string_view section,
+                                  std::string_view key) {
+  std::vector<std::string> fields;
+  const std::string value = settings.Value(section, key);
+  for (std::string_view row : kernel::Split(value, '\n')) {
+    if (row.starts_with('+')) row.remove_prefix(1);
+    for (const std::string_view field : kernel::Split(row, ',')) {
+      if (!field.empty()) fields.emplace_back(field);
+    }
+  }
+  return fields;
+}
+
+std::string ProvincesOf(const ListCountry& country, const SettingsText& settings) {
+  const std::string listed = settings.Value("Common", country.provinces);
+  return listed.empty() ? std::string(country.provinces) : listed;
+}
+
+std::string LettersOf(std::string_view text) {
+  std::string letters;
+  for (char c : text) {
+    if (kernel::IsAnyLetter(c)) letters += kernel::FoldUpper(c);
+  }
+  return letters;
+}
+
+}  // namespace
+
+BoxNames::BoxNames(const SettingsText& settings) {
+  constexpr uint16_t kBox = 5;
+  const auto add = [&](std::string_view name, uint16_t tag) {
+    names_.push_back({LettersOf(name), DDFElementToText({.object = kBox, .level = 0, .tag = tag})});
+  };
+  // Elsewhere people write "PO Box" as well, and in the country often only "Box".
+  add("PO Box", 0);
+  add("Box", 0);
+  const auto record = ReadRecord<settings::TokeniserRecord>(settings);
+  for (const settings::POBoxFormat& format : record->poBoxFormats) {
+    const uint16_t tag = format.elements.front().tag;
+    add(format.description, tag == kAnyElement ? 0 : tag);
+  }
+  // "PO Box,P", "GPO Box,P" and so on, a row for each element
+  const std::string types = settings.Value("Common", "POBoxTypes");
+  uint16_t tag = 0;
+  for (const std::string_view row : kernel::Split(types, '\n')) {
+    add(row.substr(0, row.find(',')), tag++);
+  }
+}
+
+std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
+  size_t start = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
+  if (start == text.size()) return {};
+  const bool has_letter = start > 1 && kernel::IsLetter(text[start - 1]) && text[start - 2] == ' ';
+  if (has_letter) --start;  // "PO Box A2633"
+  const std::string letters = LettersOf(text.substr(0, start));
+  const auto name = std::ranges::find(names_, letters, &Name::letters);
+  if (name == names_.end()) return {};
+  // All groups are the number of "Postfach 12 34", but what a street follows may be a house.
+  const bool is_all_number = std::ranges::none_of(text.substr(start + 1), kernel::IsAnyLetter);
+  const size_t end = is_all_number ? text.size() : kernel::SkipWhile(text, start, kernel::IsAlnum);
+  Box box{.element = name->element, .number = {}, .rest = kernel::Trim(text.substr(end))};
+  for (char c : text.substr(start, end - start)) {
+    if (kernel::IsAlnum(c)) box.number += kernel::ToUpper(c);
+  }
+  return box;
+}
+
+CountryWords::CountryWords(const ListCountry& country, const SettingsText& settings)
+    : country_(country),
+      record_(ReadRecord<settings::CountryRecord>(settings)),
+      care_of_(FieldsOf(settings, "VelmoraShared", "CareOf")),
+      parts_(FieldsOf(settings, "Common", "USASubPremDesc")),
+      streets_(country, record_->words),
+      boxes_(settings),
+      provinces_(ProvincesOf(country, settings)) {}
+
+bool CountryWords::IsPartWord(std::string_view word) const {
+  return Has(WordKind::kUnit, word) || Has(WordKind::kFloor, word) ||
+         std::ranges::any_of(
+             parts_, [&](const std::string& part) { return kernel::EqualFold(part, word); });
+}
+
+bool CountryWords::NamesPart(std::string_view text) const {
+  return std::ranges::any_of(kernel::Split(text, ' '),
+                             [&](std::string_view word) { return IsPartWord(word); });
+}
+
+bool CountryWords::IsPart(std::string_view text) const {
+  return NamesPart(text) &&
+         std::ranges::all_of(kernel::Split(text, ' '), [&](std::string_view word) {
+           return IsPartWord(word) || Has(WordKind::kFloorName, word) || word.size() == 1 ||
+                  std::ranges::any_of(word, kernel::IsDigit);
+         });
+}
+
+std::string CountryWords::UnitType(std::string_view word) const {
+  constexpr std::string_view kFlats[] = {"Flat", "Apartment", "Appartement", "Unit\xE9", "Wohnung"};
+  if (word.empty() || word == "#" || kernel::EqualNoCase(word, "U")) {
+    return std::string(country_.flat);
+  }
+  const settings::WordRow* row = record_->words.Find(WordKind::kUnit, word);
+  const std::string type = row != nullptr ? row->forms.front() : kernel::Lower(word);
+  if (std::ranges::any_of(kFlats, [&](auto flat) { return kernel::EqualFold(flat, type); })) {
+    return std::string(country_.flat);
+  }
+  return kernel::Upper(type.substr(0, 1)) + type.substr(1);
+}
+
+bool CountryWords::BeginsWithCareOf(std::string_view text) const {
+  return std::ranges::any_of(care_of_, [&](const std::string& word) {
+    return kernel::StartsWithNoCase(text, word) && kernel::IsBlankOrEnd(text, word.size());
+  });
+}
+
+}  // namespace lldbuild

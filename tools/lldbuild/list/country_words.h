@@ -1,0 +1,71 @@
+// What the settings of a country say of its addresses: which words name a street, a flat or a PO
+// box, and how the provinces are called.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/settings/records/country_record.h"
+#include "tools/lldbuild/input/settings_text.h"
+#include "tools/lldbuild/list/list_country.h"
+#include "tools/lldbuild/list/street_names.h"
+
+namespace lldbuild {
+
+// The names of PO boxes and their like, of which each kind has an element: "Private Bag".
+class BoxNames {
+ public:
+  struct Box {
+    std::string element, number;  // "B11" and "12345"
+    std::string_view rest = {};   // of the text: "Station A"
+  };
+
+  explicit BoxNames(const SettingsText& settings);
+
+  // The box that the text begins with: "P.O. Box 12 345"
+  std::optional<Box> Read(std::string_view text) const;
+
+ private:
+  struct Name {
+    std::string letters;  // in capitals: "POBOX"
+    std::string element;
+  };
+  std::vector<Name> names_;
+};
+
+class CountryWords {
+ public:
+  // Throws InputError for settings that no engine could read.
+  CountryWords(const ListCountry& country, const SettingsText& settings);
+
+  const StreetNames& Streets() const { return streets_; }
+  const BoxNames& Boxes() const { return boxes_; }
+  const Provinces& AllProvinces() const { return provinces_; }
+
+  bool Has(settings::WordKind kind, std::string_view word) const {
+    return record_->words.Has(kind, word);
+  }
+  // Whether a text names a part of a house: "Garden Flat", "2nd Floor" and "Hinterhaus".
+  bool NamesPart(std::string_view text) const;
+  // Whether it does nothing else, unlike "formerly Flat 2".
+  bool IsPart(std::string_view text) const;
+  // "Flat" for "Apt" and for a unit that has only a number, but "Suite" for "Ste".
+  std::string UnitType(std::string_view word) const;
+  // Whether the text begins with "c/o", and so with a person.
+  bool BeginsWithCareOf(std::string_view text) const;
+
+ private:
+  bool IsPartWord(std::string_view word) const;
+
+  const ListCountry& country_;
+  const std::shared_ptr<const settings::CountryRecord> record_;
+  const std::vector<std::string> care_of_, parts_;
+  const StreetNames streets_;
+  const BoxNames boxes_;
+  const Provinces provinces_;
+};
+
+}  // namespace lldbuild

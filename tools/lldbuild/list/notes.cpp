@@ -1,0 +1,60 @@
+#include "tools/lldbuild/list/notes.h"
+
+#include <algorithm>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+bool IsContact(std::string_view text) {
+  if (text.find('@') != text.npos || text.find("://") != text.npos ||
+      kernel::StartsWithNoCase(text, "www.")) {
+    return true;
+  }
+  // "Tel. 01234 567890", "+49 351 1234567" and "(555) 123-4567"; but 1200-1210 are houses.
+  constexpr std::ptrdiff_t kFewestDigits = 7, kFewestWithoutSign = 9, kMostLetters = 6;
+  const size_t start = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
+  const std::string_view number = text.substr(start);
+  const std::ptrdiff_t digits = std::ranges::count_if(number, kernel::IsDigit);
+  const bool has_sign =
+      number.starts_with('0') || kernel::IsAmong(kernel::CharAt(text, start - 1), "+(");
+  return digits >= (has_sign ? kFewestDigits : kFewestWithoutSign) &&
+         std::ranges::none_of(number, kernel::IsAnyLetter) &&
+         std::ranges::count_if(text, kernel::IsAnyLetter) <= kMostLetters;
+}
+
+bool NamesDate(std::string_view text) {
+  constexpr int kFirstYear = 1900, kLastYear = 2099;
+  const bool has_words = std::ranges::any_of(text, kernel::IsAnyLetter);
+  int joined = 0;  // numbers with a sign between them, as in 1/2/19
+  for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
+    end = kernel::SkipWhile(text, at, kernel::IsDigit);
+    if (end == at) {
+      joined = 0;
+      continue;
+    }
+    const int value = end - at == 4 ? kernel::ToLong(text.substr(at, end - at)) : 0;
+    const bool is_year = value >= kFirstYear && value <= kLastYear &&
+                         !kernel::IsAnyLetter(kernel::CharAt(text, end));
+    ++joined;
+    const bool is_month = joined == 2 && has_words && text[at - 1] == '/';  // "moved 03/19"
+    if (joined == 3 || is_month || (is_year && (has_words || joined == 2))) return true;
+    if (!kernel::IsAmong(kernel::CharAt(text, end), "./-")) joined = 0;
+  }
+  return false;
+}
+
+std::string TakeBrackets(std::string& text) {
+  const size_t open = text.find_first_of("([");
+  if (open == text.npos) return {};
+  const size_t close = text.find_first_of(")]", open);
+  const size_t end = std::min(close, text.size());
+  std::string inside(kernel::Trim(std::string_view(text).substr(open + 1, end - open - 1)));
+  text.replace(open, std::min(end + 1, text.size()) - open, " ");
+  kernel::TrimInPlace(text);
+  kernel::CollapseBlanks(text);
+  return inside;
+}
+
+}  // namespace lldbuild

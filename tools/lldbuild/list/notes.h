@@ -1,0 +1,18 @@
+// What people write into the fields of an address besides the address.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace lldbuild {
+
+// Whether a text is a telephone number, a mail address or a page of the web.
+bool IsContact(std::string_view text);
+// Whether it names a day, a month or a year: "closed 03/2019", "since 2015". The year may be the
+// number of a house or street, so this tells only of what stands behind them.
+bool NamesDate(std::string_view text);
+// Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
+// is none.
+std::string TakeBrackets(std::string& text);
+
+}  // namespace lldbuild

@@ -1,0 +1,15 @@
+// Where an address lies: its town, county or province, and postcode, in columns of their own or at
+// the end of its lines.
+#pragma once
+
+#include <vector>
+
+#include "tools/lldbuild/list/building_reader.h"
+
+namespace lldbuild {
+
+// Takes the texts that say it off the parts.
+void ReadPlace(bool has_town_column, const ListCountry& country, const CountryWords& words,
+               std::vector<ListPart>& parts, ListedAddress& address);
+
+}  // namespace lldbuild
