@@ -61,11 +61,10 @@ TEST(Start, NestsAndBeginsAnew) {
 
 TEST(Start, ReadsTheSettingsOfItsSection) {
   TestFolder folder;
-  const std::string file =
-      folder.Write("suite.ini",
-                   "[KXDefault]\nLanguage=31\nBuildDate=yyyy\nLogFile=common\n"
-                   "[Demo]\nHomeDir=" +
-                       folder.Path() + "/\nDataDir=!data\nLogFile=demo\nStressMemAlloc=1\n");
+  const std::string file = folder.Write(
+      "suite.ini", "[KXDefault]\nLanguage=31\nBuildDate=yyyy\nLogFile=" + folder.Path("common") +
+                       "\n[Demo]\nHomeDir=" + folder.Path() +
+                       "/\nDataDir=!data\nLogFile=demo\nStressMemAlloc=1\n");
   ASSERT_EQ(KXKernelStart("zelfind", "7.28", ":1", kStartKeepIni | kStartIgnoreEnvironment,
                           file.c_str(), "Demo"),
             0);
