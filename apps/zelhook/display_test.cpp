@@ -406,8 +406,8 @@ TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {
     target.Process().Signal(SIGKILL);
     Eventually([&] { return display.Desktop().ActiveWindow() == behind.Window(); });
   };
-  KXConfigureLogging([](const char* text, int level) {
-    if (level == kHookLogDetail) close_target();
+  KXConfigureLogging([](const char* text, int) {
+    if (std::string_view(text).starts_with("Keypress")) close_target();
     replay_errors += std::string_view(text).starts_with("The target has lost the focus");
   });
   KXReplayBegin(0, 0, 0);

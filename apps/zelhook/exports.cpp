@@ -85,12 +85,12 @@ auto WithReplay(Work work) {
   });
 }
 
-void CopyRequest(const char* label, std::string (hook::PopupTable::*read)(), char* buffer,
-                 uint16_t size) {
+void CopyRequest(int log_level, const char* label, std::string (hook::PopupTable::*read)(),
+                 char* buffer, uint16_t size) {
   if (buffer == nullptr) return;
   const std::string text = WithPopups([&](Library& library) { return (library.table.*read)(); });
   if (size != 0) buffer[text.copy(buffer, size - 1)] = '\0';
-  hook::Log(kHookLogProgress, "%s: %s", label, size != 0 ? buffer : "");
+  hook::Log(log_level, "%s: %s", label, size != 0 ? buffer : "");
 }
 
 }  // namespace
@@ -127,15 +127,15 @@ void KXPopupWindow(uintptr_t window) {
 }
 
 void KXPopupSection(char* buffer, uint16_t size) {
-  CopyRequest("PopupLayout", &hook::PopupTable::RequestedLayout, buffer, size);
+  CopyRequest(kHookLogProgress, "PopupLayout", &hook::PopupTable::RequestedLayout, buffer, size);
 }
 
 void KXPopupSubSection(char* buffer, uint16_t size) {
-  CopyRequest("PopupCountry", &hook::PopupTable::RequestedCountry, buffer, size);
+  CopyRequest(kHookLogProgress, "PopupCountry", &hook::PopupTable::RequestedCountry, buffer, size);
 }
 
 void KXPopupQuery(char* buffer, uint16_t size) {
-  CopyRequest("PopupSearch", &hook::PopupTable::RequestedSearch, buffer, size);
+  CopyRequest(kHookLogDetail, "PopupSearch", &hook::PopupTable::RequestedSearch, buffer, size);
 }
 
 void KXPopupReset() {
@@ -181,7 +181,7 @@ int KXReplayWait(uint16_t time) {
 }
 
 int KXReplayAltNumPad(uint16_t character) {
-  hook::Log(kHookLogProgress, "ReplayAltNumPad: %u", character);
+  hook::Log(kHookLogDetail, "ReplayAltNumPad: %u", character);
   return KXReplayKey(desktop::kCharacterEntry | character);
 }
 

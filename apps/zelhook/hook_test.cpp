@@ -169,6 +169,26 @@ TEST_F(ReplayTest, TypesKeysAndCharactersWithTheirDelays) {
   EXPECT_THAT(logged_errors, testing::IsEmpty());
 }
 
+TEST_F(ReplayTest, OnlyTheDetailsOfTheLogTellWhatIsSearchedForAndTyped) {
+  PopupTable table(memory);
+  table.Define("finder", 0, "Orders");
+  table.SetOwnWindow(5);
+  static std::string log;
+  SetLogCallback([](const char* text, int level) {
+    if (level != kHookLogDetail) log.append(text).append("\n");
+  });
+  const auto log_of = [&](const char* name, const char* search, ReplayKeyCode key) {
+    log.clear();
+    table.Activate(fake, name, kPopupShow, nullptr, search);
+    replay.Begin(0, 0, 0);
+    Play({key});
+    return log;
+  };
+  for (const char* name : {"finder", "unknown"}) {
+    EXPECT_EQ(log_of(name, "12 high street", 'A'), log_of(name, "3 mill lane", 'B'));
+  }
+}
+
 TEST_F(ReplayTest, KeysMeanWhatTheyDidInTheCallersLayout) {
   fake.layout.entries = {{kShift | '2', '@'}};
   replay.Begin(0, 0, 0);

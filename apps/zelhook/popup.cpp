@@ -135,14 +135,13 @@ desktop::WindowId PopupTable::Activate(desktop::Desktop& desktop, const char* na
     return IsAbsent(name) || desktop::EqualNoCase(candidate.name.Get(), name);
   });
   if (entry == entries.end()) {
-    Log(kHookLogError, "Unable to find app to pop-up: App: %s Mode: %u Layout: %s Search: %s",
-        Shown(name), mode, Shown(layout), Shown(search));
+    Log(kHookLogError, "Unable to find app to pop-up: App: %s Mode: %u Layout: %s", Shown(name),
+        mode, Shown(layout));
     return 0;
   }
 
   const std::string wanted_layout = IsAbsent(layout) ? entry->default_layout.Get() : layout;
-  Log(kHookLogProgress, "About to pop-up. Mode: %u Layout: %s Search: %s", mode,
-      wanted_layout.c_str(), Shown(search));
+  Log(kHookLogProgress, "About to pop-up. Mode: %u Layout: %s", mode, wanted_layout.c_str());
   const bool is_done =
       PopupActivateWindow(desktop, entry->window, mode, {wanted_layout.c_str(), search});
   return is_done ? entry->window : 0;

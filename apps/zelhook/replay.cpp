@@ -68,7 +68,7 @@ bool Replay::Begin(uint16_t key_delay, ReplayKeyCode special_key, uint16_t speci
 }
 
 bool Replay::Queue(ReplayKeyCode code) {
-  Log(kHookLogProgress, "ReplayKey: %u", code);
+  Log(kHookLogDetail, "ReplayKey: %u", code);
   const auto area = memory_.Lock();
   return area->replay_owner == own_ && area->queue.Add(code);
 }
@@ -195,18 +195,15 @@ desktop::Sent Replay::ReplaySendKey(desktop::WindowId receiver, ReplayKeyCode en
                                     milliseconds delay) {
   const desktop::Key* key = IsCharacter(entry) ? nullptr : desktop::KeyWithCode(entry);
   const unsigned scan_code = key != nullptr ? key->scan_code : 0;
-  const unsigned virtual_key = entry & desktop::kVirtualKeyBits;
-  Log(kHookLogDetail, "Keypress: ScanCode: %u VirtKey: %u", scan_code, virtual_key);
+  Log(kHookLogDetail, "Keypress: ScanCode: %u VirtKey: %u", scan_code,
+      entry & desktop::kVirtualKeyBits);
 
   const char32_t character =
       IsCharacter(entry) ? CharacterIn(entry) : callers_layout_.CharacterOf(entry);
   const desktop::Sent sent = character != 0 || IsCharacter(entry)
                                  ? desktop_.SendCharacter(receiver, character, delay)
                                  : desktop_.SendKey(receiver, entry, delay);
-  if (sent == desktop::Sent::kNo) {
-    Log(kHookLogError, "Unable to send out key!!!!! ScanCode: %u VirtKey: %u", scan_code,
-        virtual_key);
-  }
+  if (sent == desktop::Sent::kNo) Log(kHookLogError, "Unable to send out key!!!!!");
   return sent;
 }
 

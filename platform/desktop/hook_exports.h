@@ -12,6 +12,7 @@ extern "C" {
 // Other modes do nothing.
 enum { kPopupMinimise = 0, kPopupShow = 1, kPopupToggle = 3, kPopupClose = 4 };
 
+// Only details may hold what people search for and what is typed for them.
 enum { kHookLogError = 1, kHookLogProgress = 2, kHookLogDetail = 3 };
 typedef void (*KXHookLogCallback)(const char* text, int level);
 

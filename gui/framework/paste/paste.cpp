@@ -145,7 +145,7 @@ class Paste {
   }
 
   void PasteRaw(std::string_view text) {
-    LogPasting(kHookLogProgress,
+    LogPasting(kHookLogDetail,
                kernel::Format("Paste Raw: %s (%zu)", std::string(text).c_str(), text.size()));
     output_->Text(text);
     column_ += text.size();
