@@ -85,7 +85,8 @@ class Comparison {
     fit.family = !surname_has_slip_ || (has_given && first_ == Grade::kFull);
     if (!fit.family) return {};
     const bool title_fits = CompareTitles(fit.gender);
-    fit.person = has_given && title_fits && !typed_.several_people && !typed_.has_generation;
+    fit.person = has_given && title_fits && !LeavesInitialOpen(fit.gender) &&
+                 !typed_.several_people && !typed_.has_generation;
     fit.further = further_;
     if (first_ >= Grade::kSlip)
       fit.rank = static_cast<uint16_t>(kForenameRank * int(first_) + middle_);
@@ -189,6 +190,7 @@ class Comparison {
       if (grade == Grade::kDiffers) {
         names = CountInitials(word, std::span(known_.given).subspan(next));
         if (names == 0) return false;
+        has_further_initial_ |= names < word.text.size();
         grade = Grade::kInitial;
         word.characters.last = static_cast<uint8_t>(word.characters.first + names - 1);
       }
@@ -211,6 +213,16 @@ class Comparison {
         word.gender != kAnyGender && known_.gender != kAnyGender && word.gender != known_.gender;
     return word.may_be_forename && !word.is_joined && !is_of_other_gender &&
            word.text != known_.surname;
+  }
+
+  // Whoever shares no more than an initial with John may have further names of his own: "J Peter"
+  // is called Peter, and "JP" may be anybody, though "Mr JP" is hardly another than Mr John.
+  bool LeavesInitialOpen(GenderCheck gender) const {
+    if (first_ != Grade::kInitial) return false;
+    const auto is_initial = [](const NameWord& word) { return word.kind == Kind::kInitials; };
+    const bool has_further = has_further_initial_ || !further_.empty();
+    return has_further &&
+           (gender != GenderCheck::kAgrees || !std::ranges::all_of(further_, is_initial));
   }
 
   // A title of the other gender speaks against everybody, any other title against an initial.
@@ -236,6 +248,7 @@ class Comparison {
   matching::Map* const map_;
   Words given_, further_;
   bool surname_has_slip_ = false;
+  bool has_further_initial_ = false;  // the P of "JP", for a John without other names
   Grade first_ = Grade::kDiffers;
   int middle_ = 0;
   mutable std::string letters_;

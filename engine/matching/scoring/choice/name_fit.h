@@ -4,7 +4,10 @@
 //   typed                  fits                       does not fit
 //   J Specimen             John, Jane                 Mary Jane
 //   Mrs J Specimen         Jane; Mrs Jane             Mr John; John, who is a man by ForenameGender
-//   John A Frost, JA Frost John Albert; John          John Bertram
+//   John A Frost           John Albert; John          John Bertram
+//   JA Frost               John Albert                John
+//   Mr JA Frost            Mr John Albert; Mr John    John
+//   J Peter Specimen       John Peter                 John, Peter
 //   Jhon Specimen          John                       Joan
 //   John Peter Specimen    John                       Peter
 //   Hugo van Muster        Hugo van Muster            Hugo Muster
