@@ -28,7 +28,7 @@ void MakeUnreliable(SLCMatch& match) {
 }
 
 // The French post calls an address reliable only when all of it stands on the envelope.
-void CheckFrenchCertification(SLCMatch& match) {
+void CheckFrenchCertification(const ClientSettings& settings, SLCMatch& match) {
   constexpr DDFElementCode kPostcode = {datafiles::kPostcode, 0, 0},
                            kStreet = {datafiles::kStreet, 0, 0};
   constexpr DDFElementCode kTown = {datafiles::kPlace, 1, 0}, kHamlet = {datafiles::kPlace, 3, 1};
@@ -36,8 +36,8 @@ void CheckFrenchCertification(SLCMatch& match) {
   const bool has_way =
       match.needs_no_street || HasText(match.data, kHamlet) || HasText(match.data, kStreet);
   const std::optional<KXFAddr>& address = match.address.lines;
-  const bool lacks_first_line =
-      address && (address->lines.empty() || address->lines[0].text.empty());
+  const bool lacks_first_line = settings.DowngradeBlankLine1 && address &&
+                                (address->lines.empty() || address->lines[0].text.empty());
   if (!has_town || !has_way || lacks_first_line || (match.match_flags & kDidNotFit) != 0) {
     MakeUnreliable(match);
   }
@@ -115,7 +115,8 @@ KXStatus MakeAddressOfData(const SLCInstance& instance, SLCMatch& match) {
   AddSetAsideTokens(instance.Block(), instance.request.tokens, match);
   ListWhatIsNotShown(instance.Block(), typed, match);
 
-  if (settings.Is(DataSetKind::kFrx) && settings.Certification) CheckFrenchCertification(match);
+  if (settings.Is(DataSetKind::kFrx) && settings.Certification)
+    CheckFrenchCertification(settings, match);
   if (settings.Is(DataSetKind::kFrc)) DowngradeWhatDidNotFit(match);
   SLCDropUsedComponents(instance.request.masks, match);
   return 0;

@@ -257,6 +257,19 @@ TEST_F(Results, OfFranceAreReliableOnlyAsTyped) {
   }
 }
 
+TEST_F(Results, OfFranceNeedAFirstLineUnlessTheSettingsSayOtherwise) {
+  using Flags = ElementFlags::Frx;
+  const std::string blank_first = LayoutOf({"W30,O11", "W30,S11", "W30,C11,L21"});
+  for (const auto& [settings, flags] :
+       {std::pair("", Flags::kUnreliable),
+        std::pair("DowngradeBlankLine1=No", Flags::kReliableChanged)}) {
+    const TestClient other({.map = "FRX", .settings = settings, .layout = blank_first});
+    other.Answer("S11:Rue Haute; C11:96100; L21:Ville").element_flags = Flags::kReliable;
+    other.Search("rue haute, 96100 ville");
+    EXPECT_EQ(other.Number(Information::kElementFlags), flags) << settings;
+  }
+}
+
 TEST_F(Results, OfCertifiedAmericaGetTheirNames) {
   const TestClient client({.map = "USA",
                            .engine = kVerificationEngine,
