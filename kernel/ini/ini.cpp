@@ -234,7 +234,7 @@ KXStatus KXIniSetStr(KXIni& ini, const char* section, const char* key, const cha
     const std::string named = OneLine(OrEmpty(section));
     uint32_t place = EnterSection(text, ini, named.c_str());
     if (value == nullptr) {
-      if (place != IniText::kNone) text.DeleteKey(place, name);
+      if (place != IniText::kNone) text.DeleteKeys(place, {std::string(name)});
       return 0;
     }
     if (place == IniText::kNone) {
@@ -436,6 +436,18 @@ KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,
     RETURN_IF_ERROR(KXIniAddNext(ini, written[i].c_str()));
   }
   return 0;
+}
+
+KXStatus IniDeleteKeys(KXIni& ini, const char* section, const std::vector<std::string>& keys) {
+  if (keys.empty()) return 0;
+  IniText::KeySet names;
+  KeyBuffer buffer;
+  for (const std::string& key : keys) names.emplace(WithPrefix(ini, key.c_str(), &buffer));
+  return Change(ini, [&](IniText& text) -> KXStatus {
+    const uint32_t place = EnterSection(text, ini, section);
+    if (place != IniText::kNone) text.DeleteKeys(place, names);
+    return 0;
+  });
 }
 
 void IniRenameSection(KXIni& ini, const std::string& from, const std::string& to) {

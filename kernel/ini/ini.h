@@ -113,6 +113,9 @@ uint64_t IniFingerprint(const KXIni& ini);
 // Replaces a value by these lines; without any the key goes.
 [[nodiscard]] KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,
                                    const std::vector<std::string>& lines);
+// Takes no longer for thousands of keys than for one.
+[[nodiscard]] KXStatus IniDeleteKeys(KXIni& ini, const char* section,
+                                     const std::vector<std::string>& keys);
 
 // Whether the line is the next thing behind a value and its further lines, which begin with "+".
 // Comments and empty lines may stand among those: that is how people switch one off. A key that is

@@ -287,12 +287,12 @@ void IniText::SetLines(uint32_t section, uint32_t line, const std::vector<std::s
   open_end_ = false;
 }
 
-void IniText::DeleteKey(uint32_t section, std::string_view key) {
+void IniText::DeleteKeys(uint32_t section, const KeySet& keys) {
   // Equal keys further down go too: they must not come to light now.
   bool deleting = false;
   auto is_deleted = [&](const std::string& line) {
     const bool is_new_value = IniLineEndsValue(line);
-    if (is_new_value) deleting = EqualNoCase(KeyInIniLine(line), key);
+    if (is_new_value) deleting = keys.contains(KeyInIniLine(line));
     return deleting && (is_new_value || IsContinuation(line));
   };
   Section& changed = sections_[section].Own();
@@ -311,6 +311,7 @@ void IniText::AddContinuation(uint32_t section, uint32_t line, std::string_view 
 }
 
 void IniText::MoveKeys(Section& section, uint32_t behind, int32_t by) {
+  if (by == 0) return;
   for (auto& [key, line] : section.keys) {
     if (line > behind) line += static_cast<uint32_t>(by);
   }

@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -65,7 +66,8 @@ class IniText {
   void SetValue(uint32_t section, std::string_view key, std::string_view value);
   // Replaces the value in a line, which may have comments among its lines: they keep their places.
   void SetLines(uint32_t section, uint32_t line, const std::vector<std::string>& value);
-  void DeleteKey(uint32_t section, std::string_view key);
+  using KeySet = std::unordered_set<std::string, HashNoCase, SameNoCase>;
+  void DeleteKeys(uint32_t section, const KeySet& keys);
   void AddContinuation(uint32_t section, uint32_t line, std::string_view text);
 
  private:

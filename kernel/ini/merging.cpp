@@ -11,6 +11,7 @@
 #include "kernel/ini/layout_lines.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/memory.h"
+#include "kernel/program/start.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -121,9 +122,9 @@ KXStatus MatchLayouts(const KXIni& origin, const KXIni& edited, const KXIni& cur
     keys = KeysOfMapping(keys, mapping, mappings);
     if (AreSame(before, is_kept ? now : theirs, keys)) continue;
     // Then all of it counts as just made, or as never removed.
-    for (const std::string& key : keys) {
-      RETURN_IF_ERROR(before.Set(key, is_kept ? Lines() : now.All(key)));
-    }
+    SectionKeys::Values values;
+    for (const std::string& key : keys) values.emplace_back(key, is_kept ? Lines() : now.All(key));
+    RETURN_IF_ERROR(before.Set(values));
   }
   return 0;
 }
@@ -132,14 +133,34 @@ KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& current
                         const std::string& section) {
   RETURN_IF_ERROR(MatchLayouts(origin, edited, current, section));
   SectionKeys before(origin, section), now(edited, section), target(current, section);
+  SectionKeys::Values values;
   for (const std::string& key : KeysOf(edited, origin, section)) {
     const Lines old_value = before.All(key), value = now.All(key);
     if (old_value == value) continue;
     const SharedList* const list = FindSharedList(key);
-    RETURN_IF_ERROR(target.Set(
-        key, list ? MergeLists(old_value, value, target.All(key), list->has_ids) : value));
+    values.emplace_back(
+        key, list ? MergeLists(old_value, value, target.All(key), list->has_ids) : value);
   }
-  return 0;
+  return target.Set(values);
+}
+
+// A layout that stays although one side has removed it keeps its hot key, unless another has that
+// by now.
+KXStatus KeepHotKeys(const KXIni& keeper, const KXIni& remover, const KXIni& merged) {
+  const auto has_layout = [](const KXIni& text, const HotKeyLine& line) {
+    return HasLayout({text, std::string(line.section), std::string(line.mapping)});
+  };
+  SectionKeys target(merged, KXDefaultSection());
+  Lines lines = target.All(kHotKeyList);
+  for (const std::string& line : SectionKeys(keeper, KXDefaultSection()).All(kHotKeyList)) {
+    const HotKeyLine kept = HotKeyLine::Parse(line);
+    const bool is_taken = std::ranges::any_of(lines, [&](const std::string& other) {
+      return EqualNoCase(HotKeyLine::Parse(other).key, kept.key);
+    });
+    if (is_taken || has_layout(remover, kept) || !has_layout(merged, kept)) continue;
+    lines.push_back(line);
+  }
+  return target.Set(kHotKeyList, lines);
 }
 
 // The keys that a section has, but behind a semicolon.
@@ -176,6 +197,7 @@ KXStatus LeaveCommonKeys(const KXIni& text, const KXIni& other, const std::strin
   }
 
   SectionKeys own(text, section), theirs(other, section);
+  SectionKeys::Values values;
   for (const std::string& key : KeysOf(text, text, section)) {
     Lines lines = own.All(key);
     const Lines known = theirs.All(key);
@@ -188,9 +210,9 @@ KXStatus LeaveCommonKeys(const KXIni& text, const KXIni& other, const std::strin
     } else if (known.empty() && !kept.contains(Upper(key))) {
       lines.clear();
     }
-    RETURN_IF_ERROR(own.Set(key, lines));
+    values.emplace_back(key, std::move(lines));
   }
-  return 0;
+  return own.Set(values);
 }
 
 }  // namespace
@@ -232,6 +254,8 @@ KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current)
     if (!text_now || text_now == SectionText(origin, section)) continue;
     RETURN_IF_ERROR(ApplyToSection(own_origin, own_edited, merged, section));
   }
+  RETURN_IF_ERROR(KeepHotKeys(current, edited, merged));
+  RETURN_IF_ERROR(KeepHotKeys(edited, current, merged));
   current = merged;
   return 0;
 }

@@ -162,6 +162,26 @@ TEST(Merging, ALayoutThatSomebodyElseHasChangedIsNotDeleted) {
   EXPECT_NE(IniToText(current).find("; Ann's\n"), std::string::npos);
 }
 
+TEST(Merging, ALayoutThatStaysKeepsItsHotKeyUnlessAnotherHasItNow) {
+  const std::string layout = "[Orders]\nGBRAddressLineCount=1\nGBRAddressLine1=S\n";
+  const std::string origin = "[KXDefault]\nHotKey=ALT+Q\n+ALT+P [Orders,GBR]\n" + layout;
+  const std::string changed = origin + "GBRComment=Ann's\n";
+  const struct {
+    const char *removed, *merged;
+  } kCases[] = {
+      {"[KXDefault]\nHotKey=ALT+Q\n", "HotKey=ALT+Q\n+ALT+P [Orders,GBR]\n"},
+      {"[KXDefault]\nHotKey=ALT+Q\n+Alt+P [Bills,GBR]\n", "HotKey=ALT+Q\n+Alt+P [Bills,GBR]\n"}};
+  for (const auto& [removed, merged] : kCases) {
+    for (const auto& [edited, others] :
+         {std::pair(changed, std::string(removed)), std::pair(std::string(removed), changed)}) {
+      KXIni current = IniFromText(others);
+      ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(edited), current), 0);
+      EXPECT_EQ(IniToText(current),
+                std::string("[KXDefault]\n") + merged + layout + "GBRComment=Ann's\n");
+    }
+  }
+}
+
 // Of two servers with one configuration, somebody has written on each.
 TEST(Merging, WithoutAnOriginBothGetWhatOnlyOneHas) {
   const struct {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kernel/error.h"
 #include "kernel/text/text.h"
 
 namespace kernel {
@@ -36,6 +37,19 @@ int32_t SectionKeys::Number(const std::string& key, int32_t fallback) {
 KXStatus SectionKeys::Set(const std::string& key, const Lines& lines) {
   if (All(key) == lines) return 0;
   return IniSetLines(view_, section_.c_str(), key.c_str(), lines);
+}
+
+KXStatus SectionKeys::Set(const Values& values) {
+  Lines deleted;
+  for (const auto& [key, lines] : values) {
+    if (lines.empty()) deleted.push_back(key);
+    if (!lines.empty()) RETURN_IF_ERROR(Set(key, lines));
+  }
+  return Delete(deleted);
+}
+
+KXStatus SectionKeys::Delete(const Lines& keys) {
+  return IniDeleteKeys(view_, section_.c_str(), keys);
 }
 
 }  // namespace kernel

@@ -1,5 +1,7 @@
 #include "kernel/ini/server_keys.h"
 
+#include <algorithm>
+
 #include "kernel/files/path.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
@@ -43,5 +45,14 @@ std::optional<DataMappingLine> DataMappingLine::Parse(std::string_view line) {
 }
 
 std::string DataMappingLine::Text() const { return id + "," + name + "," + Join(sets, "+"); }
+
+HotKeyLine HotKeyLine::Parse(std::string_view line) {
+  const size_t open = std::min(line.find('['), line.size());
+  std::string_view named = line.substr(std::min(open + 1, line.size()));
+  named = named.substr(0, named.rfind(']'));
+  const size_t comma = std::min(named.rfind(','), named.size());
+  return {Trim(line.substr(0, open)), Trim(named.substr(0, comma)),
+          Trim(named.substr(std::min(comma + 1, named.size())))};
+}
 
 }  // namespace kernel

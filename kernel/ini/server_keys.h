@@ -48,6 +48,14 @@ struct DataMappingLine {
   std::vector<std::string> sets;  // the base set first
 };
 
+// "ALT+P [Orders,GBR]" brings up the layout of the section Orders; the program's own hot key stands
+// alone. Views into the line.
+struct HotKeyLine {
+  static HotKeyLine Parse(std::string_view line);
+
+  std::string_view key, section, mapping;
+};
+
 // The lines of DataMappings that count: those of the default section or, without any there, those
 // that batch programs keep in a section of their own. Whoever changes them writes all that are left
 // into the default section.

@@ -197,9 +197,10 @@ class CCfgConfiguration {
 
   [[nodiscard]] KXStatus CheckNotifications() const;
   // Makes the changes that lead from `origin` to `edited` in all files, where layouts are renamed
-  // first.
+  // first. Says whether any file has them now.
   [[nodiscard]] KXStatus Send(const KXIni& origin, const KXIni& edited,
-                              const std::vector<zelsetup::LayoutRename>& renames);
+                              const std::vector<zelsetup::LayoutRename>& renames,
+                              bool& has_arrived);
   [[nodiscard]] KXStatus ShowWhatFailed(const std::vector<KXStatus>& results,
                                         const Lines& refused) const;
   [[nodiscard]] KXStatus JoinConfigurations(const std::vector<KXIni>& texts);
@@ -218,17 +219,16 @@ class CCfgConfiguration {
   bool HasUnsavedLayouts(const KXDataMap& mapping) const;
   void MarkSaved();
   Lines MappingIds() const;
-  [[nodiscard]] KXStatus RenameIn(const KXIni& configuration,
-                                  const std::vector<zelsetup::LayoutRename>& renames) const;
 
   transport::OwnedEndPoint local_servers_;
   Lines servers_;
   Lines reached_servers_;  // at the start; they hold the lock
   std::string server_address_;
   CHkcRemote remote_;
-  // The configuration from which the private copy was made, and the same with all that others have
-  // written since. Neither holds an unsaved edit.
+  // The configuration from which the private copy was made, with the edits that have been saved
+  // since, and the same with all that others have written too. Neither holds an unsaved edit.
   KXIni common_, others_;
+  bool lacks_changes_of_others_ = false;  // the private copy
   // How layouts have been renamed in the private copy since.
   std::vector<zelsetup::LayoutRename> renames_;
   std::vector<zelsetup::SharedFile> files_;  // of all servers, or the one of this computer

@@ -390,6 +390,7 @@ TEST_F(Editing, ALayoutThatOthersHaveChangedIsNotDeleted) {
   orders.owner->RemoveLayout(&orders);
   ASSERT_EQ(model_.Save(), 0);
   EXPECT_EQ(editor_.Layout("GBR", "Orders").address_lines.size(), 4);
+  EXPECT_EQ(copy_.Value("KXDefault", "HotKey"), "ALT+Q\nALT+P [Orders,GBR]");
 }
 
 TEST_F(Editing, ADeletedLineLeavesNoKeys) {

@@ -103,13 +103,20 @@ KXStatus LayoutKeys::Rename(const std::string& from, const std::string& to,
 KXStatus LayoutKeys::Delete(const std::string& section, const std::string& mapping) const {
   KXIni view = configuration_;
   if (!mapping.empty()) {
-    SectionKeys keys(configuration_, section);
-    for (const std::string& key : Of(section, mapping)) RETURN_IF_ERROR(keys.Set(key, {}));
+    RETURN_IF_ERROR(SectionKeys(configuration_, section).Delete(Of(section, mapping)));
   }
   if (mapping.empty() || HoldsNothing(configuration_, section)) {
     KXIniDeleteSection(view, section.c_str());
   }
   return WriteHotKey(configuration_, section, mapping, {});
+}
+
+KXStatus RenameLayouts(const KXIni& configuration, const std::vector<LayoutRename>& renames) {
+  for (const LayoutRename& rename : renames) {
+    const LayoutKeys layouts(configuration, rename.mapping_ids);
+    RETURN_IF_ERROR(layouts.Rename(rename.from, rename.to, rename.mapping));
+  }
+  return 0;
 }
 
 }  // namespace zelsetup

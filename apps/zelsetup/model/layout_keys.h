@@ -9,11 +9,6 @@
 
 namespace zelsetup {
 
-struct LayoutRename {
-  std::string from, to;  // sections
-  std::string mapping;
-};
-
 class LayoutKeys {
  public:
   // The ids are those of all data mappings, also of those that did not load.
@@ -39,5 +34,14 @@ class LayoutKeys {
   KXIni configuration_;
   Lines ids_;
 };
+
+struct LayoutRename {
+  std::string from, to;  // sections
+  std::string mapping;
+  Lines mapping_ids = {};  // as LayoutKeys needs them
+};
+// One after the other.
+[[nodiscard]] KXStatus RenameLayouts(const KXIni& configuration,
+                                     const std::vector<LayoutRename>& renames);
 
 }  // namespace zelsetup

@@ -154,20 +154,11 @@ KXStatus CCfgConfiguration::CopyLayoutSection(const std::string& from, const std
 KXStatus CCfgConfiguration::RenameLayoutSection(const std::string& old_name,
                                                 const std::string& new_name,
                                                 const std::string& mapping) {
-  const LayoutRename rename = {SectionOf(old_name), SectionOf(new_name), mapping};
+  const LayoutRename rename = {SectionOf(old_name), SectionOf(new_name), mapping, MappingIds()};
   if (rename.from == rename.to) return 0;
   if (mapping.empty()) return remote_.RenameSection(rename.from.c_str(), rename.to.c_str());
   renames_.push_back(rename);
-  return RenameIn(remote_.PrivateCopy(), {rename});
-}
-
-KXStatus CCfgConfiguration::RenameIn(const KXIni& configuration,
-                                     const std::vector<LayoutRename>& renames) const {
-  const LayoutKeys layouts(configuration, MappingIds());
-  for (const auto& [from, to, mapping] : renames) {
-    RETURN_IF_ERROR(layouts.Rename(from, to, mapping));
-  }
-  return 0;
+  return RenameLayouts(remote_.PrivateCopy(), {rename});
 }
 
 KXStatus CCfgConfiguration::DeleteSection(const std::string& section, const std::string& mapping) {

@@ -1,6 +1,7 @@
 // How edits leave the editor: all of them by a save, or the keys of the installed data alone.
 #include <unistd.h>
 
+#include <algorithm>
 #include <set>
 
 #include "apps/zelsetup/model/configuration.h"
@@ -69,6 +70,7 @@ KXStatus CCfgConfiguration::Save() {
     for (const uint32_t notice : kNewLayoutNotices) status = SendSetInformation(notice);
   }
   MarkSaved();
+  others_have_written_ = lacks_changes_of_others_;
   // The save stands, whether or not the editor can show what others have written.
   if (others_have_written_) (void)Reload();
   return status;
@@ -77,12 +79,14 @@ KXStatus CCfgConfiguration::Save() {
 KXStatus CCfgConfiguration::SaveToServers() {
   KXIni sent = kernel::IniCopy(remote_.PrivateCopy());
   KXIniDeleteSection(sent, kPreviewSection);
-  others_have_written_ = false;
-  RETURN_IF_ERROR(Send(common_, sent, renames_));
-  if (others_have_written_) return 0;
-  common_ = sent;
-  renames_.clear();
-  return 0;
+  bool has_arrived = false;
+  const KXStatus status = Send(common_, sent, renames_, has_arrived);
+  // What one server has taken is no edit any more, so whoever changes it there has the last word.
+  if (has_arrived) {
+    common_ = sent;
+    renames_.clear();
+  }
+  return status;
 }
 
 KXStatus CCfgConfiguration::FetchCurrentText(KXIni& current) {
@@ -95,11 +99,10 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
   RETURN_IF_ERROR(FetchCurrentText(current));
   const KXIni before = kernel::IniCopy(current);
   RETURN_IF_ERROR(change(current));
-  const KXStatus status = Send(before, current, {});
-  // What some servers have taken must not be undone by the next save.
-  if (status != 0 && status != kNotMirrored) return status;
+  bool has_arrived = false;
+  const KXStatus status = Send(before, current, {}, has_arrived);
+  if (!has_arrived) return status;
 
-  RETURN_IF_ERROR(kernel::ApplyIniEdits(before, current, others_));
   SectionKeys now(others_, kDefaultSection);
   for (const KXIni& text : {remote_.PrivateCopy(), common_}) {
     SectionKeys keys(text, kDefaultSection);
@@ -109,33 +112,36 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
 }
 
 KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
-                                 const std::vector<LayoutRename>& renames) {
+                                 const std::vector<LayoutRename>& renames, bool& has_arrived) {
   std::vector<KXStatus> results;
   for (SharedFile& file : files_) {
-    results.push_back(ReadSharedFile(file, others_, others_have_written_));
+    results.push_back(ReadSharedFile(file, others_, lacks_changes_of_others_));
   }
   // What others have written into a renamed layout belongs to its new name.
-  const auto rename = [&](const KXIni& text) { return RenameIn(text, renames); };
   const KXIni before = kernel::IniCopy(origin);
   KXIni text = kernel::IniCopy(others_);
-  RETURN_IF_ERROR(rename(before));
-  RETURN_IF_ERROR(rename(text));
+  RETURN_IF_ERROR(RenameLayouts(before, renames));
+  RETURN_IF_ERROR(RenameLayouts(text, renames));
   RETURN_IF_ERROR(kernel::ApplyIniEdits(before, edited, text));
+  if (IsClientServer()) RETURN_IF_ERROR(StampMirrorTime(text));
 
   Lines refused;
-  if (IsClientServer()) {
-    RETURN_IF_ERROR(StampMirrorTime(text));
-    for (size_t i = 0; i < files_.size(); ++i) {
-      if (results[i] == 0) results[i] = WriteSharedFile(files_[i], text, rename, refused);
+  std::vector<SharedFile> files = files_;
+  for (size_t i = 0; i < files.size(); ++i) {
+    RETURN_IF_ERROR(AddRenames(renames, files[i]));
+    if (results[i] == 0) {
+      results[i] = WriteSharedFile(files[i], text, refused);
+    } else if (!IsClientServer()) {
+      // A file that the engine cannot read is replaced.
+      results[i] = remote_.SaveToServer(text);
     }
-    RETURN_IF_ERROR(ShowWhatFailed(results, refused));
-  } else {
-    // A file that the engine cannot read is replaced.
-    RETURN_IF_ERROR(results[0] == 0 ? WriteSharedFile(files_[0], text, rename, refused)
-                                    : remote_.SaveToServer(text));
   }
-  others_ = text;
-  return 0;
+  has_arrived = std::ranges::count(results, 0) > 0;
+  if (has_arrived) {
+    others_ = text;
+    files_ = std::move(files);
+  }
+  return IsClientServer() ? ShowWhatFailed(results, refused) : results[0];
 }
 
 KXStatus CCfgConfiguration::ShowWhatFailed(const std::vector<KXStatus>& results,

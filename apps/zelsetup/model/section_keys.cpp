@@ -9,13 +9,9 @@ namespace zelsetup {
 namespace {
 
 HotKeyEntry ParseEntry(std::string_view line) {
-  const size_t open = line.find('[');
-  const HotKey hot_key = CfgTextToKey(line.substr(0, open));
-  std::string_view named = open != line.npos ? line.substr(open + 1) : "";
-  named = named.substr(0, named.rfind(']'));
-  const size_t comma = std::min(named.rfind(','), named.size());
-  return {hot_key.key != 0 ? hot_key : HotKey(), std::string(kernel::Trim(named.substr(0, comma))),
-          std::string(kernel::Trim(named.substr(std::min(comma + 1, named.size()))))};
+  const auto [key, section, mapping] = kernel::HotKeyLine::Parse(line);
+  const HotKey hot_key = CfgTextToKey(key);
+  return {hot_key.key != 0 ? hot_key : HotKey(), std::string(section), std::string(mapping)};
 }
 
 // Whether a line of the list of hot keys is that of the layout, or without one the program's.

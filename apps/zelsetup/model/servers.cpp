@@ -34,13 +34,9 @@ constexpr const char* kKeysOfEachServer[] = {
 // A file that somebody has emptied gets everything back.
 bool IsEmpty(const KXIni& current) { return kernel::IniSections(current).empty(); }
 
-KXStatus TakeOutRefused(const KXIni& current, const KXIni& text, Lines& refused) {
-  for (const housekeeping::RefusedSetting& setting : housekeeping::RefusedSettings(current, text)) {
-    refused.push_back(setting.reason);
-    const Lines kept = SectionKeys(current, setting.section).All(setting.key);
-    RETURN_IF_ERROR(SectionKeys(text, setting.section).Set(setting.key, kept));
-  }
-  return 0;
+KXStatus CopyKey(const housekeeping::RefusedSetting& setting, const KXIni& from, const KXIni& to) {
+  const Lines lines = SectionKeys(from, setting.section).All(setting.key);
+  return SectionKeys(to, setting.section).Set(setting.key, lines);
 }
 
 uint32_t MirrorTimeOf(const KXIni& configuration) {
@@ -153,17 +149,27 @@ KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& 
   return 0;
 }
 
-KXStatus TakeInChanges(SharedFile& file, const KXIni& current, KXIni& shared, bool& found) {
+KXStatus AddRenames(const std::vector<LayoutRename>& renames, SharedFile& file) {
+  if (renames.empty()) return 0;
+  file.missed_renames.insert(file.missed_renames.end(), renames.begin(), renames.end());
+  file.reached = kernel::IniCopy(file.reached);
+  return RenameLayouts(file.reached, renames);
+}
+
+KXStatus TakeInChanges(SharedFile& file, const KXIni& text, KXIni& shared, bool& found) {
   const bool was_known = file.seen && !IsEmpty(*file.seen);
-  const KXIni before = std::exchange(file.seen, kernel::IniCopy(current)).value_or(KXIni());
-  if (IsEmpty(current)) {
+  const KXIni before = std::exchange(file.seen, kernel::IniCopy(text)).value_or(KXIni());
+  if (IsEmpty(text)) {
     file.reached = kernel::IniFromText("");
     return 0;
   }
 
+  const KXIni current = kernel::IniCopy(text);
+  RETURN_IF_ERROR(RenameLayouts(current, file.missed_renames));
   KXIni origin;
   if (was_known) {
     origin = kernel::IniCopy(before);
+    RETURN_IF_ERROR(RenameLayouts(origin, file.missed_renames));
   } else {
     const bool has_missed_saves = MirrorTimeOf(current) < MirrorTimeOf(shared);
     RETURN_IF_ERROR(kernel::FindCommonOrigin(current, shared, has_missed_saves, origin));
@@ -186,34 +192,42 @@ KXStatus ReadSharedFile(SharedFile& file, KXIni& shared, bool& found) {
   return TakeInChanges(file, remote.ServedText(), shared, found);
 }
 
-KXStatus WriteSharedFile(SharedFile& file, const KXIni& shared, const Preparation& prepare,
-                         Lines& refused) {
+KXStatus WriteSharedFile(SharedFile& file, const KXIni& shared, Lines& refused) {
   std::optional<kernel::ChangeLock> lock;
   CHkcRemote remote;
   RETURN_IF_ERROR(ReadToChange(file.address, remote, lock));
   const KXIni current = remote.ServedText();
   const KXIni reached = kernel::IniCopy(file.reached), wanted = kernel::IniCopy(shared);
+  const KXIni arrives = kernel::IniCopy(shared);
   if (!IsEmpty(current)) {
     RETURN_IF_ERROR(KeepOwnKeys(file, current, reached));
     RETURN_IF_ERROR(KeepOwnKeys(file, current, wanted));
   }
-  RETURN_IF_ERROR(prepare(reached));
-  const auto edit = [&](KXIni text) -> std::pair<KXStatus, KXIni> {
-    KXStatus status = prepare(text);
-    if (status == 0) status = kernel::ApplyIniEdits(reached, wanted, text);
-    return {status, text};
-  };
-
-  const auto [status, text] = edit(kernel::IniCopy(current));
-  RETURN_IF_ERROR(status);
-  if (!remote.Connection()->InProcess()) RETURN_IF_ERROR(TakeOutRefused(current, text, refused));
+  const KXIni renamed = kernel::IniCopy(current);
+  RETURN_IF_ERROR(RenameLayouts(renamed, file.missed_renames));
+  KXIni text = kernel::IniCopy(renamed);
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(reached, wanted, text));
+  if (!remote.Connection()->InProcess()) {
+    const auto settings = housekeeping::RefusedSettings(current, text);
+    for (const housekeeping::RefusedSetting& setting : settings) {
+      refused.push_back(setting.reason);
+      RETURN_IF_ERROR(CopyKey(setting, renamed, text));
+      for (const KXIni& edits : {wanted, arrives})
+        RETURN_IF_ERROR(CopyKey(setting, reached, edits));
+    }
+  }
   RETURN_IF_ERROR(remote.ReplaceServedText(text));
 
   // Another server may have kept the save waiting since this file was seen. The next save then
   // finds what others have written here meanwhile, and takes it to all servers.
-  const bool is_as_seen = kernel::IniToText(*file.seen) == kernel::IniToText(current);
-  file.seen = is_as_seen ? text : edit(kernel::IniCopy(*file.seen)).second;
-  file.reached = kernel::IniCopy(shared);
+  if (kernel::IniToText(*file.seen) != kernel::IniToText(current)) {
+    text = kernel::IniCopy(*file.seen);
+    RETURN_IF_ERROR(RenameLayouts(text, file.missed_renames));
+    RETURN_IF_ERROR(kernel::ApplyIniEdits(reached, wanted, text));
+  }
+  file.seen = text;
+  file.reached = arrives;
+  file.missed_renames.clear();
   return 0;
 }
 

@@ -3,11 +3,12 @@
 // last.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "apps/zelsetup/model/hkc_remote.h"
+#include "apps/zelsetup/model/layout_keys.h"
 #include "apps/zelsetup/model/section_keys.h"
 
 namespace zelsetup {
@@ -32,9 +33,13 @@ struct SharedFile {
   bool keeps_own_keys = false;
   // What the file was when it was last read or written; nothing when it never was.
   std::optional<KXIni> seen = {};
-  // As much of the shared configuration as has reached the file.
+  // As much of the shared configuration as has reached the file, but with the names that layouts
+  // have there now, and the renames that the file has missed.
   KXIni reached = {};
+  std::vector<LayoutRename> missed_renames = {};
 };
+// For a file that is about to be written.
+[[nodiscard]] KXStatus AddRenames(const std::vector<LayoutRename>& renames, SharedFile& file);
 
 struct CfgServerQuery {
   // Of the server with the newest MirrorTime, or the first of several such; empty when none
@@ -56,18 +61,15 @@ CfgServerQuery QueryServers(const Lines& addresses);
 [[nodiscard]] KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& text);
 // Brings into the shared configuration what others have written into a file since it was seen, or
 // if it never was, what only this file has. Says whether there was anything.
-[[nodiscard]] KXStatus TakeInChanges(SharedFile& file, const KXIni& current, KXIni& shared,
+[[nodiscard]] KXStatus TakeInChanges(SharedFile& file, const KXIni& text, KXIni& shared,
                                      bool& found);
 // The same for what the file says now.
 [[nodiscard]] KXStatus ReadSharedFile(SharedFile& file, KXIni& shared, bool& found);
 
-// Something that is done to a text before edits are made in it.
-using Preparation = std::function<KXStatus(const KXIni& text)>;
 // Makes the changes by which the shared configuration has become `shared` in what the file says
-// now. A server that cannot be read is not written. What it refuses stays there as it is, and the
-// reasons are added to `refused`.
-[[nodiscard]] KXStatus WriteSharedFile(SharedFile& file, const KXIni& shared,
-                                       const Preparation& prepare, Lines& refused);
+// now. A server that cannot be read is not written. What it refuses stays there as it is until the
+// next save tries it again, and the reasons are added to `refused`.
+[[nodiscard]] KXStatus WriteSharedFile(SharedFile& file, const KXIni& shared, Lines& refused);
 // Changes nothing but the lock in what the server has now.
 [[nodiscard]] KXStatus WriteLockOn(const std::string& address, bool locked);
 bool IsLocked(const KXIni& configuration);

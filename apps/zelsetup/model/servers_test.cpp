@@ -98,6 +98,31 @@ TEST_F(ServerThreads, ADeadServerIsNamedAndCatchesUpWithTheNextSave) {
   EXPECT_EQ(editor.told.size(), 1);
 }
 
+TEST_F(ServerThreads, ASaveWhileOneIsDownLeavesWhatOthersHaveWrittenSinceTheLast) {
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  servers_[1].Kill();
+  KXLayout& orders = editor.Layout("GBR", "Orders");
+  orders.comment = "Edited";
+  ASSERT_EQ(orders.Rename(editor.model, "Bills"), 0);
+  EXPECT_EQ(editor.model.Save(), kNotMirrored);
+  EXPECT_THAT(OnEach("Bills", "GBRComment"), ElementsAre("Edited", "", "Edited"));
+
+  servers_[0].copy.Set("Bills", "GBRComment", "Ann's");
+  servers_[1].copy.Set("Orders", "GBRPasteLine", "{Enter}");
+  orders.elements.FindByCode("L21")->flags |= KXAddrElem::kCapitalise;
+  EXPECT_EQ(editor.model.Save(), kNotMirrored);
+  EXPECT_THAT(OnEach("Bills", "GBRComment"), ElementsAre("Ann's", "", "Ann's"));
+
+  servers_[1].Start();
+  EXPECT_EQ(editor.model.Save(), 0);
+  EXPECT_THAT(OnEach("Bills", "GBRComment"), Each("Ann's"));
+  EXPECT_THAT(OnEach("Bills", "GBRCapitaliseItem"), Each("L21"));
+  EXPECT_THAT(OnEach("Bills", "GBRPasteLine"), Each("{Enter}"));
+  EXPECT_THAT(OnEach("Orders", "GBRConfigured"), Each(""));
+  EXPECT_EQ(editor.Layout("GBR", "Bills").comment, "Ann's");
+}
+
 TEST_F(ServerThreads, ASaveKeepsWhatOthersHaveWrittenOnAnyServerAndTakesItToAll) {
   const char* const keys_of_data[] = {"NewInstalledData", "PreviousInstalledData",
                                       "AddressBookData"};
@@ -175,6 +200,7 @@ TEST_F(ServerThreads, ARefusedPasteFileIsNamedAndTheOtherEditsGetThrough) {
   EXPECT_THAT(editor.told, ElementsAre(HasSubstr("'C:\\Other\\address.txt' can only be set on")));
   EXPECT_THAT(OnEach("Orders", "GBRComment"), Each("Edited"));
   EXPECT_TRUE(editor.model.IsModified());
+  EXPECT_EQ(editor.model.Save(), kNotMirrored) << "as long as it is refused";
 
   orders.paste_file = "address.txt";
   EXPECT_EQ(editor.model.Save(), 0);

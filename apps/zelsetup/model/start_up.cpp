@@ -153,6 +153,7 @@ KXStatus CCfgConfiguration::BeginWithServedText() {
   RETURN_IF_ERROR(remote_.SetPrivateCopy(others_));
   common_ = kernel::IniCopy(others_);
   renames_.clear();
+  lacks_changes_of_others_ = false;
   return 0;
 }
 
