@@ -45,6 +45,8 @@ enum class WordKind : uint8_t {
   kLetters,        // John Sample JP
   kParticle,       // Hugo van Sample
   kAnd,            // John and Jane Sample
+  kCompany,        // Sample Bakery Ltd: people may leave it out
+  kFirm,           // Sample Bakery: nobody is called so
 };
 
 struct WordKindName {
@@ -72,6 +74,8 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kLetters, "Letters"},
     {WordKind::kParticle, "Particle"},
     {WordKind::kAnd, "And"},
+    {WordKind::kCompany, "Company"},
+    {WordKind::kFirm, "Firm"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},
 };

@@ -19,6 +19,7 @@
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/client_record.h"
 #include "engine/settings/records/common_record.h"
+#include "engine/settings/records/country_record.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/records/picklist_record.h"
 #include "engine/settings/records/shared_record.h"
@@ -34,6 +35,7 @@ struct Conversion {
 struct ClientSettings : protocol::CreateMessage {
   DataSetKind kind = DataSetKind::kUnknown;
   std::string language;  // "044"
+  std::shared_ptr<const settings::CountryRecord> country;
   const house_numbers::Habits* numbers = &house_numbers::HabitsOf({});
   std::string map_section;  // of the element table
   KXIni input_layout;       // at its section

@@ -1,6 +1,8 @@
 #include "engine/client/search/name_lines.h"
 
 #include <algorithm>
+#include <iterator>
+#include <string>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
@@ -12,12 +14,40 @@ namespace {
 using house_numbers::Counts;
 using house_numbers::Number;
 using house_numbers::TypedNumbers;
+using settings::WordKind;
 
 // The L of "L Specimen" is an initial, and no level.
 bool NamesPartOfBuilding(std::string_view word) {
   constexpr size_t kInitials = 2;
   return word.size() > kInitials &&
          (house_numbers::NamesUnit(word) || house_numbers::NamesFloor(word));
+}
+
+// "Sample Bakery", "Specimen S.A." and "Widget GmbH", but not the initials of "SA Specimen".
+bool NamesFirm(const settings::Vocabulary& words, std::string_view text) {
+  constexpr size_t kInitials = 2;
+  std::string letters;
+  bool is_firm = false;
+  for (bool is_first = true; !text.empty() && !is_firm; is_first = false) {
+    letters.clear();
+    std::ranges::copy_if(kernel::TakeWord(text), std::back_inserter(letters), kernel::IsAlnum);
+    const bool may_be_initials = letters.size() <= kInitials;
+    is_firm = words.Has(WordKind::kFirm, letters) ||
+              (words.Has(WordKind::kCompany, letters) &&
+               (!may_be_initials || (!is_first && text.empty()))) ||
+              (!may_be_initials && settings::IsKnownAnywhere(WordKind::kCompany, letters));
+  }
+  return is_firm;
+}
+
+// The part between commas that is called so, or none.
+std::string_view FirmAmong(const settings::Vocabulary& words, std::string_view names) {
+  for (std::string_view rest = names; !rest.empty();) {
+    const std::string_view part = rest.substr(0, rest.find(','));
+    if (NamesFirm(words, part)) return part;
+    rest.remove_prefix(std::min(part.size() + 1, rest.size()));
+  }
+  return {};
 }
 
 // Where something begins that no person is called, or the end: the "Flat 9" of "J Specimen Flat 9",
@@ -39,11 +69,15 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
 }
 
 // The part of a line of names that belongs to the address; empty when it may all be a person.
-std::string_view AddressAmong(const SLCInstance& instance, std::string_view names) {
+std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
   for (const std::string& firm : instance.firms_among_names) {
     if (const size_t at = names.find(firm); at != names.npos) return names.substr(at, firm.size());
   }
-  return names.substr(EndOfPerson(instance.settings, names));
+  const std::string_view rest = names.substr(EndOfPerson(instance.settings, names));
+  const std::string_view firm = FirmAmong(instance.settings.country->words, names);
+  if (firm.empty() || firm.data() >= rest.data()) return rest;
+  instance.firms_among_names.emplace_back(firm);
+  return firm;
 }
 
 }  // namespace

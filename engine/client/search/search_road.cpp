@@ -338,18 +338,20 @@ bool IsNamedLike(const SLCMatch& match, std::string_view text) {
 // by itself, or one that is called so, the data are asked for a firm or building of that name. What
 // is no part of one stays a name: the J Specimen of "J Specimen, Sample Bakery".
 KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
-  std::vector<std::string> tried;
+  std::vector<std::string> tried = instance.firms_among_names;
   for (const protocol::Token& token : instance.request.tokens) {
     if (token.Class() == protocol::TokenClass::kName) tried.push_back(token.text);
   }
   if (tried.empty()) return 0;
   const SearchState& search = instance.search;
   const bool is_house = search.matches.size() == 1 && IsAddress(search.matches.front());
-  const bool is_known =
-      HasFound(instance) &&
-      std::ranges::none_of(search.unmatched, [](const protocol::UnusedItem& item) {
-        return (item.flags & UnusedFlags::kName) != 0;
-      });
+  const auto is_of_names = [&](const protocol::UnusedItem& item) {
+    const auto holds = [unused = TextOf(instance, item)](const std::string& name) {
+      return name.find(unused) != name.npos;
+    };
+    return (item.flags & UnusedFlags::kName) != 0 || std::ranges::any_of(tried, holds);
+  };
+  const bool is_known = HasFound(instance) && std::ranges::none_of(search.unmatched, is_of_names);
   const auto is_its_name = [&](const std::string& name) {
     return IsNamedLike(search.matches.front(), name);
   };

@@ -67,6 +67,7 @@ class ScoringRig {
     Require(DDFDispatch(create));
     Load(*create.instance, instance.tables.settings);
     Load(*create.instance, instance.tables.shared);
+    Load(*create.instance, instance.tables.country);
     instance.tables.common = std::make_shared<DDFCommonRecord>();
 
     Options& options = instance.options;

@@ -383,6 +383,16 @@ bool NamesOwnFirm(const LeftOver& left_over) {
                             left_over.text);
 }
 
+// The Ltd of "Sample Bakery Ltd", where the data have Sample Bakery.
+bool IsFormOfCompany(const LeftOver& left_over) {
+  if (!Is(left_over.Left(), datafiles::kOrganisation) || left_over.gap.inside) return false;
+  const settings::Vocabulary& words = left_over.instance.tables.country->words;
+  for (std::string_view rest = left_over.text; kernel::HasAlnum(rest);) {
+    if (!words.Has(settings::WordKind::kCompany, TakeWord(rest))) return false;
+  }
+  return true;
+}
+
 // "Unit B" for a house that has the suffix B.
 bool NamesOwnSuffix(const LeftOver& left_over) {
   constexpr DDFElementCode kSuffix = "P12"_element;
@@ -417,6 +427,7 @@ constexpr Excuse kExcuses[] = {
     {"a part of a place's name", NamesPartOfPlace, /*leaves_doubt=*/true},
     {"the end of the street's name, which the data have short", IsPartOfStreetInFull},
     {"a part of the firm's name", NamesOwnFirm},
+    {"how the firm is set up", IsFormOfCompany},
     {"a little word between two parts of a street", IsLinkWithinStreet},
     {"the suffix of the house, typed as a unit", NamesOwnSuffix},
 };
