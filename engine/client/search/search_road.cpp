@@ -558,6 +558,38 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// "Flat 2a" and "PO Box 7", but not the postcode "AB1 2CD".
+bool IsNumbered(std::string_view part) {
+  const std::string_view last = part.substr(kernel::WordStart(part, part.size()));
+  return !last.empty() && kernel::IsDigit(last.front()) &&
+         std::ranges::none_of(part.substr(0, kernel::WordEnd(part, 0)), kernel::IsDigit);
+}
+
+// The text with blanks for a flat or box that it names once more, as "200 Main St Apt 5, Apt 5"
+// does. What is left over of an address may be another one.
+std::string WithoutRepeats(std::string_view typed) {
+  constexpr size_t kLongestAddress = 1000;
+  std::string text(typed);
+  for (size_t end = text.size(); end > 0 && text.size() <= kLongestAddress;) {
+    const size_t behind = kernel::SkipBackWhile(text, end, std::not_fn(kernel::IsAlnum));
+    end = kernel::SkipBackWhile(text, behind, [](char c) { return !kernel::IsAmong(c, ",|\r\n"); });
+    const size_t start = kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum));
+    if (start >= behind) continue;
+    const std::string part = text.substr(start, behind - start);
+    size_t at = IsNumbered(part) ? kernel::FindNoCase(text, part) : text.npos;
+    const auto is_part_of_word = [&] {
+      return kernel::IsAlnum(kernel::CharAt(text, at - 1)) ||
+             kernel::IsAlnum(kernel::CharAt(text, at + part.size()));
+    };
+    while (at != text.npos && (at == start || is_part_of_word())) {
+      at = kernel::FindNoCase(text, part, at + 1);
+    }
+    if (at != text.npos)
+      std::fill_n(text.begin() + static_cast<std::ptrdiff_t>(start), part.size(), ' ');
+  }
+  return text;
+}
+
 }  // namespace
 
 KXStatus SendSettings(SLCInstance& instance) {
@@ -574,11 +606,13 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   instance.reports = 0;
   instance.begun = KXTickCount();
   instance.firms_among_names.clear();
-  RETURN_IF_ERROR(SearchWithCountry(instance, search.text));
-  RETURN_IF_ERROR(SearchForFirmAmongNames(instance, search.text));
-  RETURN_IF_ERROR(SearchWithComma(instance, search.text));
-  RETURN_IF_ERROR(SearchOtherWritings(instance, search.text));
-  RETURN_IF_ERROR(SearchWithTownLast(instance, search.text));
+  const std::string text =
+      KeepsInputLines(settings) ? std::string(search.text) : WithoutRepeats(search.text);
+  RETURN_IF_ERROR(SearchWithCountry(instance, text));
+  RETURN_IF_ERROR(SearchForFirmAmongNames(instance, text));
+  RETURN_IF_ERROR(SearchWithComma(instance, text));
+  RETURN_IF_ERROR(SearchOtherWritings(instance, text));
+  RETURN_IF_ERROR(SearchWithTownLast(instance, text));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;
