@@ -140,4 +140,13 @@ bool CountryWords::BeginsWithCareOf(std::string_view text) const {
   });
 }
 
+size_t CountryWords::FindCareOf(std::string_view text) const {
+  // "bei" and "chez" are in the names of streets too.
+  for (size_t sign = text.find('/'); sign != text.npos; sign = text.find('/', sign + 1)) {
+    const size_t start = kernel::WordStart(text, sign);
+    if (start > 0 && BeginsWithCareOf(text.substr(start))) return start;
+  }
+  return text.npos;
+}
+
 }  // namespace lldbuild

@@ -56,6 +56,8 @@ class CountryWords {
   std::string UnitType(std::string_view word) const;
   // Whether the text begins with "c/o", and so with a person.
   bool BeginsWithCareOf(std::string_view text) const;
+  // Where a "c/o" stands within a text; npos when there is none.
+  size_t FindCareOf(std::string_view text) const;
 
  private:
   bool IsPartWord(std::string_view word) const;

@@ -147,6 +147,10 @@ std::string_view WithoutCounty(std::string_view name) {
 
 }  // namespace
 
+bool ListCountry::IsSmallWord(std::string_view word) const {
+  return small_words.find(" " + kernel::Lower(word) + " ") != small_words.npos;
+}
+
 std::string ListCountry::PostcodeOf(std::string_view text) const {
   std::string code, form;
   for (char c : text) {

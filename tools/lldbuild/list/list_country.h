@@ -46,6 +46,7 @@ struct ListCountry {
   bool has_plain_streets = false;  // Main Street is one part
   uint16_t language = 44;          // a dialling code: in 49 "ö" may be written "oe"
 
+  bool IsSmallWord(std::string_view word) const;
   // "AB1 2CD" for "ab12cd"; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;
   // Also for what a spreadsheet took for a number: "01067" for "1067".

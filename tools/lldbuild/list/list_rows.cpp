@@ -95,12 +95,20 @@ class RowReader {
     return false;
   }
 
+  // One blank for several, and a line end where they have one.
   static void TidyBlanks(std::string& text) {
-    for (char& c : text) {
-      if (kernel::IsSpace(c) || c == '\xA0') c = ' ';
+    std::string tidy;
+    char blank = '\0';
+    for (const char c : text) {
+      if (kernel::IsSpace(c) || c == '\xA0') {
+        blank = c == '\n' || blank == '\n' ? '\n' : ' ';
+        continue;
+      }
+      if (blank != '\0' && !tidy.empty()) tidy += blank;
+      blank = '\0';
+      tidy += c;
     }
-    kernel::TrimInPlace(text);
-    kernel::CollapseBlanks(text);
+    text = std::move(tidy);
   }
 
   const std::string_view text_;

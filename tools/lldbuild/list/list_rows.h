@@ -19,8 +19,8 @@ struct ListRow {
   }
 };
 
-// Texts become Windows-1252, without blanks around them and with one blank between words. Rows
-// without any text are left out.
+// Texts become Windows-1252, without blanks around them and with one blank, or the end of a line,
+// between words. Rows without any text are left out.
 std::vector<ListRow> ReadListRows(std::string_view file);
 
 }  // namespace lldbuild

@@ -228,6 +228,7 @@ void ListConverter::ReadRows() {
   if (rows.empty()) throw InputError(list_.string(), "the list is empty");
   const ListColumns columns(rows[0], country_);
   unused_ = columns.Unused();
+  rows_.reserve(rows.size());
   for (const ListRow& row : std::span(rows).subspan(columns.HasNames() ? 1 : 0)) {
     Row& added = rows_.emplace_back(Row{row.line, columns.Read(row, *words_), {}});
     for (const std::string& text : row.simplified) {

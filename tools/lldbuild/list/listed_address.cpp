@@ -16,6 +16,9 @@ namespace {
 
 using enum ColumnUse;
 
+constexpr size_t kLongestText = 1023;  // that a data set holds
+constexpr size_t kMostParts = 20;      // more than any address has
+
 // "RD 2" for "R.D. 2" and "Rural Delivery 2", a round of the post; empty for what is none.
 std::string RoundOf(std::string_view place) {
   const size_t number = kernel::SkipBackWhile(place, place.size(), kernel::IsDigit);
@@ -36,6 +39,10 @@ void FitToData(const ListCountry& country, ListedAddress& address) {
       AppendPart(round.empty() ? address.locality : address.round,
                  round.empty() ? kernel::Trim(place) : round);
     }
+  }
+  // A German house has no name of its own.
+  if (country.house.empty() && !country.part.empty()) {
+    AppendPart(address.part, std::exchange(address.house, {}));
   }
   if (country.plot.empty()) {
     AppendPart(address.plot, std::exchange(address.house, {}));
@@ -65,6 +72,9 @@ class CellReader {
       : country_(country), words_(words), address_(address) {}
 
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
+    if (cell.size() > kLongestText)
+      return address_.Lose(cell.substr(0, 40) + "...", "it is too long");
+    if (use != kLine) std::ranges::replace(cell, '\n', ' ');
     const bool may_be_contact = use != kUnused && use != kNameless && use != kFirm && use != kCode;
     if (may_be_contact && IsContact(cell)) return address_.Lose(cell, "it is a note");
     switch (use) {
@@ -128,8 +138,12 @@ class CellReader {
         address_.Lose(inside, "it is a note");
       }
     }
+    if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
+    cell = WithCommas(cell);
     for (const std::string_view part : kernel::Split(cell, ',')) {
-      if (!part.empty()) parts_.push_back({std::string(part), use});
+      if (part.empty()) continue;
+      if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
+      parts_.push_back({std::string(part), use});
     }
   }
 

@@ -7,6 +7,14 @@
 
 namespace lldbuild {
 
+namespace {
+
+bool EndsInNumber(std::string_view text) {
+  return std::ranges::any_of(text.substr(kernel::WordStart(text, text.size())), kernel::IsDigit);
+}
+
+}  // namespace
+
 bool IsContact(std::string_view text) {
   if (text.find('@') != text.npos || text.find("://") != text.npos ||
       kernel::StartsWithNoCase(text, "www.")) {
@@ -55,6 +63,19 @@ std::string TakeBrackets(std::string& text) {
   kernel::TrimInPlace(text);
   kernel::CollapseBlanks(text);
   return inside;
+}
+
+std::string WithCommas(std::string_view text) {
+  std::string parted(text);
+  for (size_t at = 0; at < text.size(); ++at) {
+    const bool stands_apart =
+        kernel::CharAt(text, at - 1) == ' ' && kernel::CharAt(text, at + 1) == ' ';
+    const bool is_dash =
+        kernel::IsAmong(text[at], "-/\x96") && stands_apart &&
+        !(EndsInNumber(text.substr(0, at - 1)) && kernel::IsDigit(kernel::CharAt(text, at + 2)));
+    if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';
+  }
+  return parted;
 }
 
 }  // namespace lldbuild

@@ -15,4 +15,8 @@ bool NamesDate(std::string_view text);
 // is none.
 std::string TakeBrackets(std::string& text);
 
+// With a comma for every sign that parts two texts: "12 Mill Lane - closed; Nether End". The
+// numbers in "14 - 16" stay together.
+std::string WithCommas(std::string_view text);
+
 }  // namespace lldbuild

@@ -89,14 +89,17 @@ bool StreetNames::HasType(std::string_view street) const {
 }
 
 bool StreetNames::IsMereType(std::string_view street) const {
-  if (country_.streets == Streets::kWhole) {
-    const std::string small = kernel::Lower(WithoutPoint(street));
-    return std::ranges::any_of(endings_, [&](const Ending& ending) {
-      return small == ending.full || small == ending.abbreviated;
-    });
-  }
-  const std::string_view type = kernel::TakeWord(street);
-  return words_.Has(WordKind::kType, type) && (street.empty() || !DirectionOf(street).empty());
+  const std::string small = kernel::Lower(WithoutPoint(street));
+  return std::ranges::any_of(endings_, [&](const Ending& ending) {
+    return small == ending.full || small == ending.abbreviated;
+  });
+}
+
+bool StreetNames::BeginsWithType(std::string_view behind_number) const {
+  const std::string_view type = kernel::TakeWord(behind_number);
+  const bool may_end = behind_number.empty() || country_.streets == Streets::kCanadian ||
+                       !DirectionOf(behind_number).empty();
+  return may_end && words_.Has(WordKind::kType, type);
 }
 
 std::string StreetNames::InFull(const std::string& street) const {
@@ -157,9 +160,7 @@ bool StreetNames::IsFrench(std::string_view street) const {
   const std::string_view last = LastWord(street), first = kernel::TakeWord(street);
   const bool is_english = words_.Has(WordKind::kType, first) || words_.Has(WordKind::kName, first);
   if (street.empty() || is_english || !words_.Has(WordKind::kLeadingType, first)) return false;
-  const bool has_link =
-      country_.small_words.find(" " + kernel::Lower(street.substr(0, kernel::WordEnd(street, 0))) +
-                                " ") != country_.small_words.npos;
+  const bool has_link = country_.IsSmallWord(street.substr(0, kernel::WordEnd(street, 0)));
   return has_link || !words_.Has(WordKind::kType, last);
 }
 
@@ -173,9 +174,8 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
   const std::string direction = DirectionOf(LastWord(name));
   const std::string_view before = WithoutLastWord(name);
   // But "Rue du Nord" is called so.
-  const std::string link = " " + kernel::Lower(LastWord(before)) + " ";
   const bool has_direction = !direction.empty() && before.find(' ') != before.npos &&
-                             country_.small_words.find(link) == country_.small_words.npos;
+                             !country_.IsSmallWord(LastWord(before));
   if (has_direction) name = before;
 
   const bool is_french = IsFrench(name);

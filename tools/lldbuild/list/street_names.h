@@ -17,8 +17,11 @@ class StreetNames {
 
   // Whether a name can be none but a street's.
   bool HasType(std::string_view street) const;
-  // Whether it is nothing but a type, as in "67 Avenue NW" and "Straße 12", which a number names.
+  // Whether a street is nothing but a type, which a number names: "Straße 12"
   bool IsMereType(std::string_view street) const;
+  // The same for what follows the number: "67 Avenue NW". In North America more may follow, as in
+  // "48 Street Close".
+  bool BeginsWithType(std::string_view behind_number) const;
   // Whether the type ends the word, as in "Hauptstr."
   bool IsOneWord(std::string_view word) const {
     return country_.streets == ListCountry::Streets::kWhole && HasType(word);

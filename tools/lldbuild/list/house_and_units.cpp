@@ -1,0 +1,119 @@
+#include "tools/lldbuild/list/house_and_units.h"
+
+#include <utility>
+
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/listed_address.h"
+
+namespace lldbuild {
+
+namespace {
+
+using house_numbers::Number;
+
+// "14-18" for "14-16" and 18
+std::string RangeOf(std::string_view first, std::string_view last) {
+  return std::string(first.substr(0, first.find('-'))).append("-").append(last);
+}
+
+}  // namespace
+
+HouseAndUnits::HouseAndUnits(const ListCountry& country, const CountryWords& words,
+                             ListedAddress& address)
+    : country_(country),
+      words_(words),
+      habits_(house_numbers::HabitsOf(country.data_set)),
+      address_(address) {}
+
+std::string HouseAndUnits::TextOf(const Number& number) {
+  std::string text(number.value);
+  const bool is_letter = number.addition.size() == 1 && !kernel::IsDigit(number.addition[0]);
+  if (number.last.empty() && (is_letter || number.addition.empty())) {
+    return text.append(number.addition);
+  }
+  if (number.addition.empty()) return text.append("-").append(number.last);
+  const bool has_blank = number.whole.find(' ') != number.whole.npos;
+  return has_blank ? text.append(" ").append(number.addition) : std::string(number.whole);
+}
+
+void HouseAndUnits::AddUnit(const Number& unit) {
+  units_.push_back({words_.UnitType(unit.word), std::string(unit.value), unit.word.empty()});
+}
+
+void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
+  std::string& house = address_.number;
+  if (number == house) return;
+  if (is_behind_stroke_) {
+    // "2/1, 14 High Street": the first flat on the second floor
+    units_.back().value.append("/").append(house);
+    stroke_.clear();
+  } else if (!house.empty()) {
+    const std::string both = house + ", " + number + " to ";
+    if (MayBeNeighbours(house, number)) {
+      number = RangeOf(house, number);
+      address_.guesses.push_back(both + "houses " + number);
+    } else {
+      if (is_behind_street) std::swap(house, number);
+      address_.guesses.push_back(both + "flat " + house + " of " + number);
+      units_.push_back({std::string(country_.flat), house, false});
+    }
+  }
+  is_behind_stroke_ = false;
+  house = std::move(number);
+}
+
+bool HouseAndUnits::MayBeNeighbours(std::string_view first, std::string_view second) const {
+  const std::string_view last = first.substr(first.rfind('-') + 1);
+  return !habits_.unit_goes_first && kernel::ToLong(second) - kernel::ToLong(last) == 2;
+}
+
+void HouseAndUnits::AddBehindStroke(const Number& number) {
+  Unit& unit = units_.back();
+  std::string& house = address_.number;
+  if (!house.empty()) {
+    // "14 | Flat 2/1"
+    unit.value.append("/").append(TextOf(number));
+    return;
+  }
+  house = TextOf(number);
+  is_behind_stroke_ = true;
+  if (!unit.may_be_house || habits_.unit_goes_first) return;
+  stroke_ = unit.value + "/" + house + " to ";
+  if (!MayBeNeighbours(unit.value, number.value)) {
+    stroke_ += "flat " + unit.value + " of " + house;
+    return;
+  }
+  house = RangeOf(unit.value, house);
+  stroke_ += "houses " + house;
+  units_.pop_back();
+  is_behind_stroke_ = false;
+}
+
+void HouseAndUnits::AddLastHouse(const std::string& number, bool is_guess) {
+  const std::string first = std::exchange(address_.number, RangeOf(address_.number, number));
+  if (is_guess) {
+    address_.guesses.push_back(first + " & " + number + " to houses " + address_.number);
+  }
+}
+
+void HouseAndUnits::TakeUnitForHouse() {
+  std::string number = std::move(units_.back().value);
+  units_.pop_back();
+  AddHouse(std::move(number), false);
+}
+
+void HouseAndUnits::Finish() {
+  if (!stroke_.empty()) address_.guesses.push_back(stroke_);
+  if (units_.empty()) return;
+  address_.unit_type = units_.back().type;
+  address_.unit = units_.back().value;
+  units_.pop_back();
+  for (const Unit& unit : units_) AppendPart(address_.part, unit.type + " " + unit.value);
+  const bool has_house = !address_.number.empty() || !address_.house.empty();
+  if (!has_house && address_.unit_type == country_.flat && !address_.street.empty()) {
+    address_.guesses.push_back(address_.unit_type + " " + address_.unit +
+                               " to a flat without a house");
+  }
+}
+
+}  // namespace lldbuild

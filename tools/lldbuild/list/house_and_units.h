@@ -1,0 +1,55 @@
+// The number of a row's house, and those of the flats within it. People write them in so many ways
+// that two numbers may be neighbours as well; what was guessed is said in the address.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "tools/lldbuild/list/country_words.h"
+
+namespace lldbuild {
+
+struct ListedAddress;
+
+class HouseAndUnits {
+ public:
+  HouseAndUnits(const ListCountry& country, const CountryWords& words, ListedAddress& address);
+
+  void AddUnit(const house_numbers::Number& unit);
+  // The number of a house. Behind the street it is a flat, if the street has a number already.
+  void AddHouse(std::string number, bool is_behind_street);
+  // The 14 of "2/14", whose 2 was added as a unit.
+  void AddBehindStroke(const house_numbers::Number& number);
+  // The 16 of "14 to 16"; one of "14 & 16" is a guess.
+  void AddLastHouse(const std::string& number, bool is_guess);
+  // The unit that was added last is the house: the 5020 of "5020 - 48 Street".
+  void TakeUnitForHouse();
+
+  // Of "12/14" and "12, 14" the first may be a flat, but hardly where the next house has the
+  // second.
+  bool MayBeNeighbours(std::string_view first, std::string_view second) const;
+
+  // Names the units in the address, when all of it has been read.
+  void Finish();
+
+  // As it is written, but "5 a" and "5/a" are 5a, and "5 - 7" is 5-7.
+  static std::string TextOf(const house_numbers::Number& number);
+
+ private:
+  struct Unit {
+    std::string type, value;  // "Flat" and "2"
+    bool may_be_house;        // a mere number
+  };
+
+  const ListCountry& country_;
+  const CountryWords& words_;
+  const house_numbers::Habits& habits_;
+  ListedAddress& address_;
+  std::vector<Unit> units_;
+  std::string stroke_;             // how "2/14" was read
+  bool is_behind_stroke_ = false;  // whether the house may be a part of the last unit
+};
+
+}  // namespace lldbuild

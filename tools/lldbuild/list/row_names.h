@@ -1,0 +1,57 @@
+// The names that a row holds above its town. One of them is the street, what stands before it the
+// house, and what follows it a village.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "tools/lldbuild/list/country_words.h"
+
+namespace lldbuild {
+
+struct ListedAddress;
+
+class RowNames {
+ public:
+  // What speaks for a name to be the street, the weakest first.
+  enum class Sign : uint8_t {
+    kNone,
+    kBehindNumberAndComma,  // "39, Castlegate"
+    kType,                  // "Castle Street"
+    kBehindNumber,          // "39 Castlegate"
+    kColumn                 // in a column for streets, alone
+  };
+
+  RowNames(const ListCountry& country, const CountryWords& words)
+      : country_(country), words_(words) {}
+
+  void Add(std::string_view name, Sign sign);
+  // The number belongs to the name that was added last: "Q 7".
+  void AddToLast(std::string_view number);
+  // "1 The Mews", where the number of the house is another one.
+  void AddInFrontOfLast(std::string_view number);
+
+  bool HasStreet() const;
+  bool LastFollowsNumber() const;
+  std::string_view Last() const;
+
+  void Sort(ListedAddress& address) const;
+
+ private:
+  struct Name {
+    std::string text;
+    Sign sign;
+  };
+
+  size_t FindStreet(const ListedAddress& address) const;
+  bool IsRemark(std::string_view name, std::string_view street) const;
+  bool HasCapitals(std::string_view name) const;
+
+  const ListCountry& country_;
+  const CountryWords& words_;
+  std::vector<Name> names_;
+};
+
+}  // namespace lldbuild
