@@ -66,6 +66,9 @@ KXStatus ReadDataSettings(Selection& data) {
   DDFGetRecord<DDFBrenvikRecord> filters{data.settings.get()};
   RETURN_IF_ERROR(DDFDispatch(filters));
   data.filters = std::move(filters.record);
+  DDFGetRecord<settings::CountryRecord> habits{data.settings.get()};
+  RETURN_IF_ERROR(DDFDispatch(habits));
+  data.habits = std::move(habits.record);
   data.has_additional_sets = !additional.empty();
 
   const DDFCommonRecord& common = data.Common();

@@ -133,6 +133,7 @@ ListContext ListContextOf(const UFInstance& instance) {
   return {.formatter = data.formatter.get(),
           .settings = data.picklist.get(),
           .filters = data.filters.get(),
+          .habits = data.habits.get(),
           .picklist_layout = PicklistLayoutOf(instance),
           .partial_layout = data.partial_layout.get(),
           .locale = instance.locale.get(),

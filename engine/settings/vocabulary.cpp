@@ -61,8 +61,7 @@ const WordRow* Vocabulary::Find(WordKind kind, std::string_view word) const {
 }
 
 const std::string& Vocabulary::InData(const WordRow& row) const {
-  const bool is_short = short_in_data_[static_cast<size_t>(row.kind)] && row.forms.size() > 1;
-  return row.forms[is_short ? 1 : 0];
+  return short_in_data_[static_cast<size_t>(row.kind)] ? row.Short() : row.forms.front();
 }
 
 bool Vocabulary::HasEnding(WordKind kind, std::string_view word) const {

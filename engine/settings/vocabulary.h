@@ -86,6 +86,8 @@ const WordKindName* WordKindOf(std::string_view name);
 struct WordRow {
   WordKind kind;
   std::vector<std::string> forms;  // the full one first
+
+  const std::string& Short() const { return forms[forms.size() > 1 ? 1 : 0]; }
 };
 
 class Vocabulary {

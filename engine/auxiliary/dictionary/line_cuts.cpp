@@ -101,7 +101,7 @@ KXStatus Cuts::Make(const Task& line) {
     const uint16_t number = line.ItemOf(item);
     CutText cut{.instance = line.instance.index.get(),
                 .text = item.text,
-                .habits = line.instance.habits,
+                .habits = line.instance.habits.get(),
                 .may_be_unfinished = &item == &line.terms.back() && MayBeUnfinished(line),
                 .deadline = &line.watch.Deadline(),
                 .work = &line.watch.Work()};

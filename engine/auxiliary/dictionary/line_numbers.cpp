@@ -92,7 +92,8 @@ bool LineNumbers::FollowsUnit(size_t term, const Number& number) const {
   if (term == 0 || items.empty() || items[term] != items[term - 1]) return false;
   const std::string_view before = task_.terms[term - 1].text;
   return task_.terms[term].text.starts_with(number.value) &&
-         house_numbers::NamesUnit(before.substr(kernel::WordStart(before, before.size())));
+         house_numbers::NamesUnit(*task_.instance.habits,
+                                  before.substr(kernel::WordStart(before, before.size())));
 }
 
 // "2 rose house high street" may have been cut into "2", "rose house" and "high street".
@@ -158,7 +159,8 @@ std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_vi
     const std::string_view ending = number.whole.substr(
         static_cast<size_t>(number.value.data() - number.whole.data()) + number.value.size());
     const bool is_house = match.TookPart() && !passed_over && match.object == kStreet &&
-                          number.counts == Counts::kNothing && house_numbers::IsAddition(ending);
+                          number.counts == Counts::kNothing &&
+                          house_numbers::IsAddition(*task_.instance.habits, ending);
     if (is_house) {
       number.counts = Counts::kHouse;
       number.addition = ending;

@@ -170,7 +170,7 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
       IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue);
   if (is_australian) text.Change(WithUnitAtStreet(*rules.brenvik, text.Numbers()));
   if (IsOneOf(rules.kind, DataSetKind::kUsa, DataSetKind::kCan)) {
-    text.Change(WithRuralBoxApart(text.Numbers().Text()));
+    text.Change(WithRuralBoxApart(text.Numbers().ReadBy(), text.Numbers().Text()));
   }
   std::string term;
   ForEachPart(text.Numbers().Text(), [&](std::string_view part) {

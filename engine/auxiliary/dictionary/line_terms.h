@@ -53,7 +53,7 @@ void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term);
 void SplitAtPostcode(const LineRules& rules, std::string& term);
 
 // "RR 1,Box 7" and "Box 7,RR 1": the route is a street, and the box a house along it.
-std::string WithRuralBoxApart(std::string_view text);
+std::string WithRuralBoxApart(const house_numbers::Habits& habits, std::string_view text);
 // "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Where the
 // street follows, "Sample Pty Ltd,2/14 High Street". Empty for any other text.
 std::string WithUnitAtStreet(const DDFBrenvikRecord& record,

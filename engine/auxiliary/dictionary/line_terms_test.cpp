@@ -69,7 +69,7 @@ TEST(LineTerms, AreRewrittenWhereARuleMayStand) {
 
 TEST(LineTerms, LeaveOutWhatSaysThatANumberFollowsButKeepPostcodes) {
   LineRules rules = RulesWith({});
-  EXPECT_EQ(TermsOf(rules, "No. 5 High St,NR2 0AB,Nr 7,NR2,D04 NR12"),
+  EXPECT_EQ(TermsOf(rules, "No. 5 High St,NR2 0AB,Num 7,NR2,D04 NR12"),
             "5 High St|NR2 0AB|7|NR2|D04 NR12|");
   rules.habits = &house_numbers::HabitsOf("NLD");
   EXPECT_EQ(TermsOf(rules, "9999 NR 17,Dijkweg nr. 17"), "9999 NR 17|Dijkweg 17|");

@@ -111,7 +111,8 @@ bool HasUnit(const Task& line) {
   return std::ranges::any_of(line.terms, [&](const Item& term) {
     const std::string_view text = term.text;
     const std::string_view last = text.substr(kernel::WordStart(text, text.size()));
-    return line.IsUnit(term) || house_numbers::NamesUnit(last) || house_numbers::NamesFloor(last);
+    return line.IsUnit(term) || house_numbers::NamesUnit(*line.instance.habits, last) ||
+           house_numbers::NamesFloor(*line.instance.habits, last);
   });
 }
 

@@ -183,7 +183,7 @@ void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term) {
   }
 }
 
-std::string WithRuralBoxApart(std::string_view text) {
+std::string WithRuralBoxApart(const house_numbers::Habits& habits, std::string_view text) {
   // Behind a word and its number.
   auto end_of = [&](size_t start) {
     const size_t number =
@@ -195,8 +195,8 @@ std::string WithRuralBoxApart(std::string_view text) {
   auto is_box = [](std::string_view part) {
     return kernel::StartsWithNoCase(part, "box ") && kernel::IsDigit(part.back());
   };
-  const bool has_both = (house_numbers::NamesRoute(first) && is_box(second)) ||
-                        (is_box(first) && house_numbers::NamesRoute(second));
+  const bool has_both = (house_numbers::NamesRoute(habits, first) && is_box(second)) ||
+                        (is_box(first) && house_numbers::NamesRoute(habits, second));
   if (!has_both || next == end) return {};
   std::string parts(text);
   parts[end] = ',';

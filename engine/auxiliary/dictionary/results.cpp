@@ -86,7 +86,8 @@ class ResultMaker {
       report_ = &report;
       leftovers_.Take(terms_);
       RETURN_IF_ERROR(data_.GetDataAt(around, &record_));
-      scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
+      scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
+                                       task_.instance.settings, record_);
       TakePassedOver();
       RETURN_IF_ERROR(FindBestFits(task_, leftovers_, around, record_, &best_));
       const bool is_known = other.is_across && answered_.contains(entry.first);
@@ -162,7 +163,8 @@ class ResultMaker {
       const auto member = static_cast<uint32_t>(report_->member);
       if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
     }
-    scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
+    scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
+                                     task_.instance.settings, record_);
     if (!TakePassedOver()) return 0;
     RETURN_IF_ERROR(FindBestFits(task_, leftovers_, item, record_, &best_));
     const bool is_elsewhere = IsFlatOfAnotherHouse();
@@ -223,7 +225,8 @@ class ResultMaker {
       BKSTermMatch& term = terms_[i];
       const std::string_view text = task_.terms[i].text;
       const bool is_other = term.IsLikeOtherPlace() || IsNamedBetter(term);
-      const std::string_view words = is_other ? text : BKGPassedOver(text, term, record_);
+      const std::string_view words =
+          is_other ? text : BKGPassedOver(*task_.instance.habits, text, term, record_);
       if (words.empty()) continue;
       const bool is_all = text.size() - words.size() <= term.non_indexed_word.size() + 1;
       if (is_all && !is_other && term.object == kStreet) return false;
@@ -521,14 +524,14 @@ bool Task::IsClearPostcode(const Item& term) const {
   return std::ranges::any_of(term.text, kernel::IsAnyLetter) && HasFormOfPostcode(term);
 }
 bool Task::IsRoute(const Item& term) const {
-  return instance.habits->has_directions && term.filter.empty() &&
-         house_numbers::NamesRoute(term.text);
+  return term.filter.empty() && house_numbers::NamesRoute(*instance.habits, term.text);
 }
 bool Task::HoldsRoute(const Item& term) const {
   if (!instance.habits->has_directions) return false;
   const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
-  return std::ranges::any_of(numbers.All(), house_numbers::NamesRoute,
-                             &house_numbers::Number::whole);
+  return std::ranges::any_of(numbers.All(), [&](const house_numbers::Number& number) {
+    return house_numbers::NamesRoute(*instance.habits, number.whole);
+  });
 }
 bool Task::IsUnit(const Item& term) const {
   // A letter in front of the line is a flat: "A, Chapel Row". Behind it, as in "2 rue Haute, b", it

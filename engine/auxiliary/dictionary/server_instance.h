@@ -18,7 +18,7 @@ struct BKGInstance {
   std::shared_ptr<UFMappingData> mapping;
   LL2Search* data = nullptr;
   bool is_australian = false, has_names = false;
-  const house_numbers::Habits* habits = nullptr;  // of the base set's country
+  std::shared_ptr<const house_numbers::Habits> habits;  // of the base set's country
 
   dictionary::OwnedInstance index;
   std::vector<uint32_t> shifts;  // from the positions of each index to those of the data

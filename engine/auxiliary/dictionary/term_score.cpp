@@ -8,6 +8,9 @@
 #include "kernel/text/text.h"
 
 namespace single_line {
+
+using house_numbers::Habits;
+
 namespace {
 
 constexpr unsigned kPerDifference = 20, kMostScoredDifferences = 4;
@@ -142,12 +145,12 @@ bool IsShortFor(std::string_view brief, std::string_view full) {
 }
 
 // Whether a word is a part of a name, in full, short or misspelt: "Street", "str", "s".
-bool StandsFor(std::string_view part, std::string_view word) {
+bool StandsFor(const Habits& habits, std::string_view part, std::string_view word) {
   if (kernel::HoldsWords(part, word)) return true;
   const std::string letters = ForComparing(word), full = ForComparing(part);
   // West is no misspelt East, and the N of N Main St no "Name".
-  const std::string_view direction = house_numbers::DirectionOf(letters);
-  const std::string_view own = house_numbers::DirectionOf(full);
+  const std::string_view direction = house_numbers::DirectionOf(habits, letters);
+  const std::string_view own = house_numbers::DirectionOf(habits, full);
   if (!direction.empty() && (!own.empty() || letters.size() > 1)) return direction == own;
   // Nor is "st" a misspelt Ct.
   const size_t most = full.size() > 2 ? full.size() / 2 : 0;
@@ -158,17 +161,17 @@ bool StandsFor(std::string_view part, std::string_view word) {
 
 // Whether a text ends with a word that is no part of a name, as the ct that Oak Ave lacks. A part
 // that is typed before it has its word already: the S of "e main st s" is no "St".
-bool EndsWithOther(std::string_view typed, std::string_view name) {
+bool EndsWithOther(const Habits& habits, std::string_view typed, std::string_view name) {
   const size_t start = kernel::WordStart(typed, typed.size());
   const std::string_view last = typed.substr(start), before = typed.substr(0, start);
   const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
   return std::ranges::none_of(parts, [&](std::string_view part) {
-    return !part.empty() && !kernel::HoldsWords(before, part) && StandsFor(part, last);
+    return !part.empty() && !kernel::HoldsWords(before, part) && StandsFor(habits, part, last);
   });
 }
 
 // The words behind or in front of a name that are none of it: the E that Main St lacks.
-std::string_view WordsBeside(std::string_view name, std::string_view typed) {
+std::string_view WordsBeside(const Habits& habits, std::string_view name, std::string_view typed) {
   const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
   const std::vector<std::string_view> words = kernel::Split(typed, ' ');
   auto is_typed_whole = [&](std::string_view part) {
@@ -180,7 +183,7 @@ std::string_view WordsBeside(std::string_view name, std::string_view typed) {
     // The E of "e elm st" does not stand for Elm.
     const bool is_letter = LettersAndDigits(word).size() == 1;
     const bool is_of_name = std::ranges::any_of(parts, [&](std::string_view part) {
-      return !part.empty() && StandsFor(part, word) &&
+      return !part.empty() && StandsFor(habits, part, word) &&
              (!is_letter || part.size() == 1 || !is_typed_whole(part));
     });
     // The 11 of "Place du 11 Novembre" may be spelt out.
@@ -217,27 +220,30 @@ std::string_view OtherNumber(std::string_view name, std::string_view typed) {
 }
 
 // The direction, where the name has only others: the S that is not N Main St.
-std::string_view OtherDirection(std::string_view name, std::string_view typed) {
+std::string_view OtherDirection(const Habits& habits, std::string_view name,
+                                std::string_view typed) {
   const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
   std::string_view other;
   for (const std::string_view word : kernel::Split(typed, ' ')) {
-    const std::string_view direction = house_numbers::DirectionOf(word);
+    const std::string_view direction = house_numbers::DirectionOf(habits, word);
     // The N of "main st n" may begin NW.
     auto is_own = [&](std::string_view part) {
-      return house_numbers::DirectionOf(part).starts_with(direction);
+      return house_numbers::DirectionOf(habits, part).starts_with(direction);
     };
     if (direction.empty()) continue;
     if (std::ranges::any_of(parts, is_own)) return {};
     if (other.empty()) other = word;
   }
-  const bool has_direction = std::ranges::any_of(
-      parts, [](std::string_view part) { return !house_numbers::DirectionOf(part).empty(); });
+  const bool has_direction = std::ranges::any_of(parts, [&](std::string_view part) {
+    return !house_numbers::DirectionOf(habits, part).empty();
+  });
   return has_direction ? other : std::string_view();
 }
 
 }  // namespace
 
-std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data) {
+std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
+                               const BKSTermMatch& match, LL2Data& data) {
   if (!match.TookPart() || match.differences == 0) return {};
   LL2Object* object = data.FindObject(match.object);
   LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
@@ -256,14 +262,14 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
   if (match.object == datafiles::kStreet) {
     const std::string_view other = OtherNumber(closest, searched);
     if (!other.empty()) return other;
-    const std::string_view direction = OtherDirection(closest, searched);
+    const std::string_view direction = OtherDirection(habits, closest, searched);
     if (!direction.empty()) return direction;
   }
   // Of the two letters of "1 ct" one may be wrong, and then they are like any name.
   constexpr size_t kShortest = 3;
   const bool may_be_beside =
       match.differences == BKSTermMatch::kReserve || LettersAndDigits(searched).size() < kShortest;
-  return may_be_beside ? WordsBeside(closest, searched)
+  return may_be_beside ? WordsBeside(habits, closest, searched)
                        : WordsLeftOut(searched, name, match.differences, data);
 }
 
@@ -294,7 +300,7 @@ unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned dif
   return std::min<unsigned>(score, kFullScore);
 }
 
-TermScores BKGMatchTermToElements(std::span<const Item> terms,
+TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> terms,
                                   std::span<const BKSTermMatch> matches,
                                   const BKGInitRequest& settings, LL2Data& data) {
   TermScores scores;
@@ -312,7 +318,7 @@ TermScores BKGMatchTermToElements(std::span<const Item> terms,
 
     scores.sum += BKGTermScore(term, name.text, match.differences);
     const bool has_other_type =
-        match.differences == BKSTermMatch::kReserve && EndsWithOther(term, name.text);
+        match.differences == BKSTermMatch::kReserve && EndsWithOther(habits, term, name.text);
     if (has_other_type) scores.sum -= kForOtherType;
     if (is_repeated) scores.sum -= kForSameElement;
     if (match.has_further_qualifiers) scores.sum -= kForFurtherQualifiers;

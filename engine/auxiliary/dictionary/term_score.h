@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/auxiliary/dictionary/dictionary_wire.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 
 namespace single_line {
 
@@ -14,7 +15,8 @@ unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned dif
 
 // Words of the term that the name lacks, and which the dictionary has taken for typing mistakes:
 // the "3 xy" of "Hauptstr. 3 xy". Empty for most terms.
-std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data);
+std::string_view BKGPassedOver(const house_numbers::Habits& habits, std::string_view term,
+                               const BKSTermMatch& match, LL2Data& data);
 
 struct TermScores {
   unsigned sum = 0;
@@ -22,7 +24,7 @@ struct TermScores {
 };
 
 // Marks in the record the name that each term has matched.
-TermScores BKGMatchTermToElements(std::span<const Item> terms,
+TermScores BKGMatchTermToElements(const house_numbers::Habits& habits, std::span<const Item> terms,
                                   std::span<const BKSTermMatch> matches,
                                   const BKGInitRequest& settings, LL2Data& data);
 

@@ -76,7 +76,7 @@ bool ITMIsSearchable(const Classification& alternative) {
 // The direction behind a street may still be typed, or stand in front in the data, where "main st
 // n" is N Main St; and "fifth ave" and "w 42 st" are 5th Ave and W 42nd St. Adds the last reading
 // in these ways.
-void AddOtherWritings(std::string_view data_set, std::vector<TQETermList>& lists) {
+void AddOtherWritings(const house_numbers::Habits& habits, std::vector<TQETermList>& lists) {
   const TQETermList typed = lists.back();
   const auto street = std::ranges::find_if(typed, [](const TQETerm& term) {
     return !term.classifications.empty() &&
@@ -89,13 +89,13 @@ void AddOtherWritings(std::string_view data_set, std::vector<TQETermList>& lists
     term.text = text;
     term.flags |= flags;
   };
-  const house_numbers::Habits& habits = house_numbers::HabitsOf(data_set);
   const size_t last = kernel::WordStart(street->text, street->text.size());
   const bool may_go_on = last > 0 && street + 1 == typed.end() && !habits.type_leads;
   std::string whole = street->text;
   const std::string begun = may_go_on ? whole.substr(last) : std::string();
-  if (const auto direction = house_numbers::DirectionBegunBy(begun); !direction.empty()) {
-    if (house_numbers::DirectionOf(begun).empty()) whole.replace(last, whole.npos, direction);
+  if (const auto direction = house_numbers::DirectionBegunBy(habits, begun); !direction.empty()) {
+    if (house_numbers::DirectionOf(habits, begun).empty())
+      whole.replace(last, whole.npos, direction);
     add(whole, tarquesh::kComplete);
   }
   add(house_numbers::WithDirectionMoved(habits, whole), 0);
@@ -161,7 +161,10 @@ class ITMInstance final : public UFEngineClient {
     ITMLoadSettings(request.settings, request.section.c_str());
     RETURN_IF_ERROR(ITMBindClassifier(data_set_, data_settings_.get()));
 
-    TQECreateRequest create{request.data_map.get(), /*scan_switch=*/true};
+    DDFGetRecord<settings::CountryRecord> country{data_settings_.get()};
+    RETURN_IF_ERROR(DDFDispatch(country));
+    country_ = std::move(country.record);
+    TQECreateRequest create{request.data_map.get(), /*scan_switch=*/true, country_};
     if (TQEDispatch(create) != 0) {
       return KXReportError(kEngineNotStarted, "ITM: Failed to start up Tarquesh engine");
     }
@@ -253,7 +256,7 @@ class ITMInstance final : public UFEngineClient {
     for (const Classification& alternative : alternatives) {
       if (!ITMIsSearchable(alternative)) continue;
       lists.push_back(ITMBuildTerms(data_set_, alternative));
-      AddOtherWritings(data_set_, lists);
+      AddOtherWritings(*country_, lists);
     }
     Constraint constraint;
     RETURN_IF_ERROR(ReadConstraint(request.constraint, data_set_, &constraint));
@@ -297,6 +300,7 @@ class ITMInstance final : public UFEngineClient {
   const bool only_classifies_;
   std::string data_set_;
   std::shared_ptr<const DDFInstance> data_settings_;
+  std::shared_ptr<const settings::CountryRecord> country_;
   const char* prompt_ = nullptr;
   uint32_t limit_ = 0, time_limit_ = 0;
   tarquesh::OwnedInstance engine_;

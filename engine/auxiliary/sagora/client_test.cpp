@@ -5,6 +5,7 @@
 
 #include "engine/catalogue/everything.h"
 #include "engine/format/layouts/layout.h"
+#include "engine/framework/server/mapping_data.h"
 #include "engine/framework/testing/test_search.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "engine/transport/housekeeping/environment.h"
@@ -328,8 +329,10 @@ TEST_F(Sagora, ShowsNoMoreThanItsLimit) {
 }
 
 TEST_F(Sagora, TakesTheNumbersOfHouseAndUnitForEachOtherWhereTheFormOfAddressAllowsIt) {
-  const auto environment = HKSAcquireDataEnvironment();
-  UFEngineCreate create{.data_map = {environment, HKHFindDataMap("AUS", environment->maps)}};
+  std::shared_ptr<UFMappingData> mapping;
+  ASSERT_EQ(framework::CreateMapping(HKSAcquireDataEnvironment(), "AUS", &mapping), 0);
+  UFEngineCreate create{.data_map = {mapping, mapping->view.data_map},
+                        .data_settings = mapping->view.settings};
   ASSERT_EQ(ITMDispatch(create), 0);
   FMTLayoutSpec layout;
   layout.variation = std::make_shared<settings::Variation>();

@@ -86,7 +86,7 @@ class NumberRetry {
     }
     if (street.empty()) return TryNumberAlone(number);
     const std::string_view next = street.substr(0, kernel::WordEnd(street, 0));
-    const bool is_addition = house_numbers::IsAddition(next);
+    const bool is_addition = house_numbers::IsAddition(Habits(), next);
     // "ter r" may begin Terrage, but that of "5 ter r" does not.
     const bool is_clear = is_addition && next.size() > 1 && next.size() < street.size();
     if (!is_clear) RETURN_IF_ERROR(FindNumber(number, street));
@@ -151,9 +151,7 @@ class NumberRetry {
     return 0;
   }
 
-  const house_numbers::Habits& Habits() const {
-    return house_numbers::HabitsOf(task_.instance.settings.data_set);
-  }
+  const house_numbers::Habits& Habits() const { return *task_.instance.country; }
 
   // "PO Box 77", "BP 77" and "Locked Bag 4001".
   bool IsBox(std::string_view text) const {
@@ -222,7 +220,7 @@ class NumberRetry {
       return 0;
     }
     const std::string route = std::string(first).append(" ").append(TakeWord(rest));
-    if (!house_numbers::NamesRoute(route)) return 0;
+    if (!house_numbers::NamesRoute(Habits(), route)) return 0;
     if (kernel::EqualNoCase(TakeWord(rest), "BOX") && !rest.empty()) {
       task_.reply.needs_more_text = true;  // a further digit names another box
       return FindNumber("BOX " + std::string(TakeWord(rest)), route);

@@ -34,10 +34,13 @@ KXStatus TIGOpenIndex(COMConnection& client, TIGInstance& instance) {
   framework::AbbreviatedWords abbreviations;
   RETURN_IF_ERROR(abbreviations.Read(USGGetMappingData(*mapping).settings.get()));
   abbreviations.AddStreetTypes(*filters.record);
-  abbreviations.AddShortForms();
+  DDFGetRecord<settings::CountryRecord> country{USGGetMappingData(*mapping).settings.get()};
+  RETURN_IF_ERROR(DDFDispatch(country));
+  abbreviations.AddShortForms(*country.record);
 
   instance.places = nullptr;
   instance.filters = std::move(filters.record);
+  instance.country = std::move(country.record);
   instance.abbreviations = std::move(abbreviations);
   instance.index = std::move(open.instance);
   instance.features = open.features;
@@ -117,8 +120,7 @@ class TIGHandler final : public transport::Handler {
     TIGSearchRequest request;
     RETURN_IF_ERROR(ReadSearchRequest(message, &request));
     const bool is_step = message.code == kSearchWithin;
-    const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.settings.data_set);
-    request.text = WithoutCountryOfPostcode(habits.country, request.text);
+    request.text = WithoutCountryOfPostcode(instance.country->postcode_letters, request.text);
     Progress progress(client, progress_interval_);
     TIGReply reply;
     Task task{instance, request, progress, reply};

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "engine/framework/base/text_filters.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/typedown/typedown_index.h"
 #include "kernel/text/scanning.h"
@@ -11,8 +12,6 @@
 
 namespace typedown {
 namespace {
-
-using framework::kShortForms;
 
 // Each of them is another search.
 constexpr size_t kMostSpellings = 16;
@@ -37,14 +36,15 @@ std::string WithWord(std::string text, std::string_view from, std::string_view t
 
 class SpellingList {
  public:
-  SpellingList(const DDFBrenvikRecord& filters, std::string_view typed)
-      : filters_(filters), typed_(typed) {}
+  SpellingList(const settings::CountryRecord& country, const DDFBrenvikRecord& filters,
+               std::string_view typed)
+      : country_(country), filters_(filters), typed_(typed) {}
 
   void AddAllOf(const std::string& text) {
     if (spellings_.size() == kMostSpellings) return;
     AddFiltered(text);
     Add(text);
-    for (const auto& [brief, full] : kShortForms) {
+    for (const auto& [brief, full] : country_.short_forms) {
       for (const std::string& other : {WithWord(text, brief, full), WithWord(text, full, brief)}) {
         if (other == text) continue;
         Add(other);
@@ -64,7 +64,7 @@ class SpellingList {
     for (const auto* rules : {&filters_.filters, &filters_.nonCertFilters}) {
       for (const settings::TextFilter& rule : *rules) complete(rule.pattern);
     }
-    for (const auto& [brief, full] : kShortForms) {
+    for (const auto& [brief, full] : country_.short_forms) {
       complete(full);
       if (kernel::EqualNoCase(brief, begun)) AddAllOf(text.substr(0, start).append(full));
     }
@@ -84,8 +84,16 @@ class SpellingList {
     for (const uint32_t left_out : {TextFilter::kS | TextFilter::kT, 0u, TextFilter::kE}) {
       Add(framework::SpeltLikeData(filters_, text, left_out));
     }
+    // The R. of "12 bis r. Haute" begins the street, and "2a" is all of the house's number.
+    const house_numbers::TypedNumbers numbers(country_, text);
+    const house_numbers::Number* house = numbers.House();
+    if (house == nullptr || house->addition.empty() || !text.starts_with(house->whole)) return;
+    const size_t end = house->whole.size();
+    const std::string street = framework::SpeltLikeData(filters_, kernel::Trim(text.substr(end)));
+    if (!street.empty()) Add(text.substr(0, end).append(" ").append(street));
   }
 
+  const settings::CountryRecord& country_;
   const DDFBrenvikRecord& filters_;
   const std::string_view typed_;
   std::vector<std::string> spellings_;
@@ -171,13 +179,14 @@ std::string WithNumbersApart(std::string_view text) {
   return spaced;
 }
 
-std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::string_view typed) {
+std::vector<std::string> OtherSpellings(const settings::CountryRecord& country,
+                                        const DDFBrenvikRecord& filters, std::string_view typed) {
   // "528, North Street" is 528 North Street.
   std::string text(typed.substr(0, kLongestKey));
   std::ranges::replace(text, ',', ' ');
   kernel::CollapseBlanks(text);
   text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
-  SpellingList spellings(filters, typed);
+  SpellingList spellings(country, filters, typed);
   spellings.AddAllOf(text);
   if (const std::string other = house_numbers::WithOtherOrdinal(text); !other.empty()) {
     spellings.AddAllOf(other);

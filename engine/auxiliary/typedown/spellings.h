@@ -8,6 +8,7 @@
 
 #include "engine/datafiles/scans/match.h"
 #include "engine/settings/records/brenvik_record.h"
+#include "engine/settings/records/country_record.h"
 
 namespace typedown {
 
@@ -15,9 +16,10 @@ namespace typedown {
 //   station rd     Station Road      as the filters of the data set have it
 //   west street    W St, west St     the first word may be one that stays
 //   webster ro     webster Rd        the last word may still be being typed
-//   saint albans   St albans         and the other way round
+//   saint albans   St albans         and the other way round, as the country has it
 //   fifth ave      5th ave           "fif" as well
-std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::string_view typed);
+std::vector<std::string> OtherSpellings(const settings::CountryRecord& country,
+                                        const DDFBrenvikRecord& filters, std::string_view typed);
 
 // "RR 1 Box 7" for "RR1 Box7"
 std::string WithNumbersApart(std::string_view text);

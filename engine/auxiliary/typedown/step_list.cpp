@@ -267,11 +267,10 @@ KXStatus CutPlace(Task& task, bool may_be_begun, std::string_view& text) {
 
 // Tells the house 3 of "hauptstr 3 b", and other neighbours of what was typed.
 auto IsNeighbourOf(const Task& task) {
-  return
-      [typed = house_numbers::TypedNumbers(house_numbers::HabitsOf(task.instance.settings.data_set),
-                                           task.request.text)](const PickEntry& entry) {
-        return entry.data && house_numbers::IsNeighbour(typed, *entry.data);
-      };
+  return [typed = house_numbers::TypedNumbers(*task.instance.country, task.request.text)](
+             const PickEntry& entry) {
+    return entry.data && house_numbers::IsNeighbour(typed, *entry.data);
+  };
 }
 
 // Replaces the reply, if the other text finds something. Where that is only the house 2 for "2 a",
@@ -382,7 +381,7 @@ KXStatus FindName(Task& task, const TypedName& typed, bool* found) {
 KXStatus FindAnywhere(Task& task, TypedName& typed, bool* found) {
   if (!task.request.box_retry) return 0;
   auto& [name, spellings] = typed;
-  const auto& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
+  const auto& habits = *task.instance.country;
   spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
   spellings.push_back(house_numbers::WithLetterJoined({habits, name}));
   if (std::string apart = WithNumbersApart(name); apart != name) spellings.push_back(apart);
@@ -466,8 +465,9 @@ KXStatus FindTyped(Task& task) {
   if (!found) RETURN_IF_ERROR(StepFurther(task, task.request.text, {}, &found));
   if (found) return 0;
   // Anytown Road lies in Anytown: only what is left of other texts is looked for without the town.
-  const TypedName whole{task.request.text,
-                        OtherSpellings(*task.instance.filters, task.request.text)};
+  const TypedName whole{
+      task.request.text,
+      OtherSpellings(*task.instance.country, *task.instance.filters, task.request.text)};
   RETURN_IF_ERROR(FindSpelling(task, whole.spellings, &found));
   // The last word may still become a place: the sa of "1 high street sa" is no Sample House.
   std::vector<TypedName> names;
@@ -477,8 +477,10 @@ KXStatus FindTyped(Task& task) {
     std::string_view name = task.request.text;
     RETURN_IF_ERROR(CutPlace(task, may_be_begun, name));
     if (!names.empty() && name == names.front().name) break;
-    names.push_back(
-        name == whole.name ? whole : TypedName{name, OtherSpellings(*task.instance.filters, name)});
+    names.push_back(name == whole.name
+                        ? whole
+                        : TypedName{name, OtherSpellings(*task.instance.country,
+                                                         *task.instance.filters, name)});
     RETURN_IF_ERROR(FindName(task, names.back(), &found));
   }
   for (size_t i = 0; i < names.size() && !found; ++i) {
@@ -500,8 +502,7 @@ bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
 KXStatus WaitForStreet(Task& task) {
   const TIXStageResult* place = nullptr;
   RETURN_IF_ERROR(PlaceOf(task, &place));
-  const house_numbers::TypedNumbers typed(house_numbers::HabitsOf(task.instance.settings.data_set),
-                                          task.request.text);
+  const house_numbers::TypedNumbers typed(*task.instance.country, task.request.text);
   const bool may_go_on =
       place != nullptr && typed.AreAll() &&
       (!IsPostcode(task.instance, *place) || task.request.text.find(' ') != task.request.text.npos);
@@ -529,7 +530,7 @@ KXStatus TIGConstrainedSearch(Task& task) {
   if (HasFound(reply)) {
     task.reply = std::move(reply);
   } else if (has_house && house_numbers::MayBeginFloor(
-                              house_numbers::HabitsOf(task.instance.settings.data_set),
+                              *task.instance.country,
                               std::string_view(task.request.text).substr(request.text.size()))) {
     task.reply.needs_more_text = true;
     task.reply.total = kTotalOfUnfinishedText;

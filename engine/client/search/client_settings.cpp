@@ -104,7 +104,6 @@ class SettingsReader {
   KXStatus Read() {
     settings_.verification = create_.number == framework::kVerificationEngine;
     settings_.data_set_code = map_.base->name.substr(0, kCountryCodeLength);
-    settings_.numbers = &house_numbers::HabitsOf(settings_.data_set_code);
     settings_.kind = TOKLookupCountry(map_.base->name).kind;  // as the engine does
     settings_.language = create_.language;
     RETURN_IF_ERROR(ChooseSources());
@@ -171,6 +170,7 @@ class SettingsReader {
     RETURN_IF_ERROR(Get(settings_.prompts));
     RETURN_IF_ERROR(Get(settings_.filters));
     RETURN_IF_ERROR(Get(settings_.country));
+    settings_.numbers = settings_.country.get();
     settings_.separators = settings_.record->separators.substr(0, protocol::kLongestTokenText);
     settings_.extra_separators = settings_.separators;
     settings_.kept_punctuation = settings_.filters->retained;

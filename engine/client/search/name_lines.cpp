@@ -17,10 +17,10 @@ using house_numbers::TypedNumbers;
 using settings::WordKind;
 
 // The L of "L Specimen" is an initial, and no level.
-bool NamesPartOfBuilding(std::string_view word) {
+bool NamesPartOfBuilding(const house_numbers::Habits& habits, std::string_view word) {
   constexpr size_t kInitials = 2;
   return word.size() > kInitials &&
-         (house_numbers::NamesUnit(word) || house_numbers::NamesFloor(word));
+         (house_numbers::NamesUnit(habits, word) || house_numbers::NamesFloor(habits, word));
 }
 
 // "Sample Bakery", "Specimen S.A." and "Widget GmbH", but not the initials of "SA Specimen".
@@ -63,7 +63,7 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
                          : text.size();
   for (std::string_view rest = text.substr(0, end); !rest.empty();) {
     // "Ground Floor": what belongs to the word stands before it as well.
-    if (NamesPartOfBuilding(kernel::TakeWord(rest))) return 0;
+    if (NamesPartOfBuilding(*settings.numbers, kernel::TakeWord(rest))) return 0;
   }
   return end;
 }

@@ -53,7 +53,7 @@ void WriteOutBox(SLCInstance& instance) {
   for (const TOKToken& token : tokens) {
     for (std::string_view rest = token.text; !rest.empty();) {
       const std::string_view word = kernel::TakeWord(rest);
-      numbers += house_numbers::NamesRoute(word) ||
+      numbers += house_numbers::NamesRoute(house_numbers::HabitsOf("USA"), word) ||
                  (word.size() < kZipCode && std::ranges::all_of(word, kernel::IsDigit));
     }
   }

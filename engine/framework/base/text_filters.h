@@ -13,12 +13,6 @@
 
 namespace framework {
 
-// Data write these either way, whatever the country, and so do people.
-inline constexpr datafiles::Abbreviation kShortForms[] = {
-    {"ST", "SAINT"},  {"STE", "SAINTE"}, {"MT", "MOUNT"}, {"S/", "SUR "}, {"&", "AND"},
-    {"N", "NORTH"},   {"S", "SOUTH"},    {"E", "EAST"},   {"W", "WEST"},  {"NTH", "NORTH"},
-    {"STH", "SOUTH"}, {"HSE", "HOUSE"},  {"FLT", "FLAT"}};
-
 void ApplyTextFilter(const DDFBrenvikRecord& record, const settings::TextFilter& rule,
                      std::string& text);
 

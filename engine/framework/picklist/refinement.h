@@ -29,7 +29,7 @@ std::string_view WithoutBegunWord(const ListContext& context, std::string_view t
 
 // "12", "12A" or "5-7" when further words follow it; else empty. "25 flat 9" may fit nothing in a
 // street, but its number leads the way.
-std::string_view LeadingPremise(std::string_view data_set, std::string_view text);
+std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string_view text);
 // Leaves out of a list that is whole what lacks the house or unit of the text.
 void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
 // Chooses in the runs of such a list the members that the text names: the 2 of "Apt 2" has found

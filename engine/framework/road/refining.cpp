@@ -181,7 +181,7 @@ KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
                                             .matching_option = instance.data->bExpandRanges}));
   const house_numbers::Number number{.counts = house_numbers::Counts::kHouse,
                                      .value = text.substr(letter)};
-  const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.data->code);
+  const house_numbers::Habits& habits = *instance.data->habits;
   for (auto& house : houses.entries) {
     const house_numbers::Answer answer =
         house_numbers::AnswerOfHouse({habits, {&number, 1}, &number}, *house->ptData);
@@ -318,7 +318,7 @@ bool LiesInPostcode(const UFMatch& held, std::string_view begun) {
 // lies.
 KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* found_nothing) {
   constexpr size_t kMostWords = 2;
-  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), text);
+  const house_numbers::TypedNumbers numbers(*instance.data->habits, text);
   size_t start = text.size();
   for (size_t words = 0; words < kMostWords && *found_nothing; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
@@ -346,7 +346,7 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
 
 // Nothing has all of "25 flat 9", but its number leads the way.
 KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
-  std::string premise(LeadingPremise(instance.data->code, text));
+  std::string premise(LeadingPremise(*instance.data->habits, text));
   UFPicklist& list = ListToRefineFrom(*instance.current, text);
   const bool needs_server = NeedsServer(instance, list);
   if (premise.empty() || (list.extent() != Extent::kWhole && !needs_server)) return 0;
@@ -402,7 +402,7 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
   bool found_nothing = false;
   KXStatus status = RefineByText(instance, text, &found_nothing);
   if (found_nothing) {
-    const auto& habits = house_numbers::HabitsOf(instance.data->code);
+    const auto& habits = *instance.data->habits;
     std::string other = house_numbers::WithUnitFirst({habits, text});
     // Where there is no unit 3, "#3" is the house.
     if (text.starts_with('#')) other = text.substr(1);

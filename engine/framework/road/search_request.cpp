@@ -105,7 +105,7 @@ KXStatus SearchInstead(UFInstance& instance, std::initializer_list<uint16_t> obj
 // Sends the text as it was typed and in other spellings, until something is found.
 KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
   const std::string typed = request.text;
-  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), typed);
+  const house_numbers::TypedNumbers numbers(*instance.data->habits, typed);
   bool is_done = false;
   auto search = [&](std::string text) -> KXStatus {
     request.text = std::move(text);

@@ -35,8 +35,8 @@ void AbbreviatedWords::AddStreetTypes(const DDFBrenvikRecord& filters) {
   }
 }
 
-void AbbreviatedWords::AddShortForms() {
-  pairs_.insert(pairs_.end(), std::begin(kShortForms), std::end(kShortForms));
+void AbbreviatedWords::AddShortForms(const settings::CountryRecord& country) {
+  pairs_.insert(pairs_.end(), country.short_forms.begin(), country.short_forms.end());
 }
 
 std::string_view AbbreviatedWords::Normalised(std::string_view word) {

@@ -100,7 +100,8 @@ bool BKSNumberDEU(std::string_view text) { return HasDigitsAtBothEnds(NumberWord
 bool BKSNumberFRX(std::string_view text) {
   std::string_view word = NumberWord(text);
   return BKSNumberGeneric(text) ||
-         (TakeWhile(word, kernel::IsDigit) > 0 && house_numbers::IsAddition(word));
+         (TakeWhile(word, kernel::IsDigit) > 0 &&
+          house_numbers::IsAddition(house_numbers::HabitsOf("FRX"), word));
 }
 
 bool BKSNumberNLD(std::string_view text) {

@@ -52,7 +52,7 @@ Answer PerhapsUnit(const Question& asked) {
 Answer PerhapsUnitOfHouse(const Question& asked) {
   if (IsElsewhere(asked.line, asked.address)) return {};
   const Answer answer = PerhapsUnit(asked);
-  if (answer.IsThere() || !IsAddition(asked.typed.addition)) return answer;
+  if (answer.IsThere() || !IsAddition(*asked.line.habits, asked.typed.addition)) return answer;
   const Number other = Without(asked.typed, &Number::addition);
   const bool is_neighbour = PerhapsUnit(asked.With(other)).IsThere();
   return {is_neighbour ? Verdict::kAnother : Verdict::kSilent};
@@ -229,7 +229,7 @@ bool IsAll(const Question& asked) {
 bool MayStandAtBuilding(const Question& asked) {
   if (asked.line.house_may_be_unit) return *asked.line.house_may_be_unit;
   const std::string_view name = datafiles::ElementName(asked.address, {kPremise, 0, 1});
-  return name.size() > 1 && !IsAddition(name) && !asked.line.text->AreAll();
+  return name.size() > 1 && !IsAddition(*asked.line.habits, name) && !asked.line.text->AreAll();
 }
 
 // "Harbour Office 22" has no other number.

@@ -75,7 +75,7 @@ TEST(Comparison, TellsTheAddressFromItsNeighbours) {
       {"FRX", "3e rue Haute", "P11:3; S11:Rue^Haute", "another"},
       {"FRX", "3e Avenue", "P11:3; S11:3e^Avenue", "silent"},
       {"GBR", "Harbour Office 22", "P11:22; P12:Harbour Office", "whole"},
-      {"ESP", "Villa P", "P12:Villa Prueba", "more"},
+      {"GBR", "Villa P", "P12:Villa Prueba", "more"},
   };
   for (const auto& test : kTests) {
     EXPECT_EQ(Answers(test.data_set, test.typed, datafiles::TestRecord(test.address)), test.answers)

@@ -17,105 +17,9 @@ using kernel::IsAnyLetter;
 using kernel::IsDigit;
 using Hyphen = Habits::Hyphen;
 
-constexpr Habits kHabits[] = {
-    {.data_set = "AUS", .unit_goes_first = true, .has_short_units = true},
-    {.data_set = "AUG", .unit_goes_first = true, .has_short_units = true},
-    {.data_set = "AUE", .unit_goes_first = true, .has_short_units = true},
-    {.data_set = "NZL", .unit_goes_first = true, .has_short_units = true},
-    {.data_set = "NZG", .unit_goes_first = true, .has_short_units = true},
-    {.data_set = "CAN",
-     .hyphen = Hyphen::kUnitAndHouse,
-     .has_directions = true,
-     .has_french_streets = true,
-     .unit_goes_first = true},
-    {.data_set = "USA", .has_directions = true},
-    {.data_set = "FRX",
-     .has_bis = true,
-     .has_french_ordinals = true,
-     .type_leads = true,
-     .country = "F"},
-    {.data_set = "LUX",
-     .has_bis = true,
-     .has_french_ordinals = true,
-     .type_leads = true,
-     .country = "L"},
-    {.data_set = "ESP",
-     .has_doors = true,
-     .type_leads = true,
-     .number_follows_street = true,
-     .country = "E"},
-    {.data_set = "NLD",
-     .hyphen = Hyphen::kAddition,
-     .number_follows_street = true,
-     .country = "NL"},
-    {.data_set = "DEU", .number_follows_street = true, .country = "D"},
-    {.data_set = "SGP", .hyphen = Hyphen::kUnit},
-    {.data_set = "SGF", .hyphen = Hyphen::kUnit},
-    {.data_set = "DNK", .has_sides = true, .number_follows_street = true, .country = "DK"}};
+using settings::WordKind;
 
-constexpr std::string_view kUnits[] = {
-    "FLAT",    "FLT",       "UNIT",     "APT",         "APARTMENT", "APPARTEMENT", "APPT",
-    "APP",     "STE",       "SUITE",    "BUREAU",      "ROOM",      "RM",          "SHOP",
-    "OFFICE",  "VILLA",     "STUDIO",   "DESK",        "PUERTA",    "PTA",         "WHG",
-    "WOHNUNG", "LEJLIGHED", "LEJL",     "MAISONETTE",  "ZIMMER",    "KAMER",       "CHAMBRE",
-    "LOT",     "SPACE",     "TRLR",     "BLDG",        "FFLAT",     "LOGEMENT",    "PORTE",
-    "UNITE",   "UNIT\xC9",  "BATIMENT", "B\xC2TIMENT", "BAT",       "B\xC2T",      "ESCALIER",
-    "ENTREE",  "ENTR\311E"};
-constexpr std::string_view kShortUnits[] = {"F", "S"};  // "F3" is Flat 3, "S2" Suite 2
-constexpr std::string_view kFloors[] = {
-    "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
-    "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
-// "Ground Floor 14 High Street" is in number 14.
-constexpr std::string_view kNamesOfFloors[] = {"GROUND", "TOP", "UPPER", "LOWER", "MIDDLE"};
-constexpr std::string_view kBlocks[] = {"BLK", "BLOCK"};  // a house in Singapore
-// "No 12" is 12.
-constexpr std::string_view kNumbers[] = {"NO",     "NR",     "N\xBA",     "N\xB0",     "NUM",
-                                         "NUMBER", "NUMERO", "N\xDAMERO", "NUM\xC9RO", "NUMMER"};
-constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
-// The floors of a Dutch house: "12 III" is 12-3.
-constexpr std::string_view kRomanFloors[] = {"I", "II", "III", "IV"};
-constexpr std::string_view kFloorDigits = "1234";
-// Of streets that have a letter for a name: "5 C Street".
-constexpr std::string_view kTypesOfLetters[] = {"ST", "STREET", "AVE", "AVENUE", "RD", "ROAD",
-                                                "PL", "PLACE",  "LN",  "LANE",   "CT", "COURT"};
-constexpr std::string_view kRoutes[] = {"RR", "HC", "PSC"};
-constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
-constexpr std::string_view kFrenchNumberedStreets[] = {"AVENUE", "AVE",       "AV",   "RUE",
-                                                       "RANG",   "BOULEVARD", "BOUL", "LIGNE"};
-constexpr std::string_view kSides[] = {"TH", "TV", "MF"};
-constexpr std::string_view kSpanishSides[] = {"IZDA", "IZQ", "IZQUIERDA", "DCHA",
-                                              "DCH",  "DER", "DERECHA",   "CENTRO"};
 constexpr std::string_view kOrdinalSigns[] = {"\xBA", "\xAA"};
-constexpr std::string_view kLowFloors[] = {"ST", "KL"};  // in Denmark: ground floor and cellar
-constexpr std::string_view kCellar = "KL";
-// What the data call a floor or door, and how else people write it.
-constexpr std::pair<std::string_view, std::string_view> kOtherNames[] = {
-    {"ST", "STUEN"}, {"KL", "K\xC6LDER"}, {"KL", "KAELDER"},     {"DCHA", "DERECHA"},
-    {"DCHA", "DCH"}, {"DCHA", "DER"},     {"IZDA", "IZQUIERDA"}, {"IZDA", "IZQ"}};
-constexpr std::string_view kDirections[] = {"N", "S", "E", "W", "O"};
-
-// A list of which every typed word is asked, though few are in it: mostly the first letter and the
-// length tell already.
-class LongList {
- public:
-  constexpr explicit LongList(std::span<const std::string_view> words) : words_(words) {
-    for (const std::string_view word : words) lengths_[Place(word.front())] |= 1u << word.size();
-  }
-  bool Has(std::string_view word) const {
-    const bool may_be_in =
-        !word.empty() && word.size() < kMostLetters &&
-        (lengths_[Place(kernel::FoldUpper(word.front()))] >> word.size() & 1) != 0;
-    return may_be_in && IsOneOf(word, words_);
-  }
-
- private:
-  static constexpr size_t kMostLetters = 32;
-  static constexpr size_t Place(char letter) { return static_cast<uint8_t>(letter) % kMostLetters; }
-
-  std::span<const std::string_view> words_;
-  std::array<uint32_t, kMostLetters> lengths_ = {};  // for each first letter a bit for each length
-};
-constexpr LongList kUnitWords(kUnits), kFloorWords(kFloors), kNumberWords(kNumbers);
 
 bool IsFraction(std::string_view word) {
   return word.size() == 3 && word[1] == '/' && IsDigit(word[0]) && word[0] < word[2] &&
@@ -136,38 +40,39 @@ bool IsGreater(std::string_view digits, std::string_view than) {
 
 }  // namespace
 
-std::string_view UsualName(std::string_view floor_or_door) {
-  for (const auto& [usual, other] : kOtherNames) {
-    if (IsSame(floor_or_door, other)) return usual;
-  }
-  return floor_or_door;
+std::string_view UsualName(const Habits& habits, std::string_view floor_or_door) {
+  const settings::WordRow* row = habits.words.Find(WordKind::kFloorName, floor_or_door);
+  if (row == nullptr) row = habits.words.Find(WordKind::kDoor, floor_or_door);
+  return row != nullptr ? std::string_view(row->forms.front()) : floor_or_door;
 }
 
-const Habits& HabitsOf(std::string_view data_set) {
-  static constexpr Habits kUsual;
-  const auto found = std::ranges::find_if(
-      kHabits, [&](const Habits& habits) { return IsSame(data_set, habits.data_set); });
-  return found != std::end(kHabits) ? *found : kUsual;
+// A letter says so only in front of digits: "U3".
+bool NamesUnit(const Habits& habits, std::string_view word) {
+  return word.size() > 1 &&
+         (habits.words.Has(WordKind::kUnit, word) || habits.words.Has(WordKind::kPlot, word));
 }
-
-bool NamesUnit(std::string_view word) { return kUnitWords.Has(word); }
-bool NamesFloor(std::string_view word) { return kFloorWords.Has(word); }
-bool NamesNumber(std::string_view word) { return kNumberWords.Has(word); }
-bool MayNameUnit(std::string_view begun) {
-  auto is_begun = [&](std::string_view word) { return kernel::StartsWithNoCase(word, begun); };
-  return std::ranges::any_of(kUnits, is_begun) || std::ranges::any_of(kFloors, is_begun);
+bool NamesFloor(const Habits& habits, std::string_view word) {
+  return word.size() > 1 && habits.words.Has(WordKind::kFloor, word);
+}
+bool MayNameUnit(const Habits& habits, std::string_view begun) {
+  constexpr WordKind kKinds[] = {WordKind::kUnit, WordKind::kPlot, WordKind::kFloor};
+  return begun.empty() || std::ranges::any_of(kKinds, [&](WordKind kind) {
+           return habits.words.BegunBy(kind, begun) != nullptr;
+         });
+}
+bool NamesNumber(const Habits& habits, std::string_view word) {
+  return habits.words.Has(WordKind::kNumber, word);
 }
 bool MayBeginFloor(const Habits& habits, std::string_view begun) {
   const std::string_view word = kernel::Trim(begun);
-  auto is_begun = [&](std::string_view name) { return kernel::StartsWithNoCase(name, word); };
-  return habits.has_sides && !word.empty() &&
-         (std::ranges::any_of(kLowFloors, is_begun) || std::ranges::any_of(kSides, is_begun));
+  return habits.has_sides && (habits.words.BegunBy(WordKind::kFloorName, word) != nullptr ||
+                              habits.words.BegunBy(WordKind::kDoor, word) != nullptr);
 }
-bool NamesRoute(std::string_view text) {
+bool NamesRoute(const Habits& habits, std::string_view text) {
   const size_t letters = kernel::SkipWhile(text, 0, IsAnyLetter);
   const size_t number = kernel::SkipBlanks(text, letters);
   return number < text.size() && number + DigitsAt(text.substr(number)) == text.size() &&
-         IsOneOf(text.substr(0, letters), kRoutes);
+         habits.words.Has(WordKind::kRoute, text.substr(0, letters));
 }
 bool StartsWithOrdinal(std::string_view text) {
   constexpr size_t kLength = 2;
@@ -185,19 +90,14 @@ bool MayGoOn(std::string_view behind) {
   return IsAnyLetter(CharAt(behind, mark)) &&
          !(stands_apart && kernel::IsAlnum(CharAt(behind, mark + 1)));
 }
-bool IsAddition(std::string_view text) { return IsLetter(text) || IsOneOf(text, kAdditions); }
+bool IsAddition(const Habits& habits, std::string_view text) {
+  return IsLetter(text) || habits.words.Has(WordKind::kAddition, text);
+}
 
 std::string_view AdditionInFull(const Habits& habits, std::string_view addition) {
-  if (habits.hyphen == Habits::Hyphen::kAddition) {
-    for (size_t i = 0; i < std::size(kRomanFloors); ++i) {
-      if (IsSame(addition, kRomanFloors[i])) return kFloorDigits.substr(i, 1);
-    }
-  }
-  if (!habits.has_bis || !IsLetter(addition)) return {};
-  for (const std::string_view full : kAdditions) {
-    if (kernel::FoldUpper(addition[0]) == full[0]) return full;
-  }
-  return {};
+  const settings::WordRow* row = habits.words.Find(WordKind::kAddition, addition);
+  const bool is_short = row != nullptr && !kernel::EqualNoCase(row->forms.front(), addition);
+  return is_short ? std::string_view(row->forms.front()) : std::string_view();
 }
 
 // Goes through the words of a text. Words end at blanks and commas, and a full stop behind one is
@@ -237,9 +137,38 @@ class Reader {
     return next.follows_comma ? Word{} : next;
   }
 
-  std::string_view WordBefore(const Word& word) const {
-    const std::string_view before = kernel::Trim(text_.substr(0, word.start));
+  // The word in front, unless a comma parts them.
+  std::string_view WordBefore(size_t start) const {
+    const std::string_view before =
+        text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace));
     return before.substr(kernel::WordStart(before, before.size()));
+  }
+
+  bool Is(WordKind kind, std::string_view word) const { return habits_.words.Has(kind, word); }
+  bool IsUnit(std::string_view word) const { return NamesUnit(habits_, word); }
+  bool IsFloor(std::string_view word) const { return NamesFloor(habits_, word); }
+  bool IsDirection(std::string_view word) const {
+    return habits_.has_directions && Is(WordKind::kDirection, word);
+  }
+  bool EndsStreet(std::string_view word) const {
+    return Is(WordKind::kType, word) || Is(WordKind::kNameEnding, word);
+  }
+
+  // Whether a street's name goes on with the word: "Calle de la Puerta 51" and "Hoge Kamer 51", but
+  // not "Calle Mayor Puerta 5" or "Dijkweg Kamer 5".
+  bool GoesOnWithName(const Word& word) const {
+    constexpr size_t kLongestArticle = 3;
+    std::string_view before = WordBefore(word.start);
+    if (before.empty() || !IsAnyLetter(before.front())) return false;
+    const bool has_house = numbers_.House() != nullptr;
+    if (habits_.number_follows_street && !habits_.type_leads) {
+      return !has_house && !habits_.words.HasEnding(WordKind::kTypeEnding, before);
+    }
+    while (!before.empty() && before.size() <= kLongestArticle &&
+           !Is(WordKind::kLeadingType, before)) {
+      before = WordBefore(static_cast<size_t>(before.data() - text_.data()));
+    }
+    return Is(WordKind::kLeadingType, before);
   }
 
   size_t Add(Counts counts, size_t start, size_t end, Number number) {
@@ -258,22 +187,23 @@ class Reader {
     if (habits_.has_sides) {
       if (const size_t end = ReadLowFloor(word, Next(word)); end > 0) return end;
     }
-    if (habits_.has_directions && IsOneOf(word.text, kRoutes)) {
+    if (Is(WordKind::kRoute, word.text)) {
       const Word number = Next(word);
       if (!IsDigit(CharAt(number.text, 0))) return word.end;
       return Add(Counts::kNothing, word.start, number.end, {.value = number.text});
     }
-    const bool is_floor = NamesFloor(word.text);
-    const bool is_unit =
-        NamesUnit(word.text) || (IsSame(word.text, "U") && IsDigit(CharAt(Next(word).text, 0)));
-    if (is_floor || is_unit) {
+    const bool is_floor = IsFloor(word.text);
+    const bool is_short_unit = IsLetter(word.text) && Is(WordKind::kUnit, word.text) &&
+                               !Is(WordKind::kDirection, word.text) &&
+                               IsDigit(CharAt(Next(word).text, 0));
+    if (is_floor || is_short_unit || IsUnit(word.text)) {
       Word number = Next(word);
       if (number.text.starts_with('#')) number.text.remove_prefix(1);
       const bool is_number =
           IsDigit(CharAt(number.text, 0)) || IsLetter(number.text.substr(0, number.text.find('/')));
-      const std::string_view before = is_floor ? WordBefore(word) : std::string_view();
-      const bool has_name = IsOneOf(before, kNamesOfFloors) || !WithOtherOrdinal(before).empty();
-      if (!is_number || has_name) return word.end;
+      const std::string_view before = is_floor ? WordBefore(word.start) : std::string_view();
+      const bool has_name = Is(WordKind::kFloorName, before) || !WithOtherOrdinal(before).empty();
+      if (!is_number || has_name || GoesOnWithName(word)) return word.end;
       const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
       const size_t end = ReadUnit(counts, word.start, word.text, number);
       return is_floor && end == number.end ? ReadSide(number) : end;
@@ -292,31 +222,25 @@ class Reader {
     std::string_view name = word.text.substr(0, name_end);
     while (name.ends_with('.')) name.remove_suffix(1);
     const bool is_glued = name_end < word.text.size();
-    const bool names_house = (kNumberWords.Has(name) && !IsOfPostcode(word, name_end)) ||
-                             (habits_.hyphen == Hyphen::kUnit && IsOneOf(name, kBlocks));
+    const bool names_house = Is(WordKind::kHouse, name) ||
+                             (Is(WordKind::kNumber, name) && !IsOfPostcode(word, name_end));
     if (names_house) {
       const Word house = is_glued ? WordFrom(word.start + name_end) : Next(word);
       return IsDigit(CharAt(house.text, 0)) ? ReadHouse(house, word.start) : word.end;
     }
     // "U3", "Apt.5" and, in Australia, "L2"
-    const bool is_short_floor = habits_.has_short_units && IsSame(name, "L");
-    const bool is_short_unit =
-        IsSame(name, "U") || (habits_.has_short_units && IsOneOf(name, kShortUnits));
-    if (!is_glued || !(is_short_floor || is_short_unit || NamesUnit(name))) return word.end;
+    const bool is_level = Is(WordKind::kFloor, name);
+    if (!is_glued || !(is_level || Is(WordKind::kUnit, name) || IsUnit(name))) return word.end;
     Word number = word;
     number.text.remove_prefix(name_end);
-    return ReadUnit(is_short_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
+    return ReadUnit(is_level ? Counts::kFloor : Counts::kUnit, word.start, name, number);
   }
 
-  // The NR of "NR2 0AB", "D04 NR12" and "9999 NR 17" says nothing of the digits behind it.
+  // The NR of "9999 NR 17" says nothing of the digits behind it.
   bool IsOfPostcode(const Word& word, size_t name_end) const {
     constexpr size_t kDutchDigits = 4;
     const bool is_glued = name_end < word.text.size();
-    if (is_glued) {
-      const bool is_area =
-          !habits_.number_follows_street && IsSame(word.text.substr(0, name_end), "NR");
-      return is_area || IsDigit(CharAt(Next(word).text, 0));
-    }
+    if (is_glued) return IsDigit(CharAt(Next(word).text, 0));
     const size_t before = kernel::SkipBackWhile(text_, word.start, kernel::IsSpace);
     return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
   }
@@ -325,11 +249,12 @@ class Reader {
   size_t ReadLowFloor(const Word& word, const Word& next) {
     const size_t point = std::min(word.text.find('.'), word.text.size());
     const std::string_view floor = word.text.substr(0, point);
-    if (!IsOneOf(UsualName(floor), kLowFloors)) return 0;
+    if (!Is(WordKind::kFloorName, floor)) return 0;
     const std::string_view side = word.text.substr(std::min(point + 1, word.text.size()));
-    const bool is_clear =
-        UsualName(floor) != floor || (IsSame(floor, kCellar) && numbers_.House() != nullptr);
-    const bool has_side = IsOneOf(side, kSides) || IsOneOf(next.text, kSides);
+    // "st" may also begin the name of a saint.
+    const bool is_clear = !IsSame(UsualName(habits_, floor), floor) ||
+                          (numbers_.House() != nullptr && !Is(WordKind::kName, floor));
+    const bool has_side = Is(WordKind::kDoor, side) || Is(WordKind::kDoor, next.text);
     if (!has_side && !(is_clear && next.text.empty())) return 0;
     const size_t floor_end = side.empty() ? word.end : word.start + point;
     Add(Counts::kFloor, word.start, floor_end, {.value = floor});
@@ -342,9 +267,9 @@ class Reader {
   // The "th" or "dcha" behind a floor.
   size_t ReadSide(const Word& floor) {
     const Word side = WordFrom(floor.end);
-    const bool has_side =
-        (habits_.has_sides && IsOneOf(side.text, kSides)) || IsOneOf(side.text, kSpanishSides);
-    return has_side ? Add(Counts::kDoor, side.start, side.end, {.value = side.text}) : floor.end;
+    return Is(WordKind::kDoor, side.text)
+               ? Add(Counts::kDoor, side.start, side.end, {.value = side.text})
+               : floor.end;
   }
 
   size_t ReadSign(const Word& word) {
@@ -359,16 +284,17 @@ class Reader {
   bool IsLetterOfUnit(const Word& word) const {
     constexpr char kLast = 'M';
     return IsLetter(word.text) && kernel::FoldUpper(word.text.front()) <= kLast &&
-           !(habits_.has_directions && IsOneOf(word.text, kDirections));
+           !IsDirection(word.text);
   }
 
-  // "Unit 2/14" goes on with the house.
+  // "Unit 2/14" goes on with the house, and so does the Canadian "#3-400".
   size_t ReadUnit(Counts counts, size_t start, std::string_view word, const Word& number) {
-    const size_t stroke = number.text.find('/');
+    const bool may_have_hyphen = habits_.hyphen == Hyphen::kUnitAndHouse;
+    const size_t stroke = number.text.find_first_of(may_have_hyphen ? "/-" : "/");
     const std::string_view behind =
         stroke != number.text.npos ? number.text.substr(stroke + 1) : std::string_view();
     const bool has_house = IsDigit(CharAt(behind, 0));
-    if (!has_house && !NamesUnit(behind) && !NamesFloor(behind)) {
+    if (!has_house && !IsUnit(behind) && !IsFloor(behind)) {
       const Word next = Next(number);
       const bool has_letter =
           IsDigit(CharAt(number.text, number.text.size() - 1)) && IsLetterOfUnit(next);
@@ -389,7 +315,7 @@ class Reader {
     const size_t digits = DigitsAt(word.text);
     const Word last = Next(mark);
     if (digits + 1 < word.text.size() || !IsDigit(CharAt(last.text, 0))) return 0;
-    if (NamesFloor(Next(last).text)) return 0;  // "Hauptstr. 5 / 2. Stock"
+    if (IsFloor(Next(last).text)) return 0;  // "Hauptstr. 5 / 2. Stock"
     if (mark.text == "/" && HouseGoesFirst()) {
       Add(Counts::kHouse, word.start, word.end, {.value = word.text});
       return Add(Counts::kUnit, last.start, last.end, {.value = last.text});
@@ -412,19 +338,19 @@ class Reader {
       if (const size_t end = ReadApart(word, next); end > 0) return end;
     }
     // "1. th", "1 th", "1th" and "1.th"; but the 7 of "Havnegade 7 th" is the house.
-    if (habits_.has_sides && ending.empty() && IsOneOf(next.text, kSides)) {
+    if (habits_.has_sides && ending.empty() && Is(WordKind::kDoor, next.text)) {
       const bool is_house = word.start > 0 && numbers_.House() == nullptr;
       Add(is_house ? Counts::kHouse : Counts::kFloor, word.start, word.end, {.value = value});
       return Add(Counts::kDoor, next.start, next.end, {.value = next.text});
     }
     const size_t point = ending.starts_with('.') ? 1 : 0;
-    if (habits_.has_sides && IsOneOf(ending.substr(point), kSides)) {
+    if (habits_.has_sides && Is(WordKind::kDoor, ending.substr(point))) {
       Add(Counts::kFloor, word.start, word.start + digits, {.value = value});
       const size_t side = word.start + digits + point;
       return Add(Counts::kDoor, side, word.end, {.value = ending.substr(point)});
     }
     // "2º A", "1º Izda" and "1 izda"
-    const bool has_side = IsOneOf(next.text, kSpanishSides);
+    const bool has_side = Is(WordKind::kDoor, next.text);
     const bool are_all = word.start == 0 && WordFrom(next.end).text.empty();
     const bool is_spelt_out =
         has_side && (IsSame(ending, "O") || are_all || numbers_.House() != nullptr);
@@ -434,18 +360,16 @@ class Reader {
       return has_door ? Add(Counts::kDoor, next.start, next.end, {.value = next.text}) : end;
     }
     // "3-hoog" and "2sal"
-    if (NamesFloor(ending.substr(ending.starts_with('-')))) {
+    if (IsFloor(ending.substr(ending.starts_with('-')))) {
       return Add(Counts::kFloor, word.start, word.end, {.word = ending, .value = value});
     }
-    const bool may_be_french =
-        habits_.has_french_ordinals ||
-        (habits_.has_french_streets && IsOneOf(next.text, kFrenchNumberedStreets));
     const bool is_ordinal =
-        StartsWithOrdinal(word.text) || (may_be_french && IsOneOf(ending, kFrenchOrdinals));
-    if (NamesFloor(next.text)) {
-      const Word behind = Next(next);
-      const bool has_own_number = IsDigit(CharAt(behind.text, 0)) && !is_ordinal;
-      if (!has_own_number) {
+        StartsWithOrdinal(word.text) || (Is(WordKind::kOrdinalEnding, ending) && IsOrdinalOf(next));
+    if (IsFloor(next.text)) {
+      // "51 Storey Lane" and "2 Floor 12 High St"
+      const std::string_view behind = Next(next).text;
+      const bool is_house = !is_ordinal && (IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
+      if (!is_house) {
         // "Hauptstr. 5/2. Stock"
         if (const size_t stroke = word.text.find('/'); stroke != word.text.npos) {
           Add(Counts::kHouse, word.start, word.start + stroke, {.value = value});
@@ -482,32 +406,36 @@ class Reader {
     return ReadHouse(word);
   }
 
-  // "16 A High Street", "16 A N Main St", "16 A St Johns Road" and "16 A r. Haute", but not "5 C
-  // Street", "31 E K Avenue" or "12 O Connell Street".
-  bool IsLetterOfHouse(const Word& word) const {
-    constexpr char kLast = 'M', kTer = 'T';
-    const Word behind = Next(word);
-    if (!IsLetter(word.text) || behind.text.empty()) return IsLetter(word.text);
-    // French streets begin with their types. Americans have so many letters for names that one word
-    // is rather a misspelt type.
-    const auto is_type = [](const Word& type) { return IsOneOf(type.text, kTypesOfLetters); };
-    const Word name = Next(behind);
-    const bool is_saint = IsSame(behind.text, "ST") && !name.text.empty() && is_type(Next(name));
-    const bool has_direction = habits_.has_directions && IsOneOf(behind.text, kDirections) &&
-                               !name.text.empty() && !is_type(name);
-    const bool has_initials = IsLetter(behind.text) && !has_direction && !habits_.type_leads;
-    const bool names_street = has_initials ||
-                              (!habits_.has_french_ordinals && is_type(behind) && !is_saint) ||
-                              (habits_.has_directions && name.text.empty());
-    const char letter = kernel::FoldUpper(word.text.front());
-    return !names_street && (letter <= kLast || (habits_.has_bis && letter == kTer));
+  // The "5e" of a Canadian "5e Avenue", and of a French "rue du 5e Bataillon". But a "26e" with
+  // which the text ends is number 26E.
+  bool IsOrdinalOf(const Word& next) const {
+    return habits_.has_french_streets ? Is(WordKind::kLeadingType, next.text) : !next.text.empty();
   }
 
-  // The "ab" of a German "2 ab" and the "III" of a Dutch "12 III", but not the town of "2 Au".
+  // "16 A High Street", "16 A N Main St", "16 A St Johns Road" and "28 N rue Haute", but not "5 C
+  // Street", "31 E K Avenue" or "12 O Connell Street".
+  bool IsLetterOfHouse(const Word& word) const {
+    constexpr char kLast = 'M';
+    const Word behind = Next(word);
+    if (!IsLetter(word.text) || behind.text.empty()) return IsLetter(word.text);
+    if (habits_.type_leads && Is(WordKind::kLeadingType, behind.text)) return true;
+    const auto is_type = [&](const Word& type) { return Is(WordKind::kType, type.text); };
+    const Word name = Next(behind);
+    const bool has_type_behind = !name.text.empty() && (is_type(name) || is_type(Next(name)));
+    const bool has_direction = IsDirection(behind.text) && !name.text.empty() && !is_type(name);
+    const bool has_initials = IsLetter(behind.text) && !has_direction && !habits_.type_leads;
+    // Americans have so many letters for names that one word is rather a misspelt type.
+    const bool names_street = has_initials || (is_type(behind) && !has_type_behind) ||
+                              (habits_.has_directions && name.text.empty());
+    return !names_street &&
+           (kernel::FoldUpper(word.text.front()) <= kLast || Is(WordKind::kAddition, word.text));
+  }
+
+  // The "ab" of a German "2 ab", but not the town of "2 Au".
   bool IsLongAddition(std::string_view word) const {
     constexpr char kLast = 'D';
-    if (habits_.hyphen == Hyphen::kAddition) return IsOneOf(word, kRomanFloors);
-    return habits_.number_follows_street && word.size() == 2 && IsAnyLetter(word[0]) &&
+    return habits_.hyphen != Hyphen::kAddition && habits_.number_follows_street &&
+           word.size() == 2 && IsAnyLetter(word[0]) &&
            kernel::FoldUpper(word[0]) < kernel::FoldUpper(word[1]) &&
            kernel::FoldUpper(word[1]) <= kLast;
   }
@@ -532,14 +460,14 @@ class Reader {
     // The b of "3b*" is one even if more may follow.
     if (ending.size() > 1 && ending.ends_with('*')) ending.remove_suffix(1);
     house.addition = ending;
-    const bool may_be_house = ending.size() <= 1 || IsOneOf(ending, kAdditions) ||
+    const bool may_be_house = ending.size() <= 1 || Is(WordKind::kAddition, ending) ||
                               IsLongAddition(ending) || habits_.hyphen == Hyphen::kAddition;
     if (!may_be_house) return Add(Counts::kNothing, start, word.end, house);
 
     const Word next = Next(word);
-    const bool is_direction = habits_.has_directions && IsOneOf(next.text, kDirections);
-    const bool is_addition = ending.empty() && !is_direction &&
-                             (IsLetterOfHouse(next) || IsOneOf(next.text, kAdditions) ||
+    const bool is_floor = IsDigit(CharAt(next.text, 0)) && IsFloor(Next(next).text);
+    const bool is_addition = ending.empty() && !is_floor && !IsDirection(next.text) &&
+                             (IsLetterOfHouse(next) || Is(WordKind::kAddition, next.text) ||
                               IsFraction(next.text) || IsLongAddition(next.text));
     if (!is_addition) return Add(Counts::kHouse, start, word.end, house);
     house.addition = next.text;

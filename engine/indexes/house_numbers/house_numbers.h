@@ -16,34 +16,16 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/settings/records/country_record.h"
 #include "kernel/element_code.h"
 
 struct LL2Data;
 
 namespace house_numbers {
 
-// How a country writes numbers, where countries differ.
-struct Habits {
-  enum class Hyphen : uint8_t { kRange, kUnitAndHouse, kAddition, kUnit };
-
-  std::string_view data_set;
-  Hyphen hyphen = Hyphen::kRange;      // what "3-10" is most likely
-  bool has_bis = false;                // "12B" is short for 12 bis, "12T" for 12 ter
-  bool has_directions = false;         // the N of "12 N Main St" belongs to the street
-  bool has_french_ordinals = false;    // "5e" is a word, and no house 5E
-  bool has_french_streets = false;     // it is a word in "5e Avenue", otherwise the house
-  bool has_sides = false;              // "1. th": the door to the right on the first floor
-  bool has_doors = false;              // "2º A": the A of "Calle Mayor 2A" may be such a door
-  bool unit_goes_first = false;        // "2/25" is unit 2 of 25, and never house 2
-  bool has_short_units = false;        // "F3", "S2" and "L2" are units, as "U3" is everywhere
-  bool type_leads = false;             // a street begins with its type: "Rue Haute"
-  bool number_follows_street = false;  // "Hauptstr. 5/3": house 5, and no 05999 in front
-
-  std::string_view country = {};  // the L of the postcode "L-9991"
-
-  bool HasFrenchNames() const { return has_french_ordinals || has_french_streets; }
-};
-const Habits& HabitsOf(std::string_view data_set);
+// How a country writes numbers and which words say what they count.
+using Habits = settings::CountryRecord;
+inline const Habits& HabitsOf(std::string_view data_set) { return settings::CountryOf(data_set); }
 
 enum class Counts : uint8_t { kHouse, kUnit, kFloor, kDoor, kNothing };
 
@@ -149,19 +131,19 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 
 // The letters of the direction that a word names: N for "n", "Nth" and "North". Empty for any
 // other.
-std::string_view DirectionOf(std::string_view word);
-// The whole word for one that is still being typed: "NORTH" for "n" and "nor". Empty for any other.
-std::string_view DirectionBegunBy(std::string_view begun);
+std::string_view DirectionOf(const Habits& habits, std::string_view word);
+// The whole word for one that is still being typed: "North" for "n" and "nor". Empty for any other.
+std::string_view DirectionBegunBy(const Habits& habits, std::string_view begun);
 // "n main st" for "main st n", and the other way round, where streets have directions. Empty for a
 // text without one.
 std::string WithDirectionMoved(const Habits& habits, std::string_view street);
 
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
-bool NamesUnit(std::string_view word);
-bool NamesFloor(std::string_view word);
-bool NamesNumber(std::string_view word);  // the "No" of "No 12"
+bool NamesUnit(const Habits& habits, std::string_view word);
+bool NamesFloor(const Habits& habits, std::string_view word);
 // Whether a word that is still being typed may become one of them.
-bool MayNameUnit(std::string_view begun);
+bool MayNameUnit(const Habits& habits, std::string_view begun);
+bool NamesNumber(const Habits& habits, std::string_view word);  // the "No" of "No 12"
 
 // Whether a word behind a house's number may become its floor or door, which have no other word
 // there: the s of "Havnegade 7 s".
@@ -175,10 +157,10 @@ bool StartsWithOrdinal(std::string_view text);
 bool MayGoOn(std::string_view behind);
 
 // Whether a text is a rural route of North America. Its number is part of the name: "RR 2".
-bool NamesRoute(std::string_view text);
+bool NamesRoute(const Habits& habits, std::string_view text);
 
 // Whether a text is what stands behind a house number: "A", "bis".
-bool IsAddition(std::string_view text);
+bool IsAddition(const Habits& habits, std::string_view text);
 // What a short one stands for, where people shorten them: BIS for the B of "12B" in France, and 3
 // for the III of a Dutch "12 III". Empty for any other.
 std::string_view AdditionInFull(const Habits& habits, std::string_view addition);

@@ -47,14 +47,15 @@ Verdict CompareHouse(const Question& asked, Runs data) {
 }
 
 // "Suite 2" is neither on Level 2 nor the 2nd Floor, but "fl" may begin "Flat".
-bool IsOtherKind(const Number& typed, std::string_view name) {
+bool IsOtherKind(const Question& asked, std::string_view name) {
+  const Number& typed = asked.typed;
   if (typed.word.empty() || typed.word == "#") return false;
   bool has_unit = false, has_floor = false;
   Runs runs{name};
   for (std::string_view word = runs.Next(); !word.empty(); word = runs.Next()) {
     if (kernel::StartsWithNoCase(word, typed.word)) return false;
-    has_unit |= NamesUnit(word);
-    has_floor |= NamesFloor(word);
+    has_unit |= NamesUnit(*asked.line.habits, word);
+    has_floor |= NamesFloor(*asked.line.habits, word);
   }
   return typed.counts == Counts::kFloor ? has_unit && !has_floor : has_floor && !has_unit;
 }
@@ -70,7 +71,7 @@ const Number* DoorBehind(const TypedLine& line, const Number& floor) {
 // The number of a unit begins its name or stands behind a word of that, as the data may have words
 // that nobody else knows: "Shed 10". A door also stands behind its floor, "2º A".
 Verdict CompareUnit(const Question& asked, std::string_view name) {
-  if (IsOtherKind(asked.typed, name)) return Verdict::kSilent;
+  if (IsOtherKind(asked, name)) return Verdict::kSilent;
   Verdict best = Verdict::kSilent;
   bool may_begin = true;
   for (Runs rest{name}; best < Verdict::kWhole;) {
@@ -103,7 +104,7 @@ Verdict CompareMember(const Question& asked, const LL2Level& level, const LL2Ran
   const LL2Range& range = level.range;
   const std::string_view words =
       run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
-  if (IsOtherKind(asked.typed, words)) return Verdict::kSilent;
+  if (IsOtherKind(asked, words)) return Verdict::kSilent;
   const uint32_t meant = datafiles::MemberMeant(asked.address, level);
   const bool is_known = meant != datafiles::kNoMember;
   *member = is_known ? meant : datafiles::MemberOfText(range, run, asked.typed.value);
@@ -167,7 +168,8 @@ Answer OwnNumber(const Question& asked) {
   }
   const LL2Tag* tag = own->FindTag(1);
   const std::string_view beside = tag != nullptr ? FirstName(tag->sTagData) : std::string_view();
-  const Runs runs{FirstName(number->sTagData), IsAddition(beside) ? beside : std::string_view()};
+  const Runs runs{FirstName(number->sTagData),
+                  IsAddition(*asked.line.habits, beside) ? beside : std::string_view()};
   return {CompareHouse(asked, runs), ItemOf(kOwnNumber, *own), true};
 }
 

@@ -11,16 +11,8 @@ namespace {
 using kernel::CharAt;
 using kernel::IsAnyLetter;
 using kernel::IsDigit;
+using settings::WordKind;
 using Hyphen = Habits::Hyphen;
-
-// What words name directions, and by which letters.
-constexpr std::pair<std::string_view, std::string_view> kNamesOfDirections[] = {
-    {"N", "N"},          {"NORTH", "N"}, {"NTH", "N"},        {"NORD", "N"},
-    {"S", "S"},          {"SOUTH", "S"}, {"STH", "S"},        {"SUD", "S"},
-    {"E", "E"},          {"EAST", "E"},  {"EST", "E"},        {"W", "W"},
-    {"WEST", "W"},       {"O", "W"},     {"OUEST", "W"},      {"NE", "NE"},
-    {"NORTHEAST", "NE"}, {"NW", "NW"},   {"NORTHWEST", "NW"}, {"SE", "SE"},
-    {"SOUTHEAST", "SE"}, {"SW", "SW"},   {"SOUTHWEST", "SW"}};
 
 // The text without the words for units, and its numbers as `add_number` writes them.
 template <typename AddNumber>
@@ -51,8 +43,8 @@ std::string Rewritten(const TypedNumbers& numbers, AddNumber add_number) {
 
 // "1b 14" for "Unit 1b/14", and "35 05-12" for "Blk 35, Unit 05-12".
 std::string WithoutUnitWords(const TypedNumbers& numbers) {
-  return Rewritten(numbers, [](const Number& number, auto add) {
-    std::string value(UsualName(number.value));
+  return Rewritten(numbers, [&](const Number& number, auto add) {
+    std::string value(UsualName(numbers.ReadBy(), number.value));
     add(value.append(number.addition));
   });
 }
@@ -160,30 +152,30 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   return numbers.All().empty() ? std::vector<std::string>() : writings;
 }
 
-std::string_view DirectionOf(std::string_view word) {
-  for (const auto& [name, letters] : kNamesOfDirections) {
-    if (IsSame(word, name)) return letters;
-  }
-  return {};
+std::string_view DirectionOf(const Habits& habits, std::string_view word) {
+  const settings::WordRow* row = habits.words.Find(WordKind::kDirection, word);
+  return row != nullptr ? std::string_view(row->Short()) : std::string_view();
 }
 
-std::string_view DirectionBegunBy(std::string_view begun) {
-  constexpr size_t kShortestWord = 4;
-  for (const auto& [name, letters] : kNamesOfDirections) {
-    const bool goes_on = !begun.empty() && name.size() > std::max(begun.size(), kShortestWord - 1);
-    if (goes_on && IsSame(begun, name.substr(0, begun.size()))) return name;
-  }
-  return {};
+std::string_view DirectionBegunBy(const Habits& habits, std::string_view begun) {
+  constexpr size_t kShortestWord = 4;  // "Sth" is none: "main st" goes on with no direction
+  const settings::WordRow* row = habits.words.BegunBy(WordKind::kDirection, begun);
+  if (row == nullptr) return {};
+  const auto whole = std::ranges::find_if(row->forms, [&](const std::string& form) {
+    return form.size() > std::max(begun.size(), kShortestWord - 1) &&
+           kernel::StartsWithNoCase(form, begun);
+  });
+  return whole != row->forms.end() ? std::string_view(*whole) : std::string_view();
 }
 
 std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
   const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
   if (!habits.has_directions || last == 0) return {};
   const std::string_view begin = street.substr(0, first_end), end = street.substr(last);
-  if (!DirectionOf(end).empty()) {
+  if (!DirectionOf(habits, end).empty()) {
     return std::string(end).append(" ").append(street.substr(0, last - 1));
   }
-  if (DirectionOf(begin).empty()) return {};
+  if (DirectionOf(habits, begin).empty()) return {};
   return std::string(street.substr(first_end + 1)).append(" ").append(begin);
 }
 

@@ -98,7 +98,7 @@ std::optional<size_t> DepartementBeside(TOKInstance& instance, size_t town) {
   auto takes_number = [&](size_t start, size_t end) {
     const std::string before = text.substr(start, end - start);
     const auto is_before = [&](const std::string& word) { return kernel::EqualFold(word, before); };
-    return house_numbers::NamesUnit(before) ||
+    return house_numbers::NamesUnit(house_numbers::HabitsOf("FRX"), before) ||
            std::ranges::any_of(instance.record->nonDepartementWords, is_before);
   };
   const size_t last_word = kernel::WordStart(text, text.size());

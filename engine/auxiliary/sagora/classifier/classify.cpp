@@ -7,6 +7,7 @@
 
 #include "engine/auxiliary/sagora/classifier/word_tables.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/text/text.h"
 
 namespace classifier {
 namespace {
@@ -103,6 +104,7 @@ class Line {
   Line(const house_numbers::TypedNumbers& numbers, const Tables& tables)
       : tables_(&tables), numbers_(&numbers), words_(WordsOf(numbers.Text(), tables)) {
     DropNamesOfNumbers();
+    DropCountryOfPostcodes();
   }
 
   void Read(std::vector<Reading>& readings) {
@@ -142,7 +144,7 @@ class Line {
           static_cast<size_t>(std::max(number->value.data() - word.text.data(), ptrdiff_t{0}));
       std::string_view name = word.text.substr(0, start);
       while (name.ends_with('.')) name.remove_suffix(1);
-      if (!house_numbers::NamesNumber(name)) continue;
+      if (!house_numbers::NamesNumber(numbers_->ReadBy(), name)) continue;
       if (start < word.text.size()) {
         word.text.remove_prefix(start);
         word.key = KeyOf(word.text);
@@ -150,6 +152,19 @@ class Line {
         words_[at + 1].follows_comma |= word.follows_comma;
         words_.erase(words_.begin() + static_cast<ptrdiff_t>(at));
       }
+    }
+  }
+
+  // "F-96100", as it is written abroad.
+  void DropCountryOfPostcodes() {
+    const std::string& letters = numbers_->ReadBy().postcode_letters;
+    for (Word& word : words_) {
+      if (letters.empty() || !kernel::StartsWithNoCase(word.text, letters)) continue;
+      std::string_view code = word.text.substr(letters.size());
+      code.remove_prefix(code.starts_with('-') ? 1 : 0);
+      if (code.size() != PostcodeLength(*tables_) || !IsDigits(code)) continue;
+      word.text = code;
+      word.key = KeyOf(code);
     }
   }
 
@@ -254,7 +269,11 @@ class Line {
     while (GoesOn(part)) ++part;
     const bool has_street_behind =
         part + 1 < words_.size() && IsHouse(part) && LooksLikeStreet({part + 1, words_.size()});
-    return IsHouse(1) || has_street_behind;
+    // "2998 unit 2 14 High Street"
+    constexpr size_t kBehindUnit = 3;
+    const bool has_unit_behind =
+        words_.size() > kBehindUnit + 1 && IsIn(tables_->units, 1) && IsHouse(kBehindUnit);
+    return IsHouse(1) || has_unit_behind || has_street_behind;
   }
 
   // The addresses must stay in the list while the postcode behind them is being typed.
@@ -421,12 +440,14 @@ class Line {
         return false;
       // "Ground Floor 14 High Street" is number 14.
       const Number* number = NumberFrom(at);
-      const bool is_behind_floor = house_numbers::NamesFloor(words_[at - 1].text);
+      const bool is_behind_floor =
+          house_numbers::NamesFloor(numbers_->ReadBy(), words_[at - 1].text);
       if (is_behind_floor && number != nullptr && number->counts == Counts::kHouse) return false;
       const bool may_end_name = at > 1 && IsFree(at - 2) && !words_[at - 1].follows_comma;
       // Nobody else takes a House for a unit.
       const bool is_building = may_end_name && !IsIn(tables_->street_types, at - 2) &&
-                               !house_numbers::NamesUnit(words_[at - 1].text) && !is_behind_floor;
+                               !house_numbers::NamesUnit(numbers_->ReadBy(), words_[at - 1].text) &&
+                               !is_behind_floor;
       if (is_building) return false;
       for (size_t other = 0; other < words_.size(); ++other) {
         if (other != at && IsFree(other) && IsHouse(other)) return true;
@@ -482,7 +503,7 @@ class Line {
   void TakeHouse(size_t at, const Number& number, std::string text = {}) {
     size_t end = at + 1;
     while (GoesOn(end) && NumberAt(end) == &number) ++end;
-    if (house_numbers::IsAddition(number.addition)) {
+    if (house_numbers::IsAddition(numbers_->ReadBy(), number.addition)) {
       text.assign(number.value).append(number.addition);
     }
     Take({at, end}, kPremise, std::move(text));
@@ -581,7 +602,8 @@ class Line {
   // Or the beginning of one at the end of the input.
   bool IsDirection(size_t at) const {
     return IsIn(tables_->directions, at) ||
-           (at + 1 == words_.size() && !house_numbers::DirectionBegunBy(words_[at].key).empty());
+           (at + 1 == words_.size() &&
+            !house_numbers::DirectionBegunBy(numbers_->ReadBy(), words_[at].key).empty());
   }
 
   bool LooksLikeStreet(Run run) const {

@@ -4,26 +4,38 @@
 #include <map>
 #include <mutex>
 
+#include "engine/settings/records/country_record.h"
 #include "kernel/lasting.h"
 
 namespace classifier {
 namespace {
 
-Tables Australian() {
+using settings::WordKind;
+
+// The words of the country's settings, with what its data have for each.
+Table WordsOf(std::string_view data_set, std::initializer_list<WordKind> kinds, Table table = {}) {
+  const settings::Vocabulary& words = settings::CountryOf(data_set).words;
+  for (const settings::WordRow& row : words.Rows()) {
+    if (std::ranges::count(kinds, row.kind) == 0) continue;
+    const bool is_unit = row.kind == WordKind::kUnit || row.kind == WordKind::kFloor;
+    for (const std::string& form : row.forms) {
+      // The S of "12 High St S" is no suite.
+      const bool is_direction = is_unit && words.Has(WordKind::kDirection, form);
+      const bool is_letter = row.kind == WordKind::kAddition && form.size() == 1;
+      if (!is_direction && !is_letter) table.Add(is_unit ? form + "=" + words.InData(row) : form);
+    }
+  }
+  return table;
+}
+
+Tables Australian(std::string_view data_set = "AUS") {
   return {
       .country = Country::kAustralia,
       .names = "Australia",
-      .street_types =
-          "Alley,Arcade,Av,Ave,Avenue,Bend,Blvd,Boulevard,Boulevarde,Bvd,Cct,Chase,Circle,Circuit,"
-          "Cl,Close,Corso,Court,Cr,Cres,Crescent,Crt,Ct,Dr,Drive,Esp,Esplanade,Freeway,Gardens,"
-          "Gdns,Glade,Gr,Grove,Highway,Hwy,Lane,Ln,Loop,Mall,Mews,Parade,Parkway,Pde,Pl,Place,"
-          "Promenade,Quay,Rd,Rise,Road,Row,Sq,Square,St,Street,Tce,Terrace,Track,Trail,Walk,Way",
+      .street_types = WordsOf(data_set, {WordKind::kType}),
       .lone_streets = "Esplanade,Esp,Promenade,Strand,Corso,Mall,Parade",
-      .directions = "N,S,E,W,North,South,East,West,Nth,Sth,Central,Extension,Upper,Lower",
-      .units =
-          "Apartment,Apt,Desk,Factory,Fl,Flat,Flt=Flat,Floor,House,Kiosk,L=Level,Level,Lvl=Level,"
-          "Office,"
-          "Room,Se=Suite,Shed,Shop,Site,Studio,Suite,Townhouse,U=Unit,Unit,Villa,Warehouse",
+      .directions = WordsOf(data_set, {WordKind::kDirection}, "Central,Extension,Upper,Lower"),
+      .units = WordsOf(data_set, {WordKind::kUnit, WordKind::kFloor}, "House,Site,Se=Suite"),
       .boxes =
           "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,GPO Box,Locked Bag,Private Bag,"
           "Pvt Bag=Private Bag,"
@@ -35,7 +47,7 @@ Tables Australian() {
 }
 
 Tables NewZealand() {
-  Tables tables = Australian();
+  Tables tables = Australian("NZL");
   tables.country = Country::kNewZealand;
   tables.names = "New Zealand,NZ,Aotearoa";
   tables.route_types = "Highway,Hwy,SH";
@@ -51,18 +63,15 @@ Tables French() {
   return {
       .country = Country::kFrance,
       .names = "France",
-      .street_types =
-          "All,Allee,Av,Ave,Avenue,Bd,Boulevard,Carrefour,Ch,Chaussee,Che,Chem,Chemin,Cite,Clos,"
-          "Cour,Cours,Esplanade,Faubourg,Fbg,Galerie,Grand,Grande,Hameau,Imp,Impasse,Lotissement,"
-          "Mail,Montee,Parvis,Passage,Petite,Pl,Place,Port,Promenade,Quai,R,Rond-Point,Route,Rte,"
-          "Rue,Ruelle,Sente,Sentier,Sq,Square,Traverse,Villa,Voie",
+      // "Grande Rue" has its type behind.
+      .street_types = WordsOf("FRX", {WordKind::kLeadingType}, "Grand,Grande,Petite,Villa"),
       .route_types = "D,Departementale,N,Nationale,RD,RN,Route,Rte",
       .quarters =
           "Centre,Cite,Domaine,Hameau,Lieudit,Lieu-dit,Lotissement,Parc,Quartier,Residence,Village,"
           "ZA,ZAC,ZI,Zone",
       .links = "A,Au,Aux,D,De,Des,Du,En,Et,L,La,Le,Les,Sous,Sur",
       .boxes = "BP,B P=BP,Boite Postale=BP,CS,TSA",
-      .suffixes = "Bis,Ter,Quater,Quinquies",
+      .suffixes = WordsOf("FRX", {WordKind::kAddition}),
   };
 }
 
@@ -70,18 +79,10 @@ Tables American() {
   return {
       .country = Country::kUsa,
       .names = "USA,US,United States,United States of America",
-      .street_types =
-          "Alley,Aly,Av,Ave,Avenue,Blvd,Boulevard,Cir,Circle,Court,Crescent,Crossing,Ct,Dr,Drive,"
-          "Expressway,Expy,Ext,Extension,Freeway,Fwy,Highway,Hwy,Lane,Ln,Loop,Parkway,Path,Pike,"
-          "Pkwy,Pl,Place,Plaza,Plz,Rd,Road,Row,Run,Sq,Square,St,Street,Ter,Terrace,Tpke,Trail,Trl,"
-          "Turnpike,Walk,Way,Xing",
+      .street_types = WordsOf("USA", {WordKind::kType}),
       .route_types = "Calle,Highway,Hwy,Route,Rt,Rte",
-      .directions =
-          "N,S,E,W,NE,NW,SE,SW,North,South,East,West,Northeast,Northwest,Southeast,"
-          "Southwest",
-      .units =
-          "Apartment=Apt,Apt,Bldg,Building=Bldg,Dept,Fl,Floor=Fl,Lot,Rm,Room=Rm,Spc,Ste,"
-          "Suite=Ste,Trlr,Unit",
+      .directions = WordsOf("USA", {WordKind::kDirection}),
+      .units = WordsOf("USA", {WordKind::kUnit, WordKind::kFloor}, "Dept"),
       .boxes = "PO Box,P O Box=PO Box,POBox=PO Box,POB=PO Box,Post Office Box=PO Box,Box=PO Box",
       .rural = "RR,HC,Rural Route=RR",
       .states =

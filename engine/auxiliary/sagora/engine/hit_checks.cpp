@@ -132,14 +132,16 @@ bool IsSpecific(const Search& search, const TQEDictHit& hit) {
 }
 
 // The s of "station road s" may begin Sampleton, but Station Road South comes first.
-bool BeginsDirection(std::string_view typed, const LL2Data& data) {
+bool BeginsDirection(const house_numbers::Habits& habits, std::string_view typed,
+                     const LL2Data& data) {
   const std::string_view direction =
-      house_numbers::DirectionOf(house_numbers::DirectionBegunBy(typed));
+      house_numbers::DirectionOf(habits, house_numbers::DirectionBegunBy(habits, typed));
   if (direction.empty()) return false;
   const std::vector<std::string_view> parts =
       kernel::Split(ElementName(data, {kStreet}), kNextItem);
-  return std::ranges::any_of(
-      parts, [&](std::string_view part) { return house_numbers::DirectionOf(part) == direction; });
+  return std::ranges::any_of(parts, [&](std::string_view part) {
+    return house_numbers::DirectionOf(habits, part) == direction;
+  });
 }
 
 uint16_t ScoreOfErrors(uint16_t errors, uint16_t least) {
@@ -157,7 +159,7 @@ bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit) {
          LL2TestElementCondition(hit.data, search.request.constraint, search.instance.code);
 }
 
-bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
+bool TQECheckPartialTerm(const Search& search, const TQETerm& partial_term, TQEDictHit& hit) {
   const std::string typed = LettersAndDigits(partial_term.text);
   bool fits_official = false, fits_variant = false;
   ForEachText(hit.data, [&](const DDFElementCode& element, std::string_view text) {
@@ -178,7 +180,8 @@ bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
   });
   if (!fits_official && !fits_variant) return false;
   if (!fits_official) NoteVariant(hit);
-  hit.term_score += kFullScore + BeginsDirection(partial_term.text, hit.data);
+  hit.term_score +=
+      kFullScore + BeginsDirection(*search.instance.country, partial_term.text, hit.data);
   return true;
 }
 

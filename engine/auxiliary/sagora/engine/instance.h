@@ -66,6 +66,7 @@ struct TQEDictHit {
 struct TQEInstance {
   std::string code;
   const TQESearchProfile* profile = nullptr;
+  std::shared_ptr<const settings::CountryRecord> country;
   bool scan_switch = false;
   std::unique_ptr<LL2Search> data;
   dictionary::OwnedInstance dictionary;
@@ -160,7 +161,7 @@ inline bool Has(const TQETerm& term, uint16_t flags) { return (term.flags & flag
 
 // --- hit_checks.cpp
 bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit);
-bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit);
+bool TQECheckPartialTerm(const Search& search, const TQETerm& partial_term, TQEDictHit& hit);
 // Clears to_check when the name is too far from the term.
 uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit);
 // Whether an address ends at the position with nothing below it.

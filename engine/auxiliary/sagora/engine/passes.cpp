@@ -49,15 +49,15 @@ uint16_t TQEMinimumTerms(size_t count, bool mixed_terms) {
 
 // Beside a street the building, town, state and postcode may all be wrong, else only the last
 // three.
-uint16_t CountDoubtful(const TQETermList& terms) {
+uint16_t CountDoubtful(const house_numbers::Habits& habits, const TQETermList& terms) {
   auto is_of_place = [](const DDFElementCode& code) {
     return code.object == datafiles::kPlace || code.object == datafiles::kPostcode;
   };
   auto is_street = [](const TQETerm& term) { return Has(term, kOnlyStreet); };
   // The north of "station road north" names no town.
-  auto is_direction = [](const TQETerm& term) {
+  auto is_direction = [&](const TQETerm& term) {
     const std::string_view word = term.text;
-    return !house_numbers::DirectionOf(word.substr(0, word.find('*'))).empty();
+    return !house_numbers::DirectionOf(habits, word.substr(0, word.find('*'))).empty();
   };
   const bool has_street = std::ranges::any_of(terms, is_street);
   return static_cast<uint16_t>(std::ranges::count_if(terms, [&](const TQETerm& term) {
@@ -110,7 +110,7 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
   uint16_t most_missing = 0;
   if (search.pass.kind == PassState::Kind::kElsewhere) {
-    most_missing = CountDoubtful(block.terms);
+    most_missing = CountDoubtful(*search.instance.country, block.terms);
   } else if (search.pass.kind != PassState::Kind::kExact) {
     most_missing = TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms);
   }
@@ -198,7 +198,7 @@ KXStatus TQEAddDictHit(Search& search, uint32_t position, int32_t member,
   ++search.pass.accepted_hits;
   hit.is_address = IsAddressAt(search.instance, hit.data, position);
   if (block.partial_term) {
-    hit.partial_missed = !TQECheckPartialTerm(*block.partial_term, hit);
+    hit.partial_missed = !TQECheckPartialTerm(search, *block.partial_term, hit);
     search.pass.partial_matches += !hit.partial_missed;
   }
   if (!hit.partial_missed) RETURN_IF_ERROR(TQEScanCandidate(search, hit));

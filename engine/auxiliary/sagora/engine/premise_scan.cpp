@@ -43,10 +43,10 @@ void JoinTerm(Scan& scan, uint16_t index) {
   LL2NormaliseText(text, DropsLeadingZeros(scan.search) ? TextKind::kTerms : TextKind::kDictionary);
   kernel::TrimInPlace(text);
   if (text.empty()) return;
-  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(scan.search.profile.code),
-                                            text);
+  const house_numbers::Habits& habits = *scan.search.instance.country;
+  const house_numbers::TypedNumbers numbers(habits, text);
   const house_numbers::Number* house = numbers.House();
-  const bool has_letter = house != nullptr && house_numbers::IsAddition(house->addition);
+  const bool has_letter = house != nullptr && house_numbers::IsAddition(habits, house->addition);
   if (scan.letter_apart && Has(term, kHouseNumber) && has_letter) {
     text = house_numbers::WithPartsApart(numbers);
     scan.elements.push_back({kPremise});
@@ -77,7 +77,8 @@ void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
   if (role.number_like || role.mark == kSubPremise) return JoinTerm(scan, index);
   const bool is_name = match.object == kStreet || match.object == kPlace;
   const std::string_view lacking = is_name && !match.IsLikeOtherPlace()
-                                       ? single_line::BKGPassedOver(term.text, match, scan.hit.data)
+                                       ? single_line::BKGPassedOver(*scan.search.instance.country,
+                                                                    term.text, match, scan.hit.data)
                                        : std::string_view();
   if (!lacking.empty()) {
     scan.hit.lacking.push_back(lacking.substr(0, lacking.size() - lacking.ends_with('*')));

@@ -329,7 +329,7 @@ void TQEAddResult(Search& search, TQEMatch match) {
 // Whether the house has the number that was typed, but not what stands behind it: 11 for "11 ter",
 // whose "ter" may be a term of its own.
 bool IsNeighbour(const Scan& scan, const LL2Data& data) {
-  const house_numbers::Habits& habits = house_numbers::HabitsOf(scan.search.profile.code);
+  const house_numbers::Habits& habits = *scan.search.instance.country;
   const TQETermList& terms = scan.Terms();
   const auto number =
       std::ranges::find_if(terms, [](const TQETerm& term) { return Has(term, kHouseNumber); });
@@ -339,7 +339,8 @@ bool IsNeighbour(const Scan& scan, const LL2Data& data) {
 
   house_numbers::Number house = *typed.House();
   const auto next = std::next(number);
-  if (next != terms.end() && house_numbers::IsAddition(next->text)) house.addition = next->text;
+  if (next != terms.end() && house_numbers::IsAddition(habits, next->text))
+    house.addition = next->text;
   return !house.MayBeRange() && house_numbers::IsNeighbour({habits, {&house, 1}, &house}, data);
 }
 
@@ -355,7 +356,7 @@ bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
 
 std::optional<bool> TQEHasUnit(const Search& search, const TQETerm& term, const LL2Data& data) {
   if (!Has(term, kSubPremise)) return std::nullopt;
-  const house_numbers::Habits& habits = house_numbers::HabitsOf(search.profile.code);
+  const house_numbers::Habits& habits = *search.instance.country;
   std::string unit = term.text + ' ';  // which is not still being typed
   // The 3 of "3/15" and the 10 of "Shed 10" are units', though nothing says so to others.
   if (const house_numbers::TypedNumbers read(habits, unit); read.House() != nullptr) {

@@ -77,6 +77,10 @@ KXStatus TQECreateInstance(TQECreateRequest& request) {
   instance->code = map.base->name;
   instance->scan_switch = request.scan_switch;
   instance->profile = TQESelectProfile(instance->code);
+  instance->country = std::move(request.country);
+  if (instance->country == nullptr) {
+    instance->country = {std::shared_ptr<void>(), &settings::CountryOf(instance->code)};
+  }
   if (instance->profile == nullptr) {
     return KXReportError(kNoProfile, "TQE: Dataset search info not available");
   }

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/settings/records/country_record.h"
 #include "kernel/element_code.h"
 #include "kernel/types.h"
 
@@ -92,6 +93,7 @@ struct TQEMatch {
 struct TQECreateRequest {
   const HKDataMap_t* data_map = nullptr;
   bool scan_switch = false;  // leading zeros of numbers do not count, where the profile agrees
+  std::shared_ptr<const settings::CountryRecord> country = {};  // none: that of the sample data set
 
   tarquesh::OwnedInstance instance = {};  // none after a failure
 };

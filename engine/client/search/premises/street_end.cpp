@@ -206,8 +206,8 @@ class StreetReader {
     if (!kernel::IsDigit(kernel::CharAt(rest, 0))) return 0;
     const std::string_view number = TakeWord(rest);
     const size_t end = PlaceOf(number) + number.size();
-    const bool is_route =
-        house_numbers::NamesRoute(text_.substr(PlaceOf(word), end - PlaceOf(word)));
+    const bool is_route = house_numbers::NamesRoute(
+        numbers_.ReadBy(), text_.substr(PlaceOf(word), end - PlaceOf(word)));
     return is_route && !kernel::EqualNoCase(TakeWord(rest), "Box") ? end : 0;
   }
 

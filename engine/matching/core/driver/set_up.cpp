@@ -137,6 +137,7 @@ KXStatus SLGOpenSettingsRecords(SLGInstance& instance, const DDFInstance& settin
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.shared));
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.common));
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.country));
+  instance.options.numbers = tables.country.get();
   return matching::GetSettingsRecord(instance, settings, data_map, tables.elements);
 }
 

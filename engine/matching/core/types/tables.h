@@ -19,8 +19,8 @@ struct Tables {
   std::shared_ptr<const DDFVelmoraSettings> settings;
   std::shared_ptr<const DDFVelmoraSharedSettings> shared;
   std::shared_ptr<const DDFCommonRecord> common;
-  std::shared_ptr<const DDFElementTable> elements;
   std::shared_ptr<const settings::CountryRecord> country;
+  std::shared_ptr<const DDFElementTable> elements;
   std::shared_ptr<const EquivalenceTable> equivalences;
 
   // Of the element table. A map holds at most one entry more than there are tags.

@@ -357,7 +357,7 @@ class ValueJudge {
     if (NextItemFollows(rest)) return false;
     if (SameElement(element_, {datafiles::kPremise, 0, 0})) return OtherItemFollows(rest);
     // Nor is Flat 2 the flat "2^A".
-    if (element_.level > 0 && house_numbers::IsAddition(NextItem())) return true;
+    if (element_.level > 0 && house_numbers::IsAddition(*options_.numbers, NextItem())) return true;
     return house_numbers::MayGoOn(rest) &&
            house_numbers::TypedNumbers(*options_.numbers, text).GoesOnBehind(last);
   }

@@ -410,7 +410,8 @@ bool NamesOwnSuffix(const LeftOver& left_over) {
 bool IsWordBeforeNumber(const LeftOver& left_over) {
   const SLGMapEntry* house = left_over.Right();
   std::string_view rest = left_over.text;
-  return Is(house, datafiles::kPremise) && house_numbers::NamesNumber(TakeWord(rest)) &&
+  return Is(house, datafiles::kPremise) &&
+         house_numbers::NamesNumber(*left_over.instance.options.numbers, TakeWord(rest)) &&
          !std::ranges::any_of(rest, IsAlnum) &&
          kernel::IsDigit(CharAt(left_over.Token().text, house->characters.first));
 }
@@ -458,7 +459,7 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       if (from == to) continue;
       const std::string_view word = text.substr(from, to - from);
       // The "No." of "No. 5-7", which is one range.
-      if (is_range && house_numbers::NamesNumber(word)) continue;
+      if (is_range && house_numbers::NamesNumber(*instance.options.numbers, word)) continue;
       // The top of "Hilltop", of which Hill has matched.
       const bool has_more = (from < entry.characters.first || to > last + 1) && !SLHHasDigit(word);
       // Most often the last word, or the only one, has matched whole: there is nothing to look up.
@@ -525,16 +526,18 @@ bool IsWordBeforePlace(const LeftOver& left_over) {
 }
 
 bool IsOtherWordOfFlat(const LeftOver& left_over) {
+  const house_numbers::Habits& habits = *left_over.instance.options.numbers;
   const SLGMapEntry* flat = left_over.Right();
   const bool is_number_of_flat =
       Is(flat, datafiles::kPremise) && !left_over.gap.inside &&
       kernel::IsDigit(CharAt(left_over.Token().text, flat->characters.first));
-  if (!is_number_of_flat || !house_numbers::NamesUnit(kernel::Trim(left_over.text))) return false;
+  if (!is_number_of_flat || !house_numbers::NamesUnit(habits, kernel::Trim(left_over.text)))
+    return false;
   const DDFElementCode& code = flat->element;
   std::string known;
   SLHGetElementText(left_over.record, {code.object, code.level, code.tag}, known);
   std::string_view rest = known;
-  return house_numbers::NamesUnit(TakeWord(rest));
+  return house_numbers::NamesUnit(habits, TakeWord(rest));
 }
 
 bool IsWordOfBareFlat(const LeftOver& left_over) {
