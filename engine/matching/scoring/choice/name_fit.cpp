@@ -78,7 +78,8 @@ class Comparison {
 
   NameFit Fit() {
     const bool may_have_slip = (instance_.options.NamesTolerance & NameOptions::kInexact) != 0;
-    if (!FindSurname(false) && !(may_have_slip && FindSurname(true))) return {};
+    if (!FindSurname(false) && !TakeTitleForSurname() && !(may_have_slip && FindSurname(true)))
+      return {};
     NameFit fit;
     const bool has_given = CompareGivenNames();
     // A surname with a slip is that of the person only beside the whole forename.
@@ -174,6 +175,23 @@ class Comparison {
     return false;
   }
 
+  // Whether the last word of "John Major" is one, the data tell.
+  bool TakeTitleForSurname() {
+    const auto place = [](const NameWord& word) {
+      return std::pair(word.token, word.characters.first);
+    };
+    const auto is_surname = [&](const NameWord& title) {
+      return title.text == known_.surname && place(title) > place(typed_.words.back());
+    };
+    const auto is_given = [&](const NameWord& word) { return IsGiven(word); };
+    const auto title = std::ranges::find_if(typed_.titles, is_surname);
+    if (title == typed_.titles.end() || !std::ranges::all_of(typed_.words, is_given)) return false;
+    given_ = typed_.words;
+    no_title_ = &*title;
+    Map({no_title_, 1}, kSurname, Grade::kFull, known_.surname.size());
+    return true;
+  }
+
   DDFElementCode ElementOfGiven(size_t number) const {
     return number < known_.forenames ? kForename : kMiddleName;
   }
@@ -229,7 +247,10 @@ class Comparison {
   bool CompareTitles(GenderCheck& check) {
     char gender = kAnyGender;
     bool agrees = false;
+    bool has_title = false;
     for (const NameWord& title : typed_.titles) {
+      if (&title == no_title_) continue;
+      has_title = true;
       if (gender == kAnyGender) gender = title.gender;
       if (agrees || !AreSameTitle(title.text, known_.title)) continue;
       agrees = true;
@@ -238,7 +259,7 @@ class Comparison {
     if (gender != kAnyGender && known_.gender != kAnyGender) {
       check = gender == known_.gender ? GenderCheck::kAgrees : GenderCheck::kConflict;
     }
-    const bool is_another = !typed_.titles.empty() && known_.HasTitle() && !agrees;
+    const bool is_another = has_title && known_.HasTitle() && !agrees;
     return check != GenderCheck::kConflict && !(is_another && first_ == Grade::kInitial);
   }
 
@@ -247,6 +268,7 @@ class Comparison {
   const KnownName& known_;
   matching::Map* const map_;
   Words given_, further_;
+  const NameWord* no_title_ = nullptr;  // but the surname
   bool surname_has_slip_ = false;
   bool has_further_initial_ = false;  // the P of "JP", for a John without other names
   Grade first_ = Grade::kDiffers;
