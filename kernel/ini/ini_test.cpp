@@ -112,6 +112,20 @@ TEST(Ini, AListWhoseFirstLineIsSwitchedOffKeepsTheOthers) {
   }
 }
 
+TEST(Ini, AnEntryThatIsSwitchedOnAgainJoinsItsList) {
+  for (const char* off :
+       {";InstalledData=gbr\n+fra\n+nld\n", ";InstalledData=gbr\n; +usa\n+fra\n+nld\n"}) {
+    std::string saved = IniToText(IniFromText(std::string("[A]\n") + off));
+    saved.erase(saved.find(';'), 1);
+    KXIni ini = IniFromText(saved);
+    EXPECT_THAT(IniLines(ini, "A", "InstalledData"), ElementsAre("gbr", "fra", "nld")) << saved;
+  }
+  KXIni ini =
+      IniFromText("[A]\nLanguage=44\nLanguage=49\nDataMappings=GBR\nOther=1\nDataMappings=USA\n");
+  EXPECT_THAT(IniLines(ini, "A", "Language"), ElementsAre("44"));
+  EXPECT_THAT(IniLines(ini, "A", "DataMappings"), ElementsAre("GBR"));
+}
+
 TEST(Ini, ASwitchedOffEntryOfAListLeavesTheOthersAsTheyAre) {
   const std::string text = "[A]\nPasteConvert=Yes\n+Anytown = A\n;+Otherville = B\n+Newtown = C\n";
   KXIni ini = IniFromText(text);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernel/ini/ini.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/text/scanning.h"
 
 namespace kernel {
@@ -110,8 +111,17 @@ void IniText::TakeUpLists(Section& section) {
     while (end > 0 && is_skipped(lines[end - 1])) --end;
     return end;
   };
+  size_t owner = 0;  // of the value above: the line of its key, or of one that is switched off
   for (size_t i = 0; i < lines.size(); ++i) {
-    if (!IsContinuation(lines[i])) continue;
+    if (!IsContinuation(lines[i])) {
+      if (!IniLineEndsValue(lines[i])) continue;
+      const std::string_view key = KeyInIniLine(lines[i]);
+      const bool is_list = !key.empty() && FindSharedList(key) != nullptr;
+      const size_t first = is_list ? section.keys.find(key)->second : i;
+      if (first < i && first == owner) lines[i].replace(0, lines[i].find('=') + 1, "+");
+      if (first != owner) owner = i;
+      continue;
+    }
     const size_t above = skip_back(i, [](const std::string& line) {
       return !IsContinuation(line) && !IniLineEndsValue(line);
     });
@@ -123,6 +133,7 @@ void IniText::TakeUpLists(Section& section) {
     if (known == section.keys.end()) {
       lines[i].replace(0, 1, key + "=");
       IndexLine(section, static_cast<uint32_t>(i));
+      owner = i;
       continue;
     }
     const size_t first =
@@ -130,6 +141,7 @@ void IniText::TakeUpLists(Section& section) {
     if (first != size_t{known->second} + 1) continue;
     std::rotate(lines.begin() + first - 1, lines.begin() + first, lines.begin() + i);
     known->second = static_cast<uint32_t>(i - 1);
+    owner = i - 1;
   }
 }
 

@@ -101,7 +101,8 @@ class IniText {
   // Whoever switches off the first line of a list, "InstalledData=gbr", means that entry alone and
   // not the "+fra" and "+nld" below it. So the next one becomes "InstalledData=fra"; or, where the
   // entry's new form stands right above, that comes to stand before the "+fra". If the section has
-  // the key elsewhere, a list that is partly switched off stays so as a whole.
+  // the key elsewhere, a list that is partly switched off stays so as a whole. Once an entry is
+  // switched on again, it stands above a list that begins with the same key, and joins that.
   static void TakeUpLists(Section& section);
   void IndexSections();
   static void IndexLine(Section& section, uint32_t line);

@@ -21,24 +21,6 @@ namespace {
 
 using Lines = SectionKeys::Lines;
 
-// Each line of these is an entry of its own, and several programs add to them.
-struct SharedList {
-  const char* key;
-  bool has_ids;  // no two entries begin with the same field
-};
-constexpr SharedList kSharedLists[] = {{kHotKeyList, false},
-                                       {kDataMappingsKey, true},
-                                       {kInstalledDataKey, true},
-                                       {kNewInstalledDataKey, false},
-                                       {kPreviousInstalledDataKey, false},
-                                       {kAllInstalledDataKey, false}};
-
-const SharedList* FindSharedList(std::string_view key) {
-  const auto list = std::ranges::find_if(
-      kSharedLists, [&](const SharedList& known) { return EqualNoCase(known.key, key); });
-  return list != std::end(kSharedLists) ? list : nullptr;
-}
-
 // Those of `first` as they are written there, and then what only `second` has.
 Lines KeysOf(const KXIni& first, const KXIni& second, const std::string& section) {
   Lines keys = IniKeys(first, section.c_str());

@@ -28,6 +28,14 @@ inline constexpr char kDataMappingsKey[] = "DataMappings";
 // The program's own hot key, and behind it those of layouts.
 inline constexpr char kHotKeyList[] = "HotKey";
 
+// Each line of these is an entry of its own, and several programs add to them.
+struct SharedList {
+  const char* key;
+  bool has_ids;  // no two entries begin with the same field
+};
+// Null for any other key.
+const SharedList* FindSharedList(std::string_view key);
+
 // Fields are trimmed and of any length.
 struct InstalledDataLine {
   // Nothing for a line without a comma.
