@@ -35,10 +35,25 @@ Reading WithLastOpen(const Task& line) {
   return reading;
 }
 
+// The whole postcode in a text, or nothing: that of "WI 53999" and "08999 Villexemple".
+std::string_view PostcodeIn(const Task& line, std::string_view text) {
+  constexpr size_t kMostWords = 2;
+  for (size_t start = 0; start < text.size(); start = kernel::WordEnd(text, start) + 1) {
+    for (size_t words = 0, end = start; words < kMostWords && end < text.size(); ++words) {
+      end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
+      const std::string_view code = text.substr(start, end - start);
+      if (line.HasFormOfPostcode({std::string(code)})) return code;
+    }
+  }
+  return {};
+}
+
 // Whether changing the last word can be of any use. A whole postcode is not still being typed.
 bool MayEndUnfinished(const Source& source) {
   const Task& line = source.line;
-  return MayBeUnfinished(line) && !line.HasFormOfPostcode(line.terms.back()) &&
+  const std::string_view last = line.terms.back().text, postcode = PostcodeIn(line, last);
+  const bool ends_with_postcode = !postcode.empty() && last.ends_with(postcode);
+  return MayBeUnfinished(line) && !ends_with_postcode &&
          source.search.MayFailByOnly(line.terms.size() - 1);
 }
 
@@ -103,13 +118,20 @@ KXStatus WithDirectionBegun(const Source& source, Reading* reading) {
   const size_t start = kernel::WordStart(text, text.size());
   const bool may_be_direction = line.instance.habits->has_directions && start > 0 &&
                                 start + 1 == text.size() && kernel::IsAnyLetter(text[start]);
-  return may_be_direction ? WithNameBegun(source, reading) : 0;
+  const bool may_go_on = may_be_direction && MayEndUnfinished(source);
+  return may_go_on ? WithNameBegunAnyhow(source, reading) : 0;
 }
 
 // Of "32 rue vol" the street is still being typed. That comes before typing errors, which would
 // lead to Rue du Val.
 KXStatus WithNameBegun(const Source& source, Reading* reading) {
-  return MayEndUnfinished(source) ? WithNameBegunAnyhow(source, reading) : 0;
+  // Where all names are known, only one with a number can go on: "bakery, 247 high" and "12 high
+  // street, vt 05". "08999 Villexemple" is a town.
+  const Item& last = source.line.terms.back();
+  const bool is_whole = source.is_known && source.line.terms.size() > 1 &&
+                        (!HasDigit(last) || !PostcodeIn(source.line, last.text).empty());
+  const bool may_go_on = !is_whole && MayEndUnfinished(source);
+  return may_go_on ? WithNameBegunAnyhow(source, reading) : 0;
 }
 
 KXStatus WithLoneNameBegun(const Source& source, Reading* reading) {

@@ -161,7 +161,6 @@ class LineSearch {
     TermSearch search;
     std::vector<uint16_t> unknown = {};  // terms, when none was misspelt
     int differences = -1, missing = -1;  // of the last run
-    bool is_changed = false;             // and not only cut
     bool begins_nothing = false;         // the word that is still being typed
   };
 
@@ -219,8 +218,7 @@ class LineSearch {
         Reading reading;
         RETURN_IF_ERROR(
             way.change({cut->task, cut->search, cut->unknown, found_ >= Found::kNames}, &reading));
-        cut = reading.terms.empty() ? nullptr : &attempts_.emplace_back(line_, std::move(reading));
-        if (cut != nullptr) cut->is_changed = true;
+        cut = reading.terms.empty() ? nullptr : &AttemptFor(std::move(reading));
       }
       prepared_[number] = cut;
     }
@@ -265,13 +263,13 @@ class LineSearch {
     return 0;
   }
 
-  Attempt& AttemptFor(const Reading& reading) {
+  Attempt& AttemptFor(Reading reading) {
     for (Attempt& attempt : attempts_) {
-      const bool is_same =
-          !attempt.is_changed && std::ranges::equal(attempt.task.terms, reading.terms);
+      const bool is_same = std::ranges::equal(attempt.task.terms, reading.terms) &&
+                           attempt.reading.AsksAlike(reading);
       if (is_same) return attempt;
     }
-    return attempts_.emplace_back(line_, Reading(reading));
+    return attempts_.emplace_back(line_, std::move(reading));
   }
 
   KXStatus Try(const Way& way, Attempt& attempt, uint16_t differences, uint16_t missing) {

@@ -2,6 +2,8 @@
 // line_ways.cpp has the table of the ways, and looks for the line in each until it is found.
 #pragma once
 
+#include <tuple>
+
 #include "engine/auxiliary/dictionary/server_instance.h"
 #include "engine/indexes/dictionary/word_search.h"
 
@@ -13,6 +15,14 @@ struct Reading {
 
   void Add(const Item& term, uint16_t item);
   Task TaskFor(const Task& line) const;
+  // Whether the same is wanted of the terms.
+  bool AsksAlike(const Reading& other) const {
+    auto wants = [](const Reading& reading) {
+      return std::tie(reading.below, reading.doubted, reading.is_begun, reading.only_if_all_fits,
+                      reading.only_as_typed, reading.needs_house, reading.most_differences);
+    };
+    return wants(*this) == wants(other);
+  }
 
   std::vector<Item> terms = {};      // none: the line cannot be read so
   std::vector<uint16_t> items = {};  // the request's item of each term; none: they are the same
