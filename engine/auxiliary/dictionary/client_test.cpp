@@ -220,7 +220,7 @@ TEST_F(SingleLine, TellsThatThePostcodeIsAnother) {
 TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("GBR",
          {{"flat 2, 99 hihg street, anytown", "High Street Anytown 40 [flat 2] [99]"},
-          {"flat 2, 99 old high street, anytown", "High Street Anytown 35 [flat 2] [99] [old]"},
+          {"flat 2, 99 old high street, anytown", "High Street Anytown 50 [flat 2] [99 old]"},
           {"flat b, 16 staton raod, samplebury", "Station Road Samplebury 35 [flat b] [16]"},
           {"40, anytown, ab1 2cd",
            "High Street Anytown 66 [40]|40 High Street Anytown 93 [ab1 2cd]"}});

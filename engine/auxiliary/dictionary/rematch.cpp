@@ -299,7 +299,7 @@ bool Leftovers::MayBeNamed(const Piece& piece, uint32_t words, const LL2MatchIte
   }
   // The Hinterhaus of number 7 is not that of number 9.
   const bool is_unit = item.object == kPremise && item.level > 0;
-  if (is_unit && IsElsewhere(numbers_.line, data)) return false;
+  if (is_unit && IsElsewhere(data)) return false;
   if (number == nullptr) return true;
   // The 3 of "Flat 3" is neither in the postcode AB1 3EF nor a number that the data only note.
   const bool is_noted = item.object != kOrganisation && item.object != kStreet &&
@@ -368,8 +368,7 @@ bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) cons
   if (!piece.match->TookPart()) {
     if (piece.names_box) return !ElementName(data, {kPoBox}).empty();
     return std::ranges::any_of(piece.numbers, [&](const Number& number) {
-      return number.counts == Counts::kUnit && !number.word.empty() &&
-             !IsElsewhere(numbers_.line, data) &&
+      return number.counts == Counts::kUnit && !number.word.empty() && !IsElsewhere(data) &&
              AnswerOf(numbers_.line, number, data).verdict == Verdict::kAnother;
     });
   }
@@ -379,7 +378,7 @@ bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) cons
   if (piece.match->object != kPremise || !NumbersOf(piece.term).AreAll()) return false;
   // A run that lacks "Unit 9" is listed all the same.
   const Number& number = NumbersOf(piece.term).All().front();
-  return number.counts == Counts::kHouse || IsElsewhere(numbers_.line, data) ||
+  return number.counts == Counts::kHouse || IsElsewhere(data) ||
          !ElementName(data, {kPremise, piece.match->level}).empty();
 }
 
@@ -400,8 +399,8 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   const Item& term = task_.terms[piece.term];
   const bool is_name =
       piece.names_box ||
-      (piece.names_street && (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data) ||
-                              IsElsewhere(numbers_.line, data))) ||
+      (piece.names_street &&
+       (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data) || IsElsewhere(data))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
   if (is_name && covered.words != all) {
     taken_.resize(taken_before);

@@ -42,6 +42,10 @@ class Leftovers {
 
   // Whether the line has a house's number.
   bool NamesHouse() const { return numbers_.House() != nullptr; }
+  // And the record lies in another house.
+  bool IsElsewhere(const LL2Data& data) const {
+    return house_numbers::IsElsewhere(numbers_.line, data);
+  }
 
   void Take(std::span<const BKSTermMatch> matches);
   // Words that the dictionary has passed over in a term that it found.

@@ -163,6 +163,14 @@ class ResultMaker {
       const auto member = static_cast<uint32_t>(report_->member);
       if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
     }
+    // A long street has a Flat 2 in most of its houses.
+    const bool is_flat_elsewhere = std::ranges::any_of(report_->terms, IsFlat) &&
+                                   HasHouseNumber(record_) && leftovers_.IsElsewhere(record_);
+    if (is_flat_elsewhere) {
+      flats_elsewhere_.insert(item);
+      others_.try_emplace(item, Other{terms_, task_.instance.shifts[report_->index]});
+      return 0;
+    }
     scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
                                      task_.instance.settings, record_);
     if (!TakePassedOver()) return 0;
