@@ -166,6 +166,7 @@ class BuildingReader {
 
   // Where it follows the street.
   void ReadBehindStreet(const std::string& text, ColumnUse use);
+  std::string_view WithoutOwnHouse(std::string_view street) const;
   const Number* FindHouse(const PartNumbers& numbers);
   bool IsOfStreet(std::string_view number, std::string_view name) const;
 
@@ -210,6 +211,8 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   if (name.empty()) return;
   const bool is_part = sign < Sign::kType && words_.NamesPart(name) && !streets_.HasType(name);
   if (is_part) return AppendPart(address_.part, name);
+  const bool is_firm = sign == Sign::kNone && words_.Has(WordKind::kCompany, LastWordOf(name));
+  if (is_firm) return AppendPart(address_.firm, name);
   names_.Add(name, sign);
 }
 
@@ -340,7 +343,7 @@ bool BuildingReader::NamesFloor(std::string_view words) const {
 // --- Where the number follows the street.
 
 void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
-  if (HasOwnHouse(use)) return AddName(text, SignOfColumn());  // "Plein 1944"
+  if (HasOwnHouse(use)) return AddName(WithoutOwnHouse(text), SignOfColumn());
   if (use == ColumnUse::kFlat) return AppendPart(address_.part, text);
   const PartNumbers numbers(habits_, text);
   const Number* house = FindHouse(numbers);
@@ -384,6 +387,13 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   const std::string_view behind = WithoutSigns(numbers.Rest(end));
   const bool is_street = !names_.HasStreet() && streets_.HasType(behind);  // "5 Hauptstraße"
   return is_street ? AddName(behind, Sign::kBehindNumber) : AppendPart(address_.part, behind);
+}
+
+// "Hauptstr." for a "Hauptstr. 5" beside the column with the 5, but "Plein 1944" is called so.
+std::string_view BuildingReader::WithoutOwnHouse(std::string_view street) const {
+  const auto house = std::ranges::find(parts_, ColumnUse::kPremise, &ListPart::use);
+  const bool is_same = LastWordOf(street) == house->text;
+  return is_same ? kernel::Trim(street.substr(0, street.size() - house->text.size())) : street;
 }
 
 // The first number, unless it belongs to the street: "Straße des 17. Juni 5", "Plein 1944 85".

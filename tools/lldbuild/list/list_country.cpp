@@ -24,6 +24,18 @@ constexpr ListCountry kCountries[] = {
      .house = "P12",
      .unit = "P21",
      .part = "P22",
+     .counties =
+         "Bedfordshire,Beds\nBerkshire,Berks\nBuckinghamshire,Bucks\nCambridgeshire,Cambs\n"
+         "Cornwall\nCumbria\nDerbyshire,Derbys\nDevon\nDorset\nEast Lothian\nEast Sussex,E Sussex\n"
+         "Essex\nFife\nGloucestershire,Glos\nGreater London\nGreater Manchester\nGwent\nGwynedd\n"
+         "Hampshire,Hants\nHertfordshire,Herts\nIsle of Wight,IOW\nKent\nLancashire,Lancs\n"
+         "Leicestershire,Leics\nLincolnshire,Lincs\nMerseyside\nMid Glamorgan\nMiddlesex,Middx\n"
+         "Midlothian\nNorfolk\nNorthamptonshire,Northants\nNorthumberland,Northd\n"
+         "Nottinghamshire,Notts\nOxfordshire,Oxon\nPembrokeshire,Pembs\nPowys\nRutland\n"
+         "Shropshire,Salop,Shrops\nSomerset\nSouth Glamorgan\nStaffordshire,Staffs\nSuffolk\n"
+         "Surrey\nSussex\nTyne and Wear,Tyne & Wear\nWarwickshire,Warks\nWest Glamorgan\n"
+         "West Lothian\nWest Midlands,W Midlands\nWest Sussex,W Sussex\nWiltshire,Wilts\n"
+         "Worcestershire,Worcs\nYorkshire,Yorks",
      .flat = "Flat",
      .small_words = " and by in le of on the under upon ",
      .streets = ListCountry::Streets::kTypeLast},
@@ -188,6 +200,20 @@ bool ListCountry::IsNamed(std::string_view text) const {
   return std::ranges::any_of(kernel::Split(names, ','), [&](std::string_view name) {
     return kernel::EqualNoCase(name, text);
   });
+}
+
+std::string ListCountry::CountyOf(std::string_view text) const {
+  if (counties.empty() || text.empty()) return {};
+  for (const std::string_view row : kernel::Split(counties, '\n')) {
+    const std::vector<std::string_view> forms = kernel::Split(row, ',');
+    const bool is_named = std::ranges::any_of(forms, [&](std::string_view form) {
+      return kernel::EqualNoCase(form, text.substr(0, text.size() - text.ends_with('.')));
+    });
+    if (is_named) return std::string(forms.front());
+  }
+  const bool is_county = WithoutCounty(text).size() < text.size() ||  // "Co. Durham"
+                         kernel::Lower(text).ends_with("shire");
+  return is_county ? std::string(text) : std::string();
 }
 
 Provinces::Provinces(std::string_view rows) {

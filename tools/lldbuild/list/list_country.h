@@ -38,6 +38,8 @@ struct ListCountry {
 
   // Where addresses need theirs: the setting that lists them, or the list.
   std::string_view provinces = {};
+  // Where addresses may do without it: those that "shire" does not tell, with their short forms.
+  std::string_view counties = {};
   std::string_view flat;         // what a unit is called that has only a number
   std::string_view small_words;  // of names in capitals: " of the "
   Streets streets = Streets::kWhole;
@@ -53,6 +55,8 @@ struct ListCountry {
   std::string PostcodeInColumn(std::string_view text) const;
   // Whether the text is one of its names, so that an address loses nothing without it.
   bool IsNamed(std::string_view text) const;
+  // "Hampshire" for "Hants"; empty for what is no county that addresses may do without.
+  std::string CountyOf(std::string_view text) const;
 };
 
 // The provinces of a country with all their names: "ON", "Ontario".

@@ -74,6 +74,10 @@ class CellReader {
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     if (cell.size() > kLongestText)
       return address_.Lose(cell.substr(0, 40) + "...", "it is too long");
+    if (SaysNothing(cell)) return;
+    // Spreadsheets take numbers of houses for amounts.
+    const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
+    if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
     if (use != kLine) std::ranges::replace(cell, '\n', ' ');
     const bool may_be_contact = use != kUnused && use != kNameless && use != kFirm && use != kCode;
     if (may_be_contact && IsContact(cell)) return address_.Lose(cell, "it is a note");

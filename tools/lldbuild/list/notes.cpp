@@ -32,6 +32,13 @@ bool IsContact(std::string_view text) {
          std::ranges::count_if(text, kernel::IsAnyLetter) <= kMostLetters;
 }
 
+bool SaysNothing(std::string_view text) {
+  constexpr std::string_view kFillers[] = {"n/a", "#n/a", "null", "none", "nil"};
+  return !kernel::HasAlnum(text) || std::ranges::any_of(kFillers, [&](std::string_view filler) {
+    return kernel::EqualNoCase(text, filler);
+  });
+}
+
 bool NamesDate(std::string_view text) {
   constexpr int kFirstYear = 1900, kLastYear = 2099;
   const bool has_words = std::ranges::any_of(text, kernel::IsAnyLetter);

@@ -8,6 +8,8 @@ namespace lldbuild {
 
 // Whether a text is a telephone number, a mail address or a page of the web.
 bool IsContact(std::string_view text);
+// Whether it only fills a field: "-", "n/a", "NULL".
+bool SaysNothing(std::string_view text);
 // Whether it names a day, a month or a year: "closed 03/2019", "since 2015". The year may be the
 // number of a house or street, so this tells only of what stands behind them.
 bool NamesDate(std::string_view text);

@@ -47,11 +47,13 @@ class PlaceReader {
     }
     if (address_.postcode.empty()) address_.postcode = TakePostcode(Last(), country_);
     TakeCountyOffTown();
+    TakeCountyOffLines();
     ReadProvince(has_town_column);
     if (!address_.town.empty()) return;
     // Lists without a column for the town have it on the last line, and so do rows that have
     // slipped.
     Last();
+    if (parts_.size() == 1) PartOneLine();
     if (parts_.size() < 2) return;
     address_.town = std::move(parts_.back().text);
     parts_.pop_back();
@@ -69,15 +71,44 @@ class PlaceReader {
     return !parts_.empty() ? parts_.back().text : nothing_;
   }
 
+  // "22 High St Wexcombe" and "Lindenweg 5 01067 Musterstadt"
+  void PartOneLine() {
+    const std::string line = parts_.front().text;
+    size_t end = words_.Streets().EndWithin(line);
+    std::string town(kernel::Trim(std::string_view(line).substr(end)));
+    for (size_t at = kernel::WordEnd(line, 0); at < line.size() && address_.postcode.empty();
+         at = kernel::WordEnd(line, at + 1)) {
+      std::string rest = line.substr(at + 1);
+      address_.postcode = TakePostcode(rest, country_);
+      if (address_.postcode.empty()) continue;
+      end = at;
+      town = std::move(rest);
+    }
+    if (town.empty()) return;
+    parts_.front().text.resize(end);
+    parts_.push_back({town, ColumnUse::kLine});
+    address_.guesses.push_back(line + " to " + parts_.front().text + ", " + town);
+  }
+
   // "Kirkmor, Fife": a name with a comma would never be found for sure.
   void TakeCountyOffTown() {
     const size_t comma = address_.town.find(',');
     if (comma == address_.town.npos) return;
     const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
     if (!kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
-      address_.county = behind;
+      const std::string county = country_.CountyOf(behind);
+      address_.county = county.empty() ? behind : county;
     }
     address_.town.resize(comma);
+  }
+
+  // "12 Quay Road, Kirkmor, Fife", but the last line of all may be a town.
+  void TakeCountyOffLines() {
+    Last();
+    const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
+    if (!may_be_county || !address_.county.empty()) return;
+    address_.county = country_.CountyOf(parts_.back().text);
+    if (!address_.county.empty()) parts_.pop_back();
   }
 
   void ReadProvince(bool has_town_column) {

@@ -102,6 +102,19 @@ bool StreetNames::BeginsWithType(std::string_view behind_number) const {
   return may_end && words_.Has(WordKind::kType, type);
 }
 
+size_t StreetNames::EndWithin(std::string_view line) const {
+  size_t end = line.size();
+  for (size_t at = 0, place = 0; at < line.size(); ++place) {
+    const size_t start = kernel::SkipBlanks(line, at);
+    at = kernel::WordEnd(line, start);
+    const std::string_view word = line.substr(start, at - start);
+    // Neither "St Mary's" nor "12 The Avenue" ends with its first words.
+    const bool may_end = place > 1 && words_.Has(WordKind::kType, word);
+    if (may_end || (end == start - 1 && !DirectionOf(word).empty())) end = at;
+  }
+  return end;
+}
+
 std::string StreetNames::InFull(const std::string& street) const {
   if (country_.streets == Streets::kWhole) return WithWholeEnding(street);
   std::vector<std::string> parts = Parts(street);

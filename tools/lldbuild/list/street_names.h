@@ -26,6 +26,9 @@ class StreetNames {
   bool IsOneWord(std::string_view word) const {
     return country_.streets == ListCountry::Streets::kWhole && HasType(word);
   }
+  // Where the name of a street ends within a line that goes on: behind the "St" of "22 High St
+  // Wexcombe". Its size when it does not go on, or cannot be told.
+  size_t EndWithin(std::string_view line) const;
   // "N" for "North" and "N."; empty for what is no direction.
   std::string DirectionOf(std::string_view word) const;
   // "High Street" for "High St.", and for Canada "Main St" for "Main Street"
