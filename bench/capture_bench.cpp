@@ -293,7 +293,7 @@ void HotKeyUntilFocus(State& state) {
       if (!screen->BeginTyping()) bench::Fail("pressing a key");
 
       const Times pressed = Times::Now();
-      screen->SendKey(desktop::kAnyWindow, desktop::kAlt | 'Q', 0ms);
+      screen->SendKey(desktop::kAnyWindow, desktop::kAlt | 'Q');
       TurnEventsUntil([&] { return person.window.IsUp() && person.IsReadyForTyping(); });
       samples.Add(Times::Now() - pressed);
       screen->EndTyping();
@@ -363,11 +363,15 @@ void Waiting(State& state) {
   desktop::Desktop& screen = *program.screen;
   if (!screen.BeginTyping()) bench::Fail("pressing a key");
   for (const Address& address : bench::SomeAddresses(installation.data, 5)) {
-    screen.SendKey(program.window, desktop::kCtrl | 'N', 200ms);
+    screen.SendKey(program.window, desktop::kCtrl | 'N');
+    screen.Pause(200ms);
     for (const std::string* text : {&address.town, &address.street}) {
-      for (const char letter : *text)
-        screen.SendCharacter(program.window, static_cast<char32_t>(letter), 5ms);
-      screen.SendKey(program.window, desktop::kEnterKey, 200ms);
+      for (const char letter : *text) {
+        screen.SendCharacter(program.window, static_cast<char32_t>(letter));
+        screen.Pause(5ms);
+      }
+      screen.SendKey(program.window, desktop::kEnterKey);
+      screen.Pause(200ms);
     }
   }
   screen.EndTyping();

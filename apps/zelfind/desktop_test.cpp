@@ -25,6 +25,12 @@ using testing::HasSubstr;
 constexpr char kBakery[] = "Sample Bakery|40 High Street|Anytown|AB1 2CE|0532140";
 constexpr char kHighStreet[] = "12 High Street\nAnytown\nAB1 2CD\n";
 
+// Adds settings that hold for every layout.
+void PasteWith(const TestInstallation& installation, const std::string& settings) {
+  std::string all = installation.folder.Read("kxwserve.ini");
+  installation.folder.Write("kxwserve.ini", all.insert(all.find("\nHotKey="), "\n" + settings));
+}
+
 // The program runs inside the test, which can so wait for what its window shows.
 class AtTheDesk : public testing::Test {
  protected:
@@ -272,10 +278,7 @@ TEST_F(AtTheDesk, ASecondEnterDoesNotPasteAgain) {
 }
 
 TEST_F(AtTheDesk, AHotKeyThatIsPressedDuringAPasteWaitsUntilTheAddressIsThere) {
-  const std::string sample = installation_.folder.Read("kxwserve.ini");
-  installation_.folder.Write(
-      "kxwserve.ini", std::string(sample).insert(sample.find("\nHotKey="), "\nPasteSpeed=20"));
-
+  PasteWith(installation_, "PasteSpeed=20");
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     const TestForm editor;
     PopUp(person);
@@ -463,11 +466,7 @@ TEST_F(AtTheDesk, WhatAHotKeyBringsEndsWithItsVisitAlsoWhereTheServerIsSlow) {
 }
 
 TEST_F(AtTheDesk, ATargetThatClosesInTheMiddleLeavesTheRestUntypedAndTheAddressOnShow) {
-  const std::string sample = installation_.folder.Read("kxwserve.ini");
-  const size_t hot_keys = sample.find("\nHotKey=");
-  installation_.folder.Write(
-      "kxwserve.ini", std::string(sample).insert(hot_keys, "\nPasteWarning=Yes\nPasteSpeed=1000"));
-
+  PasteWith(installation_, "PasteWarning=Yes\nPasteSpeed=1000");
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     const TestForm bystander;
     std::optional<TestForm> editor(std::in_place);
@@ -488,6 +487,36 @@ TEST_F(AtTheDesk, ATargetThatClosesInTheMiddleLeavesTheRestUntypedAndTheAddressO
     EXPECT_TRUE(person.window.IsUp());
     EXPECT_EQ(person.Address(), "12 High Street|Anytown|AB1 2CD");
     EXPECT_EQ(bystander.Text(), "");
+  });
+}
+
+TEST_F(AtTheDesk, WhoLeavesInTheMiddleOfAPasteIsNotCalledBackButFindsTheAddressOnShow) {
+  PasteWith(installation_, "PasteSpeed=100");
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm other;
+    const TestForm editor;
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+
+    QTimer watch;  // goes on while the program types
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+      if (!editor.Text().empty()) display_->Desktop().Activate(other.Window());
+    });
+    watch.start(1);
+    display_->Press("Return");
+    ASSERT_TRUE(Operator::Await([&] { return person.Status().starts_with("Unable to paste"); }));
+    watch.stop();
+    EXPECT_TRUE(Operator::Await(
+        [&] { return display_->Desktop().Describe(person.window.winId())->visible; }));
+    display_->Type("typed there");
+    EXPECT_EQ(other.TextOnceItIs("typed there"), "typed there");
+    EXPECT_LT(editor.Text().size(), std::string(kHighStreet).size());
+
+    display_->Press("alt+q");
+    EXPECT_TRUE(Operator::Await([&] { return person.window.isActiveWindow(); }));
+    person.AwaitRest();
+    EXPECT_EQ(person.Address(), "12 High Street|Anytown|AB1 2CD");
+    EXPECT_EQ(person.Status(), "") << "the warning has been read";
   });
 }
 
@@ -531,6 +560,35 @@ TEST_F(OnTheDesktop, OneKeyFillsInAFormAlsoAfterTheProgramWasKilled) {
     EXPECT_EQ(program_->Wait(), end == SIGKILL ? -1 : 0);
   }
   EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR"));
+}
+
+// What a person types during a paste waits in the program.
+TEST_F(OnTheDesktop, TheKeyboardIsFreeAgainWhenTheProgramIsEndedOrStoppedInTheMiddleOfAPaste) {
+  PasteWith(installation_, "PasteSpeed=300");
+  display_.Press("Caps_Lock");
+  for (const int signal : {SIGTERM, SIGKILL, SIGSTOP}) {
+    SCOPED_TRACE(signal);
+    Start();
+    const TestForm form(5, "sample bakery, anytown");
+    display_.Press("alt+p");
+    ASSERT_TRUE(Eventually([&] { return form.Text().starts_with("Sam"); }));
+    program_->Signal(signal);
+    if (signal == SIGTERM) {
+      EXPECT_EQ(program_->Wait(), 0);
+    }
+    EXPECT_TRUE(Eventually([&] { return display_.Desktop().KeyLocks().caps; }));
+    display_.Press("x");
+    EXPECT_TRUE(Eventually([&] { return form.Text().find('X') != std::string::npos; }));
+    EXPECT_TRUE(form.Text().ends_with("||||")) << "the rest was typed: " << form.Text();
+    program_.reset();
+  }
+}
+
+TEST_F(OnTheDesktop, EndsWhenToldToAlsoIfItCannotSave) {
+  user_.folder.Write("Orvo Systems", "a file in the place of the folder");
+  Start();
+  program_->Signal(SIGTERM);
+  EXPECT_EQ(program_->Wait(), 0);
 }
 
 TEST_F(OnTheDesktop, EndsWhenToldToDuringItsStart) {

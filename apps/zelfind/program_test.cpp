@@ -500,6 +500,9 @@ TEST_F(Program, ATextWhoseSearchWasLostStaysAndTheStatusSaysWhy) {
     person.Press("Return");
     EXPECT_EQ(person.SearchText(), "12 high street, anytown");
     EXPECT_THAT(person.Status(), HasSubstr("server"));
+    person.window.Restore(gui::PopupReason::kHotKey);
+    person.AwaitRest();
+    EXPECT_EQ(person.Status(), "Enter search") << "that was read by the visit before";
 
     person.Press("Return");
     EXPECT_EQ(person.Address(), kHighStreet);

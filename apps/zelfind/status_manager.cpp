@@ -334,7 +334,7 @@ KXStatus CStatusManager::Reconnect(KXStatus code) {
 }
 
 void CStatusManager::ConnectionLost(KXStatus code, const std::string& text) {
-  if (reconnecting_ || dialog_ == nullptr) return;
+  if (reconnecting_ || is_ending_ || dialog_ == nullptr) return;
   const QScopedValueRollback only_once(reconnecting_, true);
   if (code == kOutOfMemory) return ReportError(code);
   if (!text.empty()) CErrorLog::Instance().ShowErrorDialog(text);

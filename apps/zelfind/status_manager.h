@@ -54,6 +54,7 @@ class CStatusManager : public IUnivEventSink {
   bool IsReconnecting() const { return reconnecting_; }
   // From now on nothing waits for the server.
   void PrepareToEnd() { is_ending_ = true; }
+  bool IsEnding() const { return is_ending_; }
 
   void OnStateChanged(CUnivState& state) override;
   void OnOneLineAddress(const std::string& text) override;

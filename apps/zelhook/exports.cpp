@@ -27,6 +27,7 @@ struct Library {
   std::unique_ptr<desktop::Desktop> popup_desktop;
   std::optional<hook::HotKeyListener> listener;
 
+  std::stop_source end_of_replays;  // needs no lock
   std::mutex replay_lock;
   std::unique_ptr<desktop::Desktop> replay_desktop;
   std::optional<hook::Replay> replay;
@@ -77,11 +78,15 @@ desktop::Desktop& Reachable(std::unique_ptr<desktop::Desktop>& held) {
   return *held;
 }
 
+hook::Replay& NewReplay(Library& library) {
+  return library.replay.emplace(library.memory, Reachable(library.replay_desktop),
+                                library.end_of_replays.get_token());
+}
+
 template <typename Work>
 auto WithReplay(Work work) {
   return WithLibrary(&Library::replay_lock, [&](Library& library) {
-    if (!library.replay) library.replay.emplace(library.memory, Reachable(library.replay_desktop));
-    return work(*library.replay);
+    return work(library.replay ? *library.replay : NewReplay(library));
   });
 }
 
@@ -167,8 +172,7 @@ intptr_t ScanPopupKeys(int code, uintptr_t virtual_key, intptr_t flags) {
 
 int KXReplayBegin(uint16_t delay, uint32_t special_key, uint16_t special_delay) {
   return WithLibrary(&Library::replay_lock, [&](Library& library) {
-    library.replay.emplace(library.memory, Reachable(library.replay_desktop));
-    return library.replay->Begin(delay, special_key, special_delay);
+    return NewReplay(library).Begin(delay, special_key, special_delay);
   });
 }
 
@@ -191,4 +195,8 @@ void KXReplayTarget(uintptr_t window, int follows_keys) {
 
 void KXReplayEnd() {
   WithReplay([](hook::Replay& replay) { replay.End(); });
+}
+
+void KXReplayStop() {
+  if (Library* library = used_library) library->end_of_replays.request_stop();
 }

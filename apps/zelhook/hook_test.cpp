@@ -209,12 +209,42 @@ TEST_F(ReplayTest, TypesNothingWithoutAWillingTarget) {
 }
 
 TEST_F(ReplayTest, FollowsTheTargetsDialogButNoOtherProgram) {
-  fake.after_key = [&] { ++fake.active; };
+  fake.windows[5].visible = false;
+  fake.after_key = [&] { fake.windows[++fake.active - 1].visible = true; };
   replay.Begin(0, 0, 0);
   const std::string typed = Play({'A', 'B', 'C'});
   EXPECT_THAT(typed, testing::StartsWith("ab("));
   EXPECT_THAT(typed, testing::Not(testing::HasSubstr("c")));
   EXPECT_EQ(1u, logged_errors.size());
+}
+
+// Window 6 is the same program's, and was there before.
+TEST_F(ReplayTest, WhoGoesToAnotherWindowInTheMiddleStaysThere) {
+  fake.after_key = [&] { fake.active = 6; };
+  replay.Begin(0, 0, 0);
+  EXPECT_THAT(Play({'A', 'B'}), testing::StartsWith("a("));
+
+  fake.active = 7;
+  fake.after_key = {};
+  replay.Begin(0, 0, 0);
+  replay.SetTarget(5, true);
+  EXPECT_THAT(Play({'C'}), testing::Not(testing::HasSubstr("c")));
+  EXPECT_EQ(7u, fake.active);
+  EXPECT_EQ(2u, logged_errors.size());
+}
+
+TEST_F(ReplayTest, TypesNothingMoreOnceTheProgramIsToldToEnd) {
+  std::stop_source end;
+  Replay ending(memory, fake, end.get_token());
+  fake.after_key = [&] { end.request_stop(); };
+  for (const char* typed : {"a", ""}) {
+    ending.Begin(0, 0, 0);
+    ending.Queue('A');
+    ending.Queue('B');
+    fake.typed.clear();
+    ending.End();
+    EXPECT_THAT(fake.typed, testing::EndsWith(std::string(")") + typed));
+  }
 }
 
 TEST_F(ReplayTest, SparesTheProgramsOtherWindowWhenTheTargetCloses) {

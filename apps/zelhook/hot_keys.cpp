@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <poll.h>
-#include <sys/prctl.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -12,6 +11,7 @@
 #include <optional>
 
 #include "apps/zelhook/log.h"
+#include "platform/desktop/helper_process.h"
 
 namespace hook {
 namespace {
@@ -40,24 +40,6 @@ std::optional<Word> Hear(int life_line) {
 // Of the listening process, for its signal handler.
 desktop::Desktop* listening_desktop = nullptr;
 volatile std::sig_atomic_t is_over = 0;
-
-// The listener has copies of all files, and would keep the windows of a program that has ended.
-void CloseFilesExcept(int kept) {
-  constexpr int kFirst = STDERR_FILENO + 1;
-  if (kept > kFirst) close_range(kFirst, static_cast<unsigned>(kept - 1), 0);
-  close_range(static_cast<unsigned>(kept + 1), ~0U, 0);
-}
-
-// Another thread may have held a lock when this process was copied, which then nobody gives back. A
-// listener that hangs so is killed, and gets a successor.
-void EndUnlessStarted() {
-  std::signal(SIGALRM, SIG_DFL);
-  sigset_t signals;
-  sigemptyset(&signals);
-  sigaddset(&signals, SIGALRM);
-  sigprocmask(SIG_UNBLOCK, &signals, nullptr);
-  alarm(static_cast<unsigned>(kLongestStart.count()));
-}
 
 // Who waits for keys sees nothing else, so the end of the life line comes as a signal.
 void EndWith(int life_line) {
@@ -99,17 +81,15 @@ void Listen(PopupTable& table, desktop::Desktop& desktop, const std::vector<Repl
 [[noreturn]] void RunListener(PopupTable& table, const std::vector<ReplayKeyCode>& keys,
                               ReplayKeyCode new_key, int life_line) noexcept {
   SetLogCallback(nullptr);  // another thread may have held its locks
-  setsid();                 // Ctrl+Z in a terminal stops the program alone
-  prctl(PR_SET_NAME, "zelhook");
-  CloseFilesExcept(life_line);
-  EndUnlessStarted();
+  desktop::LeaveProgram(life_line);
+  desktop::EndUnlessStarted();  // a listener that hangs gets a successor
 
   const std::unique_ptr<desktop::Desktop> desktop = desktop::Open();
   listening_desktop = desktop.get();
   EndWith(life_line);
   for (ReplayKeyCode key : keys) desktop->Grab(key);
   const bool is_grabbed = desktop->Grab(new_key);
-  alarm(0);
+  desktop::HasStarted();
   const bool is_told = Say(life_line, is_grabbed ? Word::kGrabbed : Word::kNotGrabbed);
   if (is_told && desktop->HasDisplay()) Listen(table, *desktop, keys);
   desktop->ReleaseGrabs();

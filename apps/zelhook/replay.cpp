@@ -27,6 +27,8 @@ char32_t CharacterIn(ReplayKeyCode entry) {
   return (entry & desktop::kAnsiCharacter) != 0 ? desktop::FromAnsi(byte) : desktop::FromOem(byte);
 }
 
+void LogLostFocus() { Log(kHookLogError, "The target has lost the focus - unable to paste"); }
+
 // Runs the function when the scope is left in any way.
 template <typename Function>
 struct Finally {
@@ -55,7 +57,7 @@ bool Replay::Begin(uint16_t key_delay, ReplayKeyCode special_key, uint16_t speci
     desktop_.Pause(kReplayPoll);
   }
 
-  SetTarget(0, true);
+  SetTarget(0, false);
   callers_layout_ = desktop_.ActiveLayout();
   {
     const auto area = memory_.Lock();
@@ -80,7 +82,7 @@ bool Replay::QueueWait(uint16_t time) {
 
 void Replay::SetTarget(desktop::WindowId target, bool follows_keys) {
   chosen_target_ = target;
-  follows_keys_ = follows_keys;
+  follows_ = follows_keys ? Follows::kItsProgram : Follows::kNothing;
 }
 
 Replay::Batch Replay::Queued() {
@@ -119,7 +121,8 @@ std::optional<desktop::Window> Replay::GetForm() {
 }
 
 void Replay::Deliver(const Batch& batch) {
-  desktop_.HoldTyping();
+  const bool is_first = follows_ == Follows::kNothing;
+  if (is_first) desktop_.HoldTyping();
   // The target is chosen before the wait, in which it may close and bare some other window.
   const std::optional<desktop::Window> target = GetForm();
   Log(kHookLogProgress, "Pasting into: %i", target ? static_cast<int>(target->id) : 0);
@@ -128,11 +131,17 @@ void Replay::Deliver(const Batch& batch) {
     return;
   }
 
-  // The hot key's Alt or the accepting Enter may still be down, and must not reach the target.
-  desktop_.WaitForKeysUp();
-  if (!desktop_.Activate(target->id)) {
-    Log(kHookLogError, "Set ForegroundWindow Failed: %i", static_cast<int>(target->id));
-    return;
+  if (is_first) {
+    // The hot key's Alt or the accepting Enter may still be down, and must not reach the target.
+    desktop_.WaitForKeysUp();
+    if (!desktop_.Activate(target->id)) {
+      Log(kHookLogError, "Set ForegroundWindow Failed: %i", static_cast<int>(target->id));
+      return;
+    }
+  } else {
+    // Who has gone to another window since the first keys types there, and is not called back.
+    if (AwaitFocus(*target) == 0) return LogLostFocus();
+    desktop_.HoldTyping();
   }
   if (desktop_.BeginTyping()) {
     desktop_.Pause(kSettlingTime);
@@ -142,9 +151,12 @@ void Replay::Deliver(const Batch& batch) {
   }
 }
 
-// The keys may open another window of the program. But when the target itself has closed, the
-// program's next window is some other document, or another terminal.
-bool Replay::IsDialogOf(const desktop::Window& target, desktop::WindowId id) {
+// When the target itself has closed, the program's next window is some other document, or another
+// terminal.
+bool Replay::MayFollowTo(desktop::WindowId id, const desktop::Window& target) {
+  const bool was_there = std::ranges::count(in_view_before_, id) != 0;
+  if (follows_ == Follows::kNothing || (follows_ == Follows::kItsNewWindows && was_there))
+    return false;
   const std::optional<desktop::Window> window = desktop_.Describe(id);
   if (!window || !desktop::IsSameProgram(*window, target)) return false;
   const std::optional<desktop::Window> target_now = desktop_.Describe(target.id);
@@ -155,14 +167,18 @@ bool Replay::IsDialogOf(const desktop::Window& target, desktop::WindowId id) {
 desktop::WindowId Replay::AwaitFocus(const desktop::Window& target) {
   for (int polls = 0; polls < kPollsForFocus; ++polls) {
     const desktop::WindowId active = desktop_.ActiveWindow();
-    if (active == target.id) return active;
-    if (follows_keys_ && IsDialogOf(target, active)) return active;
+    if (active == target.id || MayFollowTo(active, target)) return active;
     desktop_.Pause(kReplayPoll);
   }
   return 0;
 }
 
 void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) {
+  in_view_before_.clear();
+  for (const desktop::Window& window : desktop_.Windows()) {
+    if (window.visible && !window.minimised) in_view_before_.push_back(window.id);
+  }
+
   uint16_t pending_wait = 0;
   desktop::WindowId receiver = target.id;
   for (const ReplayKeyCode entry : batch.entries) {
@@ -170,29 +186,29 @@ void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) 
       pending_wait = static_cast<uint16_t>(pending_wait + entry);
       continue;
     }
-    if (pending_wait != 0) desktop_.Pause(milliseconds(pending_wait));
+    if (pending_wait != 0) desktop_.Pause(milliseconds(pending_wait), stop_);
     pending_wait = 0;
+    if (stop_.stop_requested()) return Log(kHookLogError, "Told to end - the rest is not pasted");
     if (!SendsSomething(entry)) continue;
 
-    const bool is_special = entry == batch.special_key;
-    const milliseconds delay(is_special ? batch.special_delay : batch.key_delay);
-    desktop::Sent sent = ReplaySendKey(receiver, entry, delay);
+    desktop::Sent sent = ReplaySendKey(receiver, entry);
     while (sent == desktop::Sent::kElsewhere) {
       receiver = AwaitFocus(target);
-      if (receiver == 0) {
-        Log(kHookLogError, "The target has lost the focus - unable to paste");
-        return;
-      }
-      sent = ReplaySendKey(receiver, entry, delay);
+      if (receiver == 0) return LogLostFocus();
+      sent = ReplaySendKey(receiver, entry);
     }
-    follows_keys_ |= sent == desktop::Sent::kYes;
+    if (sent != desktop::Sent::kYes) continue;
+    follows_ = Follows::kItsNewWindows;
+    // Only now, since a key that stayed down for that time would repeat.
+    const bool is_special = entry == batch.special_key;
+    const milliseconds delay(is_special ? batch.special_delay : batch.key_delay);
+    if (delay.count() != 0) desktop_.Pause(delay, stop_);
   }
 }
 
 // A key that stood for a character in the caller's layout is sent as that character, wherever the
 // target's layout has it.
-desktop::Sent Replay::ReplaySendKey(desktop::WindowId receiver, ReplayKeyCode entry,
-                                    milliseconds delay) {
+desktop::Sent Replay::ReplaySendKey(desktop::WindowId receiver, ReplayKeyCode entry) {
   const desktop::Key* key = IsCharacter(entry) ? nullptr : desktop::KeyWithCode(entry);
   const unsigned scan_code = key != nullptr ? key->scan_code : 0;
   Log(kHookLogDetail, "Keypress: ScanCode: %u VirtKey: %u", scan_code,
@@ -201,8 +217,8 @@ desktop::Sent Replay::ReplaySendKey(desktop::WindowId receiver, ReplayKeyCode en
   const char32_t character =
       IsCharacter(entry) ? CharacterIn(entry) : callers_layout_.CharacterOf(entry);
   const desktop::Sent sent = character != 0 || IsCharacter(entry)
-                                 ? desktop_.SendCharacter(receiver, character, delay)
-                                 : desktop_.SendKey(receiver, entry, delay);
+                                 ? desktop_.SendCharacter(receiver, character)
+                                 : desktop_.SendKey(receiver, entry);
   if (sent == desktop::Sent::kNo) Log(kHookLogError, "Unable to send out key!!!!!");
   return sent;
 }

@@ -126,7 +126,9 @@ void CSplitApp::RunWindow(const std::function<void(CMainFrame&)>& work) {
   };
   gui::SetLogOutQuestion(may_end);
   gui::SetExitCommand([&] {
-    if (may_end()) QCoreApplication::exit();
+    const bool ends = may_end();
+    if (ends) QCoreApplication::exit();
+    return ends;
   });
   window.Start();
   work(window);

@@ -3,7 +3,8 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <thread>
+#include <condition_variable>
+#include <mutex>
 
 namespace desktop {
 
@@ -17,7 +18,11 @@ char32_t Layout::CharacterOf(ReplayKeyCode code) const {
   return found == entries.end() ? 0 : found->character;
 }
 
-void Desktop::Pause(std::chrono::milliseconds time) { std::this_thread::sleep_for(time); }
+void Desktop::Pause(std::chrono::milliseconds time, const std::stop_token& stop) {
+  std::mutex lock;
+  std::unique_lock held(lock);
+  std::condition_variable_any().wait_for(held, stop, time, [] { return false; });
+}
 
 std::optional<Window> ChooseTarget(const std::vector<Window>& windows, WindowId active,
                                    const std::function<bool(const Window&)>& is_wanted) {

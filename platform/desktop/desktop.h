@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -94,6 +95,7 @@ class Desktop {
   // Whether the window has the focus within a second.
   virtual bool Activate(WindowId, Time = 0) { return false; }
   virtual void MoveToCurrentWorkspace(WindowId) {}
+  virtual void PutBehind(WindowId, WindowId /*front*/) {}
   virtual void SetEnabled(WindowId, bool) {}
   // Whether a key right behind a Tab would still reach the field before, as in Java's windows.
   virtual bool IsSlowToMoveFocus(WindowId) { return false; }
@@ -131,15 +133,16 @@ class Desktop {
   // another program has taken the focus.
   virtual void HoldTyping() {}
   // Keys are sent between these two. The first switches Caps Lock off, and fails when a modifier
-  // stays down that would change every key; the second puts locks and layout back.
+  // stays down that would change every key; the second puts locks and layout back. That happens by
+  // itself when the process is stopped or killed in between.
   virtual bool BeginTyping() { return false; }
   virtual void EndTyping() {}
-  // Both press and release a key with the modifiers that it needs, and then pause for the given
-  // time. A key that stayed down for that time would repeat. The focus cannot leave the window
-  // between the look at it and the key, so no other window gets any of it.
-  virtual Sent SendKey(WindowId, ReplayKeyCode, std::chrono::milliseconds) { return Sent::kNo; }
-  virtual Sent SendCharacter(WindowId, char32_t, std::chrono::milliseconds) { return Sent::kNo; }
-  virtual void Pause(std::chrono::milliseconds time);
+  // Both press and release a key with the modifiers that it needs. The focus cannot leave the
+  // window between the look at it and the key, so no other window gets any of it.
+  virtual Sent SendKey(WindowId, ReplayKeyCode) { return Sent::kNo; }
+  virtual Sent SendCharacter(WindowId, char32_t) { return Sent::kNo; }
+  // Ends early when a stop is requested.
+  virtual void Pause(std::chrono::milliseconds time, const std::stop_token& stop = {});
 };
 
 // The desktop that DISPLAY names, on a connection of its own. Never null.

@@ -59,6 +59,9 @@ void KXReplayTarget(uintptr_t window, int follows_keys);
 // returns when that is done. If anything could not be typed, the log callback is told so at the
 // level of errors.
 void KXReplayEnd(void);
+// For a program that is told to end: a replay stops at the next key, and none is played any more.
+// It may be called while another thread waits for KXReplayEnd.
+void KXReplayStop(void);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

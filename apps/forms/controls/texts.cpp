@@ -40,7 +40,7 @@ class StaticText : public QLabel, public Control {
   void MoveTo(const QRect& place) override {
     setGeometry(QStyle::alignedRect(Qt::LeftToRight, Alignment(),
                                     {std::min(TextWidth(), place.width()), place.height()}, place));
-    setToolTip(TextWidth() > place.width() ? gui::PlainTip(text()) : QString());
+    gui::SetPlainTip(*this, TextWidth() > place.width() ? text() : QString());
   }
   int NeededWidth() const override { return Has(kEllipsis) ? 0 : TextWidth(); }
 

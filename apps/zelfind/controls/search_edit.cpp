@@ -58,8 +58,7 @@ CPartialAddrCtrl::CPartialAddrCtrl(QWidget* parent) : QWidget(parent) {
 
 void CPartialAddrCtrl::SetText(const QString& text) {
   text_ = text;
-  setAccessibleDescription(text);
-  setToolTip(text.isEmpty() ? text : gui::PlainTip(text));
+  gui::SetPlainTip(*this, text);
   update();
 }
 

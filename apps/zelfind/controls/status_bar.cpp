@@ -36,7 +36,7 @@ class KXCStatusBarCtrl::Banner : public QWidget {
     message_ = message;
     style_ = message.isEmpty() ? kPlain : style;
     setAccessibleName(message);
-    setToolTip(message.isEmpty() ? message : gui::PlainTip(message));
+    gui::SetPlainTip(*this, message);
     update();
   }
   const QString& Message() const { return message_; }

@@ -106,6 +106,11 @@ CUnivState CUnivCore::GetState() {
   return state_;
 }
 
+void CUnivCore::ForgetFailure() {
+  const bool is_connected = !state_.prompts.empty() && !state_.prompts.front().prompt.empty();
+  if (is_connected) SetStatus(0);
+}
+
 void CUnivCore::ChangeDatabase(const std::string& country, int engine, const std::string& typed) {
   const std::string country_before = state_.active_country;
   const int engine_before = state_.engine;

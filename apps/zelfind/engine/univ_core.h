@@ -22,6 +22,8 @@ class CUnivCore : public ITMReceiver {
             const std::string& section, const std::string& country, bool strict, int engine);
   void Close();
   CUnivState GetState();
+  // The status line no longer tells of a failure that is over.
+  void ForgetFailure();
   CUnivUF& Engine() { return uf_; }
 
   // An empty country and engine 0 keep the present ones; the country "*" is any that works. When

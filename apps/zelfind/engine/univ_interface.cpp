@@ -154,6 +154,10 @@ void CUnivInterface::EndSearch() {
   Post(Request(zelfind::CUnivTMEndSearch, &CUnivCore::EndSearch));
 }
 
+void CUnivInterface::ForgetFailure() {
+  Post(Request(zelfind::CUnivTMForgetFailure, &CUnivCore::ForgetFailure));
+}
+
 void CUnivInterface::ChangeDatabase(const std::string& country, int engine,
                                     const std::string& text) {
   Post(Request(zelfind::CUnivTMChangeDatabase,

@@ -53,6 +53,7 @@ class CUnivInterface : private ITMReceiver {
 
   void Reset(KXStatus code);
   void EndSearch();
+  void ForgetFailure();
   // An empty country and engine 0 keep the present ones.
   void ChangeDatabase(const std::string& country, int engine, const std::string& text);
   // The same, but also while another such change is under way, for which ChangeDatabase is dropped.

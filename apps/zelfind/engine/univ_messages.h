@@ -51,7 +51,8 @@ inline constexpr MessageKind
   CUnivTMRedoSearchWithStar          {37, text::kAttemptingShowAll,      MessageKind::kRefreshOnSuccess},
   CUnivTMGetCustomerID               {40, kUndescribed,                  MessageKind::kQuiet},
   CUnivTMSetInitialEngine            {42, kUndescribed,                  MessageKind::kRefreshOnSuccess, false},
-  CUnivTMEndSearch                   {43, text::kAttemptingReset,        MessageKind::kQuiet};
+  CUnivTMEndSearch                   {43, text::kAttemptingReset,        MessageKind::kQuiet},
+  CUnivTMForgetFailure               {44, kUndescribed,                  MessageKind::kQuiet, false};
 // clang-format on
 
 }  // namespace zelfind

@@ -149,12 +149,14 @@ void CZimDlg::Restore(PopupReason reason) {
   if (std::exchange(is_delivered_, false)) NewSearch();
   std::string section, sub_section;
   ReadPopupRequest(section, sub_section);
+  if (manager_.IsEnding()) return;
   if (IsUnknownDataSet(sub_section)) sub_section.clear();
 
   bridge_.BeginDeferRefresh();
   FollowRequest(section, kernel::Upper(sub_section));
   Request({}, [this] {
     HandlePopupMode();
+    bridge_.ForgetFailure();
     bridge_.Refresh();
   });
   KXFmxResetPopupRequest();
@@ -278,8 +280,12 @@ void CZimDlg::AcceptFinalAddress() {
     // The next pop-up must not begin with a glimpse of this address.
     RequestQuietly([this] { bridge_.Refresh(); });
   }
-  // What is typed after that hot key is not for an address that could not be delivered.
-  if (next_visit_) Restore(*next_visit_);
+  if (!next_visit_ || manager_.IsEnding()) return;
+  // What is typed after that hot key is not for an address that could not be delivered. But nobody
+  // has read yet that it was not.
+  const bool undelivered = visit_.undelivered;
+  Restore(*next_visit_);
+  visit_.undelivered = undelivered;
 }
 
 // False when the address stays on show.
@@ -293,7 +299,7 @@ bool CZimDlg::PasteToApplication() {
 
   const KXWindow target = popup_.TargetOfPaste();
   if (paste_settings.UsesKeys(section) && target == 0) {
-    ShowPasteFailure(kPasteTargetLost);
+    ShowPasteFailure(kPasteTargetLost, target);
     return false;
   }
   const bool warns = KXIniGetBool(paste_settings.ini, section.c_str(), "PasteWarning", false);
@@ -303,7 +309,7 @@ bool CZimDlg::PasteToApplication() {
   if (popup_.CanBePutAway()) PutAway(target);
   if (const KXStatus status =
           wanted ? PasteLines(lines, section, manager_.CurrentDataSet().code, target) : 0) {
-    ShowPasteFailure(status);
+    if (!manager_.IsEnding()) ShowPasteFailure(status, target);
     return false;
   }
   if (warns) {
@@ -323,8 +329,8 @@ bool CZimDlg::ConfirmPaste(KXWindow target) {
                          .preferred = 1}) == gui::Answer::kYes;
 }
 
-void CZimDlg::ShowPasteFailure(KXStatus status) {
-  popup_.BringUp();
+void CZimDlg::ShowPasteFailure(KXStatus status, KXWindow target) {
+  popup_.BringBackFrom(target);
   FocusInput();
   if (status != kPasteTargetLost) {
     CErrorLog::Instance().Report(status);
@@ -332,7 +338,7 @@ void CZimDlg::ShowPasteFailure(KXStatus status) {
     return;
   }
   KXComponentLog(0, text::kNoTargetApplication.english);
-  undelivered_ = true;
+  visit_.undelivered = true;
   ShowUndelivered();
   QApplication::beep();
 }

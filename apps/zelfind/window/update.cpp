@@ -199,8 +199,8 @@ void CZimDlg::UpdateStatusBar(const CUnivState& state) {
                     loss.empty() ? KXCStatusBarCtrl::kInformation : KXCStatusBarCtrl::kWarning);
 
   if (!shows_address_) {
-    undelivered_ = false;
-  } else if (undelivered_) {
+    visit_.undelivered = false;
+  } else if (visit_.undelivered) {
     ShowUndelivered();
   } else if (hint.empty() && severity_ == 0) {
     const uint32_t flags = zelfind::FlagsOfSteps(state);

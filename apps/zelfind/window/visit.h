@@ -28,6 +28,7 @@ struct Visit {
   bool typed = false;              // since the last request to the engine
   bool enter_is_pending = false;   // it came before the text had been searched for
   bool takes_only_result = false;  // the entry of a list that has one is chosen at once
+  bool undelivered = false;        // the address found no window to be typed into
 };
 
 }  // namespace zelfind

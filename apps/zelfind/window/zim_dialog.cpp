@@ -130,7 +130,10 @@ void CZimDlg::ConnectControls() {
 }
 
 void CZimDlg::Start() {
-  gui::SetExitCommand([this] { Exit(); });
+  gui::SetExitCommand([this] {
+    Exit();
+    return true;
+  });
   Request({}, [this] { manager_.AttachDialog(this); });
 
   // A text on the command line is a request like that of another program.

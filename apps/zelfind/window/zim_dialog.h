@@ -159,7 +159,7 @@ class CZimDlg : public QMainWindow {
   void AcceptFinalAddress();
   bool PasteToApplication();
   bool ConfirmPaste(KXWindow target);
-  void ShowPasteFailure(KXStatus status);
+  void ShowPasteFailure(KXStatus status, KXWindow target);
 
   CStatusManager& manager_;
   CUnivInterface& bridge_;
@@ -192,7 +192,6 @@ class CZimDlg : public QMainWindow {
   // The search on show:
   std::string first_text_;     // with which it began
   bool is_delivered_ = false;  // its address was pasted: the next appearance begins anew
-  bool undelivered_ = false;   // its address found no window to be typed into
   std::string lost_text_;      // of a search that has failed, until one succeeds
   std::string loss_;           // what the status bar said of it
   bool lost_again_ = false;    // that text is not sent a third time by itself

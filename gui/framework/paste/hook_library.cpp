@@ -54,6 +54,7 @@ bool LoadHookLibrary() {
   BindExport(hook.replay_character, "KXReplayAltNumPad");
   BindExport(hook.replay_target, "KXReplayTarget");
   BindExport(hook.replay_end, "KXReplayEnd");
+  BindExport(hook.replay_stop, "KXReplayStop");
   if (hook.version != nullptr) RegisterHookVersion();
   return true;
 }

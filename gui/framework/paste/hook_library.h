@@ -25,6 +25,7 @@ struct HookLibrary {
   decltype(&KXReplayAltNumPad) replay_character = nullptr;
   decltype(&KXReplayTarget) replay_target = nullptr;
   decltype(&KXReplayEnd) replay_end = nullptr;
+  decltype(&KXReplayStop) replay_stop = nullptr;
 
   void* handle = nullptr;
   // The window of this program's entries, which those defined later get too.

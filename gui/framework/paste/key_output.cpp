@@ -56,6 +56,10 @@ bool CanTypeKeys() {
          hook.replay_end != nullptr;
 }
 
+void StopTyping() {
+  if (TheHook().replay_stop != nullptr) TheHook().replay_stop();
+}
+
 KeyOutput::KeyOutput(const TypingSettings& settings, std::optional<desktop::Window> target,
                      bool follows_keys)
     : settings_(settings),

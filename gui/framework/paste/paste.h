@@ -29,7 +29,7 @@ struct PasteServices {
   std::function<std::optional<std::string>()> read_clipboard;  // none: it cannot be reached
   std::function<bool(const std::string& text)> write_clipboard;
   // Runs work that blocks, such as a replay or a wait, while the program goes on serving its
-  // clipboard.
+  // clipboard. If the program is told to end meanwhile, it calls StopTyping.
   std::function<void(const std::function<void()>& work)> run_blocking;
 };
 void SetPasteServices(PasteServices services);
@@ -39,6 +39,9 @@ void SetPasteServices(PasteServices services);
 std::optional<std::string> ReadClipboard();
 bool WriteClipboard(const std::string& text);
 void RunWithServices(const std::function<void()>& work);
+
+// The rest of what is being typed is left out, and nothing more is typed.
+void StopTyping();
 
 // Makes the window's program copy the text to search for, if the section has a PasteQuery.
 void QueryFromApplication(KXWindow window, const KXIni& settings, const char* section);

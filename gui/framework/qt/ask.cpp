@@ -12,6 +12,7 @@
 #include "gui/framework/base/app_common.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
+#include "gui/framework/qt/start.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/error.h"
 
@@ -134,6 +135,7 @@ QDialogButtonBox* DialogButtons(QDialog* dialog, bool with_cancel) {
 
 int RunModal(QDialog& dialog) {
   if (stand_in != nullptr) return stand_in->Operate(dialog);
+  if (IsToldToEnd()) return QDialog::Rejected;
   // Blocking only its own window leaves the help window usable.
   if (dialog.parentWidget() != nullptr) dialog.setWindowModality(Qt::WindowModal);
   const ArrowCursor arrow;

@@ -20,6 +20,8 @@ void RunBlocking(const std::function<void()>& work) {
     QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
   });
   loop.exec(QEventLoop::ExcludeUserInputEvents);
+  const bool ends_early = done.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+  if (ends_early) StopTyping();
   done.get();
 }
 

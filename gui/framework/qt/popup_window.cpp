@@ -68,8 +68,7 @@ bool PopupWindow::StartWaiting() {
 
   // Without a tray the task bar shows that the program runs. Qt cannot show a window minimised from
   // the first, so it is minimised as soon as it is there.
-  minimise_when_exposed_ = true;
-  window_.windowHandle()->installEventFilter(this);
+  AwaitExposure(OnceExposed::kMinimise);
   window_.setAttribute(Qt::WA_ShowWithoutActivating);
   window_.show();
   window_.setAttribute(Qt::WA_ShowWithoutActivating, false);
@@ -79,7 +78,7 @@ bool PopupWindow::StartWaiting() {
 void PopupWindow::BringUp() {
   const KXWindow users_window = UsersWindow();
   is_up_ = true;
-  minimise_when_exposed_ = false;
+  once_exposed_ = OnceExposed::kNothing;
   if (desktop_ != nullptr) {
     const KXWindow active = desktop_->ActiveWindow();
     if (active != Id()) active_at_popup_ = active;
@@ -94,6 +93,29 @@ void PopupWindow::BringUp() {
   if (desktop_ == nullptr) return window_.activateWindow();
 
   BringForward(window_);
+}
+
+void PopupWindow::BringBackFrom(KXWindow window) {
+  const std::optional<desktop::Window> left =
+      desktop_ != nullptr ? desktop_->Describe(window) : std::nullopt;
+  const KXWindow active = left ? desktop_->ActiveWindow() : 0;
+  const bool has_closed = !left || (!left->visible && !left->minimised);
+  if (has_closed || active == 0 || active == window || active == Id()) return BringUp();
+
+  is_up_ = user_is_elsewhere_ = true;
+  users_window_ = 0;
+  window_.windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus);
+  AwaitExposure(OnceExposed::kAcceptFocus);
+  window_.setWindowState(window_.windowState() & ~Qt::WindowMinimized);
+  window_.show();
+  QGuiApplication::sync();
+  desktop_->PutBehind(Id(), active);
+  QApplication::alert(&window_);
+}
+
+void PopupWindow::AwaitExposure(OnceExposed then) {
+  once_exposed_ = then;
+  window_.windowHandle()->installEventFilter(this);
 }
 
 // A window manager gives the focus away only for something that the user has just done.
@@ -178,7 +200,8 @@ bool PopupWindow::nativeEventFilter(const QByteArray& type, void* message, qintp
   if (!popup) return false;
 
   // Qt is in the middle of reading its events here.
-  minimise_when_exposed_ &= popup->command != desktop::PopupCommand::kRestore;
+  const bool is_restored = popup->command == desktop::PopupCommand::kRestore;
+  if (is_restored && once_exposed_ == OnceExposed::kMinimise) once_exposed_ = OnceExposed::kNothing;
   QMetaObject::invokeMethod(
       this, [this, popup] { Guarded([&] { Receive(*popup); }); }, Qt::QueuedConnection);
   return true;
@@ -225,9 +248,12 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
 
 bool PopupWindow::eventFilter(QObject* /*window*/, QEvent* event) {
   const QEvent::Type type = event->type();
-  if (type == QEvent::Expose && minimise_when_exposed_ && window_.windowHandle()->isExposed()) {
-    minimise_when_exposed_ = false;
-    Minimise();
+  if (type == QEvent::Expose && window_.windowHandle()->isExposed()) {
+    const OnceExposed due = std::exchange(once_exposed_, OnceExposed::kNothing);
+    if (due == OnceExposed::kMinimise) Minimise();
+    if (due == OnceExposed::kAcceptFocus) {
+      window_.windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false);
+    }
   } else if (type == QEvent::WindowStateChange && event->spontaneous()) {
     QMetaObject::invokeMethod(
         this, [this] { Guarded([this] { FollowWindowManager(); }); }, Qt::QueuedConnection);
@@ -244,7 +270,8 @@ void PopupWindow::FollowWindowManager() {
   const std::optional<desktop::Window> seen =
       desktop_ != nullptr ? desktop_->Describe(Id()) : std::nullopt;
   const bool minimised = window_.isMinimized();
-  if (minimise_when_exposed_ || !window_.isVisible() || (seen && seen->minimised != minimised))
+  if (once_exposed_ == OnceExposed::kMinimise || !window_.isVisible() ||
+      (seen && seen->minimised != minimised))
     return;
 
   if (minimised && is_up_) {

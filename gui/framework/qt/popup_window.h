@@ -30,6 +30,9 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   bool StartWaiting();
   // In front, on the present workspace and with the focus.
   void BringUp();
+  // The same after the window was put away to work in that one. A user who has left that one for a
+  // third window stays there: this one then waits on show, without the focus.
+  void BringBackFrom(KXWindow window);
   void Minimise();
   // Into the tray; without one the window is minimised.
   void Hide();
@@ -61,6 +64,9 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
   void Receive(const desktop::PopupMessage& message);
   void BringForward(QWidget& window);
+  // What is still to be done when the desktop has begun to show the window.
+  enum class OnceExposed { kNothing, kMinimise, kAcceptFocus };
+  void AwaitExposure(OnceExposed then);
   void FollowWindowManager();
   void FollowUser(Qt::ApplicationState state);
   void HideUnlessMinimised();
@@ -70,7 +76,7 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   QWidget& window_;
   desktop::Desktop* const desktop_;  // none unless the windows are those of X
   bool is_up_ = false;
-  bool minimise_when_exposed_ = false;
+  OnceExposed once_exposed_ = OnceExposed::kNothing;
   uint32_t key_time_ = 0;  // of the press that asked for the pop-up under way
   KXWindow active_at_popup_ = 0;
   KXWindow users_window_ = 0;       // see TargetOfPaste

@@ -22,6 +22,7 @@
 #include <utility>
 #include <vector>
 
+#include "gui/framework/base/error_log.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
 #include "kernel/lasting.h"
@@ -36,10 +37,11 @@ int signal_pipe[2] = {-1, -1};
 volatile std::sig_atomic_t ends_at_once = 0;
 
 struct ExitCommand {
-  std::function<void()> run;
+  std::function<bool()> run;
   std::function<bool()> may_log_out;
   bool can_run = false;  // the event loop runs
   bool is_due = false;   // asked for before it did
+  bool is_done = false;
 };
 
 // Qt's way to say that it has no display is a page of warnings and an abort.
@@ -57,13 +59,23 @@ void NoteSignal(int) {
   errno = error;
 }
 
+// What is still to be told goes to the console.
+void NoteEnd() {
+  kernel::OfProcess<ExitCommand>().is_done = true;
+  SetErrorPresenter({});
+}
+
 void RunExitCommand() {
   ExitCommand& exit = kernel::OfProcess<ExitCommand>();
-  if (exit.can_run && exit.run) return Guarded(std::function(exit.run));
-
+  exit.is_due = !exit.can_run;
+  if (exit.can_run && exit.run) {
+    return Guarded([run = exit.run] {
+      if (run()) NoteEnd();
+    });
+  }
   // While the program starts, this ends the dialog that may be open, but Qt forgets it as soon as
   // the event loop begins.
-  exit.is_due = !exit.can_run;
+  if (exit.can_run) NoteEnd();
   QCoreApplication::exit();
 }
 
@@ -77,6 +89,7 @@ void AnswerLogOut(QSessionManager& desktop) {
   Guarded([&] { may_end = question(); });
   if (!may_end) return desktop.cancel();
   desktop.release();
+  NoteEnd();
   QMetaObject::invokeMethod(
       qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
 }
@@ -195,11 +208,14 @@ class TextDrags : public QObject {
   }
 };
 
-// A second signal ends even a program that hangs.
+// A second signal ends even a program that hangs. SIGHUP comes when a terminal closes, which nohup
+// has programs ignore, and right behind SIGTERM when a session ends.
 void CatchNextSignal() {
-  struct sigaction action = {};
+  struct sigaction action = {}, before = {};
   action.sa_handler = NoteSignal;
   action.sa_flags = static_cast<int>(SA_RESTART | SA_RESETHAND);
+  sigaction(SIGHUP, nullptr, &before);
+  if (before.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr);
   for (const int number : {SIGTERM, SIGINT}) sigaction(number, &action, nullptr);
 }
 
@@ -276,8 +292,13 @@ void RunEventLoop() {
   exit.can_run = false;
 }
 
-void SetExitCommand(std::function<void()> exit) {
+void SetExitCommand(std::function<bool()> exit) {
   kernel::OfProcess<ExitCommand>().run = std::move(exit);
+}
+
+bool IsToldToEnd() {
+  const ExitCommand& exit = kernel::OfProcess<ExitCommand>();
+  return exit.is_due || exit.is_done;
 }
 
 EndsAtOnce::EndsAtOnce() { ends_at_once = 1; }

@@ -21,10 +21,13 @@ std::shared_ptr<void> StartQt(const char* name);
 // happened during its start already.
 void RunEventLoop();
 
-// Called from the event loop on SIGTERM, SIGINT and at the end of the desktop session, which
-// without it quit that loop. It must end the loop by QCoreApplication::exit, since quit would call
-// it again.
-void SetExitCommand(std::function<void()> exit);
+// Called from the event loop on SIGTERM, SIGINT, SIGHUP and at the end of the desktop session,
+// which without it quit that loop. It must end the loop by QCoreApplication::exit, since quit would
+// call it again, or give false: the program goes on.
+void SetExitCommand(std::function<bool()> exit);
+// Whether the program ends for one of these reasons. Nobody may be there to answer a question or
+// to read a message, so none is shown any more.
+bool IsToldToEnd();
 // While it lives, a signal ends the program at once: it may wait for a server that hangs, and has
 // nothing to lose yet.
 class EndsAtOnce {

@@ -1,5 +1,7 @@
 #include "gui/framework/qt/text.h"
 
+#include <QWidget>
+
 #include "kernel/text/characters.h"
 
 namespace gui {
@@ -29,6 +31,11 @@ QString WithoutMnemonic(const QString& text) {
 QString PlainTip(const QString& text) {
   if (text.isEmpty()) return text;
   return "<p style='white-space:pre'>" + text.toHtmlEscaped() + "</p>";
+}
+
+void SetPlainTip(QWidget& control, const QString& text) {
+  control.setToolTip(PlainTip(text));
+  control.setAccessibleDescription(text);
 }
 
 }  // namespace gui

@@ -8,6 +8,8 @@
 
 #include "gui/framework/base/texts.h"
 
+class QWidget;
+
 namespace gui {
 
 QString ToQt(std::string_view text);
@@ -25,5 +27,7 @@ QString Literal(QString text);
 QString WithoutMnemonic(const QString& text);
 // Data for a tool tip, which would take "<b>" as markup.
 QString PlainTip(const QString& text);
+// Such a tip for a control, whose description a screen reader otherwise reads out with the markup.
+void SetPlainTip(QWidget& control, const QString& text);
 
 }  // namespace gui

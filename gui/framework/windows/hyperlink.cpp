@@ -31,7 +31,7 @@ CHyperlink::CHyperlink(QWidget* parent) : QAbstractButton(parent) {
 
 void CHyperlink::SetURL(const std::string& url) {
   url_ = url;
-  setToolTip(gui::PlainTip(WithoutQuery(url)));
+  gui::SetPlainTip(*this, WithoutQuery(url));
   if (!has_own_text_) setText(gui::Literal(ShortForm(url)));
 }
 

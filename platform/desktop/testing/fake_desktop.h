@@ -53,15 +53,13 @@ class FakeDesktop : public desktop::Desktop {
   desktop::Layout ActiveLayout() override { return layout; }
   bool BeginTyping() override { return is_typing = true; }
   void EndTyping() override { is_typing = false; }
-  desktop::Sent SendKey(desktop::WindowId window, ReplayKeyCode code,
-                        std::chrono::milliseconds pause) override {
-    return Note(window, NameOf(code), pause);
+  desktop::Sent SendKey(desktop::WindowId window, ReplayKeyCode code) override {
+    return Note(window, NameOf(code));
   }
-  desktop::Sent SendCharacter(desktop::WindowId window, char32_t character,
-                              std::chrono::milliseconds pause) override {
-    return Note(window, std::string(1, desktop::ToAnsi(character)), pause);
+  desktop::Sent SendCharacter(desktop::WindowId window, char32_t character) override {
+    return Note(window, std::string(1, desktop::ToAnsi(character)));
   }
-  void Pause(std::chrono::milliseconds time) override {
+  void Pause(std::chrono::milliseconds time, const std::stop_token& /*stop*/) override {
     typed += "(" + std::to_string(time.count()) + ")";
   }
 
@@ -78,12 +76,10 @@ class FakeDesktop : public desktop::Desktop {
   std::vector<std::pair<desktop::WindowId, desktop::PopupMessage>> posted;
 
  private:
-  desktop::Sent Note(desktop::WindowId window, const std::string& key,
-                     std::chrono::milliseconds pause) {
+  desktop::Sent Note(desktop::WindowId window, const std::string& key) {
     if (before_key) before_key();
     if (window != desktop::kAnyWindow && window != active) return desktop::Sent::kElsewhere;
     typed += key;
-    if (pause.count() != 0) Pause(pause);
     if (after_key) after_key();
     return is_typing ? desktop::Sent::kYes : desktop::Sent::kNo;
   }

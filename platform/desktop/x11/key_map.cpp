@@ -8,6 +8,8 @@ namespace desktop::x11 {
 namespace {
 
 constexpr unsigned kLastKeycode = 255;
+// Caps Lock, and Shift where a layout locks that instead.
+constexpr uint8_t kCaseLocks = XCB_MOD_MASK_LOCK | XCB_MOD_MASK_SHIFT;
 constexpr std::pair<ReplayKeyCode, uint16_t> kModifierMasks[] = {
     {kAlt, kAltMask}, {kShift, XCB_MOD_MASK_SHIFT}, {kCtrl, XCB_MOD_MASK_CONTROL}};
 
@@ -60,6 +62,11 @@ KeyboardState ReadKeyboardState(Connection& x) {
   const auto state = x.Ask(xcb_xkb_get_state, xcb_xkb_get_state_reply, XCB_XKB_ID_USE_CORE_KBD);
   if (!state) return {};
   return {.held = state->baseMods, .locked = state->lockedMods, .group = state->lockedGroup};
+}
+
+void LockKeyboard(Connection& x, uint8_t locks, uint8_t group) {
+  xcb_xkb_latch_lock_state(x.Get(), XCB_XKB_ID_USE_CORE_KBD, kCaseLocks, locks & kCaseLocks, true,
+                           group, 0, false, 0);
 }
 
 uint32_t ReadKeyboardLamps(Connection& x) {

@@ -25,6 +25,9 @@ struct KeyboardState {
   uint8_t group = 0;
 };
 KeyboardState ReadKeyboardState(Connection& x);
+// Sets the layout and those locks that change letters. The state of this connection's keyboard must
+// have been read before.
+void LockKeyboard(Connection& x, uint8_t locks, uint8_t group);
 // A bit for each that is lit.
 uint32_t ReadKeyboardLamps(Connection& x);
 

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "platform/desktop/x11/windows.h"
-#include "platform/desktop/x11/xkb.h"
 
 namespace desktop::x11 {
 namespace {
@@ -30,8 +29,6 @@ constexpr std::pair<uint16_t, xkb_keysym_t> kHeldSymbols[] = {
     {kAltMask, XKB_KEY_Alt_L},
     {XCB_MOD_MASK_SHIFT, XKB_KEY_Shift_L},
     {XCB_MOD_MASK_4, XKB_KEY_Super_L}};
-// Caps Lock, and Shift where a layout locks that instead.
-constexpr uint8_t kCaseLocks = XCB_MOD_MASK_LOCK | XCB_MOD_MASK_SHIFT;
 
 // While this lives, the server serves nobody else. So no program can move the focus, and the whole
 // desktop stands still: only a few requests may be made.
@@ -100,11 +97,6 @@ void Keyboard::ReleaseHeldKeys() {
   for (xcb_keycode_t key : HeldKeys()) Fake(XCB_KEY_RELEASE, key);
 }
 
-void Keyboard::Lock(uint8_t modifiers, uint8_t group) {
-  xcb_xkb_latch_lock_state(x_.Get(), XCB_XKB_ID_USE_CORE_KBD, kCaseLocks, modifiers & kCaseLocks,
-                           true, group, 0, false, 0);
-}
-
 // A binding is gone when somebody has set another layout since.
 void Keyboard::ReadMap() {
   map_.emplace(x_);
@@ -115,7 +107,7 @@ void Keyboard::ReadMap() {
 
 bool Keyboard::BeginTyping() {
   if (!CanSendKeys()) return false;
-  if (!is_holding_) before_ = ReadKeyboardState(x_);
+  BeginGuard();
 
   // The keyboard of XTest may have a map of its own, which counts from its first event on. The
   // release of a key that does not exist is such an event, and reaches no window.
@@ -126,31 +118,36 @@ bool Keyboard::BeginTyping() {
   if (are_keys_stuck_) ReleaseHeldKeys();
   if (are_keys_stuck_ && ReadKeyboardState(x_).held != 0) return false;
 
-  Lock(0, before_.group);
+  LockKeyboard(x_, 0, before_.group);
   ReadMap();
   HoldTypingAt(FocusedWindow());
-  is_holding_ = true;
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
   x_.Sync();
   return true;
 }
 
 void Keyboard::EndTyping() {
-  if (map_) Lock(before_.locked, before_.group);
-  if (std::exchange(is_holding_, false)) PassOnTyping();
+  if (map_) LockKeyboard(x_, before_.locked, before_.group);
+  if (guard_) PassOnTyping();
   map_.reset();
   x_.Sync();
   // Nobody else reads this connection's events, among them one for each change of the map.
   while (x_.NextEvent()) continue;
+  guard_.reset();
+}
+
+void Keyboard::BeginGuard() {
+  if (guard_) return;
+  before_ = ReadKeyboardState(x_);
+  guard_.emplace(x_, before_);
 }
 
 // What a person types during a paste is meant to follow the pasted text, or for the window of a hot
 // key. So those keys come to us first, and are struck again at the end.
 void Keyboard::HoldTyping() {
-  before_ = ReadKeyboardState(x_);
+  BeginGuard();
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
-  is_holding_ = true;
 }
 
 // This grab only takes hold with a key, and so leaves the keyboard to the menus that our own keys
@@ -254,7 +251,7 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   if (is_in_the_way) ReleaseHeldKeys();
 
   // The layout is set for every key, because Alt with Shift switches it on many desktops.
-  Lock(0, group);
+  LockKeyboard(x_, 0, group);
   // Nothing is asked in between: what a person strikes in that time would land amid our text.
   ReleaseTyping();
   PressAndRelease(keys);
@@ -263,7 +260,7 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }
 
-Sent Keyboard::Strike(WindowId window, const Stroke& stroke, std::chrono::milliseconds pause) {
+Sent Keyboard::Strike(WindowId window, const Stroke& stroke) {
   std::vector<xcb_keycode_t> keys;
   for (const auto& [bit, symbol] : kModifierSymbols) {
     if ((stroke.modifiers & bit) != 0) keys.push_back(map_->KeycodeOf(symbol, stroke.group));
@@ -280,11 +277,10 @@ Sent Keyboard::Strike(WindowId window, const Stroke& stroke, std::chrono::millis
   while (!(sent = TryStrike(window, stroke.group, keys, Clock::now() < give_up))) {
     std::this_thread::sleep_for(kHeldKeysPoll);
   }
-  if (sent == Sent::kYes) std::this_thread::sleep_for(pause);
   return *sent;
 }
 
-Sent Keyboard::SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause) {
+Sent Keyboard::SendKey(WindowId window, ReplayKeyCode code) {
   std::optional<Stroke> stroke = map_ ? map_->StrokeForKey(code) : std::nullopt;
   if (!stroke) return Sent::kNo;
 
@@ -294,12 +290,12 @@ Sent Keyboard::SendKey(WindowId window, ReplayKeyCode code, std::chrono::millise
     stroke = FindOrBind(symbol);
     if (stroke) stroke->modifiers |= code & kModifierBits;
   }
-  return stroke ? Strike(window, *stroke, pause) : Sent::kNo;
+  return stroke ? Strike(window, *stroke) : Sent::kNo;
 }
 
-Sent Keyboard::SendCharacter(WindowId window, char32_t character, std::chrono::milliseconds pause) {
+Sent Keyboard::SendCharacter(WindowId window, char32_t character) {
   const std::optional<Stroke> stroke = map_ ? FindOrBind(character) : std::nullopt;
-  return stroke ? Strike(window, *stroke, pause) : Sent::kNo;
+  return stroke ? Strike(window, *stroke) : Sent::kNo;
 }
 
 std::optional<Stroke> Keyboard::FindOrBind(char32_t character) {
@@ -324,7 +320,7 @@ bool Keyboard::Bind(char32_t character) {
   }
   SetSymbol(key, symbol);
   bindings_.push_back({key, symbol});
-  Lock(0, before_.group);
+  LockKeyboard(x_, 0, before_.group);
   ReadMap();
   std::this_thread::sleep_for(kBindingPause);
   return true;

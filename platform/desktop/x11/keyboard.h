@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "platform/desktop/x11/key_map.h"
+#include "platform/desktop/x11/keyboard_guard.h"
 
 namespace desktop::x11 {
 
@@ -20,8 +21,8 @@ class Keyboard {
   void HoldTyping();
   bool BeginTyping();
   void EndTyping();
-  Sent SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause);
-  Sent SendCharacter(WindowId window, char32_t character, std::chrono::milliseconds pause);
+  Sent SendKey(WindowId window, ReplayKeyCode code);
+  Sent SendCharacter(WindowId window, char32_t character);
 
  private:
   // A character that no layout has, put on a key code that no key uses.
@@ -34,16 +35,16 @@ class Keyboard {
   void Fake(uint8_t type, xcb_keycode_t key);
   void PressAndRelease(const std::vector<xcb_keycode_t>& keys);
   void ReleaseHeldKeys();
-  void Lock(uint8_t modifiers, uint8_t group);
   xcb_window_t FocusedWindow();
   bool IsTakenByHotKey(xcb_window_t focus);
+  void BeginGuard();
   void HoldTypingAt(xcb_window_t focus);
   void ReleaseTyping();
   void PassOnTyping();
   // None while somebody presses keys.
   std::optional<Sent> TryStrike(WindowId window, uint8_t group,
                                 const std::vector<xcb_keycode_t>& keys, bool may_wait);
-  Sent Strike(WindowId window, const Stroke& stroke, std::chrono::milliseconds pause);
+  Sent Strike(WindowId window, const Stroke& stroke);
   std::optional<Stroke> FindOrBind(char32_t character);
   bool Bind(char32_t character);
   void SetSymbol(xcb_keycode_t key, xkb_keysym_t symbol);
@@ -54,8 +55,9 @@ class Keyboard {
   KeyboardState before_;
   bool are_keys_stuck_ = false;  // after the last wait for them
   std::optional<std::chrono::steady_clock::time_point> taken_since_;  // see IsTakenByHotKey
-  // What a person types meanwhile waits, and is meant for the receiver.
-  bool is_holding_ = false;
+  // From HoldTyping or BeginTyping to EndTyping. What a person types meanwhile waits, and is meant
+  // for the receiver.
+  std::optional<KeyboardGuard> guard_;
   xcb_window_t held_at_ = XCB_NONE, receiver_ = XCB_NONE;
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
   // long after it was sent, and would find nothing.

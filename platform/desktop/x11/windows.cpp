@@ -186,6 +186,11 @@ void MoveToCurrentWorkspace(Connection& x, xcb_window_t id) {
   SendMessage(x, x.Root(), kToWindowManager, id, "_NET_WM_DESKTOP", {current, kFromPager});
 }
 
+void PutBehind(Connection& x, xcb_window_t id, xcb_window_t front) {
+  SendMessage(x, x.Root(), kToWindowManager, id, "_NET_RESTACK_WINDOW",
+              {kFromPager, front, XCB_STACK_MODE_BELOW});
+}
+
 void SetEnabled(Connection& x, xcb_window_t id, bool enabled) {
   const xcb_atom_t property = x.Atom(kBlockedProperty);
   const uint32_t yes = 1;

@@ -15,6 +15,7 @@ bool Activate(Connection& x, xcb_window_t id, Time time);
 // Java gives the focus to such a window, and passes the keys on to its fields itself.
 bool HasFocusProxy(Connection& x, xcb_window_t id);
 void MoveToCurrentWorkspace(Connection& x, xcb_window_t id);
+void PutBehind(Connection& x, xcb_window_t id, xcb_window_t front);
 void SetEnabled(Connection& x, xcb_window_t id, bool enabled);
 bool Post(Connection& x, xcb_window_t id, const PopupMessage& message);
 std::optional<PopupMessage> ReadPopupMessage(Connection& x, const xcb_generic_event_t& event);

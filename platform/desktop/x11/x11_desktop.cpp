@@ -25,6 +25,7 @@ class X11Desktop : public Desktop {
   WindowId ActiveWindow() override { return x11::ActiveWindow(x_); }
   bool Activate(WindowId id, Time time) override { return x11::Activate(x_, id, time); }
   void MoveToCurrentWorkspace(WindowId id) override { x11::MoveToCurrentWorkspace(x_, id); }
+  void PutBehind(WindowId id, WindowId front) override { x11::PutBehind(x_, id, front); }
   void SetEnabled(WindowId id, bool enabled) override { x11::SetEnabled(x_, id, enabled); }
 
   bool IsSlowToMoveFocus(WindowId id) override { return x11::HasFocusProxy(x_, id); }
@@ -58,12 +59,11 @@ class X11Desktop : public Desktop {
   void HoldTyping() override { keyboard_.HoldTyping(); }
   bool BeginTyping() override { return keyboard_.BeginTyping(); }
   void EndTyping() override { keyboard_.EndTyping(); }
-  Sent SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause) override {
-    return keyboard_.SendKey(window, code, pause);
+  Sent SendKey(WindowId window, ReplayKeyCode code) override {
+    return keyboard_.SendKey(window, code);
   }
-  Sent SendCharacter(WindowId window, char32_t character,
-                     std::chrono::milliseconds pause) override {
-    return keyboard_.SendCharacter(window, character, pause);
+  Sent SendCharacter(WindowId window, char32_t character) override {
+    return keyboard_.SendCharacter(window, character);
   }
 
  private:
