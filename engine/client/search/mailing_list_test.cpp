@@ -68,7 +68,7 @@ TEST_F(MailingList, ANameIsCompletedAsFarAsItIsCertain) {
              {"John Jane Specimen,7 Station Road,Anytown,AB1 3EF", "John Jane Specimen"},
              {"Mr Mrs J Specimen,7 Station Road,Anytown,AB1 3EF", "Mr Mrs J Specimen"},
              {"J Peter Specimen,7 Station Road,Anytown,AB1 3EF", "J Peter Specimen"},
-             {"JP Specimen,7 Station Road,Anytown,AB1 3EF", "JP Specimen"},
+             {"J.P. Specimen,7 Station Road,Anytown,AB1 3EF", "J.P. Specimen"},
              {"Mr JP Specimen,7 Station Road,Anytown,AB1 3EF", "Mr John Specimen"},
              {"The late John Specimen,7 Station Road,Anytown,AB1 3EF", "The late John Specimen"},
              {"John Specimen Jnr,7 Station Road,Anytown,AB1 3EF", ""},

@@ -52,6 +52,17 @@ void SLCAdjustMatchCode(SLCMatch& match) {
   }
 }
 
+// Where the text stands in what was typed, as whole words if it does: the "A" of "Late John A" is
+// not that of "Late".
+size_t PlaceOf(std::string_view text, std::string_view typed) {
+  const size_t first = kernel::FindNoCase(typed, text);
+  for (size_t at = first; at != typed.npos; at = kernel::FindNoCase(typed, text, at + 1)) {
+    const bool starts = at == 0 || !kernel::IsAlnum(typed[at - 1]);
+    if (starts && !kernel::IsAlnum(kernel::CharAt(typed, at + text.size()))) return at;
+  }
+  return first;
+}
+
 // The engine knows the input without accents, and with short forms written out; the caller gets the
 // words back as they were typed.
 std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string text) {
@@ -60,7 +71,7 @@ std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string
   if (instance.Tokens()[token].po_box && text == instance.Tokens()[token].text) return typed;
   const std::vector<protocol::Token>& tokens = instance.request.tokens;
   const auto sent = std::ranges::find(tokens, token, &protocol::Token::index);
-  const size_t at_once = kernel::FindNoCase(typed, text);
+  const size_t at_once = PlaceOf(text, typed);
   if (at_once != std::string::npos) return typed.substr(at_once, text.size());
   if (sent == tokens.end()) return text;
 

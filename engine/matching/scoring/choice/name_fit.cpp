@@ -86,8 +86,8 @@ class Comparison {
     fit.family = !surname_has_slip_ || (has_given && first_ == Grade::kFull);
     if (!fit.family) return {};
     const bool title_fits = CompareTitles(fit.gender);
-    fit.person = has_given && title_fits && !LeavesInitialOpen(fit.gender) &&
-                 !typed_.several_people && !typed_.has_generation;
+    fit.person = has_given && title_fits && !typed_.several_people && !typed_.has_generation;
+    fit.is_vague = IsVague(fit.gender);
     fit.further = further_;
     if (first_ >= Grade::kSlip)
       fit.rank = static_cast<uint16_t>(kForenameRank * int(first_) + middle_);
@@ -233,9 +233,8 @@ class Comparison {
            word.text != known_.surname;
   }
 
-  // Whoever shares no more than an initial with John may have further names of his own: "J Peter"
-  // is called Peter, and "JP" may be anybody, though "Mr JP" is hardly another than Mr John.
-  bool LeavesInitialOpen(GenderCheck gender) const {
+  // "J Peter" is called Peter, and "JP" may be anybody, though "Mr JP" is hardly another than John.
+  bool IsVague(GenderCheck gender) const {
     if (first_ != Grade::kInitial) return false;
     const auto is_initial = [](const NameWord& word) { return word.kind == Kind::kInitials; };
     const bool has_further = has_further_initial_ || !further_.empty();

@@ -5,9 +5,9 @@
 //   J Specimen             John, Jane                 Mary Jane
 //   Mrs J Specimen         Jane; Mrs Jane             Mr John; John, who is a man by ForenameGender
 //   John A Frost           John Albert; John          John Bertram
-//   JA Frost               John Albert                John
-//   Mr JA Frost            Mr John Albert; Mr John    John
-//   J Peter Specimen       John Peter                 John, Peter
+//   JA Frost               John Albert; vaguely John  John Bertram
+//   Mr JA Frost            John Albert; John          Jane
+//   J Peter Specimen       John Peter; vaguely John   Peter
 //   Jhon Specimen          John                       Joan
 //   John Peter Specimen    John                       Peter
 //   Hugo van Muster        Hugo van Muster            Hugo Muster
@@ -37,6 +37,9 @@ struct KnownName {
 struct NameFit {
   bool family = false;  // the surname is that of the person
   bool person = false;  // so is a forename or an initial, and nothing speaks against it
+  // No more than an initial is that of the person, and further names were typed that the data lack.
+  // Then nobody is meant for certain.
+  bool is_vague = false;
   // Of two people who fit, the one with the higher rank is meant: whoever has the forename that was
   // typed in full, and then the middle names. Initials are as good for everybody.
   uint16_t rank = 0;

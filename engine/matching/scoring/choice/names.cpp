@@ -323,9 +323,10 @@ void KeepNameAsTyped(SLGInstance& instance, SLGMatch& match) {
     given.Add(title.token, *title.characters);
     title = {};
   }
-  const auto keep = [&](const DDFElementCode& element, const Kept& kept) {
+  const auto keep = [&](const DDFElementCode& element, Kept kept) {
     if (!kept.characters || LL2FindTag(match.data, element) != nullptr) return;
     const std::string_view text = instance.request.name_tokens[kept.token].text;
+    if (CharAt(text, kept.characters->last + size_t{1}) == '.') ++kept.characters->last;  // "J.A."
     UFAddElement(match.data, element,
                  text.substr(kept.characters->first, kept.characters->Length()));
     match.name_map.push_back(

@@ -91,11 +91,16 @@ class Residents {
       highest = rank;
       best = &person;
     }
-    if (best == nullptr || is_open || NamesAnother(*best)) return;
+    if (best == nullptr || is_open || IsVague(*best) || NamesAnother(*best)) return;
     for (const Resident* record : *best) meant.push_back(record->position);
   }
 
  private:
+  static bool IsVague(const Person& person) {
+    return std::ranges::none_of(
+        person, [](const Resident* record) { return record->fit.person && !record->fit.is_vague; });
+  }
+
   // Whether "John Peter" are two of those at home.
   bool NamesAnother(const Person& person) const {
     return std::ranges::any_of(person.front()->fit.further, [&](const NameWord& word) {
