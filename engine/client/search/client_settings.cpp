@@ -1,6 +1,6 @@
 #include "engine/client/search/client_settings.h"
 
-#include "engine/client/support/numbers.h"
+#include "engine/client/search/countries/countries.h"
 #include "engine/format/formatter.h"
 #include "engine/framework/base/flags.h"
 #include "engine/settings/records/addenza_records.h"
@@ -19,7 +19,6 @@ using protocol::SearchMode;
 
 constexpr int32_t kUsualMostFlattened = 1000, kUsualBatchTimeout = 5000;
 constexpr size_t kCountryCodeLength = 3, kLongestPrecedenceName = 15, kLongestSetting = 255;
-constexpr size_t kMostSecondaryMeanings = 999;
 
 SearchMode CleaningAction(char letter) {
   switch (letter) {
@@ -68,33 +67,13 @@ std::vector<Conversion> SLCReadForceConversion(SettingsSource& source) {
   return conversions;
 }
 
-support::SecondaryInfoLists SLCReadSecondaryInfo(const settings::ClientRecord& record) {
-  KXAllocating what("SLC: Creating secondary info resource storage");
-  support::SecondaryInfoLists lists;
-  for (const settings::SecondaryInfo& info : record.secondaryInfo) {
-    if (info.words.empty()) continue;
-    lists.full.push_back(std::string{info.kind, info.position} + kernel::Fold(0, 0, info.words[0]));
-    if (lists.full.size() > kMostSecondaryMeanings) continue;
-    for (const std::string& word : info.words) {
-      lists.complete.push_back(kernel::Format("%-3zu%s", lists.full.size() - 1, word.c_str()));
-    }
-  }
-  lists.Sort();
-  return lists;
-}
-
-// The codes of French communes are no part of an address.
 settings::ElementList SLCBuildAddressItems(const DDFElementTable& table, DataSetKind kind,
                                            uint16_t object) {
   tokeniser::TokenItems list;
   AddElements(list, table, ObjectBit(object));
-  if (IsOneOf(kind, DataSetKind::kFra, DataSetKind::kFrp))
-    list.Remove({datafiles::kPostcode, 0, 1});
-  if (IsOneOf(kind, DataSetKind::kFrx, DataSetKind::kFrc)) list.Remove({datafiles::kPlace, 1, 6});
+  if (const auto& code = StepsOf(kind).code_of_town) list.Remove(*code);
   return std::move(list.items);
 }
-
-void WarnOfSettings(const char* detail) { KXReportError(framework::kSettingsConflict, detail); }
 
 class SettingsReader {
  public:
@@ -111,9 +90,7 @@ class SettingsReader {
     RETURN_IF_ERROR(ReadSearchKeys());
     ReadEngineKeys();
     ReadResultKeys();
-    if (settings_.IsAustralian()) ReadAustralianKeys();
-    if (settings_.Is(DataSetKind::kNzl)) ReadNewZealandKeys();
-    if (settings_.Is(DataSetKind::kUsa)) ReadUnitedStatesKeys();
+    StepsOf(settings_.kind).read_keys(keys_, settings_);
     DescribeDataSet();
     for (const settings::TextFilter& filter : settings_.TokenFilters()) {
       const bool is_type =
@@ -146,8 +123,7 @@ class SettingsReader {
       layout_.Add(std::move(server.configuration), create_.layout_name);
     }
     settings_.input_layout = layout_.SectionWith("InputLineCount");
-    layout_for_map_ = layout_.Prefixed(map_.name);
-    general_for_map_ = general_.Prefixed(map_.name);
+    keys_ = {layout_.Prefixed(map_.name), general_.Prefixed(map_.name), map_.name};
     return 0;
   }
 
@@ -202,20 +178,11 @@ class SettingsReader {
         static_cast<uint32_t>(layout_.Number("BatchTimeout", kUsualBatchTimeout));
     settings_.PostcodeInPlace = layout_.Flag("PostcodeInPlace", true);
     settings_.search_mode = CleaningAction(layout_.Letter("CleaningAction"));
-    const char level = layout_for_map_.Letter("SearchLevel");
+    const char level = keys_.layout.Letter("SearchLevel");
     if (level == 'E') settings_.search_level = protocol::SearchLevel::kExtensive;
     if (level == 'V') settings_.search_level = protocol::SearchLevel::kVeryFast;
     RETURN_IF_ERROR(SLCReadSuppressionSets(create_.data_settings.get(), layout_, settings_));
     return SLCCheckAddenzaSets();
-  }
-
-  bool ReadCertification() {
-    if (!settings_.record->certificationAvailable) return true;
-    const bool is_nzl = settings_.Is(DataSetKind::kNzl);
-    SettingsSource& source = is_nzl ? general_for_map_ : layout_for_map_;
-    if (!settings_.verification) return source.Flag("Certification", !is_nzl);
-    return source.PrefixOnly(map_.name).Flag("Certification",
-                                             !is_nzl && !settings_.Is(DataSetKind::kUsa));
   }
 
   void ReadEngineKeys() {
@@ -225,11 +192,11 @@ class SettingsReader {
     if (evaluation == 'E') settings_.RuleEval = protocol::RuleEvaluation::kEager;
     if (evaluation == 'L') settings_.RuleEval = protocol::RuleEvaluation::kLazy;
 
-    SettingsSource &layout = layout_for_map_, &general = general_for_map_;
+    SettingsSource &layout = keys_.layout, &general = keys_.general;
     const bool data_only = settings_.search_mode == SearchMode::kDataOnly;
     settings_.PartPostcodeScan = data_only && general.Flag("PartPostcodeScan", false);
     settings_.SpecialOrgMatching = general.Flag("SpecialOrgMatching", data_only);
-    settings_.Certification = ReadCertification();
+    settings_.Certification = keys_.Certification(settings_, layout, true);
     settings_.NamesTolerance =
         NamesToleranceOf(*settings_.record, layout.Text("NamesTolerance", "Standard"));
     settings_.SuppressionTolerance =
@@ -240,17 +207,15 @@ class SettingsReader {
       settings_.DatasetPrecedenceOrder.push_back(
           {std::string(name.substr(0, kLongestPrecedenceName))});
     }
-    settings_.DowngradeBlankLine1 =
-        settings_.IsFrench() && layout.Flag("DowngradeBlankLine1", true);
     settings_.ForceConversion = SLCReadForceConversion(general);
     settings_.CacheMemory =
         static_cast<uint16_t>(std::clamp(layout.Number("CacheMemory", 0), 0, 0xFFFF));
   }
 
   void ReadResultKeys() {
-    SettingsSource& general = general_for_map_;
-    const bool in_singapore = settings_.Is(DataSetKind::kSgp, DataSetKind::kSgf);
-    settings_.CapitaliseUnused = layout_for_map_.Flag("CapitaliseUnused", false);
+    SettingsSource& general = keys_.general;
+    const bool in_singapore = settings_.Traits().has_floors_and_units;
+    settings_.CapitaliseUnused = keys_.layout.Flag("CapitaliseUnused", false);
     settings_.RetainPremises =
         general.Flag("RetainPremises", !in_singapore || general.Flag("FormatSecondaryInfo", true));
     settings_.FormatCareOf = general.Flag("FormatCareOf", true);
@@ -260,73 +225,6 @@ class SettingsReader {
     const char retain = general.Letter("RetainPremise");
     settings_.premise_from_street_token = retain != 'N' && retain != 'S';
     settings_.premise_from_token_before = retain != 'N' && retain != 'D';
-  }
-
-  // The key that replaces the separators goes before the one that adds to them.
-  void ReadSeparators(const char* replace, const char* add, const std::string& excluded,
-                      std::string& separators) {
-    SettingsSource source = general_.PrefixOnly(map_.name);
-    std::string text = source.Text(replace);
-    const bool replaces = !text.empty();
-    if (!replaces) text = source.Text(add);
-    if (SLHFilterSeparators(&settings_.kept_punctuation, text,
-                            replaces ? excluded : excluded + separators)) {
-      separators = (replaces ? text : separators + text).substr(0, protocol::kLongestTokenText);
-    }
-  }
-
-  void ReadAustralianKeys() {
-    SettingsSource& general = general_for_map_;
-    const bool is_postal = settings_.Is(DataSetKind::kAus);
-    const bool certified = is_postal && settings_.Certification;
-    settings_.secondary_info = SLCReadSecondaryInfo(*settings_.record);
-    settings_.FormatSecondaryInfo = settings_.search_mode != SearchMode::kEnhanced;
-    if (!certified || settings_.search_mode != SearchMode::kAddress) {
-      settings_.FormatSecondaryInfo =
-          general.Flag("FormatSecondaryInfo", settings_.FormatSecondaryInfo);
-    }
-    settings_.RetainBorderingLocality = general.Flag("RetainBorderingLocality", false);
-    settings_.flat_separators = "/";
-    settings_.element_separators = ";_";
-    if (!is_postal) return;
-
-    settings_.DIDMatchesFull = certified && layout_for_map_.Flag("DIDMatchesFull", false);
-    settings_.AMASTest = general.Flag("AMASTest", false);
-    settings_.RetainSecondaryType = general.Flag("RetainSecondaryType", true);
-    settings_.IdenticalFlatUnitTypes =
-        general.Text("IdenticalFlatUnitTypes", ",Flat,Unit,Apartment").substr(0, kLongestSetting);
-    if (!certified) {
-      ReadSeparators("ReplaceFlatUnitItems", "AddFlatUnitItems", settings_.extra_separators,
-                     settings_.flat_separators);
-    }
-    ReadSeparators("ReplaceInputElementSeperators", "AddInputElementSeperators", "",
-                   settings_.element_separators);
-  }
-
-  void ReadNewZealandKeys() {
-    SettingsSource& general = general_for_map_;
-    settings_.RetainInputSuburb = general.Flag("RetainInputSuburb", false);
-    settings_.RetainUnitFormat = general.Flag("RetainUnitFormat", false);
-    settings_.RetainRuralPremise = general.Flag("RetainRuralPremise", true);
-    settings_.SplitCareOf = general.Flag("SplitCareOf", true);
-    settings_.ConvertUnitFormat = general.Flag("ConvertUnitFormat", false);
-  }
-
-  void ReadUnitedStatesKeys() {
-    SettingsSource& layout = layout_for_map_;
-    settings_.CompatibilityFormatting = settings_.verification
-                                            ? settings_.search_mode == SearchMode::kAddress
-                                            : layout.Flag("CompatibilityFormatting", false);
-    const bool confirms_delivery = !settings_.verification && layout.Flag("DPV", false);
-    if (confirms_delivery) settings_.Certification = true;
-    if (!settings_.CompatibilityFormatting || !settings_.Certification) return;
-
-    WarnOfSettings(
-        confirms_delivery
-            ? "SLC: DPV and Orvo Compatibility Formatting cannot both be enabled"
-            : "SLC: Certification and Orvo Compatibility Formatting cannot both be enabled");
-    WarnOfSettings("SLC: Using Batch Certified Formatting. Orvo Compatibility Formatting disabled");
-    settings_.CompatibilityFormatting = false;
   }
 
   // The engine learns these things from the client, although it has the data set itself.
@@ -359,10 +257,17 @@ class SettingsReader {
   const HKDataMap_t& map_;
   ClientSettings& settings_;
   SettingsSource layout_, general_;
-  SettingsSource layout_for_map_, general_for_map_;
+  KeySources keys_;
 };
 
 }  // namespace
+
+bool KeySources::Certification(const ClientSettings& settings, SettingsSource source,
+                               bool usual) const {
+  if (!settings.record->certificationAvailable) return true;
+  if (settings.verification) source = source.PrefixOnly(data_map);
+  return source.Flag("Certification", usual);
+}
 
 SearchMode SearchModeOf(const FMTLayoutSpec* layout) {
   const bool retains_input = layout != nullptr && layout->VerifyInputRetain == 'E';

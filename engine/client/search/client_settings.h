@@ -14,6 +14,7 @@
 #include "engine/client/protocol/create_message.h"
 #include "engine/client/protocol/search_message.h"
 #include "engine/client/search/settings_source.h"
+#include "engine/client/support/country_traits.h"
 #include "engine/framework/base/engine_client.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/brenvik_record.h"
@@ -79,13 +80,17 @@ struct ClientSettings : protocol::CreateMessage {
   bool RetainBorderingLocality = false;
   std::string flat_separators, element_separators;
 
-  template <typename... Kinds>
-  bool Is(Kinds... kinds) const {
-    return IsOneOf(kind, kinds...);
-  }
-  bool IsAustralian() const { return Is(DataSetKind::kAus, DataSetKind::kAug); }
-  bool IsFrench() const { return Is(DataSetKind::kFrx, DataSetKind::kFrc); }
-  bool IsCertifiedUsa() const { return kind == DataSetKind::kUsa && Certification; }
+  const support::CountryTraits& Traits() const { return support::TraitsOf(kind); }
+  bool AreCertifiedElsewhere() const { return Traits().certified_elsewhere && Certification; }
+};
+
+// Where the keys for a data map are looked for; those with its name in front go first.
+struct KeySources {
+  // Whether addresses are certified, where the data set leaves that to the caller.
+  bool Certification(const ClientSettings& settings, SettingsSource source, bool usual) const;
+
+  SettingsSource layout, general;  // for the layout and its searches, and for the engine as a whole
+  std::string data_map = {};
 };
 
 // Whether the final address is the input's own lines, at most with another postcode.

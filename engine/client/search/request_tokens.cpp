@@ -1,7 +1,7 @@
 #include "engine/client/search/request_tokens.h"
 
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/search/name_lines.h"
-#include "engine/client/search/premises/countries.h"
 #include "engine/client/search/premises/premise_retention.h"
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/token_filters.h"
@@ -17,78 +17,11 @@ using tokeniser::TokenItems;
 
 constexpr size_t kItemsOnTraceLine = 5;
 
-template <typename Request, typename... Arguments>
-KXStatus RunTokeniser(SLCInstance& instance, Arguments... arguments) {
-  Request request{instance.tokeniser.get(), arguments...};
-  return TOKDispatch(request);
-}
-
-// "12 VT 15" and "12 US-2" leave out the word Route. "12 FL 3" has a floor, for Florida's own roads
-// are State Roads.
-void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
-  constexpr size_t kNumber = 3, kMostDigits = 3;  // behind "VT "
-  std::string_view road = text;
-  const std::string_view house = kernel::TakeWord(road);
-  const size_t digits_end = kernel::SkipWhile(road, kNumber, kernel::IsDigit);
-  const size_t end = kernel::SkipWhile(road, digits_end, kernel::IsAnyLetter);
-  const bool has_number = digits_end > kNumber && digits_end <= kNumber + kMostDigits &&
-                          end <= digits_end + 1 && kernel::IsAmong(road[kNumber - 1], " -");
-  if (!has_number) return;
-  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf("USA"), house);
-  if (numbers.House() == nullptr) return;
-
-  const std::string_view code = road.substr(0, kNumber - 1);
-  if (kernel::EqualNoCase(code, "FL")) return;
-  const auto is_code = [&](const auto& state) { return kernel::EqualNoCase(code, state.code); };
-  if (!kernel::EqualNoCase(code, "US") && std::ranges::none_of(common.usStates, is_code)) return;
-  text.replace(text.size() - road.size() + code.size(), 1, " Route ");
-}
-
-// "Box 7, Anytown, NY 12395" leaves out the PO. Beside another number it may be a rural route's.
-void WriteOutBox(SLCInstance& instance) {
-  constexpr size_t kZipCode = 5;
-  std::vector<TOKToken>& tokens = instance.Tokens();
-  if (tokens.empty() || !kernel::StartsWithNoCase(tokens.front().text, "Box ")) return;
-  size_t numbers = 0;
-  for (const TOKToken& token : tokens) {
-    for (std::string_view rest = token.text; !rest.empty();) {
-      const std::string_view word = kernel::TakeWord(rest);
-      numbers += house_numbers::NamesRoute(house_numbers::HabitsOf("USA"), word) ||
-                 (word.size() < kZipCode && std::ranges::all_of(word, kernel::IsDigit));
-    }
-  }
-  if (numbers == 1) tokens.front().text.insert(0, "PO ");
-}
-
 // "Hauptstr.5" is "Hauptstr 5", but P.O.Box and "1.tv" stay.
 void OpenBehindAbbreviations(std::string& text) {
   for (size_t dot = 0; (dot = text.find('.', dot)) != std::string::npos; ++dot) {
     const size_t letters = dot - kernel::SkipBackWhile(text, dot, kernel::IsAnyLetter);
     if (letters > 1 && kernel::IsAlnum(kernel::CharAt(text, dot + 1))) text[dot] = ' ';
-  }
-}
-
-// "20 W 42 St" is in 42nd St.
-void WriteOutOrdinal(std::string& text, const ClientSettings& settings) {
-  bool has_further_number = false;  // most lines have none, and need not be read
-  for (size_t at = 0; (at = text.find(' ', at)) != std::string::npos;) {
-    has_further_number |= kernel::IsDigit(kernel::CharAt(text, ++at));
-  }
-  const size_t end = has_further_number ? SLCBareOrdinal(settings, text) : 0;
-  if (end == 0) return;
-  const char tens = kernel::CharAt(text, end - 2), digit = text[end - 1];
-  const bool is_th = tens == '1' || !kernel::IsAmong(digit, "123");
-  text.insert(end, is_th ? "th" : digit == '1' ? "st" : digit == '2' ? "nd" : "rd");
-}
-
-// "5ème Avenue" and "5ieme Avenue" are the 5e of the data.
-void ShortenFrenchOrdinals(std::string& text) {
-  for (size_t at = 1; at < text.size(); ++at) {
-    if (!kernel::IsDigit(text[at - 1])) continue;
-    const size_t length = kernel::SkipWhile(text, at, kernel::IsAnyLetter) - at;
-    const std::string_view ending = std::string_view(text).substr(at, length);
-    if (kernel::EqualFold(ending, "eme") || kernel::EqualFold(ending, "ieme"))
-      text.replace(at, length, "e");
   }
 }
 
@@ -103,105 +36,28 @@ void SplitStreetFromBox(SLCInstance& instance) {
   }
 }
 
-// The data find the box of "RR 2 Box 15" and its route by a word of each.
-void SplitBoxFromRoute(TOKTokenBlock& block) {
-  for (size_t index = 0; index < block.tokens.size(); ++index) {
-    const TOKToken& token = block.tokens[index];
-    const std::string_view box =
-        token.consumed || token.po_box ? std::string_view() : SLCRuralBox(token.text);
-    if (box.empty()) continue;
-    const auto start = static_cast<size_t>(box.data() - token.text.data());
-    TOKSplitToken(block, {index, start + box.size()});
-    TOKSplitToken(block, {index, start});
-  }
-}
-
-// --- What single countries add, in the order in which SLCPrepareTokens comes to it.
-
-void PrepareAmericanRoads(SLCInstance& instance) {
-  for (TOKToken& token : instance.Tokens()) {
-    WriteOutRoute(token.text, *instance.settings.common);
-    WriteOutOrdinal(token.text, instance.settings);
-  }
-  SplitBoxFromRoute(instance.Block());
-}
-
-void PrepareCanadianRoads(SLCInstance& instance) {
-  for (TOKToken& token : instance.Tokens()) ShortenFrenchOrdinals(token.text);
-}
-
-KXStatus RunBritishRules(SLCInstance& instance) {
-  return RunTokeniser<TOKRulesGBR>(instance, std::string_view(instance.settings.separators));
-}
-
-KXStatus RunAmericanRules(SLCInstance& instance) {
-  return RunTokeniser<TOKRulesUSA>(instance, &instance.settings.shared->premise.plain);
-}
-
-void DoNothing(SLCInstance&) {}
-
-struct CountrySteps {
-  DataSetKind kind = DataSetKind::kUnknown;
-  void (*before_boxes)(SLCInstance&) = DoNothing;
-  void (*before_postcode)(SLCInstance&) = DoNothing;
-  void (*behind_postcode)(SLCInstance&) = DoNothing;
-  KXStatus (*rules)(SLCInstance&) = [](SLCInstance&) { return KXStatus{0}; };
-};
-
-constexpr CountrySteps kCountries[] = {
-    {.kind = DataSetKind::kAus, .before_boxes = SLCPrepareAustralianTokens},
-    {.kind = DataSetKind::kAug, .before_boxes = SLCPrepareAustralianTokens},
-    {.kind = DataSetKind::kCan,
-     .before_boxes = WriteOutBox,
-     .behind_postcode = PrepareCanadianRoads,
-     .rules = RunTokeniser<TOKRulesCAN>},
-    {.kind = DataSetKind::kDnk, .rules = RunTokeniser<TOKRulesDNK>},
-    {.kind = DataSetKind::kFrx, .rules = RunTokeniser<TOKRulesFRX>},
-    {.kind = DataSetKind::kGbr, .rules = RunBritishRules},
-    {.kind = DataSetKind::kIrl, .before_boxes = SLCPrepareIrlTokens},
-    {.kind = DataSetKind::kLpg, .rules = RunBritishRules},
-    {.kind = DataSetKind::kNzg, .before_postcode = SLCPrepareNzTokens},
-    {.kind = DataSetKind::kNzl, .before_postcode = SLCPrepareNzTokens},
-    {.kind = DataSetKind::kSgf, .rules = RunTokeniser<TOKRulesSGP>},
-    {.kind = DataSetKind::kSgp, .rules = RunTokeniser<TOKRulesSGP>},
-    {.kind = DataSetKind::kUsa,
-     .before_boxes = WriteOutBox,
-     .behind_postcode = PrepareAmericanRoads,
-     .rules = RunAmericanRules},
-};
-
-const CountrySteps& StepsOf(DataSetKind kind) {
-  static constexpr CountrySteps kNone;
-  const auto* steps = std::ranges::find(kCountries, kind, &CountrySteps::kind);
-  return steps != std::end(kCountries) ? *steps : kNone;
-}
-
 // Where commas part the address, its last part is taken for the town alone. So a part that holds
 // the street too is split. Beside a postcode the engine can tell the two apart by itself.
 void SplitStreetFromTown(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
   // Singapore is one city, and "3 Jalan Besar" all street.
-  if (block.postcode.token || instance.settings.Is(DataSetKind::kSgp, DataSetKind::kSgf)) return;
+  if (block.postcode.token || instance.settings.Traits().is_one_city) return;
   const auto is_searched = [](const TOKToken& token) { return !token.consumed; };
   auto last = std::find_if(block.tokens.rbegin(), block.tokens.rend(), is_searched);
-  // A state, county or rural delivery may have been split off its end already. In a city-state that
-  // is the town.
-  const bool is_city =
-      instance.settings.Is(DataSetKind::kSgp, DataSetKind::kSgf, DataSetKind::kLux);
-  const bool has_deliveries = instance.settings.Is(DataSetKind::kNzl, DataSetKind::kNzg);
+  // A state, county or rural delivery may have been split off its end already.
   const auto is_cut_off = [&](const TOKToken& token) {
     return token.determined.IsOnly(datafiles::kPlace) ||
-           (has_deliveries && token.determined.IsOnly(datafiles::kStreet));
+           token.determined.IsOnly(datafiles::kStreet);
   };
-  while (!is_city && last != block.tokens.rend() && is_cut_off(*last) &&
-         last + 1 != block.tokens.rend() && (last + 1)->continued) {
+  while (last != block.tokens.rend() && is_cut_off(*last) && last + 1 != block.tokens.rend() &&
+         (last + 1)->continued) {
     ++last;
   }
   if (last == block.tokens.rend() || !last->determined.IsUnrestricted() || last->user.mask != 0)
     return;
   // French data are found by the words of a street and its town together.
   const bool is_first = std::none_of(last + 1, block.tokens.rend(), is_searched);
-  if (is_first && instance.settings.IsFrench()) return;
+  if (is_first && instance.settings.Traits().streets_are_found_with_towns) return;
   const bool has_street = std::any_of(last + 1, block.tokens.rend(), [&](const TOKToken& token) {
     return is_searched(token) && SLCNamesHouse(instance.settings, token.text);
   });
@@ -347,9 +203,7 @@ void WriteBoxTexts(SLCInstance& instance, const TOKToken& token, protocol::Token
   const bool has_number = (token.flags & TokenFlags::kBoxWithoutNumber) == 0;
   sent.filtered_text = has_number && !token.text.empty() ? name + " " + token.text : name;
   sent.bare_text = has_number ? token.text : std::string(kBoxWithoutNumberText);
-  if (settings.Is(DataSetKind::kNzl) && !kernel::StartsWithNoCase(token.raw, name)) {
-    instance.request.box_wording = true;
-  }
+  if (!kernel::StartsWithNoCase(token.raw, name)) instance.request.box_wording = true;
 }
 
 void WriteFilteredTexts(SLCInstance& instance, TOKToken& token, protocol::Token& sent) {
@@ -367,6 +221,13 @@ void WriteFilteredTexts(SLCInstance& instance, TOKToken& token, protocol::Token&
   token.determined.RemoveIf([&](const DDFElementCode& code) {
     return says_little ? (ObjectBit(code.object) & kOrdinaryObjects) == 0 : !found->Takes(code);
   });
+}
+
+bool HoldsBox(const SLCInstance& instance) {
+  return instance.request.box_types != 0 &&
+         std::ranges::any_of(instance.Tokens(), [](const TOKToken& token) {
+           return !token.consumed && token.Objects() == ObjectBit(datafiles::kPoBox);
+         });
 }
 
 void TraceItems(const tokeniser::Trace& trace, const char* source, const TokenItems& list) {
@@ -394,7 +255,7 @@ void SLCEncodeToken(SLCInstance& instance, size_t index, protocol::Token& sent) 
   } else {
     WriteFilteredTexts(instance, token, sent);
   }
-  if (instance.settings.IsCertifiedUsa()) sent.text = sent.filtered_text;
+  if (instance.settings.AreCertifiedElsewhere()) sent.text = sent.filtered_text;
 
   const TOKPostcodeInfo& postcode = instance.Block().postcode;
   sent.index = static_cast<uint16_t>(index);
@@ -453,7 +314,7 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
   country.behind_postcode(instance);
   SplitStreetFromTown(instance);
-  return country.rules(instance);
+  return country.last(instance);
 }
 
 bool SLCEncodeTokens(SLCInstance& instance) {
@@ -485,7 +346,7 @@ bool SLCEncodeTokens(SLCInstance& instance) {
     SLCEncodeToken(instance, index, sent[count++]);
   }
   sent.resize(count);
-  return count > 0 && (!settings.IsAustralian() || IsSearchableInAustralia(instance));
+  return count > 0 && !(StepsOf(settings.kind).lacks_boxes && HoldsBox(instance));
 }
 
 }  // namespace search_client

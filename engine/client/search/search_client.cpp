@@ -1,5 +1,6 @@
 #include "engine/client/search/search_client.h"
 
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/search/results/building.h"
 #include "engine/client/search/search_road.h"
 #include "engine/client/support/messages.h"
@@ -104,7 +105,7 @@ KXStatus SLCCreateInstance(const UFEngineCreate& create, SLCInstance& instance) 
   }
   RETURN_IF_ERROR(OpenTokeniser(create, instance));
   if (settings.search_mode == protocol::SearchMode::kFromPostcode &&
-      !settings.Is(DataSetKind::kGbr)) {
+      !StepsOf(settings.kind).cleans_from_postcode) {
     return KXReportError(support::kInvalidCleaningAction,
                          "SLC: Invalid cleaning action for specified country");
   }
@@ -113,7 +114,7 @@ KXStatus SLCCreateInstance(const UFEngineCreate& create, SLCInstance& instance) 
   instance.needs_supplement =
       settings.verification ? HKHNeedsVerificationSupplement(map) : HKHNeedsBatchSupplement(map);
   if (!instance.needs_supplement) return SendSettings(instance);
-  if (!settings.verification && settings.Is(DataSetKind::kCan, DataSetKind::kUsa)) {
+  if (!settings.verification && settings.Traits().batch_needs_certified_engine) {
     return KXReportError(support::kSupplementNotLoaded,
                          "SLC: Required supplementary API not loaded");
   }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/client/protocol/lookup_message.h"
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/request_tokens.h"
 #include "engine/client/search/results/building.h"
@@ -110,7 +111,7 @@ protocol::SearchOptions OptionsOf(const SLCInstance& instance, const UFEngineSea
   options.search_mode = settings.search_mode;
   options.masks = {masks[0], masks[1], masks[2], masks[3], masks[4], masks[5]};
   // A North American layout with extended retention has elements for what would be unused input.
-  const bool layout_retains = settings.Is(DataSetKind::kUsa, DataSetKind::kCan) &&
+  const bool layout_retains = settings.Traits().last_retained_level != 0 &&
                               instance.layout != nullptr && instance.layout->retention;
   options.no_unused_input = search.no_unused_input || layout_retains;
   options.DowngradeBlankLine1 = settings.DowngradeBlankLine1;
@@ -147,7 +148,7 @@ KXStatus SearchTokens(SLCInstance& instance, bool has_content) {
   StandIn(search, is_searched   ? MatchCode::kNoMatch
                   : has_content ? MatchCode::kNotSearched
                                 : MatchCode::kBlank);
-  if (settings.Is(DataSetKind::kAug) && instance.request.box_types != 0) {
+  if (StepsOf(settings.kind).lacks_boxes && instance.request.box_types != 0) {
     search.placeholder->element_flags = ElementFlags::Aug::kBoxRefused;
   }
   return 0;

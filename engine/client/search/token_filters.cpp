@@ -54,12 +54,10 @@ ElementMasks MasksOf(const TextFilter& filter) {
 }
 
 // Filters for streets leave a token alone that can only be a place: "St Albans".
-bool FilterSuitsToken(const TextFilter& filter, const TOKToken& token, DataSetKind kind) {
+bool FilterSuitsToken(const TextFilter& filter, const TOKToken& token) {
   const ElementMasks masks = MasksOf(filter);
   const bool is_ruled_out =
-      filter.object != datafiles::kPlace &&
-      (kind == DataSetKind::kAus ? !masks.TakesOneOf(token.determined)
-                                 : token.determined.IsOnly(datafiles::kPlace));
+      filter.object != datafiles::kPlace && token.determined.IsOnly(datafiles::kPlace);
   const bool needs_layout =
       token.determined.items.empty() || is_ruled_out || filter.object == datafiles::kName;
   return !needs_layout || masks.TakesOneOf(token.user);
@@ -110,7 +108,7 @@ class FilterPass {
  public:
   FilterPass(const ClientSettings& settings, std::string_view text)
       : settings_(settings),
-        in_north_america_(settings.Is(DataSetKind::kUsa, DataSetKind::kCan)),
+        in_north_america_(settings.Traits().filters_know_every_type),
         text_(text),
         characters_(text) {
     MeasureLastWord();
@@ -124,7 +122,7 @@ class FilterPass {
     // "!# Box" is "Box" where no number stands before it.
     std::string_view variant = filter.pattern;
     char forbidden = '\0';
-    if (in_north_america_ && (variant.starts_with("!# ") || variant.starts_with("!$ "))) {
+    if (variant.starts_with("!# ") || variant.starts_with("!$ ")) {
       forbidden = variant[1];
       variant.remove_prefix(3);
     }
@@ -390,7 +388,7 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
   FilterPass pass(settings, token.text);
   auto filter = settings.TokenFilters().begin();
   for (const ClientSettings::FilterNeeds& needs : settings.needs_of_filters) {
-    if (pass.MayApply(needs) && FilterSuitsToken(*filter, token, settings.kind)) {
+    if (pass.MayApply(needs) && FilterSuitsToken(*filter, token)) {
       pass.Apply(*filter, result);
     }
     ++filter;
@@ -403,12 +401,10 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
   const bool is_name = protocol::ClassOfToken(token.user.mask) == protocol::TokenClass::kName;
   sent.text = record.removePunctuation && !is_name ? sent.filtered_text
                                                    : std::string(kernel::Trim(pass.Text()));
-  if (settings.Is(DataSetKind::kFrx, DataSetKind::kNzl)) {
-    sent.words = std::move(pass.Words());
-    if (record.removePunctuation) MoveWordsToCleanText(settings, pass.Text(), sent.words);
-  }
+  sent.words = std::move(pass.Words());
+  if (record.removePunctuation) MoveWordsToCleanText(settings, pass.Text(), sent.words);
 
-  if (!settings.Is(DataSetKind::kFrx, DataSetKind::kUsa) && token.MayBe(datafiles::kPoBox)) {
+  if (token.MayBe(datafiles::kPoBox)) {
     result.box_wording = result.element && result.element->object == datafiles::kPoBox &&
                          sent.filtered_text != token.text;
     SLCMatchPOBoxName(settings, token, sent, result);

@@ -166,8 +166,7 @@ bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type) {
   return deepest != nullptr && deepest->type == type;
 }
 
-uint32_t SLHCollectPositions(DataSetKind kind, bool certification, const LL2Data& data,
-                             std::vector<uint32_t>& positions) {
+uint32_t SLHCollectPositions(const LL2Data& data, std::vector<uint32_t>& positions) {
   constexpr uint16_t kPlusFourLevel = 1;
   uint32_t plus_four = 0;
   positions.clear();
@@ -180,7 +179,7 @@ uint32_t SLHCollectPositions(DataSetKind kind, bool certification, const LL2Data
     }
   }
   std::ranges::sort(positions);
-  return kind == DataSetKind::kUsa && !certification ? plus_four : 0;
+  return plus_four;
 }
 
 void SLHRangeMemberText(LL2Data& data, uint32_t member) {

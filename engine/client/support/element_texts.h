@@ -51,10 +51,9 @@ void SLHClearAllLevelExtras(LL2Data& data);
 // Whether the level with the highest position belongs to an object of the type.
 bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type);
 
-// The positions of the record's levels, ascending and without a closing 0. Returns that of the +4
-// code of an uncertified United States address, otherwise 0.
-uint32_t SLHCollectPositions(DataSetKind kind, bool certification, const LL2Data& data,
-                             std::vector<uint32_t>& positions);
+// The positions of the record's levels, ascending and without a closing 0. Returns that of the
+// second part of the postcode, such as a +4 code, or 0.
+uint32_t SLHCollectPositions(const LL2Data& data, std::vector<uint32_t>& positions);
 
 // Chooses a member, from 0, in the first run of the record's range: psMatch becomes its number
 // with the fraction or suffix that it has.

@@ -186,8 +186,9 @@ void SLCRetainPremiseForSingapore(const SLCInstance& instance, SLCMatch& match) 
   if (retained.parts.empty() && !retained.text.empty() &&
       retained.pattern->element.object != kAnyElement) {
     RetainSimpleText(instance, match);
-    match.element_flags |=
-        instance.settings.Is(DataSetKind::kSgf) ? Flags::kSimpleRetention : Flags::kPremiseRetained;
+    match.element_flags |= instance.settings.Traits().knows_only_buildings
+                               ? Flags::kSimpleRetention
+                               : Flags::kPremiseRetained;
   }
 }
 

@@ -1,6 +1,6 @@
 #include "engine/client/search/premises/secondary_items.h"
 
-#include "engine/client/search/premises/australian_elements.h"
+#include "engine/client/search/countries/australian_elements.h"
 #include "engine/client/search/premises/unused_premise.h"
 #include "engine/client/search/results/unused_input.h"
 #include "engine/client/support/element_texts.h"

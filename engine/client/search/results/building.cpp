@@ -1,6 +1,7 @@
 #include "engine/client/search/results/building.h"
 
 #include "engine/client/protocol/check_flags.h"
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/search/premises/unused_premise.h"
 #include "engine/client/search/results/comparison.h"
 #include "engine/client/search/results/extra_data.h"
@@ -116,7 +117,7 @@ void DecodeMatch(const SLCInstance& instance, SLCMatch& match,
     const TOKToken& token = instance.Tokens()[item.token];
     if (!item.text.empty()) {
       // The French engine has done so itself.
-      if (IsConsumed(item) && !instance.settings.IsFrench())
+      if (IsConsumed(item) && !instance.settings.Traits().leftovers_are_classified)
         RestoreTypedText(instance, item, match.data);
       item.text = TextAsTyped(instance, item.token, item.text);
       continue;
@@ -128,7 +129,7 @@ void DecodeMatch(const SLCInstance& instance, SLCMatch& match,
   std::ranges::copy_if(match.unused, std::back_inserter(match.joined), IsConsumed);
   std::erase_if(match.unused, IsConsumed);
 
-  if (instance.settings.IsCertifiedUsa()) {
+  if (instance.settings.AreCertifiedElsewhere()) {
     SLCTranslateUSNames(instance.settings, match.data);
   } else if (!IsPartial(match)) {
     SLCRetainUnusedPremise(instance.settings, match);
@@ -174,7 +175,7 @@ KXStatus SLCFilterVerificationMatches(SearchState& search) {
 KXStatus LookUpPositions(SLCInstance& instance) {
   SearchState& search = instance.search;
   auto needs_position = [](const std::string& set) { return !kernel::EqualNoCase(set, "USABAR"); };
-  const bool is_needed = instance.settings.IsCertifiedUsa() && search.matches.size() == 1 &&
+  const bool is_needed = instance.settings.AreCertifiedElsewhere() && search.matches.size() == 1 &&
                          search.matches[0].WasFound() &&
                          std::ranges::any_of(instance.layout->sets, needs_position);
   if (!is_needed) return 0;
@@ -198,7 +199,7 @@ ResultStatus VerifyLevel(const SLCInstance& instance) {
   if (IsPartial(match) || !match.IsFull()) return ResultStatus::kNone;
 
   // Boxes of the same number exist under many ZIP codes.
-  const bool is_box_elsewhere = instance.settings.Is(DataSetKind::kUsa) &&
+  const bool is_box_elsewhere = instance.settings.Traits().has_zip_codes &&
                                 (match.check_flags & CheckFlags::kZip) != 0 &&
                                 instance.request.box_types != 0;
   return match.confidence == kFullConfidence && !is_box_elsewhere ? ResultStatus::kVerified
@@ -224,8 +225,7 @@ KXStatus RebuildInputLines(SLCInstance& instance, SLCMatch& match) {
 
 KXStatus BuildFinalAddress(SLCInstance& instance, SLCMatch& match) {
   const ClientSettings& settings = instance.settings;
-  const std::string barcode =
-      SLCCheckValueText(settings.kind, instance.Block(), match.element_flags);
+  const std::string barcode = StepsOf(settings.kind).read_barcode(instance.Block(), match);
   if (HasData(match, instance.search.result)) {
     AddFindings(instance, barcode, match);
     RETURN_IF_ERROR(SLCFinishMatch(instance, match));

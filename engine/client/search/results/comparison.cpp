@@ -27,7 +27,7 @@ constexpr uint32_t kHarmlessFrenchFlags =
 std::string PostcodeOf(DataSetKind kind, const LL2Data& data) {
   std::string postcode(datafiles::ElementName(data, {datafiles::kPostcode, 0, 0}));
   const std::string_view plus_four = datafiles::ElementName(data, {datafiles::kPostcode, 1});
-  if (kind == DataSetKind::kUsa && !postcode.empty() && !plus_four.empty()) {
+  if (support::TraitsOf(kind).has_zip_codes && !postcode.empty() && !plus_four.empty()) {
     postcode.append("-").append(plus_four);
   }
   return postcode;
@@ -35,8 +35,8 @@ std::string PostcodeOf(DataSetKind kind, const LL2Data& data) {
 
 // Postcodes of two parts may have been typed with something else between them, or with nothing.
 bool IsSamePostcode(DataSetKind kind, std::string_view found, std::string_view typed) {
-  const bool is_zip = kind == DataSetKind::kUsa;
-  if (!is_zip && !IsOneOf(kind, DataSetKind::kCan, DataSetKind::kNld)) return found == typed;
+  const bool is_zip = support::TraitsOf(kind).has_zip_codes;
+  if (!is_zip && !support::TraitsOf(kind).postcodes_have_two_parts) return found == typed;
 
   const size_t first = kernel::SkipWhile(found, 0, is_zip ? kernel::IsDigit : kernel::IsAlnum);
   if (!typed.starts_with(found.substr(0, first))) return false;
@@ -98,8 +98,8 @@ PostcodeAction SLCPostcodeStatus(DataSetKind kind, const SLCMatch& match, std::s
   constexpr uint32_t kWithoutStatus =
       ResultFlags::kPostcodeRemoved | ResultFlags::kNoPostcodeStatus;
   const bool is_vague = match.code == MatchCode::kAmbiguous || match.code == MatchCode::kNoMatch;
-  if ((kind == DataSetKind::kUsa && is_vague) || (match.result_flags & kWithoutStatus) != 0 ||
-      match.postcode.empty()) {
+  if ((support::TraitsOf(kind).has_zip_codes && is_vague) ||
+      (match.result_flags & kWithoutStatus) != 0 || match.postcode.empty()) {
     return PostcodeAction::kNone;
   }
   if (typed.empty()) return PostcodeAction::kAdded;
@@ -110,7 +110,7 @@ PostcodeAction SLCPostcodeStatus(DataSetKind kind, const SLCMatch& match, std::s
 void SLCCompareOutputWithInput(const ClientSettings& settings, std::string_view input,
                                SLCMatch& match) {
   KXAllocating what("SLC: Allocating output storage for comparison against input");
-  const bool french = settings.IsFrench();
+  const bool french = settings.Traits().leftovers_are_classified;
   const bool was_right =
       settings.search_mode != protocol::SearchMode::kFromPostcode && match.IsFull() &&
       match.confidence == kFullConfidence && match.postcode_action <= PostcodeAction::kKept &&

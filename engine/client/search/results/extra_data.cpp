@@ -1,5 +1,6 @@
 #include "engine/client/search/results/extra_data.h"
 
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/datafiles/records/merge.h"
 #include "kernel/error.h"
@@ -12,7 +13,6 @@ namespace {
 using SuppressionResults = std::vector<protocol::SuppressionResult>;
 
 constexpr DDFElementCode kFirstFinding = {datafiles::kFinding, 0, 0};
-constexpr size_t kShortBarcodeText = 5, kLongestBarcodeText = 10;
 constexpr uint32_t kAbovePremise = MatchFlags::kStreetPartial | MatchFlags::kPlacePartial;
 
 // Of the sets that know the person, only those with the highest priority number give their items.
@@ -53,12 +53,9 @@ LL2Data WithoutEmptiedPositions(LL2Data data) {
 bool IsExactEnough(const ClientSettings& settings, const SLCMatch& match) {
   if (match.supplements.empty() || match.IsFull()) return true;
   if (match.code < MatchCode::kPartial) return false;
-  constexpr uint32_t kWithIdentifier =
-      ElementFlags::Aus::kGroupMatch | ElementFlags::Aus::kLocalityMatch;
   return settings.search_mode == protocol::SearchMode::kDataOnly ||
          (match.match_flags & MatchFlags::kPremisePartial) != 0 ||
-         (settings.Is(DataSetKind::kAug) && (match.match_flags & kAbovePremise) != 0) ||
-         (settings.Is(DataSetKind::kAus) && (match.element_flags & kWithIdentifier) != 0);
+         StepsOf(settings.kind).has_extra_data(match);
 }
 
 void BuildReferences(const ClientSettings& settings, const SLCMatch& match, const LL2Data& data,
@@ -68,7 +65,7 @@ void BuildReferences(const ClientSettings& settings, const SLCMatch& match, cons
   };
   if (!IsExactEnough(settings, match)) {
     add({});
-  } else if (settings.Is(DataSetKind::kAug) && (match.match_flags & kAbovePremise) != 0) {
+  } else if ((match.match_flags & kAbovePremise) != 0) {
     add(WithoutEmptiedPositions(data));
   } else {
     add(data);
@@ -88,26 +85,6 @@ std::string TextOfFlags(uint32_t flags) {
 
 }  // namespace
 
-std::string SLCCheckValueText(DataSetKind kind, const TOKTokenBlock& block,
-                              uint32_t& element_flags) {
-  using Flags = ElementFlags::Aus;
-  if (kind != DataSetKind::kAus || block.barcode_item.empty()) return {};
-  const std::string& text = block.barcode;
-  auto is_valid = [](char c) {
-    return kernel::IsLetter(c) || kernel::IsDigit(c) || c == '#' || kernel::IsSpace(c);
-  };
-
-  if (!std::ranges::all_of(text, is_valid)) {
-    element_flags |= Flags::kBarcodeInvalid;
-    return {};
-  }
-  if (std::ranges::all_of(text, kernel::IsSpace)) element_flags |= Flags::kBarcodeEmpty;
-  if (text.size() > kShortBarcodeText) element_flags |= Flags::kBarcodeLong;
-  if (text.size() <= kLongestBarcodeText) return text;
-  element_flags |= Flags::kBarcodeTooLong;
-  return {};
-}
-
 void AddFindings(const SLCInstance& instance, std::string_view barcode, SLCMatch& match) {
   const ClientSettings& settings = instance.settings;
   const protocol::ResultMessage& result = instance.search.result;
@@ -121,7 +98,7 @@ void AddFindings(const SLCInstance& instance, std::string_view barcode, SLCMatch
   SLCBuildSuppressionItems(settings.suppression_sets, result.redirected_suppression,
                            match.forwarding, takes_items ? &*match.forwarding_data : nullptr);
 
-  if (settings.verification && settings.Is(DataSetKind::kUsa, DataSetKind::kCan)) {
+  if (settings.verification && settings.Traits().notes_corrections) {
     SLHAddElementText(match.data, false, kFirstFinding, TextOfFlags(match.check_flags));
   }
   for (const protocol::KeyResult& key : result.keys) datafiles::MergeData(match.data, key.data);
@@ -131,9 +108,7 @@ void SLCBuildAddenzaReferences(const SLCInstance& instance, SLCMatch& match) {
   KXAllocating what("SLC: Unable to create Addenza reference array");
   const ClientSettings& settings = instance.settings;
   const protocol::ResultMessage& result = instance.search.result;
-  if (!settings.verification && !settings.Is(DataSetKind::kUsa)) {
-    SLHCollectPositions(settings.kind, settings.Certification, match.data, match.positions);
-  }
+  if (!settings.verification) SLHCollectPositions(match.data, match.positions);
   BuildReferences(settings, match, match.data, result.suppression, match.address);
   if (match.forwarding_data) {
     BuildReferences(settings, match, *match.forwarding_data, result.redirected_suppression,

@@ -6,11 +6,6 @@
 
 namespace search_client {
 
-// The customer's text for an Australian barcode, if it is fit for one; says in the element flags
-// what is wrong with it.
-std::string SLCCheckValueText(DataSetKind kind, const TOKTokenBlock& block,
-                              uint32_t& element_flags);
-
 // Adds to the match's records the barcode text, the results of suppression sets and key finder, and
 // in North America the check flags.
 void AddFindings(const SLCInstance& instance, std::string_view barcode, SLCMatch& match);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/client/protocol/detail_flags.h"
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/search/results/extra_data.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/format/formatter.h"
@@ -167,12 +168,10 @@ KXStatus ConfirmMeter(const SLCInstance& instance, const MeterKey& meter, Printa
 }
 
 KXStatus SLCConfirmKeyItems(const SLCInstance& instance, PrintableRecord& record, SLCMatch& match) {
-  if (instance.settings.Is(DataSetKind::kGbr)) {
-    for (const MeterKey& meter : kMeterKeys)
-      RETURN_IF_ERROR(ConfirmMeter(instance, meter, record, match));
-  }
+  for (const MeterKey& meter : kMeterKeys)
+    RETURN_IF_ERROR(ConfirmMeter(instance, meter, record, match));
   const std::vector<std::string_view> typed = TypedKeys(instance.Block(), 0);
-  if (!instance.settings.Is(DataSetKind::kLpg) || typed.empty()) return 0;
+  if (!StepsOf(instance.settings.kind).has_typed_codes || typed.empty()) return 0;
 
   FMTCodeText code{.instance = instance.formatter, .data = &record.data, .variant = 0};
   RETURN_IF_ERROR(FMTDispatch(code));
@@ -195,7 +194,7 @@ KXStatus FormatMatch(const SLCInstance& instance, SLCMatch& match) {
   PrintableRecord record(match.data, match.address);
   KXFAddr& address = match.address.lines.emplace();
   RETURN_IF_ERROR(SLCFormatAddenzaItems(instance, record, address, match.match_flags));
-  if (instance.settings.Is(DataSetKind::kNzl) && !match.key_data.objects.empty()) {
+  if (!match.key_data.objects.empty()) {
     PrintableRecord second(match.key_data, match.address);
     KXFAddr lines;
     RETURN_IF_ERROR(SLCFormatAddenzaItems(instance, second, lines, match.match_flags));

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/client/protocol/match_flags.h"
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/support/word_pool.h"
 #include "engine/format/layouts/layout.h"
 #include "kernel/error.h"
@@ -25,13 +26,12 @@ void InsertUnused(SLCMatch& match, UnusedItem item) {
 // engine tells places apart, and lists none.
 bool MayBePlace(const ClientSettings& settings, const UnusedItem& item) {
   constexpr uint32_t kBelow = UnusedFlags::kWholeToken | UnusedFlags::kAfterMatch;
-  return !settings.Is(DataSetKind::kFrx) &&
+  return !settings.Traits().leftovers_are_classified &&
          (item.flags & (kBelow | UnusedFlags::kBesideStreet)) == kBelow;
 }
 
 std::vector<UnusedItem*> ItemsToPlace(const ClientSettings& settings, SLCMatch& match) {
-  const bool only_care_of = settings.Is(DataSetKind::kNzl) && settings.SplitCareOf &&
-                            settings.search_mode == SearchMode::kAddress;
+  const bool only_care_of = settings.SplitCareOf && settings.search_mode == SearchMode::kAddress;
   if (settings.search_mode != SearchMode::kEnhanced && !only_care_of) return {};
 
   const uint32_t excluded = UnusedFlags::kConsumed | UnusedFlags::kName |
@@ -386,7 +386,8 @@ void SLCRetainUnusedInput(const ClientSettings& settings, const FMTLayoutSpec& l
                           const TOKTokenBlock& block, SLCMatch& match) {
   KXFAddr& address = *match.address.lines;
   std::vector<UnusedItem*> items = ItemsToPlace(settings, match);
-  if (settings.Is(DataSetKind::kEsp)) PlaceOnOwnLines(layout, block, items, address.lines);
+  if (StepsOf(settings.kind).unused_input_keeps_its_line)
+    PlaceOnOwnLines(layout, block, items, address.lines);
   if (items.empty()) return;
   const size_t first = SLCFirstFreeLine(layout);
   if (first + 1 >= address.lines.size()) return;

@@ -186,7 +186,7 @@ class MatchingServer final : public transport::Handler {
     return caches_[static_cast<size_t>(kind)].OpenData(instance, mapping);
   }
 
-  std::array<SLGKindCache, kCountries.size()> caches_;
+  std::array<SLGKindCache, support::kCountries.size()> caches_;
 };
 
 }  // namespace

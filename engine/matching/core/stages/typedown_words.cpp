@@ -59,7 +59,7 @@ std::optional<std::string> SearchWords::SLGTypedownNextWord() {
 std::string_view SLGTypedownTrimStepText(DataSetKind kind, std::string_view text) {
   using matching::IsPlainNumber;
   auto [before, last] = matching::SplitOffLastWord(text);
-  if (!matching::TraitsOf(kind).door_ends_address) return IsPlainNumber(last) ? before : text;
+  if (!support::TraitsOf(kind).door_ends_address) return IsPlainNumber(last) ? before : text;
 
   // Spanish addresses end in the house, the floor and the door: "Calle Mayor 5 3A".
   const bool is_door = last.size() > 1 && kernel::IsAnyLetter(last.back()) &&

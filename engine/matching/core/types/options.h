@@ -3,13 +3,14 @@
 #pragma once
 
 #include "engine/client/protocol/create_message.h"
+#include "engine/client/support/country_traits.h"
 #include "engine/datafiles/records/element_data.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
-#include "engine/matching/core/types/country_traits.h"
 
 namespace matching {
 
 using protocol::SearchMode;
+using support::CountryTraits;
 
 struct Options : protocol::CreateMessage {
   DataSetKind kind = DataSetKind::kUnknown;
@@ -26,7 +27,7 @@ struct Options : protocol::CreateMessage {
   bool textual_premises = true;  // left-over text without a digit is looked for below a step
   bool organisation_before_street = false, place_before_street = false;
 
-  const CountryTraits& Country() const { return TraitsOf(kind); }
+  const CountryTraits& Country() const { return support::TraitsOf(kind); }
   bool AreCertifiedElsewhere() const { return Country().certified_elsewhere && Certification; }
   bool PlacesDecide() const { return Country().places_decide && Certification; }
   template <typename... Kinds>

@@ -216,9 +216,7 @@ class CommonPart {
 
 class TreePath {
  public:
-  TreePath(const SLGInstance& instance, const LL2Data& record)
-      : plus_four_(SLHCollectPositions(instance.options.kind, instance.options.Certification,
-                                       record, positions_)) {}
+  explicit TreePath(const LL2Data& record) : plus_four_(SLHCollectPositions(record, positions_)) {}
 
   size_t size() const { return positions_.size(); }
   uint32_t At(size_t index) const { return index < size() ? positions_[index] : 0; }
@@ -249,7 +247,7 @@ void SLGResultDropDeeperItems(const SLGInstance& instance, SLGMatch& match, uint
 
 void OfferOrStepBack(SLGInstance& instance, SLGMatch& candidate, const LL2Data& record,
                      SLGMatch& best) {
-  const TreePath own(instance, record), stored(instance, best.data);
+  const TreePath own(record), stored(best.data);
   size_t fork = 0;
   while (fork < own.size() && own.At(fork) == stored.At(fork)) ++fork;
   if (own.At(fork) == stored.At(fork)) return;

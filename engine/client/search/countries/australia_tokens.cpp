@@ -3,8 +3,8 @@
 // wherever a flat, a level or a lot stands before the house number.
 #include <utility>
 
-#include "engine/client/search/premises/australian_elements.h"
-#include "engine/client/search/premises/countries.h"
+#include "engine/client/search/countries/australian_elements.h"
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/search/premises/secondary_items.h"
 #include "engine/client/search/premises/unused_premise.h"
 #include "engine/client/support/numbers.h"
@@ -395,19 +395,12 @@ void SLCPrepareAustralianTokens(SLCInstance& instance) {
   const ClientSettings& settings = instance.settings;
   TOKTokenBlock& block = instance.Block();
   australia::Boundary boundary = australia::BoundarySearch(settings, block).Find();
-  if (settings.Is(DataSetKind::kAus) && settings.Certification)
+  if (australia::ElementsOf(settings.kind).is_postal && settings.Certification)
     australia::CutContinuation(block, boundary);
   australia::PremiseSplitter(settings, block, boundary).SplitAll();
   if (settings.search_mode != protocol::SearchMode::kPostcode) {
     SLCParseSecondaryInfo(settings, block, boundary.token.value_or(kMostTokens));
   }
-}
-
-bool IsSearchableInAustralia(const SLCInstance& instance) {
-  return !instance.settings.Is(DataSetKind::kAug) || instance.request.box_types == 0 ||
-         std::ranges::none_of(instance.Tokens(), [](const TOKToken& token) {
-           return !token.consumed && token.Objects() == ObjectBit(datafiles::kPoBox);
-         });
 }
 
 }  // namespace search_client

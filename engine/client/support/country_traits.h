@@ -1,13 +1,12 @@
-// What differs between countries: a row for each country that differs, a column for each
-// difference. Code asks for the trait and never for the country. What takes more than a yes or no
-// stands behind `CountryRules`.
+// What differs between countries in verification: a row for each country that differs, a column for
+// each difference. The engine and its client ask for the trait and never for the country.
 #pragma once
 
 #include <array>
 
 #include "engine/tokeniser/data_set_kind.h"
 
-namespace matching {
+namespace support {
 
 struct CountryTraits {
   DataSetKind kind = DataSetKind::kUnknown;
@@ -208,6 +207,17 @@ struct CountryTraits {
   bool notes_corrections = false;
   // Left-over input is kept in levels of its own up to this one; 0: it is not.
   uint16_t last_retained_level = 0;
+
+  // --- The client.
+
+  // The data set's filters know each of hundreds of street types, and a misspelt one is mended.
+  bool filters_know_every_type = false;
+  // "K9Z 4A1" is as right as "K9Z4A1".
+  bool postcodes_have_two_parts = false;
+  // By the words of both, so they stay together in an input without commas.
+  bool streets_are_found_with_towns = false;
+  // The engine says what left-over input is, and puts it where it belongs.
+  bool leftovers_are_classified = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -258,7 +268,9 @@ inline constexpr auto kCountries = [] {
        .boxes_are_noted = true,
        .looks_below_each_step = true,
        .notes_corrections = true,
-       .last_retained_level = 4},
+       .last_retained_level = 4,
+       .filters_know_every_type = true,
+       .postcodes_have_two_parts = true},
       {.kind = kDeu, .type_ends_street_word = true, .first_flat_level = 1},
       {.kind = kDnk, .first_flat_level = 1},
       {.kind = kEsp,
@@ -274,6 +286,7 @@ inline constexpr auto kCountries = [] {
        .knows_only_postcodes = true,
        .towns_have_cedex = true,
        .street_type_comes_first = true},
+      {.kind = kFrc, .streets_are_found_with_towns = true, .leftovers_are_classified = true},
       {.kind = kFrx,
        .data_end_anywhere = true,
        .has_many_streets = true,
@@ -292,7 +305,9 @@ inline constexpr auto kCountries = [] {
        .failed_streets_are_noted = true,
        .own_rules_break_ties = true,
        .wrong_streets_are_withdrawn = true,
-       .keeps_first_of_equals = true},
+       .keeps_first_of_equals = true,
+       .streets_are_found_with_towns = true,
+       .leftovers_are_classified = true},
       {.kind = kGbr,
        .has_sets_of_people = true,
        .ranges_hold_firms = true,
@@ -325,6 +340,7 @@ inline constexpr auto kCountries = [] {
        .houses_are_called_like_villages = true,
        .own_rules_break_ties = true},
       {.kind = kLux, .first_flat_level = 1},
+      {.kind = kNld, .postcodes_have_two_parts = true},
       {.kind = kNzg, .first_flat_level = 1},
       {.kind = kNzl,
        .has_many_streets = true,
@@ -376,7 +392,8 @@ inline constexpr auto kCountries = [] {
        .own_rules_break_ties = true,
        .equals_share_a_street = true,
        .notes_corrections = true,
-       .last_retained_level = 3},
+       .last_retained_level = 3,
+       .filters_know_every_type = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;
@@ -387,4 +404,4 @@ constexpr const CountryTraits& TraitsOf(DataSetKind kind) {
   return kCountries[static_cast<size_t>(kind)];
 }
 
-}  // namespace matching
+}  // namespace support

@@ -1,7 +1,7 @@
 // New Zealand addresses are often typed on one line: "2/14 Queen Street Sampleton 5998".
 // Postcode and town are split off its end; then flats, floors and rural deliveries get
 // tokens of their own. Where the block has no room for a split, the whole token gets the items.
-#include "engine/client/search/premises/countries.h"
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/search/premises/premise_patterns.h"
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/premises/unused_premise.h"
@@ -209,8 +209,31 @@ class NewZealandTokens {
   bool has_flat_ = false;  // an address has only one
 };
 
+void SLCPrepareNzTokens(SLCInstance& instance) { NewZealandTokens(instance).Prepare(); }
+
+void ReadNewZealandKeys(KeySources& keys, ClientSettings& settings) {
+  settings.Certification = keys.Certification(settings, keys.general, false);
+  settings.RetainInputSuburb = keys.general.Flag("RetainInputSuburb", false);
+  settings.RetainUnitFormat = keys.general.Flag("RetainUnitFormat", false);
+  settings.RetainRuralPremise = keys.general.Flag("RetainRuralPremise", true);
+  settings.SplitCareOf = keys.general.Flag("SplitCareOf", true);
+  settings.ConvertUnitFormat = keys.general.Flag("ConvertUnitFormat", false);
+}
+
+// A unit as it was typed takes the place of the unit of the data.
+void KeepTypedUnit(const SLCInstance&, SLCMatch& match) {
+  constexpr DDFElementCode kUnit = {datafiles::kPremise, 2, 1},
+                           kTyped = {datafiles::kPremise, 2, 2};
+  if (!datafiles::ElementName(match.data, kTyped).empty()) LL2RemoveElement(match.data, kUnit);
+}
+
 }  // namespace
 
-void SLCPrepareNzTokens(SLCInstance& instance) { NewZealandTokens(instance).Prepare(); }
+constinit const CountrySteps kNewZealand = {.kind = DataSetKind::kNzl,
+                                            .read_keys = ReadNewZealandKeys,
+                                            .before_postcode = SLCPrepareNzTokens,
+                                            .edit_record = KeepTypedUnit};
+constinit const CountrySteps kGeocodedNewZealand = {.kind = DataSetKind::kNzg,
+                                                    .before_postcode = SLCPrepareNzTokens};
 
 }  // namespace search_client

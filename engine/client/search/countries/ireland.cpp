@@ -1,6 +1,8 @@
 // Irish addresses end with a county, "Co. Cork", or with a district, "Dublin 6W", which is often
 // typed behind the town without a comma.
-#include "engine/client/search/premises/countries.h"
+#include "engine/client/search/countries/countries.h"
+#include "engine/datafiles/records/element_data.h"
+#include "engine/format/layouts/layout.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -35,8 +37,6 @@ std::optional<size_t> DublinDistrictStart(std::string_view text) {
                                                                 : std::nullopt;
 }
 
-}  // namespace
-
 void SLCPrepareIrlTokens(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
   for (size_t index = block.tokens.size(); index-- > 0;) {
@@ -50,5 +50,45 @@ void SLCPrepareIrlTokens(SLCInstance& instance) {
     return;
   }
 }
+
+// The Irish flags tell of the lines, so they go for what the layout does not show.
+void SLCFixPremiseFlags(const SLCInstance& instance, SLCMatch& match) {
+  using Flags = ElementFlags::Irl;
+  struct PlaceFlag {
+    uint16_t level, tag;
+    uint32_t flag;
+  };
+  constexpr PlaceFlag kTowns[] = {{1, 0, Flags::kTownMatched},
+                                  {1, 1, Flags::kDistrictFound},
+                                  {1, 2, Flags::kIrishTownMatched},
+                                  {1, 3, Flags::kIrishDistrictFound}};
+  constexpr PlaceFlag kSmallPlaces[] = {{3, 0, Flags::kTownland},
+                                        {3, 1, Flags::kIrishTownland},
+                                        {2, 0, Flags::kLocality},
+                                        {2, 1, Flags::kIrishLocality}};
+  auto is_shown = [&](const PlaceFlag& place) {
+    const DDFElementCode element = {datafiles::kPlace, place.level, place.tag};
+    return FMTLayoutShowsElement(*instance.layout, element, false) &&
+           !datafiles::ElementName(match.data, element).empty();
+  };
+
+  uint32_t& flags = match.element_flags;
+  if ((match.match_flags & MatchFlags::kUnusedPlaced) == 0) flags &= ~Flags::kStreetTyped;
+  if ((flags & Flags::kTownMatched) != 0) flags &= ~Flags::kDistrictFound;
+  if ((flags & Flags::kIrishTownMatched) != 0) flags &= ~Flags::kIrishDistrictFound;
+  for (const PlaceFlag& town : kTowns) {
+    if (is_shown(town)) flags &= ~town.flag;
+  }
+  const bool has_district = (flags & (Flags::kSecondDistrictEqual | Flags::kDistrictDiffers)) != 0;
+  if (has_district || std::ranges::none_of(kTowns, is_shown)) flags &= ~Flags::kTown;
+  for (const PlaceFlag& place : kSmallPlaces) {
+    if (!is_shown(place)) flags &= ~place.flag;
+  }
+}
+
+}  // namespace
+
+constinit const CountrySteps kIreland = {
+    .kind = DataSetKind::kIrl, .before_boxes = SLCPrepareIrlTokens, .judge = SLCFixPremiseFlags};
 
 }  // namespace search_client

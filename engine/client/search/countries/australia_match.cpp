@@ -1,7 +1,7 @@
 // The last corrections of an Australian match: its secondary information, its bordering locality,
 // and the doubt that an unused number casts on it.
-#include "engine/client/search/premises/australian_elements.h"
-#include "engine/client/search/premises/countries.h"
+#include "engine/client/search/countries/australian_elements.h"
+#include "engine/client/search/countries/countries.h"
 #include "engine/client/search/premises/secondary_items.h"
 #include "engine/client/search/results/unused_input.h"
 #include "engine/client/support/element_texts.h"
@@ -114,7 +114,8 @@ bool HasPremiseNumber(std::string_view text, std::string_view separators) {
 
 void FinishAustralianMatch(const SLCInstance& instance, SLCMatch& match) {
   const ClientSettings& settings = instance.settings;
-  const bool is_postal = settings.Is(DataSetKind::kAus);
+  if (instance.search.list_mode) return;
+  const bool is_postal = australia::ElementsOf(settings.kind).is_postal;
   if (!is_postal) australia::FinishGeocodedMatch(instance, match);
   if (match.code == MatchCode::kFullWithPostcode) {
     if (is_postal) australia::FinishPostalMatch(instance, match);
