@@ -101,10 +101,12 @@ TEST_F(ServerThreads, ADeadServerIsNamedAndCatchesUpWithTheNextSave) {
 TEST_F(ServerThreads, ASaveWhileOneIsDownLeavesWhatOthersHaveWrittenSinceTheLast) {
   TestEditor editor(settings_);
   ASSERT_EQ(editor.Open(), 0);
-  servers_[1].Kill();
+  for (SampleServer& server : servers_) server.Kill();
   KXLayout& orders = editor.Layout("GBR", "Orders");
   orders.comment = "Edited";
   ASSERT_EQ(orders.Rename(editor.model, "Bills"), 0);
+  EXPECT_EQ(editor.model.Save(), kNotMirrored);
+  for (const int up : {0, 2}) servers_[up].Start();
   EXPECT_EQ(editor.model.Save(), kNotMirrored);
   EXPECT_THAT(OnEach("Bills", "GBRComment"), ElementsAre("Edited", "", "Edited"));
 
