@@ -14,6 +14,7 @@
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/usa.h"
 #include "engine/matching/scoring/elements/thresholds.h"
+#include "engine/matching/scoring/position/floors.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -129,13 +130,13 @@ bool IsFlatOfNumber(LL2Data& record, std::string_view number) {
          SLGRangeHoldsNumber(record, number);
 }
 
-// The first flat of that number becomes the match's record, and ends the scan.
+// The first flat of that number becomes the match's record, and ends the scan. "Ste 2" is no Fl 2.
 KXStatus SLGCountryUSASubpremiseScanCallback(SLGInstance& instance, const LL2ScanHit& hit,
-                                             std::string_view number) {
+                                             std::string_view number, const SLGMapEntry& entry) {
   const uint32_t position = SLGGetLastPosition(*hit.data);
   LL2Data& record = instance.scratch.node;
   RETURN_IF_ERROR(instance.data.tree->GetDataAt(position, &record));
-  if (!IsFlatOfNumber(record, number)) return 0;
+  if (!IsFlatOfNumber(record, number) || GivesUnitToOther(instance, record, {&entry, 1})) return 0;
   instance.search.best.data = record;
   instance.search.best.position = position;
   return kStopSearch;
@@ -165,7 +166,7 @@ KXStatus LookForUnitBelow(SLGInstance& instance) {
                       .text = number,
                       .whole_words = true};
   scan.callback = [&](const LL2ScanHit& hit) {
-    return SLGCountryUSASubpremiseScanCallback(instance, hit, number);
+    return SLGCountryUSASubpremiseScanCallback(instance, hit, number, *entry);
   };
   if (const KXStatus status = LL2Dispatch(scan); status != kStopSearch) return EndOfWalk(status);
 

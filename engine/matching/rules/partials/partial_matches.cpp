@@ -65,6 +65,14 @@ constexpr PartialLevel kPlaceLevel = {"Place",
                                       &DDFVelmoraSettings::PartStopAtPlace,
                                       &DDFVelmoraSettings::ConsiderAllPlacePart};
 
+// The position of the house, or 0.
+uint32_t HouseOf(const LL2Data& record) {
+  const LL2Object* premises = record.FindObject(datafiles::kPremise);
+  if (premises == nullptr) return 0;
+  const auto house = std::ranges::find(premises->levels, 0, &LL2Level::number);
+  return house != premises->levels.end() ? house->dwPos : 0;
+}
+
 // The trial of all positions of one level.
 class PartialTrial {
  public:
@@ -191,9 +199,19 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
   // Any of its units stands for the building.
   if (level_.object == datafiles::kPremise && Country().units_are_houses)
     LL2RemoveElement(record_, "P12"_element);
-  SLGMatchClear(match_);
-  scoring_ = {.position = position, .type = level_.type};
-  RETURN_IF_ERROR(SLGScorePosition(instance_, record_, match_, states_, scoring_));
+  const auto score_record = [&] {
+    SLGMatchClear(match_);
+    scoring_ = {.position = position, .type = level_.type};
+    return SLGScorePosition(instance_, record_, match_, states_, scoring_);
+  };
+  RETURN_IF_ERROR(score_record());
+  // "60 Broadway Ste 2" is at least number 60, where the data have a Fl 2.
+  const uint32_t house = level_.object == datafiles::kPremise ? HouseOf(record_) : 0;
+  if (house != 0 && house != position && GivesUnitToOther(instance_, record_, match_.map)) {
+    position = house;
+    SLGScorePruneItemsAfter(record_, position);
+    RETURN_IF_ERROR(score_record());
+  }
   if (match_.figures.score == 0) return 0;
   match_.position = position;
   match_.match_flags |= level_.flag;

@@ -220,40 +220,6 @@ KXStatus CandidateAgainstBest::Compare() {
   return 0;
 }
 
-// "Flat 25, 2 High Street" is not Flat 2 at number 25: a type's number is the one behind it. But
-// the 2 of "Flat 2, 2nd Floor" may have been found in either place.
-bool HasSwappedNumbers(const SLGInstance& instance, MapView map) {
-  const auto text_from = [&](const SLGMapEntry& entry, size_t offset) {
-    return std::string_view(instance.request.tokens[entry.token].text).substr(offset);
-  };
-  const auto typed_for = [&](const SLGMapEntry& entry) {
-    return text_from(entry, entry.characters.first).substr(0, entry.characters.Length());
-  };
-  const auto has_number = [&](const SLGMapEntry& entry) {
-    return std::ranges::any_of(typed_for(entry), kernel::IsDigit);
-  };
-  return std::ranges::any_of(map, [&](const SLGMapEntry& type) {
-    const size_t behind = type.characters.last + size_t{1};
-    const std::string_view rest = text_from(type, behind);
-    const size_t gap = SkipBlanks(rest);
-    if (type.element.object != datafiles::kPremise || gap == 0 || has_number(type) ||
-        !kernel::IsDigit(CharAt(rest, gap))) {
-      return false;
-    }
-
-    const std::string_view number = LeadingDigits(rest.substr(gap));
-    bool has_own = false, is_behind = false;
-    for (const SLGMapEntry& entry : map) {
-      if (!SameElement(entry.element, type.element) || !has_number(entry)) continue;
-      has_own = true;
-      is_behind |= typed_for(entry) == number ||
-                   (entry.token == type.token && entry.characters.first <= behind + gap &&
-                    entry.characters.last >= behind + gap);
-    }
-    return has_own && !is_behind;
-  });
-}
-
 void TraceContenders(const SLGInstance& instance, const Candidate& candidate, const SLGMatch& best,
                      const LL2Data& record) {
   const Trace& trace = instance.trace;
@@ -310,8 +276,7 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   RETURN_IF_ERROR(SLGPrepareKeyFinderResult(instance, record, candidate.position, match,
                                             scratch.candidate_states));
   SLGSortMap(match.map);
-  if (HasSwappedNumbers(instance, match.map) || GivesUnitToOther(instance, record, match.map))
-    return 0;
+  if (GivesUnitToOther(instance, record, match.map)) return 0;
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);

@@ -118,7 +118,10 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
   };
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
     const std::string_view text = instance.request.tokens[entry.token].text;
-    const size_t digit = entry.characters.last;
+    // The word of a unit goes with the number behind it.
+    const size_t last = entry.characters.last;
+    const size_t digit =
+        kernel::IsDigit(kernel::CharAt(text, last)) ? last : kernel::SkipBlanks(text, last + 1);
     if (entry.element.object != datafiles::kPremise ||
         !kernel::IsDigit(kernel::CharAt(text, digit)))
       return false;
