@@ -3,19 +3,20 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
-#include <map>
 #include <optional>
 #include <span>
 #include <sstream>
 #include <unordered_map>
 
-#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/settings_text.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/row_comparison.h"
+#include "tools/lldbuild/list/set_line.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -23,87 +24,7 @@ namespace {
 
 constexpr std::string_view kMark = "# Made of a list by lldbuild --list, which replaces this file.";
 
-using Postcodes = ListCountry::Postcodes;
-
 constexpr size_t kLongestLine = 1023;  // as a data set's texts
-
-// "High Street" for "HIGH STREET". Small words within a name stay small: "Ashby-on-Wold".
-std::string WithCapitals(std::string_view text, std::string_view small_words) {
-  std::string name = kernel::Lower(text);
-  for (size_t start = 0, end; start < name.size(); start = end + 1) {
-    end = kernel::SkipWhile(name, start, [](char c) { return !kernel::IsSpace(c) && c != '-'; });
-    const std::string word = name.substr(start, end - start);
-    if (word.empty() || (start > 0 && small_words.find(" " + word + " ") != small_words.npos)) {
-      continue;
-    }
-    name[start] = kernel::ToUpper(name[start]);
-    // O'Connell, but St John's
-    if (end - start > 3 && name[start + 1] == '\'')
-      name[start + 2] = kernel::ToUpper(name[start + 2]);
-  }
-  return name;
-}
-
-// The letters or the digit by which a country's postcodes begin in one part of it.
-std::string_view AreaOf(std::string_view postcode) {
-  const size_t letters = kernel::SkipWhile(postcode, 0, kernel::IsLetter);
-  return postcode.substr(0, std::max<size_t>(letters, 1));
-}
-
-bool HasHouse(const ListedAddress& address) {
-  return !address.house.empty() || !address.number.empty();
-}
-
-bool HasOwnCapitals(const std::string& name) {
-  return kernel::Upper(name) != name && kernel::Lower(name) != name;
-}
-
-// How the rows write the names of one kind.
-class Spellings {
- public:
-  Spellings(uint16_t language = 0) : language_(language) {}
-
-  void Note(const std::string& name) { ++counts_[LettersIn(name)][name]; }
-  // As most rows have it.
-  const std::string& Best(const std::string& name) const {
-    const auto found = counts_.find(LettersIn(name));
-    if (found == counts_.end()) return name;
-    return std::ranges::max_element(found->second, {}, [](const auto& row) { return row.second; })
-        ->first;
-  }
-
- private:
-  // Capitals, accents and signs do not count: "Weißbach" is "WEISSBACH". A saint may be short.
-  std::string LettersIn(std::string_view name) const {
-    constexpr uint32_t kUpperCase = 2;
-    constexpr std::pair<std::string_view, std::string_view> kSaints[] = {
-        {"SAINT", "ST"}, {"SAINTE", "STE"}, {"SANKT", "ST"}, {"SINT", "ST"}};
-    const std::string folded = kernel::Fold(kUpperCase, language_, name);
-    std::string letters;
-    for (size_t start = 0, end; start < folded.size(); start = end + 1) {
-      end = kernel::SkipWhile(folded, start, kernel::IsAlnum);
-      const std::string_view word = std::string_view(folded).substr(start, end - start);
-      const auto* saint =
-          std::ranges::find(kSaints, word, [](const auto& row) { return row.first; });
-      letters.append(saint != std::end(kSaints) ? saint->second : word);
-    }
-    return letters;
-  }
-
-  uint16_t language_;
-  std::unordered_map<std::string, std::map<std::string, int>> counts_;
-};
-
-// An element of a line, of one or more parts. Signs that mean something there are doubled, and a
-// part within the name is a blank when it is empty.
-std::string AsElement(std::string_view code, const std::vector<std::string>& parts) {
-  std::string text;
-  for (const std::string& part : parts) {
-    if (&part != parts.data()) text += part.empty() ? "^ " : "^";
-    for (char c : part) text.append(kernel::IsAmong(c, "\\/^;{}") ? 2 : 1, c);
-  }
-  return text.empty() ? text : "; " + std::string(code) + ":" + text;
-}
 
 // What a remark tells, in the order in which people should look at them.
 enum class Concern : uint8_t { kLoss, kGuess, kChange };
@@ -118,12 +39,11 @@ class ListConverter {
 
   ListReport Convert() {
     ReadRows();
-    for (Row& row : rows_) Unify(row);
-    ShareCounties();
-    ShareCodes();
-    if (country_.postcodes_of != Postcodes::kAddresses) TakeNeighboursCodes();
+    for (AddressRow& row : rows_) Unify(row);
+    for (const SharedCounty& county : ShareCounties(rows_)) RemarkOn(county);
+    SharePostcodes(rows_, country_);
     std::string text = Head();
-    for (Row& row : rows_) AddLine(row, text);
+    for (AddressRow& row : rows_) AddLine(row, text);
     Write(text);
 
     ListReport report;
@@ -143,25 +63,16 @@ class ListConverter {
   }
 
  private:
-  struct Row {
-    uint32_t line;
-    ListedAddress address;
-    std::vector<std::string> changes;  // that are sure, unlike the guesses of the address
-  };
   // The names that rows may write differently.
   struct Kind {
     std::string ListedAddress::*name;
-    Spellings spellings = {};
+    Spellings spellings = Spellings();
   };
 
   void ReadRows();
-  void Unify(Row& row);
-  void ShareCounties();
-  void ShareCodes();
-  void TakeNeighboursCodes();
-  std::string NumberElement(const std::string& number) const;
-  std::string LineOf(Row& row) const;
-  void AddLine(Row& row, std::string& text);
+  void Unify(AddressRow& row);
+  void RemarkOn(const SharedCounty& county);
+  void AddLine(AddressRow& row, std::string& text);
   std::string Head() const;
   void Write(const std::string& text) const;
 
@@ -186,15 +97,14 @@ class ListConverter {
     const std::string& name = address.*kind.name;
     // Provinces go by their codes.
     if (kind.name == &ListedAddress::county && !country_.provinces.empty()) return name;
-    const std::string full =
-        MayKeepCapitals(kind, address) ? name : WithCapitals(name, country_.small_words);
+    const std::string full = MayKeepCapitals(kind, address) ? name : WithCapitals(name, country_);
     return kind.name == &ListedAddress::street ? words_->Streets().InFull(full) : full;
   }
 
   const std::filesystem::path &list_, &set_;
   const ListCountry& country_;
   std::optional<CountryWords> words_;
-  std::vector<Row> rows_;
+  std::vector<AddressRow> rows_;
   std::vector<std::string> unused_;  // columns
   std::array<Kind, 7> kinds_ = {{{&ListedAddress::town},
                                  {&ListedAddress::county},
@@ -230,7 +140,7 @@ void ListConverter::ReadRows() {
   unused_ = columns.Unused();
   rows_.reserve(rows.size());
   for (const ListRow& row : std::span(rows).subspan(columns.HasNames() ? 1 : 0)) {
-    Row& added = rows_.emplace_back(Row{row.line, columns.Read(row, *words_), {}});
+    AddressRow& added = rows_.emplace_back(AddressRow{row.line, columns.Read(row, *words_), {}});
     for (const std::string& text : row.simplified) {
       added.changes.push_back("letters that no data set can hold to " + text);
     }
@@ -241,7 +151,7 @@ void ListConverter::ReadRows() {
   }
 }
 
-void ListConverter::Unify(Row& row) {
+void ListConverter::Unify(AddressRow& row) {
   const auto change = [&](std::string& text, const std::string& better) {
     if (text == better) return;
     row.changes.push_back(text + " to " + better);
@@ -264,190 +174,25 @@ void ListConverter::Unify(Row& row) {
   }
 }
 
-// With the county in some rows only, a town would be two, each with a part of its streets. Its
-// namesakes elsewhere are told by their postcodes.
-void ListConverter::ShareCounties() {
-  std::unordered_map<std::string, std::string> areas;  // by town; kSeveral for namesakes
-  const std::string kSeveral = "several";
-  for (const Row& row : rows_) {
-    const std::string_view area = AreaOf(row.address.postcode);
-    if (area.empty()) continue;
-    const auto [known, is_new] = areas.try_emplace(row.address.town, area);
-    if (known->second != area) known->second = kSeveral;
-  }
-  // Empty for a row that may lie in any of several towns.
-  const auto town_of = [&](const ListedAddress& address) {
-    const auto known = areas.find(address.town);
-    if (known == areas.end() || known->second != kSeveral) return address.town;
-    const std::string_view area = AreaOf(address.postcode);
-    return area.empty() ? std::string() : address.town + "|" + std::string(area);
-  };
-
-  struct County {
-    std::string name;                   // empty when there are several
-    std::vector<uint32_t> takers = {};  // the lines of the rows that lack it
-  };
-  std::map<std::string, County> counties;  // by town
-  for (const Row& row : rows_) {
-    const std::string& county = row.address.county;
-    if (county.empty()) continue;
-    const auto [known, is_new] = counties.try_emplace(town_of(row.address), County{county});
-    if (known->second.name != county) known->second.name.clear();
-  }
-  if (counties.empty()) return;
-  for (Row& row : rows_) {
-    const std::string town = row.address.county.empty() ? town_of(row.address) : std::string();
-    const auto known = counties.find(town);
-    if (town.empty() || known == counties.end() || known->second.name.empty()) continue;
-    row.address.county = known->second.name;
-    known->second.takers.push_back(row.line);
-  }
-  // One remark for each town, or they would hide the others.
+// One remark for each town, or they would hide the others.
+void ListConverter::RemarkOn(const SharedCounty& shared) {
   constexpr size_t kMostLines = 10;
-  for (const auto& [town, county] : counties) {
-    if (county.takers.empty()) continue;
-    const std::string name = town.substr(0, town.find('|'));
-    std::string text =
-        "changed " + name + " to " + name + ", " + county.name + ", as in other rows";
-    for (size_t i = 1; i < std::min(county.takers.size(), kMostLines); ++i) {
-      text += (i == 1 ? "; also in line " : ", ") + std::to_string(county.takers[i]);
-    }
-    if (county.takers.size() > kMostLines) {
-      text += " and " + std::to_string(county.takers.size() - kMostLines) + " others";
-    }
-    Remark(Concern::kChange, county.takers.front(), text);
+  const std::vector<uint32_t>& lines = shared.lines;
+  std::string text =
+      "changed " + shared.town + " to " + shared.town + ", " + shared.county + ", as in other rows";
+  for (size_t i = 1; i < std::min(lines.size(), kMostLines); ++i) {
+    text += (i == 1 ? "; also in line " : ", ") + std::to_string(lines[i]);
   }
+  if (lines.size() > kMostLines) {
+    text += " and " + std::to_string(lines.size() - kMostLines) + " others";
+  }
+  Remark(Concern::kChange, lines.front(), text);
 }
 
-// The flats of a house that lack the postcode have that of the others, unless each has its own.
-void ListConverter::ShareCodes() {
-  std::unordered_map<std::string, std::string> codes;  // by house; empty when there are several
-  const auto house_of = [&](const ListedAddress& address) {
-    std::string house = kernel::Join({address.county, address.town, address.locality,
-                                      address.street, address.house, address.number},
-                                     "|");
-    if (country_.postcodes_of == Postcodes::kAddresses) {
-      house += kernel::Join({"", address.part, address.unit, address.firm}, "|");
-    }
-    return house;
-  };
-  for (const Row& row : rows_) {
-    const std::string& code = row.address.postcode;
-    if (code.empty() || !HasHouse(row.address)) continue;
-    const auto [known, is_new] = codes.try_emplace(house_of(row.address), code);
-    if (known->second != code) known->second.clear();
-  }
-  for (Row& row : rows_) {
-    if (!row.address.postcode.empty() || !HasHouse(row.address)) continue;
-    const auto known = codes.find(house_of(row.address));
-    if (known == codes.end() || known->second.empty()) continue;
-    row.address.postcode = known->second;
-    row.changes.push_back("no postcode to " + known->second +
-                          ", which the house has in other rows");
-  }
-}
-
-// A house without a postcode has that of both its neighbours on its side of the street. Where towns
-// have few postcodes, all that lies in a street has the same.
-void ListConverter::TakeNeighboursCodes() {
-  struct House {
-    int number;
-    const std::string* code;
-  };
-  std::unordered_map<std::string, std::vector<House>> sides;
-  const auto side_of = [&](const ListedAddress& address, int number) {
-    const bool is_odd = country_.postcodes_of == Postcodes::kSides && number % 2 != 0;
-    return kernel::Join({address.county, address.town, address.locality, address.street}, "|") +
-           (is_odd ? "|odd" : "");
-  };
-  for (const Row& row : rows_) {
-    const ListedAddress& address = row.address;
-    const int number = kernel::ToLong(address.number);
-    if (number <= 0 || address.street.empty() || address.postcode.empty()) continue;
-    sides[side_of(address, number)].push_back({number, &address.postcode});
-  }
-  for (auto& [side, houses] : sides) std::ranges::sort(houses, {}, &House::number);
-
-  std::vector<std::pair<Row*, std::string>> found;
-  for (Row& row : rows_) {
-    const int number = kernel::ToLong(row.address.number);
-    const auto side = sides.find(side_of(row.address, number));
-    if (number <= 0 || !row.address.postcode.empty() || side == sides.end()) continue;
-    std::span<const House> neighbours = side->second;
-    if (country_.postcodes_of == Postcodes::kSides) {
-      const auto next = std::ranges::lower_bound(neighbours, number, {}, &House::number);
-      if (next == neighbours.begin() || next == neighbours.end()) continue;
-      neighbours = std::span(next - 1, 2);
-    }
-    const std::string& code = *neighbours.front().code;
-    const bool is_same = std::ranges::all_of(
-        neighbours, [&](const House& neighbour) { return *neighbour.code == code; });
-    if (is_same) found.emplace_back(&row, code);
-  }
-  for (auto& [row, code] : found) {
-    row->changes.push_back("no postcode to " + code + ", which the neighbours have");
-    row->address.postcode = std::move(code);
-  }
-}
-
-// Dutch numbers have their additions apart: "12 hs", "12a" and "12-3" are 12 with hs, A and 3.
-std::string ListConverter::NumberElement(const std::string& number) const {
-  const size_t end = kernel::SkipWhile(number, 0, kernel::IsDigit);
-  const bool has_letter_apart = !country_.addition.empty() && end > 0 && end + 1 == number.size();
-  if (has_letter_apart) {
-    return AsElement("P11", {number.substr(0, end)}) +
-           AsElement(country_.addition, {number.substr(end)});
-  }
-  if (!country_.unit.empty()) return AsElement("P11", {number});
-  std::string addition = number.substr(
-      kernel::SkipWhile(number, end, [](char c) { return kernel::IsAmong(c, " -/,"); }));
-  if (addition.empty()) return AsElement("P11", {number});
-  const std::string_view in_data = house_numbers::AdditionInFull(
-      house_numbers::HabitsOf(country_.data_set), addition);  // 2 for II
-  const bool begins_with_letter = addition.size() == 1 || addition.find('-') == 1;
-  if (!in_data.empty()) addition = in_data;
-  if (begins_with_letter) addition = kernel::Upper(addition);
-  return AsElement("P11", {number.substr(0, end), addition});
-}
-
-// Empty without a house or firm.
-std::string ListConverter::LineOf(Row& row) const {
-  const ListedAddress& address = row.address;
-  const auto element = [&](std::string_view code, const std::string& text) {
-    if (!code.empty()) return AsElement(code, {text});
-    if (!text.empty()) row.address.Lose(text, "the data have no place for it");
-    return std::string();
-  };
-  const std::string unit =
-      address.unit.empty() ? "" : AsElement(country_.unit, {address.unit_type, address.unit});
-  const std::string house = AsElement(address.box_element, {address.box}) +
-                            NumberElement(address.number) + element(country_.house, address.house) +
-                            AsElement(country_.plot, {address.plot}) + unit +
-                            element(country_.part, address.part) + AsElement("O11", {address.firm});
-  if (house.empty()) return {};
-
-  std::string line("X11:");
-  line.append(country_.names.substr(0, country_.names.find(',')));
-  line += AsElement("X12", {std::string(country_.letters)});
-  if (const auto* names = words_->AllProvinces().Find(address.county)) {
-    for (size_t i = 0; i < names->size(); ++i) {
-      line += AsElement("L1" + std::to_string(i + 1), {(*names)[i]});
-    }
-  } else {
-    line += element(country_.county, address.county);
-  }
-  const std::vector<std::string> street = country_.has_plain_streets
-                                              ? std::vector{address.street}
-                                              : words_->Streets().Parts(address.street);
-  return line + AsElement(country_.town, {address.town}) +
-         element(country_.village, address.locality) + AsElement(country_.round, {address.round}) +
-         AsElement(country_.street, street) + AsElement("C11", {address.postcode}) + house;
-}
-
-void ListConverter::AddLine(Row& row, std::string& text) {
+void ListConverter::AddLine(AddressRow& row, std::string& text) {
   if (row.address.town.empty())
     return Remark(Concern::kLoss, row.line, "left out, as it has no town");
-  const std::string line = LineOf(row);
+  const std::string line = SetLineOf(row.address, country_, *words_);
   if (line.empty()) {
     return Remark(Concern::kLoss, row.line, "left out, as it has neither a house nor a firm");
   }

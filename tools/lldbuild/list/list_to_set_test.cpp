@@ -227,7 +227,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
     const char *data_set, *row, *address;
   } kCases[] = {
       {"LPG", "\"Plot 7, 12 New Road\"", "S11:New^Road; P11:12; P12:Plot 7"},
-      {"LPG", "\"Plot 7, New Road\"", "S11:New^Road; P12:Plot 7"},
+      {"LPG", "Plot 7 New Road", "S11:New^Road; P12:Plot 7"},
+      {"LPG", "\"Plot 7, Castlegate\"", "S11:Castlegate; P12:Plot 7"},
+      {"LPG", "\"Garage 7, New Road\"", "S11:New^Road; P12:Garage 7"},
       {"LPG", "\"Rose House 14, New Road\"", "S11:New^Road; P11:14; P12:Rose House"},
       {"LPG", "\"Flat 5, Regent House, 39, Castlegate\"",
        "S11:Castlegate; P11:39; P12:Regent House; P21:Flat^5"},

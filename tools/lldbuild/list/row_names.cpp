@@ -34,7 +34,7 @@ std::string_view RowNames::Last() const {
 // Without any sign "Hillview, Knockbrack" is a house in a street, but "14, The Green" a street. Of
 // names with a type the last one is: "Mill Court, High Street".
 size_t RowNames::FindStreet(const ListedAddress& address) const {
-  if (!HasStreet()) return address.number.empty() ? 1 : 0;
+  if (!HasStreet()) return address.number.empty() && address.plot.empty() ? 1 : 0;
   size_t street = 0;
   for (size_t i = 1; i < names_.size(); ++i) {
     const Sign sign = names_[i].sign, best = names_[street].sign;

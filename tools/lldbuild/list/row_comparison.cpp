@@ -1,0 +1,146 @@
+#include "tools/lldbuild/list/row_comparison.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+#include <utility>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+namespace {
+
+using Postcodes = ListCountry::Postcodes;
+
+// The letters or the digit by which a country's postcodes begin in one part of it.
+std::string_view AreaOf(std::string_view postcode) {
+  const size_t letters = kernel::SkipWhile(postcode, 0, kernel::IsLetter);
+  return postcode.substr(0, std::max<size_t>(letters, 1));
+}
+
+bool HasHouse(const ListedAddress& address) {
+  return !address.house.empty() || !address.number.empty();
+}
+
+// The flats of a house that lack the postcode have that of the others, unless each has its own.
+void ShareWithinHouses(std::span<AddressRow> rows, const ListCountry& country) {
+  std::unordered_map<std::string, std::string> codes;  // by house; empty when there are several
+  const auto house_of = [&](const ListedAddress& address) {
+    std::string house = kernel::Join({address.county, address.town, address.locality,
+                                      address.street, address.house, address.number},
+                                     "|");
+    if (country.postcodes_of == Postcodes::kAddresses) {
+      house += kernel::Join({"", address.part, address.unit, address.firm}, "|");
+    }
+    return house;
+  };
+  for (const AddressRow& row : rows) {
+    const std::string& code = row.address.postcode;
+    if (code.empty() || !HasHouse(row.address)) continue;
+    const auto [known, is_new] = codes.try_emplace(house_of(row.address), code);
+    if (known->second != code) known->second.clear();
+  }
+  for (AddressRow& row : rows) {
+    if (!row.address.postcode.empty() || !HasHouse(row.address)) continue;
+    const auto known = codes.find(house_of(row.address));
+    if (known == codes.end() || known->second.empty()) continue;
+    row.address.postcode = known->second;
+    row.changes.push_back("no postcode to " + known->second +
+                          ", which the house has in other rows");
+  }
+}
+
+// A house without a postcode has that of both its neighbours on its side of the street. Where towns
+// have few postcodes, all that lies in a street has the same.
+void TakeFromNeighbours(std::span<AddressRow> rows, const ListCountry& country) {
+  struct House {
+    int number;
+    const std::string* code;
+  };
+  std::unordered_map<std::string, std::vector<House>> sides;
+  const auto side_of = [&](const ListedAddress& address, int number) {
+    const bool is_odd = country.postcodes_of == Postcodes::kSides && number % 2 != 0;
+    return kernel::Join({address.county, address.town, address.locality, address.street}, "|") +
+           (is_odd ? "|odd" : "");
+  };
+  for (const AddressRow& row : rows) {
+    const ListedAddress& address = row.address;
+    const int number = kernel::ToLong(address.number);
+    if (number <= 0 || address.street.empty() || address.postcode.empty()) continue;
+    sides[side_of(address, number)].push_back({number, &address.postcode});
+  }
+  for (auto& [side, houses] : sides) std::ranges::sort(houses, {}, &House::number);
+
+  std::vector<std::pair<AddressRow*, std::string>> found;
+  for (AddressRow& row : rows) {
+    const int number = kernel::ToLong(row.address.number);
+    const auto side = sides.find(side_of(row.address, number));
+    if (number <= 0 || !row.address.postcode.empty() || side == sides.end()) continue;
+    std::span<const House> neighbours = side->second;
+    if (country.postcodes_of == Postcodes::kSides) {
+      const auto next = std::ranges::lower_bound(neighbours, number, {}, &House::number);
+      if (next == neighbours.begin() || next == neighbours.end()) continue;
+      neighbours = std::span(next - 1, 2);
+    }
+    const std::string& code = *neighbours.front().code;
+    const bool is_same = std::ranges::all_of(
+        neighbours, [&](const House& neighbour) { return *neighbour.code == code; });
+    if (is_same) found.emplace_back(&row, code);
+  }
+  for (auto& [row, code] : found) {
+    row->changes.push_back("no postcode to " + code + ", which the neighbours have");
+    row->address.postcode = std::move(code);
+  }
+}
+
+}  // namespace
+
+std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows) {
+  std::unordered_map<std::string, std::string> areas;  // by town; kSeveral for namesakes
+  const std::string kSeveral = "several";
+  for (const AddressRow& row : rows) {
+    const std::string_view area = AreaOf(row.address.postcode);
+    if (area.empty()) continue;
+    const auto [known, is_new] = areas.try_emplace(row.address.town, area);
+    if (known->second != area) known->second = kSeveral;
+  }
+  // Empty for a row that may lie in any of several towns.
+  const auto town_of = [&](const ListedAddress& address) {
+    const auto known = areas.find(address.town);
+    if (known == areas.end() || known->second != kSeveral) return address.town;
+    const std::string_view area = AreaOf(address.postcode);
+    return area.empty() ? std::string() : address.town + "|" + std::string(area);
+  };
+
+  std::map<std::string, SharedCounty> counties;  // those that several have are empty
+  for (const AddressRow& row : rows) {
+    const std::string& county = row.address.county;
+    if (county.empty()) continue;
+    const auto [known, is_new] =
+        counties.try_emplace(town_of(row.address), SharedCounty{row.address.town, county, {}});
+    if (known->second.county != county) known->second.county.clear();
+  }
+  if (counties.empty()) return {};
+  for (AddressRow& row : rows) {
+    const std::string town = row.address.county.empty() ? town_of(row.address) : std::string();
+    const auto known = counties.find(town);
+    if (town.empty() || known == counties.end() || known->second.county.empty()) continue;
+    row.address.county = known->second.county;
+    known->second.lines.push_back(row.line);
+  }
+
+  std::vector<SharedCounty> shared;
+  for (auto& [town, county] : counties) {
+    if (!county.lines.empty()) shared.push_back(std::move(county));
+  }
+  return shared;
+}
+
+void SharePostcodes(std::span<AddressRow> rows, const ListCountry& country) {
+  ShareWithinHouses(rows, country);
+  if (country.postcodes_of != Postcodes::kAddresses) TakeFromNeighbours(rows, country);
+}
+
+}  // namespace lldbuild

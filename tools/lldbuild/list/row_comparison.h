@@ -1,0 +1,31 @@
+// What the rows of a list tell of each other: a county or postcode that one of them lacks.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "tools/lldbuild/list/list_country.h"
+#include "tools/lldbuild/list/listed_address.h"
+
+namespace lldbuild {
+
+struct AddressRow {
+  uint32_t line;  // of the list
+  ListedAddress address;
+  std::vector<std::string> changes;  // that are sure, unlike the guesses of the address
+};
+
+struct SharedCounty {
+  std::string town, county;
+  std::vector<uint32_t> lines;  // of the rows that lacked it
+};
+
+// With the county in some rows only, a town would be two, each with a part of its streets. Its
+// namesakes elsewhere, which their postcodes tell, get none.
+std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows);
+// A house without a postcode has that of its other rows, or else that of its neighbours.
+void SharePostcodes(std::span<AddressRow> rows, const ListCountry& country);
+
+}  // namespace lldbuild

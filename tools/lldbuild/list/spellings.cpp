@@ -1,0 +1,54 @@
+#include "tools/lldbuild/list/spellings.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+std::string WithCapitals(std::string_view text, const ListCountry& country) {
+  std::string name = kernel::Lower(text);
+  for (size_t start = 0, end; start < name.size(); start = end + 1) {
+    end = kernel::SkipWhile(name, start, [](char c) { return !kernel::IsSpace(c) && c != '-'; });
+    const std::string word = name.substr(start, end - start);
+    if (word.empty() || (start > 0 && country.IsSmallWord(word))) {
+      continue;
+    }
+    name[start] = kernel::ToUpper(name[start]);
+    // O'Connell, but St John's
+    if (end - start > 3 && name[start + 1] == '\'')
+      name[start + 2] = kernel::ToUpper(name[start + 2]);
+  }
+  return name;
+}
+
+bool HasOwnCapitals(std::string_view name) {
+  return kernel::Upper(name) != name && kernel::Lower(name) != name;
+}
+
+const std::string& Spellings::Best(const std::string& name) const {
+  const auto found = counts_.find(LettersIn(name));
+  if (found == counts_.end()) return name;
+  return std::ranges::max_element(found->second, {}, [](const auto& row) { return row.second; })
+      ->first;
+}
+
+// Capitals, accents and signs do not count: "Weißbach" is "WEISSBACH". A saint may be short.
+std::string Spellings::LettersIn(std::string_view name) const {
+  constexpr uint32_t kUpperCase = 2;
+  constexpr std::pair<std::string_view, std::string_view> kSaints[] = {
+      {"SAINT", "ST"}, {"SAINTE", "STE"}, {"SANKT", "ST"}, {"SINT", "ST"}};
+  const std::string folded = kernel::Fold(kUpperCase, language_, name);
+  std::string letters;
+  for (size_t start = 0, end; start < folded.size(); start = end + 1) {
+    end = kernel::SkipWhile(folded, start, kernel::IsAlnum);
+    const std::string_view word = std::string_view(folded).substr(start, end - start);
+    const auto* saint = std::ranges::find(kSaints, word, [](const auto& row) { return row.first; });
+    letters.append(saint != std::end(kSaints) ? saint->second : word);
+  }
+  return letters;
+}
+
+}  // namespace lldbuild

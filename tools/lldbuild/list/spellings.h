@@ -1,0 +1,34 @@
+// How a list writes its names: in capitals, with short forms, or as most rows have them.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "tools/lldbuild/list/list_country.h"
+
+namespace lldbuild {
+
+// "High Street" for "HIGH STREET". Small words within a name stay small: "Ashby-on-Wold".
+std::string WithCapitals(std::string_view text, const ListCountry& country);
+// Whether a name has both capitals and small letters, and so is written as its owner has it.
+bool HasOwnCapitals(std::string_view name);
+
+// How the rows write the names of one kind.
+class Spellings {
+ public:
+  explicit Spellings(uint16_t language = 0) : language_(language) {}
+
+  void Note(const std::string& name) { ++counts_[LettersIn(name)][name]; }
+  // As most rows have it.
+  const std::string& Best(const std::string& name) const;
+
+ private:
+  std::string LettersIn(std::string_view name) const;
+
+  uint16_t language_;
+  std::unordered_map<std::string, std::map<std::string, int>> counts_;
+};
+
+}  // namespace lldbuild
