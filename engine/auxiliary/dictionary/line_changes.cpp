@@ -319,6 +319,25 @@ KXStatus WithCedexBelow(const Source& source, Reading* reading) {
   return 0;
 }
 
+// The comma may belong to a name that the dictionary only knows whole.
+KXStatus WithNameJoined(const Source& source, Reading* reading) {
+  const Task& line = source.line;
+  auto goes_on = [&](uint16_t term) {
+    return term > 0 && line.terms[term].filter.empty() && !HasDigit(line.terms[term]);
+  };
+  const auto behind = std::ranges::find_if(source.unknown, goes_on);
+  if (behind == source.unknown.end()) return 0;
+  *reading = Reading::Of(line);
+  reading->terms[*behind - 1u].text.append(" ").append(line.terms[*behind].text);
+  reading->terms.erase(reading->terms.begin() + *behind);
+  reading->items.clear();
+  for (const Item& term : line.terms) {
+    if (&term != &line.terms[*behind]) reading->items.push_back(line.ItemOf(term));
+  }
+  reading->only_if_all_fits = true;
+  return 0;
+}
+
 // An address that has all the rest as it was typed comes before the misspelt names that could be
 // meant there.
 KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading) {

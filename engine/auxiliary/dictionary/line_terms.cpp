@@ -72,14 +72,17 @@ std::string WithPointsEnded(std::string_view typed) {
   return text;
 }
 
-// "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave".
+// "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave". But the
+// "Number" of "12 Number 9 Road" is the street's.
 std::string WithoutHouseWords(const house_numbers::TypedNumbers& numbers) {
   std::string text;
   const std::string_view typed = numbers.Text();
-  const char* end = typed.data();
+  const char *end = typed.data(), *name = nullptr;  // behind the last number
   for (const house_numbers::Number& number : numbers.All()) {
+    const bool is_house = number.counts == house_numbers::Counts::kHouse;
     const bool has_word =
-        number.counts == house_numbers::Counts::kHouse && number.value.data() > number.whole.data();
+        is_house && number.value.data() > number.whole.data() && number.whole.data() != name;
+    name = is_house ? number.whole.data() + number.whole.size() + 1 : nullptr;
     if (!has_word) continue;
     text.append(end, number.whole.data());
     end = number.value.data();

@@ -79,6 +79,8 @@ constexpr Way kWays[] = {
     {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
     // urb las muestras 4 cal
     {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
+    // 1 rue paul, jean et luc exemple, villexemple
+    {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
     // 12 high street anytown ab9 9zz
     {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kAll},
 

@@ -79,6 +79,7 @@ KXStatus WithUnitFirst(const Source& source, Reading* reading);
 KXStatus WithPostOfficeBox(const Source& source, Reading* reading);
 KXStatus WithOtherOrdinal(const Source& source, Reading* reading);
 KXStatus WithCedexBelow(const Source& source, Reading* reading);
+KXStatus WithNameJoined(const Source& source, Reading* reading);
 KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading);
 KXStatus WithUnknownBelow(const Source& source, Reading* reading);
 KXStatus OnlyAsTyped(const Source& source, Reading* reading);

@@ -48,6 +48,7 @@ class ResultMaker {
     items_.assign(shown.begin(), shown.end());
     for (uint32_t& item : items_) RETURN_IF_ERROR(TakeFirmForItsBuilding(item));
     terms_.assign(report.terms.begin(), report.terms.end());
+    GiveNumberToStreet();
     if (task_.needs_last && !HasFoundLast()) return 0;
     leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
@@ -133,6 +134,25 @@ class ResultMaker {
         });
     if (is_called_so) item = firm;
     return 0;
+  }
+
+  // Either name of "11 Lambridge, Lambridge" may be the street's, but the house is in the street.
+  void GiveNumberToStreet() {
+    auto text_of = [&](const BKSTermMatch& term) -> std::string_view {
+      return task_.terms[static_cast<size_t>(&term - terms_.data())].text;
+    };
+    for (BKSTermMatch& place : terms_) {
+      if (place.object != kPlace || place.non_indexed_word.empty()) continue;
+      const std::string_view text = text_of(place);
+      const auto street = std::ranges::find_if(terms_, [&](const BKSTermMatch& term) {
+        return term.object == kStreet && term.non_indexed_word.empty() &&
+               (text.starts_with(text_of(term)) || text.ends_with(text_of(term)));
+      });
+      if (street == terms_.end()) continue;
+      std::swap(place, *street);
+      std::swap(place.non_indexed_word, street->non_indexed_word);
+      std::swap(place.state, street->state);
+    }
   }
 
   bool CheckMatchPosVisited(uint32_t item) {

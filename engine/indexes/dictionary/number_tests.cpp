@@ -39,7 +39,9 @@ std::string_view NumberWord(std::string_view text) {
   std::string_view rest = text;
   const size_t length = TakeWhile(rest, [](char c) { return !IsSpace(c); });
   TakeWhile(rest, IsSpace);
-  return rest.empty() || BKSIsFraction(rest) ? text.substr(0, length) : std::string_view();
+  // "52 1/2 High Street" is none either.
+  const bool is_fraction = BKSIsFraction(rest) && std::ranges::none_of(rest, IsSpace);
+  return rest.empty() || is_fraction ? text.substr(0, length) : std::string_view();
 }
 
 // Whether the word begins with a digit and ends with one but for that many letters.

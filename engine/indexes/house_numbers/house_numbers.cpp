@@ -413,7 +413,7 @@ class Reader {
   }
 
   // "16 A High Street", "16 A N Main St", "16 A St Johns Road" and "28 N rue Haute", but not "5 C
-  // Street", "31 E K Avenue" or "12 O Connell Street".
+  // Street", "31 E K Avenue", "12 O Connell Street" or "253 B and B Lane".
   bool IsLetterOfHouse(const Word& word) const {
     constexpr char kLast = 'M';
     const Word behind = Next(word);
@@ -423,7 +423,9 @@ class Reader {
     const Word name = Next(behind);
     const bool has_type_behind = !name.text.empty() && (is_type(name) || is_type(Next(name)));
     const bool has_direction = IsDirection(behind.text) && !name.text.empty() && !is_type(name);
-    const bool has_initials = IsLetter(behind.text) && !has_direction && !habits_.type_leads;
+    const bool has_initials = ((IsLetter(behind.text) && !has_direction) ||
+                               (IsLetter(name.text) && !IsDirection(name.text))) &&
+                              !habits_.type_leads;
     // Americans have so many letters for names that one word is rather a misspelt type.
     const bool names_street = has_initials || (is_type(behind) && !has_type_behind) ||
                               (habits_.has_directions && name.text.empty());
