@@ -28,6 +28,11 @@ void KXCComboBox::SelectKey(const std::string& code) {
 
 std::string KXCComboBox::SelectedKey() const { return gui::FromQt(currentData().toString()); }
 
+QSize KXCComboBox::minimumSizeHint() const {
+  constexpr int kShortestName = 16;
+  return {gui::Characters(this, kShortestName), QComboBox::minimumSizeHint().height()};
+}
+
 KXCToolBar::KXCToolBar(const gui::Commands& commands, bool select_database, bool select_layout,
                        QWidget* parent)
     : QToolBar(parent) {
@@ -49,7 +54,7 @@ KXCToolBar::KXCToolBar(const gui::Commands& commands, bool select_database, bool
 
 void KXCToolBar::AddDataSetBox() {
   constexpr uint16_t kFrench = 33;
-  constexpr int kShortestName = 16, kNamesInView = 20;
+  constexpr int kNamesInView = 20;
   const QString name = gui::QtText(text::kDatasetLabel);
   auto* label = new QLabel(name + (KXCurrentLanguage() == kFrench ? " :" : ":"));
 
@@ -60,7 +65,6 @@ void KXCToolBar::AddDataSetBox() {
   data_sets_->setIconSize({gui::Lines(this, 1), gui::Lines(this, 1)});
   data_sets_->setMaxVisibleItems(kNamesInView);
   data_sets_->setSizeAdjustPolicy(QComboBox::AdjustToContents);
-  data_sets_->setMinimumWidth(gui::Characters(this, kShortestName));
   connect(data_sets_, &QComboBox::activated, [this] {
     if (on_data_set) gui::Guarded([this] { on_data_set(data_sets_->SelectedKey()); });
   });

@@ -17,6 +17,9 @@ class KXCComboBox : public QComboBox {
   void SelectKey(const std::string& code);
   std::string SelectedKey() const;
 
+  // On a small screen long names are cut.
+  QSize minimumSizeHint() const override;
+
  private:
   std::vector<std::string> data_sets_;
 };

@@ -38,7 +38,7 @@ class CFmtPrevw : public QGroupBox {
     address_->setFocusPolicy(Qt::NoFocus);
     address_->setAccessibleName(title());
     address_->document()->setDocumentMargin(gui::Lines(this, 0.8));
-    address_->setMinimumSize(gui::Characters(this, 44), gui::Lines(this, 10.5));
+    address_->setMinimumSize(gui::LeastWidth(this, 44, 0.6), gui::Lines(this, 10.5));
     gui::SetControlId(address_, control::kExampleAddress);
 
     auto* heading = new QHBoxLayout;
@@ -123,7 +123,7 @@ class CLayoutDlg : public QDialog {
         preview_(new CFmtPrevw(bridge)) {
     setWindowTitle(gui::QtText(text::kSelectLayoutTitle));
     list_->setAccessibleName(windowTitle());
-    list_->setMinimumWidth(gui::Characters(this, 24));
+    list_->setMinimumWidth(gui::LeastWidth(this, 24, 0.3));
     list_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     gui::SetControlId(list_, control::kLayoutList);

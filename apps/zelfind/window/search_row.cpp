@@ -25,7 +25,7 @@ SearchRow::SearchRow(bool with_branding) : prompt_(new QLabel) {
   prompt_->setTextFormat(Qt::PlainText);
   // A long prompt must not widen the window.
   prompt_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-  setMinimumWidth(gui::Characters(this, kUsualPrompt));
+  setMinimumWidth(gui::LeastWidth(this, kUsualPrompt));
   gui::SetControlId(prompt_, control::kPrompt);
   CreateFields();
   CreateButton();

@@ -15,6 +15,7 @@
 #include "apps/zelfind/window/search_row.h"
 #include "apps/zelfind/window/wording.h"
 #include "apps/zelfind/window/zim_dialog.h"
+#include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
@@ -62,7 +63,7 @@ void CZimDlg::OnStateChanged(const CUnivState& state) {
 // The order matters: each step may depend on what those before it have set.
 void CZimDlg::UpdateFromState(const CUnivState& state) {
   tool_bar_->UpdateFromState(state);
-  tool_bar_->setMinimumWidth(tool_bar_->sizeHint().width());
+  tool_bar_->setMinimumWidth(std::min(tool_bar_->sizeHint().width(), gui::RoomOnScreen(this)));
   data_set_keys_.SetCandidates(state.data_sets);
   UpdateEngineCommands(state);
   UpdateDataSetMenu(state);

@@ -115,9 +115,10 @@ CMainFrame::CMainFrame(CCfgConfiguration& model)
   splitter_->setChildrenCollapsible(false);
   splitter_->setStretchFactor(1, 1);
   setCentralWidget(splitter_);
-  tree_->setMinimumWidth(gui::Characters(this, kNarrowestTree));
-  page_holder_->setMinimumSize(gui::Characters(this, kNarrowestPage),
-                               gui::Lines(this, kLowestPage));
+  tree_->setMinimumWidth(gui::LeastWidth(this, kNarrowestTree, 0.3));
+  page_holder_->setMinimumSize(
+      gui::LeastWidth(this, kNarrowestPage, 0.7),
+      std::min(gui::Lines(this, kLowestPage), screen()->availableSize().height() / 2));
 
   qApp->installEventFilter(this);
   model_.hooks.mapping_going = [this](KXDataMap& mapping) { RemoveMappingItem(mapping); };

@@ -1,8 +1,10 @@
 #include "gui/framework/qt/controls.h"
 
 #include <QApplication>
+#include <QScreen>
 #include <QVariant>
 #include <QWidget>
+#include <algorithm>
 #include <cmath>
 
 #include "gui/framework/base/error_log.h"
@@ -39,6 +41,17 @@ QWidget* FindControl(const QWidget* window, int id) {
 
 int Characters(const QWidget* widget, double count) {
   return static_cast<int>(std::lround(widget->fontMetrics().horizontalAdvance(u'x') * count));
+}
+
+int RoomOnScreen(const QWidget* widget) {
+  constexpr double kBesideFrame = 0.95;
+  return static_cast<int>(widget->screen()->availableSize().width() * kBesideFrame);
+}
+
+int LeastWidth(const QWidget* widget, double characters, double share) {
+  const int margins = Characters(widget, 6);
+  const int room = static_cast<int>((RoomOnScreen(widget) - margins) * share);
+  return std::min(Characters(widget, characters), room);
 }
 
 int WidthForTitle(const QWidget* window) {

@@ -23,6 +23,11 @@ Control* FindControl(const QWidget* window, int id) {
 int Characters(const QWidget* widget, double count);
 int Lines(const QWidget* widget, double count);
 QFont Scaled(QFont font, double factor, bool bold = false);
+// For the least width of a part of a window. Where letters are large and the screen is small, that
+// lacks room for so many, and the part gets its share of the screen.
+int LeastWidth(const QWidget* widget, double characters, double share = 1);
+// What a window may be wide at most, beside its frame.
+int RoomOnScreen(const QWidget* widget);
 // Of a window whose frame has room for the whole title beside its icon and buttons.
 int WidthForTitle(const QWidget* window);
 

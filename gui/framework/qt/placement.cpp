@@ -38,6 +38,15 @@ void CentreOnScreen(QWidget& window) {
   window.move(std::max(place.left(), area.left()), std::max(place.top(), area.top()));
 }
 
+void FitIntoScreen(QWidget& window) {
+  const QRect area = window.screen()->availableVirtualGeometry();
+  QRect place = window.geometry();
+  if (place.size().boundedTo(area.size()) == place.size()) return;
+  place.setSize(place.size().boundedTo(area.size() * kPartOfScreen));
+  place.moveCenter(area.center());
+  window.setGeometry(place);
+}
+
 bool RestorePlacement(QWidget& window) {
   KXIni store = ReadUserStore();
   const std::string section = PlacementSection();
@@ -50,13 +59,8 @@ bool RestorePlacement(QWidget& window) {
               read("NormBottom", kDefaultEdge) - top);
   if (top == kNoPlacement || !IsWithinReach(place)) return false;
 
-  const QRect area = window.screen()->availableVirtualGeometry();
-  if (place.size().boundedTo(area.size()) != place.size()) {
-    // The screen has become smaller, or its letters larger.
-    place.setSize(place.size().boundedTo(area.size() * kPartOfScreen));
-    place.moveCenter(area.center());
-  }
   window.setGeometry(place);
+  FitIntoScreen(window);
   if (read("ShowCmd", kShowNormal) == kShowMaximised) window.setWindowState(Qt::WindowMaximized);
   return true;
 }

@@ -11,6 +11,9 @@ namespace gui {
 bool IsWithinReach(const QRect& rectangle);
 
 void CentreOnScreen(QWidget& window);
+// Makes a window smaller that is larger than the screen: that has become smaller, or its letters
+// larger.
+void FitIntoScreen(QWidget& window);
 // False, with nothing changed, when no placement is stored or its screen is gone. Shows nothing.
 bool RestorePlacement(QWidget& window);
 bool SavePlacement(const QWidget& window);

@@ -25,6 +25,7 @@
 #include "gui/framework/base/error_log.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
+#include "gui/framework/qt/placement.h"
 #include "kernel/lasting.h"
 
 namespace gui {
@@ -124,6 +125,20 @@ class BlockedWindows : public QObject {
     if (auto* window = qobject_cast<QWindow*>(receiver)) {
       window->setFlag(Qt::WindowDoesNotAcceptFocus, is_blocked);
     }
+    return false;
+  }
+};
+
+class WindowSizes : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (event->type() != QEvent::Show || event->spontaneous()) return false;
+    auto* window = qobject_cast<QWidget*>(receiver);
+    const bool has_frame = window != nullptr && (window->windowType() == Qt::Window ||
+                                                 window->windowType() == Qt::Dialog);
+    if (has_frame) FitIntoScreen(*window);
     return false;
   }
 };
@@ -269,6 +284,7 @@ std::shared_ptr<void> StartQt(const char* name) {
   QApplication::setWindowIcon(ProgramIcon());
   QObject::connect(qApp, &QGuiApplication::saveStateRequest, AskForNoRestart);
   qApp->installEventFilter(new BlockedWindows(qApp));
+  qApp->installEventFilter(new WindowSizes(qApp));
   qApp->installEventFilter(new ContextMenuKey(qApp));
   qApp->installEventFilter(new TextDrags(qApp));
   qApp->installEventFilter(new HeldKeys(qApp));

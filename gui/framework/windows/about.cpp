@@ -23,7 +23,7 @@ CAboutDlg::CAboutDlg(bool with_details, QWidget* parent) : QDialog(parent) {
   list_ = new CListCtrlEx;
   list_->setHeaderLabels({gui::QtText(text::kSetting), gui::QtText(text::kValue)});
   list_->setAccessibleName(gui::QtText(text::kApplicationDetails));
-  list_->setMinimumSize(gui::Characters(this, 80), gui::Lines(this, 16));
+  list_->setMinimumSize(gui::LeastWidth(this, 80), gui::Lines(this, 16));
   gui::SetControlId(list_, kListId);
 
   auto* buttons = new QDialogButtonBox;

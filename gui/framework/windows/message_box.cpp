@@ -59,7 +59,7 @@ CMessageBox::CMessageBox(gui::ErrorReport report, QWidget* parent)
   tree_->header()->setStretchLastSection(false);
   tree_->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
   tree_->setAccessibleName(gui::QtText(text::kErrorDetails));
-  tree_->setMinimumSize(gui::Characters(this, 80), gui::Lines(this, 14));
+  tree_->setMinimumSize(gui::LeastWidth(this, 80), gui::Lines(this, 14));
   gui::SetControlId(tree_, kTreeId);
 
   auto* layout = new QVBoxLayout(this);
@@ -77,8 +77,9 @@ QLayout* CMessageBox::CreateMessage() {
   QLabel* sentence = gui::PlainLabel(gui::ToQt(report_.text).remove(u'\r'));
   sentence->setWordWrap(true);
   const int widest_line = sentence->fontMetrics().size(0, sentence->text()).width();
-  const int widest = gui::Characters(this, 72);
-  const int narrowest = std::clamp(gui::WidthForTitle(this), gui::Characters(this, 44), widest);
+  const int widest = gui::LeastWidth(this, 72, 0.85);
+  const int narrowest =
+      std::clamp(gui::WidthForTitle(this), gui::LeastWidth(this, 44, 0.85), widest);
   sentence->setMinimumWidth(std::clamp(widest_line + 2, narrowest, widest));
   gui::SetControlId(sentence, kTextId);
 
