@@ -2,7 +2,7 @@
 // line: for the 12 of "12 high st" the house below the street.
 #pragma once
 
-#include "engine/auxiliary/dictionary/rematch.h"
+#include "engine/auxiliary/dictionary/leftovers.h"
 
 namespace single_line {
 

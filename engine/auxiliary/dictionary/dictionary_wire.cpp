@@ -138,7 +138,7 @@ void WriteResults(std::span<const Result* const> results, Rank rank, uint32_t ve
     out.U32(static_cast<uint32_t>(results.size()));
   }
   out.U16(rank.matched);
-  out.U16(rank.second);
+  out.U16(rank.left);
   for (const Result* result : version == 0 ? results.first(0) : results) {
     out.U16(result->score);
     out.U16(result->flags);

@@ -67,7 +67,7 @@ struct Item {
 
 struct Rank {
   uint16_t matched = 0;  // terms found whole in the index, and words found in the data
-  uint16_t second = 0;
+  uint16_t left = 0;     // where the data have some of the words: those that they lack
 
   friend auto operator<=>(const Rank&, const Rank&) = default;
 };

@@ -285,9 +285,8 @@ class LineSearch {
     RETURN_IF_ERROR(attempt.search.Run(std::min(differences, reading.most_differences), missing));
     if (way.step == Step::kAsTyped) attempt.unknown = attempt.search.UnknownTerms();
     if (reading.is_begun) NoteBegunWord(attempt);
-    const Found found = FoundBy(way, attempt.search);
-    if (KXTraceFlags != 0) Trace(way, attempt, found);
-    found_ = std::max(found_, found);
+    found_ = std::max(found_, FoundBy(way, attempt.search));
+    if (KXTraceFlags != 0) Trace(way, attempt);
     return 0;
   }
 
@@ -309,15 +308,15 @@ class LineSearch {
                                                            : Found::kSomething;
   }
 
-  // "by names: 12 high street | anytown; every word"
-  void Trace(const Way& way, const Attempt& attempt, Found found) const {
+  // "by names: 12 high street | anytown; 0 differences, 0 missing; so far found every word"
+  void Trace(const Way& way, const Attempt& attempt) const {
     constexpr const char* kFound[] = {"nothing",   "something",     "a name",
                                       "all names", "all but slips", "every word"};
     std::string terms;
     for (const Item& term : attempt.task.terms) terms += (terms.empty() ? "" : " | ") + term.text;
-    line_.watch.Trace(kernel::Format("Single line, %s: %s; %d differences, %d missing; found %s\n",
-                                     way.name, terms.c_str(), attempt.differences, attempt.missing,
-                                     kFound[static_cast<size_t>(found)]));
+    line_.watch.Trace(kernel::Format(
+        "Single line, %s: %s; %d differences, %d missing; so far found %s\n", way.name,
+        terms.c_str(), attempt.differences, attempt.missing, kFound[static_cast<size_t>(found_)]));
   }
 
   const Task& line_;

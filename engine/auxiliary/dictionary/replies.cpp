@@ -73,7 +73,7 @@ KXStatus Outbox::MakeRoom(const Result& result, size_t times, Rank rank, bool* h
   *has_room = false;
   has_overflowed_ = true;
   cache_.clear();
-  ++best_.second;
+  ++best_.left;
   const bool is_whole = best_.matched >= request_.items.size() && result.unmatched.empty();
   return is_whole ? dictionary::kTooManyMatches : 0;
 }
@@ -88,7 +88,7 @@ void Outbox::NoteSent(Rank rank) {
   best_ = rank;
   if (request_.most_results < 0 || ++sent_ <= static_cast<size_t>(request_.most_results)) return;
   sent_ = 0;
-  ++best_.second;
+  ++best_.left;
 }
 
 // The line is read in several ways, which find the same address. Sent twice, it would count twice
@@ -103,7 +103,7 @@ bool Outbox::IsKnown(const Result& result, Rank rank) {
       if (!level.range.empty()) add(datafiles::ChosenMember(level.range));
     }
   }
-  for (const uint32_t value : {position, uint32_t{rank.matched}, uint32_t{rank.second}}) add(value);
+  for (const uint32_t value : {position, uint32_t{rank.matched}, uint32_t{rank.left}}) add(value);
   for (const UnmatchedText& unmatched : result.unmatched) {
     add(unmatched.term);
     add(std::string_view(unmatched.text));

@@ -55,14 +55,14 @@ class ResultMaker {
       if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
       if (!flats_elsewhere_.contains(item)) ++report.accepted;
     }
-    report.number_is_elsewhere = report.accepted == 0 && !items_.empty();
+    report.wants_street = report.accepted == 0 && !items_.empty();
     return 0;
   }
 
   // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Flat 2, 12 High
   // Street" the Flat 2 of number 25. Where nothing better was found, what is around such a premise
   // is the answer. And the even side of a Dutch street has another postcode than its odd houses.
-  KXStatus LeaveOtherPremises() {
+  KXStatus AnswerAroundOthers() {
     for (const auto& entry : std::exchange(others_, {})) {
       const Other& other = entry.second;
       if (has_found_all_) return 0;
@@ -624,7 +624,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   // What is around others is no better than what was found for the whole line.
   const bool is_known = (max_missing > 0 && !task_.outbox.IsEmpty()) ||
                         (!task_.below.empty() && results_->HasFoundAny());
-  return is_known ? 0 : results_->LeaveOtherPremises();
+  return is_known ? 0 : results_->AnswerAroundOthers();
 }
 
 }  // namespace single_line

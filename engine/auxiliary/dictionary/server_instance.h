@@ -1,4 +1,5 @@
-// What the server keeps for a connection, and for one search. Internal to the server half.
+// What the server keeps for a connection, and for one search. Internal to the server half, through
+// which README.md follows one line.
 #pragma once
 
 #include <deque>
@@ -106,6 +107,7 @@ class Outbox {
   bool has_results_ = false, has_overflowed_ = false, has_name_ = false;
 };
 
+// A line to search, as one way reads it, and what is wanted of its results.
 struct Task {
   // A scan of whole words that stops with the search, and passes over what suppression sets hold.
   [[nodiscard]] KXStatus Scan(datafiles::ScanKind kind, uint32_t start, std::string_view text,

@@ -115,8 +115,9 @@ struct BKSMatchReport {
   uint16_t index = 0;     // counts the descriptors of the open request
   std::span<const BKSTermMatch> terms = {};
 
-  int32_t accepted = 0;              // for the callback to set: the results that it made
-  bool number_is_elsewhere = false;  // likewise: the street is still to be reported as a whole
+  int32_t accepted = 0;  // for the callback to set: the results that it made
+  // Likewise: nothing here is what was typed, so the street is still to be reported by itself.
+  bool wants_street = false;
 };
 
 struct BKSIndexDescriptor {

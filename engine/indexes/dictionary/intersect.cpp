@@ -271,7 +271,7 @@ class TreeSweep {
     BKSMatchReport report{taken.at.nodes.start, taken.at.member, taken.index, report_};
     const KXStatus status = search_.instance.match(report);
     search_.accepted += report.accepted;
-    if (!is_best_reading || report.number_is_elsewhere) return status;
+    if (!is_best_reading || report.wants_street) return status;
 
     // A street that has met its postcode is not reported once more as a whole.
     for (Hit* hit : chosen_) {

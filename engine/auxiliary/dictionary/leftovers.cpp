@@ -1,4 +1,4 @@
-#include "engine/auxiliary/dictionary/rematch.h"
+#include "engine/auxiliary/dictionary/leftovers.h"
 
 #include <algorithm>
 #include <bit>
