@@ -3,8 +3,10 @@
 #include "engine/catalogue/testing/address_line.h"
 #include "engine/catalogue/testing/typedown_operator.h"
 #include "engine/client/search/testing/test_client.h"
+#include "engine/settings/records/country_record.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/valid_combinations.h"
+#include "kernel/text/scanning.h"
 
 namespace catalogue {
 namespace {
@@ -45,6 +47,19 @@ class Verifier {
     const bool is_accepted = codes == "R9" || codes == "R5" || codes == "Q9" || codes == "Q5";
     if (!is_accepted) return "refused " + codes;
     return Line(datafiles::WithChosenMembers(*client_.Ask<UFEngineResult>().data));
+  }
+
+  // Whether the search finds something. Then the text is there once, in the address or beside it,
+  // and an address without it is not sure.
+  bool Keeps(const std::string& text, const std::string& line) const {
+    const std::string codes = client_.Search(line);
+    if (codes.find_first_of("RQ") != 0) return false;
+    const std::string lines = client_.Lines(), all = lines + "|" + client_.Unused();
+    const size_t at = kernel::FindNoCase(all, text);
+    EXPECT_TRUE(at != all.npos && kernel::FindNoCase(all, text, at + 1) == all.npos)
+        << kernel::ToUtf8(line + " brings " + all);
+    EXPECT_TRUE(!codes.ends_with('9') || at < lines.size()) << kernel::ToUtf8(line);
+    return true;
   }
 
  private:
@@ -98,6 +113,52 @@ TEST_P(EverySet, VerifiesItsAddressesAndNoOthers) {
           << kernel::ToUtf8(line) << ", engine " << engine;
     }
   }
+}
+
+// What people write beside the parts of an address, with words of the country.
+std::vector<std::string> Additions(const HKHDataSet& set) {
+  DDFCreateInstance create{.data = set.settings};
+  EXPECT_EQ(DDFDispatch(create), 0);
+  DDFGetRecord<settings::CountryRecord> country{create.instance.get()};
+  EXPECT_EQ(DDFDispatch(country), 0);
+  std::vector<std::string> additions = {"J Specimen"};
+  const auto add = [&](settings::WordKind kind, const std::string& start, const std::string& end) {
+    const auto& rows = country.record->words.Rows();
+    const auto row = std::ranges::find(rows, kind, &settings::WordRow::kind);
+    if (row != rows.end()) additions.push_back(start + row->forms.front() + end);
+  };
+  add(settings::WordKind::kCompany, "Widget Trading ", "");
+  add(settings::WordKind::kUnit, "", " 976");
+  add(settings::WordKind::kFloor, "", " 83");
+  return additions;
+}
+
+TEST_P(EverySet, LosesNothingThatStandsBesideAnAddress) {
+  constexpr size_t kOneOf = 5;  // addresses
+  const KernelOfLibrary kernel;
+  setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
+  ASSERT_EQ(HKSInit(), 0);
+  const auto installed = HKSAcquireDataEnvironment();
+  const HKHDataSet& set = *HKHFindDataMap(GetParam().map, installed->maps)->base;
+  std::unique_ptr<LL2Search> data;
+  ASSERT_EQ(LL2Search::Open(set.file.c_str(), set.directory.c_str(), nullptr, &data), 0);
+
+  const Verifier verifier(set, GetParam().map, GetParam().engines.front());
+  const std::vector<std::string> additions = Additions(set);
+  size_t seen = 0, found = 0;
+  const auto verify = [&](const LL2Data& address) {
+    if (seen++ % kOneOf != 0) return;
+    const std::string line = verifier.Line(address);
+    for (const std::string& addition : additions) {
+      for (size_t place = 0; place != line.npos; place = line.find(',', place + 1)) {
+        std::string typed = line;
+        typed.insert(place, place == 0 ? addition + ", " : ", " + addition);
+        found += verifier.Keeps(addition, typed);
+      }
+    }
+  };
+  ASSERT_EQ(ForEachAddress(*data, verify), 0);
+  EXPECT_GT(found, 0u);
 }
 
 const VerifiedSet kSets[] = {
