@@ -23,14 +23,12 @@ struct CountryTraits {
   bool has_floors_and_units = false;
   // And that is a text of the house: the building has no node of its own.
   bool units_are_houses = false;
-  // And the data know only its building.
+  // And the data know only the building.
   bool knows_only_buildings = false;
   // Additional sets say who lives at an address.
   bool has_sets_of_people = false;
   // Which text of a locality names those next to it, as people often type; 0 for none.
   uint16_t neighbours_tag = 0;
-  // An address may end at a town, a hamlet or a street, and is compared as far as both go.
-  bool data_end_anywhere = false;
   // Houses have names, and many villages no streets.
   bool villages_are_addresses = false;
   // The post delivers to a street or a locality as such.
@@ -41,10 +39,6 @@ struct CountryTraits {
   bool firms_repeat_houses = false;
   // Many firms have a number of their own, which goes before a range that holds it.
   bool ranges_hold_firms = false;
-  // An additional set has a node for a house that the base data have in a range.
-  bool sets_repeat_members = false;
-  // Between equal houses no additional set decides.
-  bool sets_decide_on_boxes_alone = false;
   // Elsewhere an address that an additional set says more about is searched like a street.
   bool leaves_are_final = false;
   // A search looks up five letters of a word, and not three.
@@ -58,17 +52,11 @@ struct CountryTraits {
   bool is_one_city = false;
   // A postcode may hold several localities, and a locality several postcodes.
   bool postcodes_share_localities = false;
-  // Cities reach across the borders of their counties.
-  bool cities_cross_counties = false;
-  // Such a name loses to no longer match for its length.
-  bool cities_have_other_names = false;
-  // By each dictionary search, and one place alone is not enough.
+  // Each dictionary search must meet all places that were typed, and one place alone is not enough.
   bool all_places_must_be_met = false;
   // Virginia is not West Virginia, though Sussex is East Sussex.
   bool regions_are_states = false;
-  // NSW is one letter from many things, so it is looked up as it stands.
-  bool knows_states_by_code = false;
-  // All but exact, whatever the settings say.
+  // "Les Essarts" is no slip for Les Essais, whatever the settings say.
   bool hamlets_must_be_exact = false;
   // "Paris, Cedex 08" is one place.
   bool towns_have_cedex = false;
@@ -83,16 +71,10 @@ struct CountryTraits {
 
   // --- Streets.
 
-  // So the first letters of a street say nothing.
+  // So a street's first letters say nothing: "Rue Haute".
   bool street_type_comes_first = false;
-  // It may be typed wrongly, or left out.
+  // And may be typed wrongly, or left out.
   bool street_type_is_unsure = false;
-  // The type is joined to the name: Hauptstrasse.
-  bool type_ends_street_word = false;
-  // Elsewhere a street's type is tried again as long as its name has not found its token.
-  bool street_type_is_tried_once = false;
-  // Or with a French type.
-  bool street_begins_with_direction = false;
   // N, SW and NY are directions and states, whole words on either side of a name.
   bool short_words_are_codes = false;
   // A name of up to three letters is not found within a longer word.
@@ -107,14 +89,10 @@ struct CountryTraits {
   bool routes_are_streets = false;
   // "Main Road" is looked up for "Rose Cottage 5 Main Road".
   bool streets_follow_names = false;
-  // The first of two tokens is a street, though it may be named like a town.
-  bool first_of_two_is_street = false;
   // The house number may stand before either of the two streets of an address.
   bool either_street_has_numbers = false;
   // Of equal matches the later counts: the city stands behind a street of its name.
   bool last_match_wins = false;
-  // Of addresses that fit equally well.
-  bool longer_street_wins = false;
   // A longer name of a street beats a shorter one, though it is weighted as an alias.
   bool longer_alias_wins = false;
   // A street's key word is one of its names, which says nothing about what was typed.
@@ -123,21 +101,13 @@ struct CountryTraits {
   bool street_names_have_three_parts = false;
   // The type and the name that were typed belong to the same name of the street.
   bool parts_share_a_name = false;
-  // What ScoreSkipChars names parts words, and is not passed over.
-  bool skip_chars_are_blanks = false;
-  // With their blanks and punctuation.
+  // Street names are compared with their blanks and punctuation.
   bool names_are_compared_as_written = false;
-  // "RD 1" and "RD1" differ.
-  bool blanks_part_streets = false;
 
   // --- Houses and flats.
 
   // The usual order is that of Flat 3, 12 High Street: nothing behind the street is a unit.
   bool units_precede_house = false;
-  // "Calle Mayor 5 3A" is door 3A of house 5.
-  bool door_ends_address = false;
-  // A letter of a run may stand right behind the digits.
-  bool letters_follow_digits = false;
   // "# 5" is a unit with that number.
   bool hash_counts_units = false;
   // And stands for any kind of unit.
@@ -146,8 +116,6 @@ struct CountryTraits {
   bool fl_is_floor = false;
   // A number is no unit's without a word such as Apt.
   bool units_are_named = false;
-  // "U 3" is compared as "Unit 3".
-  bool units_have_standard_words = false;
   // A word goes before no other that means the same: "Flat 2" is as good as "Unit 2".
   bool forms_are_equal = false;
   // The only number of the input stays with the unit that it has matched first.
@@ -155,11 +123,8 @@ struct CountryTraits {
   // Whoever types only the house may mean another flat than the one that the data have there. From
   // this level of premises on they are flats, and above it buildings; 0: the house is enough.
   uint16_t first_flat_level = 0;
-  // Without its number a house may be any of several.
-  bool houses_need_numbers = false;
   // Left-over words without a digit are not looked for below a street when certified.
   bool certified_premises_are_numbered = false;
-  bool houses_are_called_like_villages = false;
 
   // --- Boxes.
 
@@ -191,12 +156,8 @@ struct CountryTraits {
   bool coverage_outweighs_mismatches = false;
   // Words of the data that were not typed cost no further points.
   bool untyped_words_are_free = false;
-  // A street that has matched too little keeps no points for its parts.
-  bool weak_streets_earn_nothing = false;
-  // And a house in a street that was not typed is no match.
+  // A house in a street that was not typed is no match.
   bool wrong_streets_are_withdrawn = false;
-  // An address earns the bonus for premises that the data lack only when something is exact.
-  bool bonus_needs_exact_match = false;
   // All elements of a premise level have the thresholds of the first.
   bool premises_share_thresholds = false;
   // In batch the first of equal matches stays the answer, and is marked as ambiguous.
@@ -230,7 +191,6 @@ inline constexpr auto kCountries = [] {
        .has_many_streets = true,
        .postcodes_share_localities = true,
        .regions_are_states = true,
-       .knows_states_by_code = true,
        .names_are_compared_as_written = true,
        .units_precede_house = true,
        .forms_are_equal = true,
@@ -247,20 +207,17 @@ inline constexpr auto kCountries = [] {
        .postcodes_share_localities = true,
        .regions_are_states = true,
        .units_precede_house = true,
-       .units_have_standard_words = true,
        .first_flat_level = 2,
        .own_rules_break_ties = true},
       {.kind = kCan,
        .batch_needs_certified_engine = true,
        .leaves_are_final = true,
        .regions_are_states = true,
-       .street_begins_with_direction = true,
        .short_values_are_words = true,
        .letters_are_words = true,
        .numbers_name_streets = true,
        .routes_are_streets = true,
        .last_match_wins = true,
-       .longer_street_wins = true,
        .parts_share_a_name = true,
        .hash_counts_units = true,
        .fl_is_floor = true,
@@ -271,24 +228,19 @@ inline constexpr auto kCountries = [] {
        .last_retained_level = 4,
        .filters_know_every_type = true,
        .postcodes_have_two_parts = true},
-      {.kind = kDeu, .type_ends_street_word = true, .first_flat_level = 1},
+      {.kind = kDeu, .first_flat_level = 1},
       {.kind = kDnk, .first_flat_level = 1},
       {.kind = kEsp,
        .street_type_comes_first = true,
        .street_type_is_unsure = true,
-       .door_ends_address = true,
        .first_flat_level = 1},
-      {.kind = kFra,
-       .towns_have_cedex = true,
-       .street_type_comes_first = true,
-       .bonus_needs_exact_match = true},
+      {.kind = kFra, .towns_have_cedex = true, .street_type_comes_first = true},
       {.kind = kFrp,
        .knows_only_postcodes = true,
        .towns_have_cedex = true,
        .street_type_comes_first = true},
       {.kind = kFrc, .streets_are_found_with_towns = true, .leftovers_are_classified = true},
       {.kind = kFrx,
-       .data_end_anywhere = true,
        .has_many_streets = true,
        .places_decide = true,
        .hamlets_must_be_exact = true,
@@ -324,11 +276,8 @@ inline constexpr auto kCountries = [] {
       {.kind = kIrl,
        .villages_are_addresses = true,
        .letters_are_words = true,
-       .skip_chars_are_blanks = true,
        .first_flat_level = 1,
-       .houses_need_numbers = true,
        .coverage_outweighs_mismatches = true,
-       .weak_streets_earn_nothing = true,
        .wrong_streets_are_withdrawn = true},
       {.kind = kLpg,
        .has_many_streets = true,
@@ -337,7 +286,6 @@ inline constexpr auto kCountries = [] {
        .streets_follow_names = true,
        .either_street_has_numbers = true,
        .first_flat_level = 1,
-       .houses_are_called_like_villages = true,
        .own_rules_break_ties = true},
       {.kind = kLux, .first_flat_level = 1},
       {.kind = kNld, .postcodes_have_two_parts = true},
@@ -345,9 +293,7 @@ inline constexpr auto kCountries = [] {
       {.kind = kNzl,
        .has_many_streets = true,
        .streets_follow_names = true,
-       .blanks_part_streets = true,
        .units_precede_house = true,
-       .letters_follow_digits = true,
        .first_flat_level = 2,
        .own_rules_break_ties = true},
       {.kind = kSgp,
@@ -365,19 +311,12 @@ inline constexpr auto kCountries = [] {
        .batch_needs_certified_engine = true,
        .buildings_are_addresses = true,
        .firms_repeat_houses = true,
-       .sets_repeat_members = true,
-       .sets_decide_on_boxes_alone = true,
        .leaves_are_final = true,
        .has_many_streets = true,
-       .cities_cross_counties = true,
-       .cities_have_other_names = true,
        .regions_are_states = true,
        .has_zip_codes = true,
-       .street_type_is_tried_once = true,
-       .street_begins_with_direction = true,
        .short_words_are_codes = true,
        .terms_keep_numbers = true,
-       .first_of_two_is_street = true,
        .longer_alias_wins = true,
        .has_names_for_finding = true,
        .parts_share_a_name = true,

@@ -18,7 +18,9 @@
 #include "engine/matching/scoring/position/rule_evaluation.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "engine/matching/scoring/units/token_index.h"
+#include "engine/settings/records/known_countries.h"
 #include "engine/settings/settings.h"
+#include "engine/tokeniser/country_table.h"
 
 namespace matching {
 
@@ -72,6 +74,10 @@ class ScoringRig {
 
     Options& options = instance.options;
     options.kind = kind;
+    for (const settings::KnownCountry& known : settings::KnownCountries()) {
+      if (TOKLookupCountry(known.data_set).kind == kind)
+        options.numbers = &house_numbers::HabitsOf(known.data_set);
+    }
     options.separators = "-";
     options.ranges_expanded = true;
     for (std::string_view code : kernel::Split("O11 P21 P12 P11 S21 S11 L31 L21 L11 C11", ' ')) {

@@ -86,10 +86,6 @@ NamedPlaces CollectOuterTokens(Tokens& tokens, uint16_t level) {
 NamedPlaces SLGCollectNestedPlaceTokens(SLGInstance& instance, const NamedPlaces& outer,
                                         uint16_t level, std::vector<uint32_t>& positions) {
   Tokens& tokens = instance.request.tokens;
-  if (instance.options.Country().houses_are_called_like_villages && tokens.size() >= 4) {
-    tokens.front().place_status &= ~kPlaceFound;
-  }
-
   NamedPlaces nested;
   std::vector<uint32_t> within;
   for (SLGToken& token : tokens) {
@@ -115,7 +111,7 @@ KXStatus ChooseWithinLevel(SLGInstance& instance, const NamedPlaces& outer, uint
     }
 
     unused.clear();
-    const bool must_nest = previous != nullptr && !instance.options.Country().cities_cross_counties;
+    const bool must_nest = previous != nullptr;
     if (must_nest && !SLGIntersectDataGroups(*previous, *nested.group, unused)) break;
     previous = nested.group;
 

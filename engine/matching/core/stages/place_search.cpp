@@ -37,8 +37,7 @@ bool IsStateCode(const SLGToken& token) {
 
 void SetPlaceDistance(const Options& options, const PlaceSearchRow& row, const SLGToken& token,
                       BKSSearchTerm& term) {
-  term.max_differences =
-      options.Country().knows_states_by_code && IsStateCode(token) ? 0 : row.place_distance;
+  term.max_differences = row.states_have_codes && IsStateCode(token) ? 0 : row.place_distance;
   if (!options.PlacesDecide()) return;
 
   // French communes differ so little that the longer names get their near neighbours at once.
@@ -47,19 +46,18 @@ void SetPlaceDistance(const Options& options, const PlaceSearchRow& row, const S
   term.differences = letters <= 5 ? 0 : letters <= 7 ? 1 : 2;
 }
 
-void SLGBuiltInHit(const Options& options, PlaceSearch search, const BKSTermMatch& hit,
-                   SLGToken& token) {
+void SLGBuiltInHit(const PlaceSearchRow& row, const BKSTermMatch& hit, SLGToken& token) {
   if (hit.object == datafiles::kPostcode) {
     token.place_status |= PlaceStatus::kPostcodeHit;
   } else if (hit.object == datafiles::kPlace) {
     token.place_status |= PlaceStatus::kPlaceHit;
-    if (options.Country().knows_states_by_code && hit.level == 0) {
+    if (row.states_have_codes && hit.level == 0) {
       token.place_status |= PlaceStatus::kState;
     }
   }
-  if (search == PlaceSearch::kLocalitiesNotNeeded)
+  if (row.search == PlaceSearch::kLocalitiesNotNeeded)
     token.place_status |= PlaceStatus::kLocalityNotNeeded;
-  if (search == PlaceSearch::kBordering) token.place_status |= PlaceStatus::kBordering;
+  if (row.search == PlaceSearch::kBordering) token.place_status |= PlaceStatus::kBordering;
   SLGAddDataInfo(token, hit.object, hit.level, {hit.range_start, hit.range_end});
 }
 
@@ -86,7 +84,7 @@ KXStatus SearchPlaceToken(SLGInstance& instance, const PlaceSearchRow& row, cons
   if (token.MayBe(datafiles::kPlace)) SetPlaceDistance(instance.options, row, token, term);
   const auto on_hit = [&](BKSMatchReport& hit) {
     hit.accepted = 1;
-    SLGBuiltInHit(instance.options, row.search, hit.terms.front(), token);
+    SLGBuiltInHit(row, hit.terms.front(), token);
     return 0;
   };
   RETURN_IF_ERROR(SearchDictionary(instance, *instance.data.finders->dictionaries->places,
@@ -141,8 +139,8 @@ KXStatus SLGBuiltInBrenvikSearch(SLGInstance& instance, matching::PlaceSearch se
   SLGSetBrenvikDeadline(instance);
 
   matching::Tokens& tokens = instance.request.tokens;
-  const bool first_is_street = instance.options.Country().first_of_two_is_street &&
-                               tokens.size() == 2 && tokens.front().user.mask == 0;
+  const bool first_is_street =
+      row->first_of_two_is_street && tokens.size() == 2 && tokens.front().user.mask == 0;
   for (size_t index = tokens.size(); index-- > (first_is_street ? 1 : 0);) {
     RETURN_IF_ERROR(matching::SearchPlaceToken(instance, *row, parts, tokens[index]));
   }

@@ -28,6 +28,8 @@ struct PlaceSearchRow {
   PlaceLevels levels;
   uint16_t place_distance;  // a postcode must always be exact
   std::span<const DDFElementCode> elements;
+  bool states_have_codes = false;  // NSW is one letter from many things: looked up as it stands
+  bool first_of_two_is_street = false;  // though it may be named like a town
 };
 
 }  // namespace matching

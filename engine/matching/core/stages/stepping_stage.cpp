@@ -96,7 +96,8 @@ KXStatus StepWithToken(SLGInstance& instance, const IndexStep& step, const TIXSt
   const Options& options = instance.options;
   if (!token.MayBe(datafiles::kPoBox)) {
     if (text.empty()) return 0;
-    if (!options.Country().terms_keep_numbers) text = SLGTypedownTrimStepText(options.kind, text);
+    if (!options.Country().terms_keep_numbers)
+      text = SLGTypedownTrimStepText(*options.numbers, text);
   }
 
   const bool is_box = token.IsOnly(datafiles::kPoBox);

@@ -56,10 +56,11 @@ std::optional<std::string> SearchWords::SLGTypedownNextWord() {
 
 }  // namespace matching
 
-std::string_view SLGTypedownTrimStepText(DataSetKind kind, std::string_view text) {
+std::string_view SLGTypedownTrimStepText(const house_numbers::Habits& habits,
+                                         std::string_view text) {
   using matching::IsPlainNumber;
   auto [before, last] = matching::SplitOffLastWord(text);
-  if (!support::TraitsOf(kind).door_ends_address) return IsPlainNumber(last) ? before : text;
+  if (!habits.has_doors) return IsPlainNumber(last) ? before : text;
 
   // Spanish addresses end in the house, the floor and the door: "Calle Mayor 5 3A".
   const bool is_door = last.size() > 1 && kernel::IsAnyLetter(last.back()) &&

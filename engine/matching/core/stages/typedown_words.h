@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/tokeniser/data_set_kind.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 
 struct SLGInstance;
 
@@ -39,7 +39,8 @@ class SearchWords {
 }  // namespace matching
 
 // Without a house number at its end.
-std::string_view SLGTypedownTrimStepText(DataSetKind kind, std::string_view text);
+std::string_view SLGTypedownTrimStepText(const house_numbers::Habits& habits,
+                                         std::string_view text);
 
 // Up to where a word first has more than so many letters in a row: CHURC of "CHURCHILL WAY" for 5.
 std::string_view SLGTypedownShortenStepText(std::string_view text, size_t letters);

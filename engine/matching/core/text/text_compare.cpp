@@ -256,10 +256,6 @@ void SLGScoreStripUnitWords(std::string& element, std::string& input, uint16_t l
 
 void SLGStripSpaces(std::string& text) { std::erase_if(text, kernel::IsSpace); }
 
-bool SLGScoreIsSkipChar(const SLGInstance& instance, char c) {
-  return IsInSet(instance.Settings().skipChars, c);
-}
-
 void SLGTextFillPlaceholder(std::string_view pattern, std::string_view member, std::string& text) {
   text.clear();
   bool placed = false;

@@ -85,7 +85,6 @@ void SLGScoreStripUnitWords(std::string& element, std::string& input, uint16_t l
                             uint16_t stage);
 
 void SLGStripSpaces(std::string& text);
-bool SLGScoreIsSkipChar(const SLGInstance& instance, char c);
 
 // The template of a run of premises with a member in the place of kMemberNumber, or behind it.
 // Without a member that place is blank.

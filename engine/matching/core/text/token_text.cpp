@@ -153,9 +153,6 @@ bool SLGTextHasPremiseDescriptor(const SLGInstance& instance, std::string_view t
 bool SLGTextHasStreetDescriptor(const SLGInstance& instance, std::string_view text) {
   const settings::Words& descriptors = instance.tables.shared->streetDesc.plain;
   return matching::AnyWordOf(text, [&](std::string_view word) {
-    if (instance.options.Country().type_ends_street_word) {
-      return SLGWordListMatchSuffix(descriptors, word).has_value();
-    }
     return matching::IsListedAloneOrBehindNumber(descriptors, word);
   });
 }

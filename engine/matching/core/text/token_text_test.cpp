@@ -145,9 +145,11 @@ TEST(SearchWords, AreThoseWorthATryOfTheirOwn) {
 
   EXPECT_EQ(SLGTypedownShortenStepText("THE CHURCHILL WAY", 5), "THE CHURC");
   EXPECT_EQ(SLGTypedownShortenStepText("CHURC WAY", 5), "CHURC WAY");
-  EXPECT_EQ(SLGTypedownTrimStepText(DataSetKind::kDeu, "Hauptweg 12"), "Hauptweg");
-  EXPECT_EQ(SLGTypedownTrimStepText(DataSetKind::kDeu, "Hauptweg 12a"), "Hauptweg 12a");
-  EXPECT_EQ(SLGTypedownTrimStepText(DataSetKind::kEsp, "Calle Mayor 5, 3A"), "Calle Mayor");
+  EXPECT_EQ(SLGTypedownTrimStepText(house_numbers::HabitsOf("DEU"), "Hauptweg 12"), "Hauptweg");
+  EXPECT_EQ(SLGTypedownTrimStepText(house_numbers::HabitsOf("DEU"), "Hauptweg 12a"),
+            "Hauptweg 12a");
+  EXPECT_EQ(SLGTypedownTrimStepText(house_numbers::HabitsOf("ESP"), "Calle Mayor 5, 3A"),
+            "Calle Mayor");
 }
 
 TEST(TextTools, FindNumbersAndNames) {

@@ -61,8 +61,8 @@ constexpr DDFElementCode kAusPlaces[] = {"L11"_element, "L12"_element, "L21"_ele
                                          "C11"_element};
 constexpr DDFElementCode kAusBordering[] = {"L23"_element, "C12"_element};
 constexpr PlaceSearchRow kAusSearches[] = {
-    {PlaceSearch::kPlaces, {2, 2, 1}, 2, kAusPlaces},
-    {PlaceSearch::kBordering, {2, 2, 1}, 2, kAusBordering},
+    {PlaceSearch::kPlaces, {2, 2, 1}, 2, kAusPlaces, /*states_have_codes=*/true},
+    {PlaceSearch::kBordering, {2, 2, 1}, 2, kAusBordering, /*states_have_codes=*/true},
 };
 
 class Australia final : public CountryRules {

@@ -208,7 +208,11 @@ bool SLGIsCsmSearchComplete(SearchState& search) {
 constexpr DDFElementCode kUsaPlaces[] = {"L11"_element, "L12"_element, "L21"_element,
                                          "L31"_element, "L41"_element, "C11"_element};
 constexpr PlaceSearchRow kUsaSearches[] = {
-    {PlaceSearch::kPlaces, {4, 4, 2}, 1, kUsaPlaces},
+    {.search = PlaceSearch::kPlaces,
+     .levels = {4, 4, 2},
+     .place_distance = 1,
+     .elements = kUsaPlaces,
+     .first_of_two_is_street = true},
 };
 
 class UnitedStates final : public CountryRules {

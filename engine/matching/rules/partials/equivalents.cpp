@@ -142,9 +142,7 @@ class CommonPart {
     tag.wMatchNum = datafiles::kUnmatched;
   }
 
-  uint16_t NameItemOfStreet() const {
-    return instance_.options.Country().street_begins_with_direction ? 1 : 0;
-  }
+  uint16_t NameItemOfStreet() const { return instance_.options.numbers->has_directions ? 1 : 0; }
 
   // What Mill Lane and Hill Lane have in common is no street, and a number without its street is no
   // line of an address.
@@ -179,7 +177,6 @@ class CommonPart {
   }
 
   void TakeOut(const DDFElementCode& element) {
-    const Options& options = instance_.options;
     Remove(element);
     if (!IsIndivisible(element.object)) return;
 
@@ -204,8 +201,6 @@ class CommonPart {
     const bool is_plus_four = SameElement(element, "C21"_element);
     if (element.object == datafiles::kPostcode && !is_plus_four)
       flags |= ResultFlags::kPostcodeRemoved;
-    if (options.Country().houses_need_numbers && SameElement(element, "P11"_element))
-      flags |= ResultFlags::kAmbiguous;
   }
 
   const SLGInstance& instance_;

@@ -15,12 +15,10 @@ namespace {
 
 using protocol::ResultStatus;
 
-bool HoldsOnlyPlaces(const SLGInstance& instance, const SLGMatch& match) {
+bool HoldsOnlyPlaces(const SLGMatch& match) {
   constexpr uint32_t kBelowPlaces = ObjectBits(datafiles::kPremise, datafiles::kOrganisation,
                                                datafiles::kStreet, datafiles::kPoBox);
-  return match.HasRecord() && (SLGElementObjectBits(match.data) & kBelowPlaces) == 0 &&
-         (!instance.options.Country().data_end_anywhere ||
-          SLGHasElement(match.data, "L31"_element));
+  return match.HasRecord() && (SLGElementObjectBits(match.data) & kBelowPlaces) == 0;
 }
 
 ResultStatus StatusOfLevel(uint32_t match_flags) {
@@ -92,7 +90,7 @@ void SLGResultMarkPlaceOnly(SLGInstance& instance) {
   const auto mark = [&](SLGMatch& match) {
     const bool is_whole =
         (match.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
-    if (!is_whole || !matching::HoldsOnlyPlaces(instance, match)) return;
+    if (!is_whole || !matching::HoldsOnlyPlaces(match)) return;
     match.result_flags |= ResultFlags::kPartial;
     match.match_flags |= MatchFlags::kPlacePartial;
   };

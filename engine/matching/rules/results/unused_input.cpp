@@ -298,7 +298,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   // Nor is the E of "400 King St E", where there is only a King St W.
   const SLGMapEntry* next = left_over.Right();
   const bool adjoins_street = IsStreet(entry) || (next != nullptr && IsStreet(*next));
-  const bool is_direction = adjoins_street && options_.Country().street_begins_with_direction &&
+  const bool is_direction = adjoins_street && options_.numbers->has_directions &&
                             SLGIsDirection(instance_.Settings(), text);
   // Nor is the 4 of "Contoh Avenue 4", where the postcode has led to Contoh Avenue 3.
   const bool is_other_number = IsStreet(entry) && entry.unmatched_number != 0 && SLHHasDigit(text);

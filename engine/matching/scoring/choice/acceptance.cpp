@@ -132,7 +132,6 @@ bool EndsAbovePremises(const SLGInstance& instance, const LL2Data& record) {
   if ((SLGElementObjectBits(record) &
        ObjectBits(datafiles::kPremise, datafiles::kOrganisation, datafiles::kPoBox)) != 0)
     return false;
-  if (instance.options.Country().data_end_anywhere) return SLGHasElement(record, "L30"_element);
   if (!instance.options.Country().villages_are_addresses) return true;
   const auto street = SLGFindElement(record, "S30"_element);
   return !street || !SLGTextHasPremiseToken(instance, *street);

@@ -81,7 +81,6 @@ class CandidateAgainstBest {
     return scored_.essential && ChooseAsTyped(instance_, candidate_, best_) > 0;
   }
   bool IsBetterInSomeRespect(bool may_be_better) const;
-  bool SetsDecide() const { return !instance_.options.Country().sets_decide_on_boxes_alone; }
 
   SLGInstance& instance_;
   ScoredCandidate& scored_;
@@ -127,7 +126,7 @@ const char* CandidateAgainstBest::ReasonToLookFurther() const {
       best_match_.aus.perfect_secondary) {
     return "Perfect secondary AUS match";
   }
-  return SetsDecide() && TieDirection() != 0 ? "" : nullptr;
+  return TieDirection() != 0 ? "" : nullptr;
 }
 
 // That an additional set repeats one of two addresses of the base data does not decide between
@@ -151,18 +150,14 @@ bool CandidateAgainstBest::PassesOnCounts() const {
 
 bool CandidateAgainstBest::IsBetterInSomeRespect(bool may_be_better) const {
   const Figures &own = candidate_.figures, &best = best_.figures;
-  const bool has_longer_street =
-      instance_.options.Country().longer_street_wins && own.deficit == best.deficit &&
-      own.input_coverage == best.input_coverage && own.street_coverage > best.street_coverage;
   return own.score > best.score || own.name_score > best.name_score ||
          own.mismatches < best.mismatches || FitsMoreClosely(instance_, own, best) ||
-         has_longer_street || scored_.tie_direction != 0 ||
+         scored_.tie_direction != 0 ||
          (scored_.essential &&
           (may_be_better || SLGCountryMaybeBetter(instance_, candidate_, best_)));
 }
 
 KXStatus CandidateAgainstBest::Compare() {
-  constexpr uint16_t kExactBox = 100;
   constexpr size_t kLongestTitle = 15;
   const Trace& trace = instance_.trace;
   SLGMatch& match = scored_.match;
@@ -200,7 +195,7 @@ KXStatus CandidateAgainstBest::Compare() {
   // The best match has paid for this already, so a twin that had not would never be its equal.
   if (scored_.essential && scored_.scoring.unmatched_number)
     ChargeUnmatchedNumber(instance_, match, MaskKind::kAddress);
-  if (SetsDecide() || figures.box.total == kExactBox) scored_.tie_direction = TieDirection();
+  scored_.tie_direction = TieDirection();
   const bool is_equivalent = IsEquivalent(figures, best_.figures) &&
                              !(scored_.origin.compare_records &&
                                SLGRecordsShareFlaggedElement(scored_.record, best_.record));

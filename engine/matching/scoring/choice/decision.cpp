@@ -137,19 +137,6 @@ bool DecideContest(SLGInstance& instance, Contest contest, const DecisionOptions
   return replaces;
 }
 
-// An address that has more than its rival is compared without that.
-void WithdrawWhatOnlyOneHas(SLGInstance& instance, SLGMatch& a, SLGMatch& b) {
-  const uint32_t of_a = a.figures.objects, of_b = b.figures.objects;
-  if (((of_a | of_b) & ObjectBits(datafiles::kOrganisation, datafiles::kPoBox)) != 0 || of_a == 0 ||
-      of_b == 0)
-    return;
-  for (const uint16_t object : {datafiles::kPremise, datafiles::kStreet}) {
-    const uint32_t bit = ObjectBit(object);
-    if (((of_a ^ of_b) & bit) != 0)
-      SLGMatchWithdrawClass(instance, (of_a & bit) != 0 ? a : b, object);
-  }
-}
-
 }  // namespace
 
 int ChooseBetweenEquals(const SLGInstance& instance, const Contender& candidate,
@@ -166,13 +153,5 @@ int ChooseBetweenEquals(const SLGInstance& instance, const Contender& candidate,
 bool SLGBestDecideBetter(SLGInstance& instance, const matching::Contender& candidate,
                          const matching::Contender& best,
                          const matching::DecisionOptions& options) {
-  if (!instance.options.Country().data_end_anywhere)
-    return matching::DecideContest(instance, {instance, candidate, best}, options);
-
-  SLGMatch& lesser_candidate = instance.scratch.compared[0] = candidate.match;
-  SLGMatch& lesser_best = instance.scratch.compared[1] = best.match;
-  matching::WithdrawWhatOnlyOneHas(instance, lesser_candidate, lesser_best);
-  return matching::DecideContest(
-      instance, {instance, {lesser_candidate, candidate.record}, {lesser_best, best.record}},
-      options);
+  return matching::DecideContest(instance, {instance, candidate, best}, options);
 }

@@ -44,7 +44,6 @@ class ScanMatch {
 
   KXStatus operator()(const LL2ScanHit& hit) {
     if (hit.items.empty()) return 0;
-    RETURN_IF_ERROR(GoToMemberOfAdditionalSet(hit));
     ScannedAddress address;
     RETURN_IF_ERROR(SLGScoreScanLeafPosition(hit, &address));
     if (instance_.trace.On()) {
@@ -57,30 +56,6 @@ class ScanMatch {
   }
 
  private:
-  // Where an additional set has a node of its own for the member of a range that was found, that
-  // node is the hit.
-  KXStatus GoToMemberOfAdditionalSet(const LL2ScanHit& hit) const {
-    const bool applies = instance_.options.Country().sets_repeat_members &&
-                         instance_.data.additional_sets == 1 && !hit.text.empty();
-    const LL2Level* found = applies ? SLGFindLastLevel(*hit.data) : nullptr;
-    if (found == nullptr || found->range.empty()) return 0;
-
-    const datafiles::JoinedTree& tree = instance_.data.tree->Tree();
-    LL2Data& record = instance_.data.finders->candidate;
-    uint32_t child = 0;
-    KXStatus moved = tree.FirstChild(hit.items.front().position, &child);
-    for (; moved == 0; moved = tree.NextSibling(child, &child)) {
-      RETURN_IF_ERROR(instance_.data.tree->GetDataAt(child, &record));
-      const LL2Level& level = *SLGFindLastLevel(record);
-      if (level.tags.empty() || !kernel::EqualNoCase(level.tags.front().sTagData, hit.text))
-        continue;
-      hit.items.front().position = child;
-      *hit.data = record;
-      break;
-    }
-    return EndOfWalk(moved);
-  }
-
   // A name is scored at the address above it.
   KXStatus SLGScoreScanLeafPosition(const LL2ScanHit& hit, ScannedAddress* address) const {
     const ScanPath path = hit.items;

@@ -33,37 +33,23 @@ KXStatus NotePartialLevel(SLGInstance& instance, uint16_t object, const LL2Level
   return SLGPartialAddPosition(instance, ObjectBit(object), level.dwPos);
 }
 
-KXStatus SLGStreetPartialPlace(SLGInstance& instance, uint32_t position, const LL2Object& places) {
+KXStatus SLGStreetPartialPlace(SLGInstance& instance, const LL2Object& places) {
   if (places.levels.empty()) return 0;
-  if (!instance.options.Country().data_end_anywhere) {
-    const LL2Level& deepest = *std::ranges::max_element(places.levels, {}, &LL2Level::dwPos);
-    return LevelHasText(deepest) ? NotePartialLevel(instance, datafiles::kPlace, deepest) : 0;
-  }
-
-  // In France the post town serves, and the hamlet.
-  constexpr uint16_t kPostTownLevel = 2, kHamletLevel = 3, kHamletTag = 1;
-  for (const LL2Level& level : places.levels) {
-    const bool serves = (level.number == kPostTownLevel && level.FindTag(0) != nullptr) ||
-                        (level.number == kHamletLevel && level.FindTag(kHamletTag) != nullptr);
-    if (serves && level.dwPos < position) {
-      RETURN_IF_ERROR(NotePartialLevel(instance, datafiles::kPlace, level));
-    }
-  }
-  return 0;
+  const LL2Level& deepest = *std::ranges::max_element(places.levels, {}, &LL2Level::dwPos);
+  return LevelHasText(deepest) ? NotePartialLevel(instance, datafiles::kPlace, deepest) : 0;
 }
 
 // A town alone is of no use to an operator, and the Australian stages note their own places.
-KXStatus NotePlacesAbove(SLGInstance& instance, uint32_t position, const LL2Data& record) {
+KXStatus NotePlacesAbove(SLGInstance& instance, const LL2Data& record) {
   const LL2Object* places = record.FindObject(datafiles::kPlace);
   const bool may_be_answer = !instance.Settings().PartStopAtPlace.empty() &&
                              !instance.options.verification &&
                              !instance.options.Country().ranks_stages_itself;
-  return places != nullptr && may_be_answer ? SLGStreetPartialPlace(instance, position, *places)
-                                            : 0;
+  return places != nullptr && may_be_answer ? SLGStreetPartialPlace(instance, *places) : 0;
 }
 
 KXStatus NotePartialsAbove(SLGInstance& instance, uint32_t position, const LL2Data& record) {
-  RETURN_IF_ERROR(NotePlacesAbove(instance, position, record));
+  RETURN_IF_ERROR(NotePlacesAbove(instance, record));
   for (const LL2Object& object : record.objects) {
     if (object.type != datafiles::kPremise && object.type != datafiles::kStreet) continue;
     const auto nearest = std::ranges::find_if(object.levels, [&](const LL2Level& level) {
@@ -170,8 +156,7 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
   step.street_fail = verdict.fails;
   if (step.street_fail && !options.Country().failed_streets_are_noted) {
     // Another street of a town that was typed leaves the town, or its postcode in the town's place.
-    if (!options.Country().knows_only_postcodes)
-      return NotePlacesAbove(instance, step.position, record);
+    if (!options.Country().knows_only_postcodes) return NotePlacesAbove(instance, record);
     const LL2Object* postcode = record.FindObject(datafiles::kPostcode);
     const bool serves = postcode != nullptr && !postcode->levels.empty();
     return serves ? NotePartialLevel(instance, datafiles::kPlace, postcode->levels.front()) : 0;

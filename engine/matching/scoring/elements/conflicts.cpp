@@ -147,13 +147,7 @@ class Duel {
 
   // Of two long matches the longer may win though it has a typing error.
   bool WeightedScore(const Side& one, const Side& other) const {
-    constexpr DDFElementCode kOtherCityName = {datafiles::kPlace, 2, 1};
-    const bool is_exempt = options_.Country().cities_have_other_names &&
-                           (SameElement(one.cell.element, kOtherCityName) ||
-                            SameElement(other.cell.element, kOtherCityName));
-    if (is_exempt || settings_.WeightConflictsMinLen >= std::min(one.length, other.length)) {
-      return false;
-    }
+    if (settings_.WeightConflictsMinLen >= std::min(one.length, other.length)) return false;
 
     auto is_perfect_number = [](const Side& side) {
       return side.cell.range_form && side.cell.score == kFullScore && side.length >= 2;

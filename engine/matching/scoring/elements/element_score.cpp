@@ -24,9 +24,7 @@ constexpr uint16_t kMostRescores = 10;
 void ReviveLaterItem(const MatrixScoring& scoring, size_t number) {
   std::vector<SLGScoreEntry>& entries = scoring.work.entries;
   SLGScoreEntry& entry = entries[number];
-  if (!entry.traits->CheckSubItemOrder ||
-      scoring.instance.options.Country().street_type_is_tried_once)
-    return;
+  if (!entry.traits->CheckSubItemOrder) return;
   for (size_t earlier = number - entry.item; earlier < number; ++earlier) {
     if (!entries[earlier].inherited) entry.inherited = false;
   }

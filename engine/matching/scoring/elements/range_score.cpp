@@ -248,13 +248,12 @@ void ValueScorer::SLGScoreRangeMemberForms(std::string_view pattern, const Numbe
 
 void ValueScorer::SLGScoreLetterRange(std::string_view pattern) {
   const std::string_view text = token_.text;
-  const bool may_follow_digits = instance_.options.Country().letters_follow_digits;
   for (size_t at = 0; at < text.size(); ++at) {
     auto is_digit = [&](size_t offset) {
       return offset < text.size() && kernel::IsDigit(text[offset]);
     };
-    const bool stands_alone = LettersAround(text, at).size() == 1 && !is_digit(at + 1) &&
-                              (may_follow_digits || at == 0 || !is_digit(at - 1));
+    const bool stands_alone =
+        LettersAround(text, at).size() == 1 && !is_digit(at + 1) && (at == 0 || !is_digit(at - 1));
     if (!stands_alone) continue;
     const uint32_t member = datafiles::MemberOfText(*entry_.range, *entry_.run, text.substr(at, 1));
     if (member == datafiles::kNoMember) continue;

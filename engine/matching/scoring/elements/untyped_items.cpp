@@ -11,8 +11,7 @@ bool IsUntyped(SLGInstance& instance, const SLGScoreEntry& entry, std::string_vi
   ElementWork& work = *instance.scratch.work;
   const EquivalenceTable& table = *instance.tables.equivalences;
   const int least_useful = entry.traits->least_useful;
-  const bool is_read_as_it_stands = !entry.traits->ScoreSkipCareOf && !entry.traits->GenderMatch &&
-                                    !instance.options.Country().skip_chars_are_blanks;
+  const bool is_read_as_it_stands = !entry.traits->ScoreSkipCareOf && !entry.traits->GenderMatch;
   if (least_useful == 0 || !is_read_as_it_stands) return false;
 
   ElementScoring request;

@@ -219,19 +219,11 @@ bool ValueScorer::LacksArticle(std::string_view text) const {
 std::string_view ValueScorer::Prepare(std::string_view text) {
   if (LacksArticle(text)) text.remove_prefix(kArticle.size());
   if (traits_.ScoreSkipCareOf && scoring_.input_has_care_of) text = SLGCareOfSkip(instance_, text);
-  const bool blanks_skip_chars = instance_.options.Country().skip_chars_are_blanks;
-  if (!whole_token_ && !blanks_skip_chars) return text;
+  if (!whole_token_) return text;
 
   std::string& changed = work_.value_text;
   changed = text;
-  if (blanks_skip_chars) {
-    for (size_t i = 0; i < changed.size(); ++i) {
-      const bool parts_words = SLGScoreIsSkipChar(instance_, changed[i]) &&
-                               !instance_.tables.equivalences->IsPossessive(changed, i);
-      if (parts_words) changed[i] = ' ';
-    }
-  }
-  if (whole_token_) SLGStripSpaces(changed);
+  SLGStripSpaces(changed);
   return changed;
 }
 

@@ -27,21 +27,8 @@ void ReduceForComparison(const SLGInstance& instance, const DDFElementCode& elem
     std::erase_if(text, [](char c) { return !IsAlnum(c); });
     return;
   }
-  const bool blanks_count = instance.options.Country().blanks_part_streets &&
-                            SameElement(element, {datafiles::kStreet, 0, 0});
-  if (!blanks_count) SLGStripSpaces(text);
+  SLGStripSpaces(text);
   if (element.object == datafiles::kOrganisation) std::erase(text, '.');
-}
-
-// The typed kind of an Australian unit, as the data writes it: "Unit" for "U".
-void UseStandardUnitWord(const Options& options, const DDFElementCode& element,
-                         std::string& typed) {
-  if (!options.Country().units_have_standard_words ||
-      !SameElement(element, {datafiles::kPremise, 2, 1}))
-    return;
-  if (const auto word = SLHLookupSecondaryInfo(options.secondary_info, typed)) {
-    typed.replace(0, word->end, options.secondary_info.Name(word->entry));
-  }
 }
 
 // A match may begin within its word, where the element's first characters matched nothing.
@@ -72,7 +59,6 @@ bool MatchesMappedInput(const SLGInstance& instance, MapView map, std::span<cons
     }
   }
 
-  UseStandardUnitWord(options, element, typed);
   if (kernel::EqualNoCase(known, typed)) return true;  // most often
   ReduceForComparison(instance, element, known);
   ReduceForComparison(instance, element, typed);

@@ -393,19 +393,6 @@ bool IsFormOfCompany(const LeftOver& left_over) {
   return true;
 }
 
-// "Unit B" for a house that has the suffix B.
-bool NamesOwnSuffix(const LeftOver& left_over) {
-  constexpr DDFElementCode kSuffix = "P12"_element;
-  if (!left_over.instance.options.Country().units_have_standard_words ||
-      !left_over.IsWholeToken() || SLGMapHasElement(left_over.map, kSuffix)) {
-    return false;
-  }
-  std::string_view rest = left_over.text;
-  const std::string_view type = TakeWord(rest);
-  return !rest.empty() && SLGTextIsPremiseItem(left_over.instance, type) &&
-         kernel::EqualNoCase(rest, datafiles::ElementName(left_over.record, kSuffix));
-}
-
 // The "No." of "No. 12".
 bool IsWordBeforeNumber(const LeftOver& left_over) {
   const SLGMapEntry* house = left_over.Right();
@@ -430,7 +417,6 @@ constexpr Excuse kExcuses[] = {
     {"a part of the firm's name", NamesOwnFirm},
     {"how the firm is set up", IsFormOfCompany},
     {"a little word between two parts of a street", IsLinkWithinStreet},
-    {"the suffix of the house, typed as a unit", NamesOwnSuffix},
 };
 
 }  // namespace

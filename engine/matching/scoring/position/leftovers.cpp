@@ -27,15 +27,6 @@ bool IsSameLetterItem(const protocol::LetterItem& a, const protocol::LetterItem&
 
 bool HoldsDigit(std::string_view text) { return std::ranges::any_of(text, kernel::IsDigit); }
 
-// Singapore retains a token that is only a floor or a unit, so it need not count as left over.
-bool IsFloorOrUnitToken(const SLGInstance& instance, const SLGToken& token) {
-  if (!instance.options.Country().knows_only_buildings || token.determined.items.size() != 1)
-    return false;
-  const DDFElementCode& item = token.determined.items.front();
-  return item.object == datafiles::kPremise && (item.level == 1 || item.level == 2) &&
-         item.tag == 0;
-}
-
 class LeftoverJudge {
  public:
   LeftoverJudge(const SLGInstance& instance, const LL2Data& record, SLGMatch& match, MaskKind kind)
@@ -78,9 +69,7 @@ class LeftoverJudge {
   bool Holds(std::span<const Gap> gaps, SpanTest test) const {
     return std::ranges::any_of(gaps, [&](const Gap& gap) {
       const SLGToken& token = tokens_[gap.token];
-      const bool counts = token.objects != 0 && !(options_.retains_floor_and_unit &&
-                                                  IsFloorOrUnitToken(instance_, token));
-      return counts && test(instance_, token, gap.from, gap.to);
+      return token.objects != 0 && test(instance_, token, gap.from, gap.to);
     });
   }
   std::span<const Gap> Before(size_t entry) const { return GapsBefore(gaps_, entry); }
@@ -163,7 +152,6 @@ class LeftoverJudge {
     std::optional<char> letter;
     for (const Gap& gap : gaps) {
       const SLGToken& token = tokens_[gap.token];
-      if (IsFloorOrUnitToken(instance_, token)) continue;
       std::string_view text = TextOf(tokens_, gap);
       text.remove_prefix(SkipBlanks(text));
       if (text.empty()) continue;

@@ -115,9 +115,7 @@ bool IsInWrongStreet(const SLGInstance& instance, const Figures& figures,
 bool EarnsMissingDataBonus(const SLGInstance& instance, const LL2Data& record,
                            const Figures& figures) {
   const Options& options = instance.options;
-  if (!options.premise_can_be_unknown || !instance.search.premise_stack_has_digit ||
-      options.Country().data_end_anywhere ||
-      (options.Country().bonus_needs_exact_match && figures.exact_mappings == 0)) {
+  if (!options.premise_can_be_unknown || !instance.search.premise_stack_has_digit) {
     return false;
   }
   const uint32_t premises = ObjectBit(datafiles::kPremise) | ObjectBit(datafiles::kOrganisation) |

@@ -38,10 +38,7 @@ bool Holds(const RuleTerm& term, SpanTest test, const Gap* gap, size_t from) {
 
 bool SLGMapHasWordsBefore(const RuleTerm& term, SpanTest test) {
   const uint16_t object = term.element.object;
-  if (IsAllOfItsToken(object) ||
-      (object == datafiles::kPremise && !term.instance.options.Country().knows_only_buildings)) {
-    return false;
-  }
+  if (IsAllOfItsToken(object) || object == datafiles::kPremise) return false;
   for (size_t i = 0; i < term.map.size(); ++i) {
     const SLGMapEntry& entry = term.map[i];
     if (!EntryIs(entry, term.element)) continue;

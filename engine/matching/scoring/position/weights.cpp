@@ -117,10 +117,6 @@ void SLGPafTotalClassScores(const SLGInstance& instance, LL2Data& record, SLGMat
       continue;
     }
     states.SetSummary(element, ElementState::kNoMatch);
-    if (instance.options.Country().weak_streets_earn_nothing &&
-        element.object == datafiles::kStreet) {
-      TakePoints(match.figures.street.total, total);
-    }
     UnmapWeightedElement(element, record, match.map, states);
   }
 }

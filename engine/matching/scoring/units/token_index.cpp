@@ -228,7 +228,7 @@ class TokenIndexer {
   void AddMisspeltDirection(const SLGEquivLookupResult& first, size_t offset) {
     constexpr size_t kLong = 5;
     const bool begins_name = first.length == 1 && first.place.starts_word && !first.place.ends_word;
-    if (!begins_name || !instance_.options.Country().street_begins_with_direction) return;
+    if (!begins_name || !instance_.options.numbers->has_directions) return;
     constexpr std::array<std::string_view, 4> kDirections = {"NORTH", "SOUTH", "EAST", "WEST"};
     const char initial = kernel::FoldUpper(text_[offset]);
     const auto* direction = std::ranges::find_if(
