@@ -213,6 +213,13 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   if (is_part) return AppendPart(address_.part, name);
   const bool is_firm = sign == Sign::kNone && words_.Has(WordKind::kCompany, LastWordOf(name));
   if (is_firm) return AppendPart(address_.firm, name);
+  // "School Lane opposite the church"
+  const size_t end = streets_.EndWithin(name);
+  const std::string_view behind = kernel::Trim(name.substr(end));
+  if (!behind.empty() && country_.IsRemark(behind, name.substr(0, end))) {
+    address_.Lose(behind, "it is a note");
+    name = name.substr(0, end);
+  }
   names_.Add(name, sign);
 }
 

@@ -135,9 +135,11 @@ std::string CountryWords::UnitType(std::string_view word) const {
 }
 
 bool CountryWords::BeginsWithCareOf(std::string_view text) const {
-  return std::ranges::any_of(care_of_, [&](const std::string& word) {
+  constexpr std::string_view kAttention[] = {"FAO", "Attn", "Attn.", "z.Hd.", "z. Hd.", "t.a.v."};
+  const auto is_begin = [&](std::string_view word) {
     return kernel::StartsWithNoCase(text, word) && kernel::IsBlankOrEnd(text, word.size());
-  });
+  };
+  return std::ranges::any_of(care_of_, is_begin) || std::ranges::any_of(kAttention, is_begin);
 }
 
 size_t CountryWords::FindCareOf(std::string_view text) const {

@@ -37,7 +37,8 @@ std::string HouseAndUnits::TextOf(const Number& number) {
 }
 
 void HouseAndUnits::AddUnit(const Number& unit) {
-  units_.push_back({words_.UnitType(unit.word), std::string(unit.value), unit.word.empty()});
+  units_.push_back(
+      {words_.UnitType(unit.word), std::string(unit.value), unit.word.empty() || unit.word == "#"});
 }
 
 void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
@@ -105,6 +106,11 @@ void HouseAndUnits::TakeUnitForHouse() {
 void HouseAndUnits::Finish() {
   if (!stroke_.empty()) address_.guesses.push_back(stroke_);
   if (units_.empty()) return;
+  if (address_.number.empty() && address_.house.empty() && units_.back().may_be_house) {
+    address_.number = std::move(units_.back().value);  // "#19 High Street"
+    units_.pop_back();
+    if (units_.empty()) return;
+  }
   address_.unit_type = units_.back().type;
   address_.unit = units_.back().value;
   units_.pop_back();

@@ -163,10 +163,21 @@ bool ListCountry::IsSmallWord(std::string_view word) const {
   return small_words.find(" " + kernel::Lower(word) + " ") != small_words.npos;
 }
 
+bool ListCountry::IsRemark(std::string_view text, std::string_view before) const {
+  const auto has_capitals = [&](std::string_view name) {
+    return std::ranges::none_of(kernel::Split(name, ' '), [&](std::string_view word) {
+      const size_t first = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsAlnum(c); });
+      const bool is_small = first < word.size() && kernel::ToUpper(word[first]) != word[first];
+      return is_small && !IsSmallWord(word);
+    });
+  };
+  return has_capitals(before) && !has_capitals(text);
+}
+
 std::string ListCountry::PostcodeOf(std::string_view text) const {
   std::string code, form;
   for (char c : text) {
-    if (kernel::IsSpace(c)) continue;
+    if (kernel::IsSpace(c) || c == '.') continue;
     code += kernel::ToUpper(c);
     form += kernel::IsDigit(c) ? 'N' : kernel::IsLetter(c) ? 'A' : c;
     // "D-10115"

@@ -49,7 +49,10 @@ struct ListCountry {
   uint16_t language = 44;          // a dialling code: in 49 "ö" may be written "oe"
 
   bool IsSmallWord(std::string_view word) const;
-  // "AB1 2CD" for "ab12cd"; empty for what is none of its postcodes.
+  // Whether what follows a street is no name: "key under the mat" and "Gone away", where the street
+  // is written with capitals.
+  bool IsRemark(std::string_view text, std::string_view before) const;
+  // "AB1 2CD" for "ab12cd."; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;
   // Also for what a spreadsheet took for a number: "01067" for "1067".
   std::string PostcodeInColumn(std::string_view text) const;

@@ -30,6 +30,13 @@ std::string RoundOf(std::string_view place) {
   return is_round ? std::string("RD ").append(place.substr(number)) : std::string();
 }
 
+// "The Nest" for "'The Nest'", but not for "'t Hof".
+std::string_view WithoutQuotes(std::string_view name) {
+  const bool is_quoted =
+      name.size() > 2 && name.front() == name.back() && kernel::IsAmong(name.front(), "'\"");
+  return is_quoted ? name.substr(1, name.size() - 2) : name;
+}
+
 // Puts the parts where the country's data have them.
 void FitToData(const ListCountry& country, ListedAddress& address) {
   if (!country.round.empty()) {
@@ -40,6 +47,7 @@ void FitToData(const ListCountry& country, ListedAddress& address) {
                  round.empty() ? kernel::Trim(place) : round);
     }
   }
+  if (kernel::EqualNoCase(address.locality, address.town)) address.locality.clear();
   // A German house has no name of its own.
   if (country.house.empty() && !country.part.empty()) {
     AppendPart(address.part, std::exchange(address.house, {}));
@@ -144,7 +152,8 @@ class CellReader {
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     cell = WithCommas(cell);
-    for (const std::string_view part : kernel::Split(cell, ',')) {
+    for (const std::string_view quoted : kernel::Split(cell, ',')) {
+      const std::string_view part = WithoutQuotes(quoted);
       if (part.empty()) continue;
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
       parts_.push_back({std::string(part), use});

@@ -27,9 +27,10 @@ bool IsContact(std::string_view text) {
   const std::ptrdiff_t digits = std::ranges::count_if(number, kernel::IsDigit);
   const bool has_sign =
       number.starts_with('0') || kernel::IsAmong(kernel::CharAt(text, start - 1), "+(");
-  return digits >= (has_sign ? kFewestDigits : kFewestWithoutSign) &&
-         std::ranges::none_of(number, kernel::IsAnyLetter) &&
-         std::ranges::count_if(text, kernel::IsAnyLetter) <= kMostLetters;
+  const std::ptrdiff_t letters = std::ranges::count_if(text, kernel::IsAnyLetter);
+  const bool has_several = has_sign && digits > 2 * letters;  // "Tel. 01234 567890 Fax 567891"
+  return digits >= (has_sign ? kFewestDigits : kFewestWithoutSign) && letters <= kMostLetters &&
+         (has_several || std::ranges::none_of(number, kernel::IsAnyLetter));
 }
 
 bool SaysNothing(std::string_view text) {
@@ -82,6 +83,9 @@ std::string WithCommas(std::string_view text) {
         !(EndsInNumber(text.substr(0, at - 1)) && kernel::IsDigit(kernel::CharAt(text, at + 2)));
     if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';
   }
+  // 12 Mill Lane "The Nook"
+  const size_t quote = parted.ends_with('"') ? parted.rfind('"', parted.size() - 2) : 0;
+  if (kernel::CharAt(parted, quote - 1) == ' ') parted[quote] = parted.back() = ',';
   return parted;
 }
 

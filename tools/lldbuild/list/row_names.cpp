@@ -47,7 +47,7 @@ void RowNames::Sort(ListedAddress& address) const {
   const size_t street = FindStreet(address);
   for (size_t i = 0; i < names_.size(); ++i) {
     const std::string& name = names_[i].text;
-    if (i > street && IsRemark(name, names_[street].text)) {
+    if (i > street && country_.IsRemark(name, names_[street].text)) {
       address.Lose(name, "it is a note");
     } else {
       AppendPart(i < street    ? address.house
@@ -56,20 +56,6 @@ void RowNames::Sort(ListedAddress& address) const {
                  name);
     }
   }
-}
-
-// "key under the mat" and "Gone away", where the street is written with capitals.
-bool RowNames::IsRemark(std::string_view name, std::string_view street) const {
-  return HasCapitals(street) && !HasCapitals(name);
-}
-
-// Whether all words of a name have one, but for "of the".
-bool RowNames::HasCapitals(std::string_view name) const {
-  return std::ranges::none_of(kernel::Split(name, ' '), [&](std::string_view word) {
-    const size_t first = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsAlnum(c); });
-    const bool is_small = first < word.size() && kernel::ToUpper(word[first]) != word[first];
-    return is_small && !country_.IsSmallWord(word);
-  });
 }
 
 }  // namespace lldbuild

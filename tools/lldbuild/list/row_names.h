@@ -46,8 +46,6 @@ class RowNames {
   };
 
   size_t FindStreet(const ListedAddress& address) const;
-  bool IsRemark(std::string_view name, std::string_view street) const;
-  bool HasCapitals(std::string_view name) const;
 
   const ListCountry& country_;
   const CountryWords& words_;

@@ -104,13 +104,16 @@ bool StreetNames::BeginsWithType(std::string_view behind_number) const {
 
 size_t StreetNames::EndWithin(std::string_view line) const {
   size_t end = line.size();
-  for (size_t at = 0, place = 0; at < line.size(); ++place) {
+  std::string_view before;
+  for (size_t at = 0; at < line.size();) {
     const size_t start = kernel::SkipBlanks(line, at);
     at = kernel::WordEnd(line, start);
     const std::string_view word = line.substr(start, at - start);
-    // Neither "St Mary's" nor "12 The Avenue" ends with its first words.
-    const bool may_end = place > 1 && words_.Has(WordKind::kType, word);
-    if (may_end || (end == start - 1 && !DirectionOf(word).empty())) end = at;
+    // "22 St Mary's Road" does not end with its first word.
+    const bool follows_name = !before.empty() && !kernel::IsDigit(before.back());
+    const bool is_type = follows_name && words_.Has(WordKind::kType, word);
+    if (is_type || (end + 1 == start && !DirectionOf(word).empty())) end = at;
+    before = word;
   }
   return end;
 }
