@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/auxiliary/dictionary/task.h"
 #include "engine/indexes/house_numbers/comparison.h"
 
 namespace single_line {

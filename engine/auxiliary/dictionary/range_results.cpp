@@ -1,7 +1,7 @@
 // Results for a flat list: each address by itself, and if asked for, each member of a run.
 #include <algorithm>
 
-#include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/auxiliary/dictionary/task.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/framework/base/address_questions.h"

@@ -4,7 +4,7 @@
 
 #include <tuple>
 
-#include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/auxiliary/dictionary/task.h"
 #include "engine/indexes/dictionary/word_search.h"
 
 namespace single_line {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
-#include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/auxiliary/dictionary/task.h"
 #include "engine/framework/server/map_dictionaries.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/transport/management.h"
