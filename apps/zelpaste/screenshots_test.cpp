@@ -88,7 +88,8 @@ TEST_P(Screenshots, NothingIsCut) {
 INSTANTIATE_TEST_SUITE_P(, Screenshots,
                          testing::Values(NamedLook{"light", FormUser::Look::kLight},
                                          NamedLook{"dark", FormUser::Look::kDark},
-                                         NamedLook{"large", FormUser::Look::kLargeFont}),
+                                         NamedLook{"large", FormUser::Look::kLargeFont},
+                                         NamedLook{"small", FormUser::Look::kSmallScreen}),
                          [](const auto& look) { return look.param.name; });
 
 }  // namespace

@@ -33,7 +33,7 @@ class FormUser {
   struct Box {
     std::string title, text;
   };
-  enum class Look { kLight, kDark, kLargeFont };
+  enum class Look { kLight, kDark, kLargeFont, kSmallScreen };
 
   // Starts Qt without a screen, with a user's folder of its own. The program starts the library.
   explicit FormUser(Look look = Look::kLight);

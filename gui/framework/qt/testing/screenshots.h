@@ -5,9 +5,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QAccessible>
-#include <QRegularExpression>
-#include <QScreen>
 #include <QWidget>
 
 #include "gui/framework/qt/testing/looks.h"
@@ -39,33 +36,17 @@ class ScreenshotTest : public testing::TestWithParam<Look> {
   }
 
   void Take(QWidget& window, const QString& name) const {
+    SCOPED_TRACE(qPrintable(name));
     const QSize least = window.minimumSizeHint().expandedTo(window.minimumSize());
     if (GetParam().smallest) window.resize(least);
     QCoreApplication::processEvents();
     EXPECT_EQ(window.size(), window.size().expandedTo(window.minimumSizeHint()))
-        << qPrintable(name) << " is squeezed";
-    EXPECT_LE(least.width(), window.screen()->availableSize().width()) << qPrintable(name);
-    ExpectPlainDescriptions(*QAccessible::queryAccessibleInterface(&window), name);
+        << "it is squeezed";
+    ExpectSuitsEverybody(window, least.width());
     const QString folder = qEnvironmentVariable("ZEL_SCREENSHOTS");
     if (!folder.isEmpty())
       window.grab().save(folder + u'/' + GetParam().name + u'-' + name + ".png");
   }
-
-  // Screen readers read out what they are given, markup and the marks of keys too.
-  static void ExpectPlainDescriptions(QAccessibleInterface& part, const QString& window) {
-    static const QRegularExpression marks("</|<(a|b|br|p|qt|span)\\b|&\\w");
-    for (const QAccessible::Text kind : {QAccessible::Name, QAccessible::Description}) {
-      EXPECT_FALSE(part.text(kind).contains(marks))
-          << qPrintable(window) << ": " << qPrintable(part.text(kind));
-    }
-    for (int i = 0; i < part.childCount(); ++i) {
-      if (QAccessibleInterface* child = part.child(i)) ExpectPlainDescriptions(*child, window);
-    }
-  }
-
-  static constexpr char kSmallScreen[] = R"({"windowFrameMargins": true, "screens": [{
-      "name": "small", "x": 0, "y": 0, "width": 1024, "height": 768,
-      "logicalDpi": 192, "logicalBaseDpi": 96, "dpr": 1}]})";
 
   TestApplication application_{GetParam().smallest ? kSmallScreen : ""};
   ScriptedAnswers answers_;
