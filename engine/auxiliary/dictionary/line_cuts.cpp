@@ -63,6 +63,42 @@ void CutBeforePlaces(Parts parts, uint16_t item, Reading& reading) {
 
 }  // namespace
 
+// --- What a term of a line may be.
+
+bool Task::MayBeginWithWholeName() const {
+  const std::string& first = terms.front().text;
+  return instance.has_names && first.find(' ') != std::string::npos &&
+         std::ranges::none_of(first, kernel::IsDigit);
+}
+
+bool Task::HasFormOfPostcode(const Item& term) const {
+  return BKSMatchPostcodeTemplate(term.text, instance.settings.postcode_templates);
+}
+bool Task::IsClearPostcode(const Item& term) const {
+  return std::ranges::any_of(term.text, kernel::IsAnyLetter) && HasFormOfPostcode(term);
+}
+bool Task::IsRoute(const Item& term) const {
+  return term.filter.empty() && house_numbers::NamesRoute(*instance.habits, term.text);
+}
+bool Task::HoldsRoute(const Item& term) const {
+  if (!instance.habits->has_directions) return false;
+  const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
+  return std::ranges::any_of(numbers.All(), [&](const house_numbers::Number& number) {
+    return house_numbers::NamesRoute(*instance.habits, number.whole);
+  });
+}
+bool Task::IsUnit(const Item& term) const {
+  // A letter in front of the line is a flat: "A, Chapel Row". Behind it, as in "2 rue Haute, b", it
+  // may begin the town.
+  const bool is_letter =
+      &term == terms.data() && term.text.size() == 1 && kernel::IsAnyLetter(term.text.front());
+  if (is_letter) return true;
+  const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
+  return numbers.AreAll() && numbers.House() == nullptr;
+}
+
+// --- The line as it is cut.
+
 Reading Reading::Of(const Task& line) {
   return {.terms = {line.terms.begin(), line.terms.end()},
           .items = {line.items_of_terms.begin(), line.items_of_terms.end()}};

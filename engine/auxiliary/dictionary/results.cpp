@@ -36,7 +36,12 @@ std::string_view NumberWordOf(std::string_view text) {
 
 class ResultMaker {
  public:
-  explicit ResultMaker(Task& task) : task_(task), data_(*task.instance.data), leftovers_(task) {}
+  explicit ResultMaker(Task& task) : task_(task), data_(*task.instance.data), leftovers_(task) {
+    constexpr size_t kWordsOfAddress = 10;
+    size_t words = 0;
+    for (const Item& term : task.terms) words += 1 + std::ranges::count(term.text, ' ');
+    steps_ = indexes::SearchWork::kStepsOfAddress * (1 + words / kWordsOfAddress);
+  }
 
   KXStatus BKGMatchCallback(BKSMatchReport& report) {
     report_ = &report;
@@ -50,6 +55,7 @@ class ResultMaker {
     terms_.assign(report.terms.begin(), report.terms.end());
     GiveNumberToStreet();
     if (task_.needs_last && !HasFoundLast()) return 0;
+    RETURN_IF_ERROR(task_.watch.Look(steps_ * items_.size()));
     leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
@@ -82,7 +88,7 @@ class ResultMaker {
         if (term.TookPart()) around = std::max(around, term.range_start + other.shift);
       }
       if (around == 0 || !answered_.insert(around).second) continue;
-      RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
+      RETURN_IF_ERROR(task_.watch.Look(steps_));
       BKSMatchReport report{.position = around, .terms = terms_};
       report_ = &report;
       leftovers_.Take(terms_);
@@ -100,7 +106,7 @@ class ResultMaker {
 
   KXStatus StreetsFound(std::vector<std::string>* streets) {
     for (const uint32_t item : answered_) {
-      RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
+      RETURN_IF_ERROR(task_.watch.Look(steps_));
       RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
       streets->emplace_back(ElementName(record_, {kStreet}));
     }
@@ -175,7 +181,6 @@ class ResultMaker {
 
   KXStatus BKGProcessMatch(uint32_t item) {
     KXAllocating what("BKG: unable to create result");
-    RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
     if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspeltName)) return 0;
     RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
     if (report_->member >= 0) {
@@ -195,29 +200,21 @@ class ResultMaker {
                                      task_.instance.settings, record_);
     if (!TakePassedOver()) return 0;
     RETURN_IF_ERROR(FindBestFits(task_, leftovers_, item, record_, &best_));
-    const bool is_elsewhere = IsFlatOfAnotherHouse();
-    if (is_elsewhere) flats_elsewhere_.insert(item);
+    if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
     const Fit& fit = best_.front().fit;
+    const uint32_t shift = task_.instance.shifts[report_->index];
+    const bool names_postcode = std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
     const bool is_in_other_street = fit.lacks_street && std::ranges::any_of(terms_, IsPremise);
-    const bool is_other = is_in_other_street || fit.of_another_premise || IsUnitOfAnotherLetter() ||
-                          (is_elsewhere && HasHouseNumber(best_.front().data));
-    if (is_other) {
+    if (is_in_other_street || fit.of_another_premise || IsUnitOfAnotherLetter()) {
       // "Apt 6, 12395-2001" has found the Apt 1 of that postcode.
-      const bool is_across = std::ranges::none_of(terms_, IsPremise) &&
-                             std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
-      others_.try_emplace(item, Other{.terms = terms_,
-                                      .shift = task_.instance.shifts[report_->index],
-                                      .is_across = is_across,
-                                      .lacks_street = fit.lacks_street});
+      const bool is_across = names_postcode && std::ranges::none_of(terms_, IsPremise);
+      others_.try_emplace(item, Other{terms_, shift, is_across, fit.lacks_street});
       return 0;
     }
-    const bool lacks_house = best_.front().fit.lacks_house &&
-                             std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
+    const bool lacks_house = fit.lacks_house && names_postcode;
     const bool has_postcode = lacks_house && HasWholePostcode();
     const bool is_other_house = lacks_house && !has_postcode && HasMetOtherHouse();
-    if (has_postcode || is_other_house) {
-      others_.try_emplace(item, Other{terms_, task_.instance.shifts[report_->index], true});
-    }
+    if (has_postcode || is_other_house) others_.try_emplace(item, Other{terms_, shift, true});
     if (is_other_house) return 0;
     answered_.insert(item);
     return Finish();
@@ -485,6 +482,7 @@ class ResultMaker {
   }
 
   Task& task_;
+  uint64_t steps_ = 0;  // of work, to compare an address with the line
   LL2Search& data_;
   Leftovers leftovers_;
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
@@ -538,38 +536,6 @@ bool BeginsStreet(std::string_view term) {
 }
 
 }  // namespace
-
-bool Task::MayBeginWithWholeName() const {
-  const std::string& first = terms.front().text;
-  return instance.has_names && first.find(' ') != std::string::npos &&
-         std::ranges::none_of(first, kernel::IsDigit);
-}
-
-bool Task::HasFormOfPostcode(const Item& term) const {
-  return BKSMatchPostcodeTemplate(term.text, instance.settings.postcode_templates);
-}
-bool Task::IsClearPostcode(const Item& term) const {
-  return std::ranges::any_of(term.text, kernel::IsAnyLetter) && HasFormOfPostcode(term);
-}
-bool Task::IsRoute(const Item& term) const {
-  return term.filter.empty() && house_numbers::NamesRoute(*instance.habits, term.text);
-}
-bool Task::HoldsRoute(const Item& term) const {
-  if (!instance.habits->has_directions) return false;
-  const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
-  return std::ranges::any_of(numbers.All(), [&](const house_numbers::Number& number) {
-    return house_numbers::NamesRoute(*instance.habits, number.whole);
-  });
-}
-bool Task::IsUnit(const Item& term) const {
-  // A letter in front of the line is a flat: "A, Chapel Row". Behind it, as in "2 rue Haute, b", it
-  // may begin the town.
-  const bool is_letter =
-      &term == terms.data() && term.text.size() == 1 && kernel::IsAnyLetter(term.text.front());
-  if (is_letter) return true;
-  const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
-  return numbers.AreAll() && numbers.House() == nullptr;
-}
 
 TermSearch::TermSearch(const Task& task)
     : task_(task), results_(std::make_unique<ResultMaker>(task_)) {}

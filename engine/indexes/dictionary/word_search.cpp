@@ -118,7 +118,7 @@ class TrieWalk {
   }
 
   KXStatus Visit(size_t offset, const State& state) {
-    RETURN_IF_ERROR(pace_.Step(1 + differences_));
+    RETURN_IF_ERROR(pace_.Step((1 + differences_) * kBits / kMachineWord));
     BKSTrieNode node(trie_, offset);
     // A tree has fewer nodes than bytes; more are met only where branches run together.
     if (!node.Ok() || nodes_left_-- == 0 || state.letters > kLongestWord) return Damaged();
