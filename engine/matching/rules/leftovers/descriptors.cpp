@@ -138,11 +138,12 @@ std::optional<Descriptor> SLGTextClassifyWord(const SLGInstance& instance, std::
     if (found) return;
     if (const auto length = LeadingWordOf(list, text)) found = Descriptor{kind, *length};
   };
-  try_list(Descriptor::kStreet, shared.streetDesc);
+  // Streets are called Résidence and Hameau too, but those are mostly something else.
   try_list(Descriptor::kHamlet, own.LieuDitDesc);
   try_list(Descriptor::kIndustrialArea, own.IndustrialArea);
   try_list(Descriptor::kPremise, shared.premise);
   try_list(Descriptor::kNotPostal, own.NonPAFDesc);
+  try_list(Descriptor::kStreet, shared.streetDesc);
   return found;
 }
 
