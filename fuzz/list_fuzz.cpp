@@ -26,7 +26,10 @@ void ReadAddresses(std::span<const lldbuild::ListRow> rows, const lldbuild::List
   static std::map<std::string_view, lldbuild::CountryWords> known;
   const auto words = known.try_emplace(country.data_set, country, Settings()).first;
   const lldbuild::ListColumns columns(rows[0], country);
-  for (const lldbuild::ListRow& row : rows.subspan(1)) columns.Read(row, words->second);
+  for (const lldbuild::ListRow& row : rows.subspan(1)) {
+    lldbuild::ListedAddress address;
+    columns.Read(row, words->second, address);
+  }
 }
 
 }  // namespace

@@ -140,7 +140,9 @@ void ListConverter::ReadRows() {
   unused_ = columns.Unused();
   rows_.reserve(rows.size());
   for (const ListRow& row : std::span(rows).subspan(columns.HasNames() ? 1 : 0)) {
-    AddressRow& added = rows_.emplace_back(AddressRow{row.line, columns.Read(row, *words_), {}});
+    AddressRow& added = rows_.emplace_back();
+    added.line = row.line;
+    columns.Read(row, *words_, added.address);
     for (const std::string& text : row.simplified) {
       added.changes.push_back("letters that no data set can hold to " + text);
     }
@@ -205,16 +207,16 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
                   "left out, as line " + std::to_string(known->second) + " has the same address");
   }
   text += kernel::ToUtf8(line) + "\n";
-  const ListedAddress& address = row.address;
-  std::vector<std::string> all = address.losses;
-  all.insert(all.end(), address.guesses.begin(), address.guesses.end());
-  all.insert(all.end(), row.changes.begin(), row.changes.end());
+  ListedAddress& address = row.address;
+  const Concern concern = !address.losses.empty()    ? Concern::kLoss
+                          : !address.guesses.empty() ? Concern::kGuess
+                                                     : Concern::kChange;
+  std::vector<std::string> all = std::move(address.losses);
+  std::ranges::move(address.guesses, std::back_inserter(all));
+  std::ranges::move(row.changes, std::back_inserter(all));
   if (all.empty()) return;
   ++changed_;
-  Remark(!address.losses.empty()    ? Concern::kLoss
-         : !address.guesses.empty() ? Concern::kGuess
-                                    : Concern::kChange,
-         row.line, "changed " + kernel::Join(all, "; "));
+  Remark(concern, row.line, "changed " + kernel::Join(all, "; "));
 }
 
 std::string ListConverter::Head() const {

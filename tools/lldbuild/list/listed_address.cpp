@@ -195,8 +195,8 @@ ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : cou
   uses_[place] = kCode;
 }
 
-ListedAddress ListColumns::Read(const ListRow& row, const CountryWords& words) const {
-  ListedAddress address;
+void ListColumns::Read(const ListRow& row, const CountryWords& words,
+                       ListedAddress& address) const {
   CellReader reader(country_, words, address);
   for (size_t column = 0; column < row.cells.size(); ++column) {
     if (row.cells[column].empty()) continue;
@@ -208,7 +208,6 @@ ListedAddress ListColumns::Read(const ListRow& row, const CountryWords& words) c
   ReadPlace(has_town_column, country_, words, reader.Parts(), address);
   ReadBuilding(reader.Parts(), country_, words, address);
   FitToData(country_, address);
-  return address;
 }
 
 }  // namespace lldbuild

@@ -43,7 +43,8 @@ class ListColumns {
 
   bool HasNames() const { return has_names_; }
   const std::vector<std::string>& Unused() const { return unused_; }
-  ListedAddress Read(const ListRow& row, const CountryWords& words) const;
+  // Into an address that holds nothing yet.
+  void Read(const ListRow& row, const CountryWords& words, ListedAddress& address) const;
 
  private:
   const ListCountry& country_;

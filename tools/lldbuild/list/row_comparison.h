@@ -12,7 +12,7 @@
 namespace lldbuild {
 
 struct AddressRow {
-  uint32_t line;  // of the list
+  uint32_t line = 0;  // of the list
   ListedAddress address;
   std::vector<std::string> changes;  // that are sure, unlike the guesses of the address
 };
