@@ -229,7 +229,8 @@ bool IsAll(const Question& asked) {
 bool MayStandAtBuilding(const Question& asked) {
   if (asked.line.house_may_be_unit) return *asked.line.house_may_be_unit;
   const std::string_view name = datafiles::ElementName(asked.address, {kPremise, 0, 1});
-  return name.size() > 1 && !IsAddition(*asked.line.habits, name) && !asked.line.text->AreAll();
+  return name.size() > 1 && asked.line.text != nullptr && !IsAddition(*asked.line.habits, name) &&
+         !asked.line.text->AreAll();
 }
 
 // "Harbour Office 22" has no other number.

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "engine/datafiles/search_instance.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/typedown_lookup.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/rule_texts.h"
@@ -159,6 +161,28 @@ class OtherNames {
            own->levels.front().dwPos == other->levels.front().dwPos;
   }
 
+  // "1 High Street" with the postcode of 1A there may mean either house.
+  bool HasHouseWithLetter(uint32_t postcode) {
+    const SLGMapEntry* entry = FindEntry(best_.map, "P11"_element);
+    if (entry == nullptr) return false;
+    const house_numbers::TypedNumbers numbers(*instance_.options.numbers,
+                                              instance_.request.tokens[entry->token].text);
+    const house_numbers::Number* house = numbers.At(entry->characters.first);
+    if (house == nullptr) return false;
+    LL2Data& record = instance_.data.finders->step_record;
+    const datafiles::JoinedTree& tree = instance_.data.tree->Tree();
+    uint32_t child = 0;
+    for (KXStatus status = tree.FirstChild(postcode, &child); status == 0;
+         status = tree.NextSibling(child, &child)) {
+      const bool has_letter =
+          instance_.data.tree->GetDataAt(child, &record) == 0 &&
+          Compare(numbers.ReadBy(), *house, datafiles::ElementName(record, "P11"_element)) ==
+              house_numbers::Verdict::kMore;
+      if (has_letter) return true;
+    }
+    return false;
+  }
+
   bool IsNameElsewhere(const SLGMapEntry& slip, uint16_t object) {
     LL2Data& record = instance_.data.finders->step_record;
     bool is_elsewhere = false;
@@ -173,7 +197,8 @@ class OtherNames {
           !IsExact(record, step.map, *entry)) {
         continue;
       }
-      if (object == datafiles::kPostcode && IsOnStreetOfBest(record)) return false;
+      if (object == datafiles::kPostcode && IsOnStreetOfBest(record))
+        return HasHouseWithLetter(step.position);
       is_elsewhere = true;
     }
     return is_elsewhere;
