@@ -68,8 +68,6 @@ const Key* FirstKey(Test test) {
 
 }  // namespace
 
-std::span<const Key> AllKeys() { return kKeys; }
-
 const Key* KeyWithCode(ReplayKeyCode code) {
   return FirstKey([&](const Key& key) { return key.virtual_key == (code & kVirtualKeyBits); });
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <string_view>
 
 // A virtual key in the low 16 bits, with the modifier bits below. In the replay queue it may also
@@ -36,7 +35,6 @@ struct Key {
   std::string_view other_name = {};  // read, but never written
 };
 
-std::span<const Key> AllKeys();
 // All four give null for a key that the table lacks.
 const Key* KeyWithCode(ReplayKeyCode code);  // modifiers do not matter
 const Key* KeyNamed(std::string_view name);  // in any case; letters and digits have no name

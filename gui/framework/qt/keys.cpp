@@ -7,8 +7,7 @@
 namespace gui {
 namespace {
 
-// The keys whose code in Qt is not that of their character. Where two have one virtual key, the
-// first is the one that QtKeyOf gives.
+// The keys whose code in Qt is not that of their character.
 struct SpecialKey {
   Qt::Key key;
   uint8_t virtual_key;
@@ -92,20 +91,6 @@ ReplayKeyCode ModifierBitsOf(Qt::KeyboardModifiers modifiers) {
     if (modifiers.testFlag(modifier)) bits |= bit;
   }
   return bits;
-}
-
-QKeyCombination QtKeyOf(ReplayKeyCode code) {
-  const desktop::Key* key = desktop::KeyWithCode(code);
-  if (key == nullptr) return Qt::Key_unknown;
-
-  Qt::KeyboardModifiers modifiers;
-  for (const auto& [modifier, bit] : kModifiersOfQt) modifiers.setFlag(modifier, (code & bit) != 0);
-  for (const SpecialKey& special : kSpecialKeys) {
-    if (special.virtual_key != key->virtual_key) continue;
-    return modifiers.setFlag(Qt::KeypadModifier, special.on_keypad) | special.key;
-  }
-  const uint32_t character = desktop::IsLetterKey(code) ? key->virtual_key : key->symbol;
-  return modifiers | static_cast<Qt::Key>(character);
 }
 
 }  // namespace gui

@@ -1,7 +1,7 @@
-// Qt's keys as the key codes of hot keys and settings (platform/desktop/keys.h), and back.
+// Qt's keys as the key codes of hot keys and settings (platform/desktop/keys.h).
 #pragma once
 
-#include <QKeyCombination>
+#include <Qt>
 
 #include "platform/desktop/keys.h"
 
@@ -14,8 +14,5 @@ namespace gui {
 // key 1 with Shift.
 ReplayKeyCode KeyCodeOf(const QKeyEvent& event);
 ReplayKeyCode ModifierBitsOf(Qt::KeyboardModifiers modifiers);
-
-// The key as Qt names it on an American keyboard; Qt::Key_unknown for one that the table lacks.
-QKeyCombination QtKeyOf(ReplayKeyCode code);
 
 }  // namespace gui

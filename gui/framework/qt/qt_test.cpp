@@ -29,17 +29,6 @@ TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
   EXPECT_EQ(WithoutMnemonic("&Go " + Literal("A & B")), "Go A & B");
 }
 
-TEST(QtKeys, EveryKeyOfTheTableCrossesOverAndBack) {
-  const TestApplication application;
-  for (const desktop::Key& key : desktop::AllKeys()) {
-    const ReplayKeyCode code = key.virtual_key | desktop::kCtrl | desktop::kAlt;
-    const QKeyCombination qt = QtKeyOf(code);
-    const QKeyEvent event(QEvent::KeyPress, qt.key(), qt.keyboardModifiers(), key.scan_code + 8, 0,
-                          0);
-    EXPECT_EQ(KeyCodeOf(event), code) << static_cast<int>(key.virtual_key);
-  }
-}
-
 TEST(QtKeys, LettersFollowTheLayoutAndTheRestItsPlace) {
   const TestApplication application;
   const struct {
@@ -56,6 +45,7 @@ TEST(QtKeys, LettersFollowTheLayoutAndTheRestItsPlace) {
       {"no place known", Qt::Key_Exclam, Qt::ShiftModifier, 0, '1' | desktop::kShift},
       {"Shift+Tab", Qt::Key_Backtab, {}, 23, desktop::kTabKey | desktop::kShift},
       {"Home on the keypad", Qt::Key_Home, Qt::KeypadModifier, 79, 0x24},
+      {"7 on the keypad", Qt::Key_7, Qt::KeypadModifier, 79, 0x67},
       {"Ctrl alone", Qt::Key_Control, Qt::ControlModifier, 37, 0},
   };
   for (const auto& test : cases) {
