@@ -259,6 +259,17 @@ L21:Lobbyton; S21:King^Street; C11:5810; P11:4; P12:A; P21:Rose House
   unsetenv("KXWSERVE");
 }
 
+TEST_F(Countries, SeveralIrishHousesMayHaveTheSameName) {
+  Install("IRL", "@set IRL date=15/03/2026\n@order\nL1 L2 S1 P1 C1\n" +
+                     samples::SettingsLine("common", "irl") + R"(@data
+L11:Co. Sample; L21:Hilltown; S11:Mill Road; P11:12; P12:Hillview; C11:Z45 B1D1
+; P11:14; P12:Hillview; C11:Z45 B1D2
+@dictionary
+builtin=yes
+)");
+  Expect("IRL", "", {}, {{"Hillview, Hilltown", "M5 Hillview|Mill Road|Hilltown|Co. Sample"}});
+}
+
 TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
   Expect(
       "IRL", "", kIrishFlags,

@@ -93,12 +93,8 @@ struct CountryTraits {
   bool either_street_has_numbers = false;
   // Of equal matches the later counts: the city stands behind a street of its name.
   bool last_match_wins = false;
-  // A longer name of a street beats a shorter one, though it is weighted as an alias.
-  bool longer_alias_wins = false;
   // A street's key word is one of its names, which says nothing about what was typed.
   bool has_names_for_finding = false;
-  // Names with fewer parts than type, link word and name are such key words.
-  bool street_names_have_three_parts = false;
   // The type and the name that were typed belong to the same name of the street.
   bool parts_share_a_name = false;
   // Street names are compared with their blanks and punctuation.
@@ -116,10 +112,6 @@ struct CountryTraits {
   bool fl_is_floor = false;
   // A number is no unit's without a word such as Apt.
   bool units_are_named = false;
-  // A word goes before no other that means the same: "Flat 2" is as good as "Unit 2".
-  bool forms_are_equal = false;
-  // The only number of the input stays with the unit that it has matched first.
-  bool units_keep_numbers = false;
   // Whoever types only the house may mean another flat than the one that the data have there. From
   // this level of premises on they are flats, and above it buildings; 0: the house is enough.
   uint16_t first_flat_level = 0;
@@ -128,9 +120,9 @@ struct CountryTraits {
 
   // --- Boxes.
 
-  // A box can be a partial match.
+  // Several firms may share a box, which then is the answer when none of them was typed.
   bool boxes_can_be_partial = false;
-  // As partial matches, on the way.
+  // Boxes are noted as partial matches on the way.
   bool boxes_are_noted = false;
   // A locked bag is no PO box.
   bool boxes_have_kinds = false;
@@ -193,8 +185,6 @@ inline constexpr auto kCountries = [] {
        .regions_are_states = true,
        .names_are_compared_as_written = true,
        .units_precede_house = true,
-       .forms_are_equal = true,
-       .units_keep_numbers = true,
        .certified_premises_are_numbered = true,
        .boxes_have_kinds = true,
        .ranks_stages_itself = true,
@@ -252,7 +242,6 @@ inline constexpr auto kCountries = [] {
        .letters_are_words = true,
        .terms_keep_numbers = true,
        .has_names_for_finding = true,
-       .street_names_have_three_parts = true,
        .parts_share_a_name = true,
        .failed_streets_are_noted = true,
        .own_rules_break_ties = true,
@@ -317,7 +306,6 @@ inline constexpr auto kCountries = [] {
        .has_zip_codes = true,
        .short_words_are_codes = true,
        .terms_keep_numbers = true,
-       .longer_alias_wins = true,
        .has_names_for_finding = true,
        .parts_share_a_name = true,
        .hash_counts_units = true,

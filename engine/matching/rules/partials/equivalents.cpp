@@ -201,6 +201,9 @@ class CommonPart {
     const bool is_plus_four = SameElement(element, "C21"_element);
     if (element.object == datafiles::kPostcode && !is_plus_four)
       flags |= ResultFlags::kPostcodeRemoved;
+    // Several houses of a village may have the name that was typed.
+    if (instance_.options.Country().villages_are_addresses && SameElement(element, "P11"_element))
+      flags |= ResultFlags::kAmbiguous;
   }
 
   const SLGInstance& instance_;

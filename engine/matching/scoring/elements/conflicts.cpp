@@ -122,8 +122,8 @@ class Duel {
   }
 
   bool CleanCoverage(const Side& one, const Side& other) const {
-    return !options_.Country().forms_are_equal && one.cell.score == other.cell.score &&
-           one.IsClean() && other.cell.coverage_class == kCoverageLoose;
+    return one.cell.score == other.cell.score && one.IsClean() &&
+           other.cell.coverage_class == kCoverageLoose;
   }
 
   // The E of "12 E Street" is the street's name, not the letter of a house 12E.
@@ -196,8 +196,7 @@ class Duel {
   }
 
   bool OwnForm(const Side& one, const Side& other) const {
-    return !options_.Country().forms_are_equal && !one.cell.equivalent_form &&
-           other.cell.equivalent_form;
+    return !one.cell.equivalent_form && other.cell.equivalent_form;
   }
 
   bool TypedInFull(const Side& one, const Side& other) const {
@@ -303,8 +302,7 @@ class Duel {
 
   // The only 2 of "2 High Street" goes to the flat first, and to the house in the end.
   bool MayTakeNumberBack(const Side& loser, const Side& winner) const {
-    if (options_.Country().units_keep_numbers || !loser.cell.range_form ||
-        !winner.cell.range_form) {
+    if (!loser.cell.range_form || !winner.cell.range_form) {
       return false;
     }
     return !settings_.tokenLeft || winner.cell.end_points < loser.cell.end_points ||

@@ -519,17 +519,10 @@ SLGWordMatch ScoreAlignment(const AlignmentTask& task, Alignment alignment,
   return ValueJudge(task, alignment, circumstances).Judge();
 }
 
-bool IsBetterValueMatch(const AlignmentTask& task, const ValueCircumstances& circumstances,
-                        const SLGWordMatch& result, const SLGWordMatch& cell) {
-  if (result.score == 0) return false;
-  if (result.score == cell.score) return IsBetterAtEqualScore(task, result, cell);
-
-  const bool is_longer_alias = task.instance.options.Country().longer_alias_wins &&
-                               circumstances.alias_weight != kFullScore &&
-                               SameElement(task.entry.element, kMainStreet) &&
-                               task.entry.item == 1 && result.score == kAlmostFull &&
-                               result.characters.Length() > cell.characters.Length();
-  return result.score > cell.score || is_longer_alias;
+bool IsBetterValueMatch(const AlignmentTask& task, const SLGWordMatch& result,
+                        const SLGWordMatch& cell) {
+  const bool is_equal = result.score != 0 && result.score == cell.score;
+  return is_equal ? IsBetterAtEqualScore(task, result, cell) : result.score > cell.score;
 }
 
 }  // namespace matching

@@ -17,8 +17,8 @@ SLGWordMatch ScoreAlignment(const AlignmentTask& task, Alignment alignment,
                             const ValueCircumstances& circumstances);
 
 // Whether a result is to take the place of what the cell holds.
-bool IsBetterValueMatch(const AlignmentTask& task, const ValueCircumstances& circumstances,
-                        const SLGWordMatch& result, const SLGWordMatch& cell);
+bool IsBetterValueMatch(const AlignmentTask& task, const SLGWordMatch& result,
+                        const SLGWordMatch& cell);
 
 // The characters of the run of letters around an offset; empty when no letter stands there.
 std::string_view LettersAround(std::string_view text, size_t offset);

@@ -313,7 +313,7 @@ bool ValueScorer::SLGScoreValueSpan(const AlignmentTask& task) {
   box_tried_ |= whole_token_ && !alignment.empty();
 
   const SLGWordMatch result = ScoreAlignment(task, alignment, circumstances_);
-  if (IsBetterValueMatch(task, circumstances_, result, cell_)) {
+  if (IsBetterValueMatch(task, result, cell_)) {
     Take(result);
     if (traits_.CheckSubItemOrder) NoteAlternatives(alignment);
     return true;

@@ -33,26 +33,18 @@ std::optional<size_t> UntypedCharacters(std::string_view name, const StreetItems
   return untyped;
 }
 
-// The name with the least left out. Where longer names win, the official one is preferred, or else
-// the fullest.
-std::optional<ValuePart> ChooseStreetName(const Options& options, std::string_view text,
-                                          const StreetItems& typed) {
-  constexpr uint16_t kParts = 3;
-  const bool prefers_longer = options.Country().longer_alias_wins;
+// The name with the least left out.
+std::optional<ValuePart> ChooseStreetName(std::string_view text, const StreetItems& typed) {
   std::optional<ValuePart> chosen;
   size_t chosen_untyped = 0;
   for (ValuePart name; !text.empty();) {
     SLGTextNextValuePart(text, name);
-    if (options.Country().street_names_have_three_parts && SLGCountTextWords(name.text) < kParts)
-      continue;
     const std::optional<size_t> untyped = UntypedCharacters(name.text, typed);
-    if (!untyped) continue;
-    if (chosen && (prefers_longer ? *untyped <= chosen_untyped : *untyped >= chosen_untyped))
-      continue;
+    if (!untyped || (chosen && *untyped >= chosen_untyped)) continue;
 
     chosen = name;
     chosen_untyped = *untyped;
-    if (chosen_untyped == 0 || (prefers_longer && !name.private_alias)) break;
+    if (chosen_untyped == 0) break;
   }
   return chosen;
 }
@@ -240,7 +232,7 @@ void SLGSplitStreetParts(SLGInstance& instance, const LL2Data& record) {
   }
   if (typed == StreetItems()) return;
 
-  const std::optional<ValuePart> name = ChooseStreetName(instance.options, text, typed);
+  const std::optional<ValuePart> name = ChooseStreetName(text, typed);
   for (SLGWordMatch* cell : order) {
     if (!name || !SameElement(cell->element, kNamedStreet)) continue;
     cell->name_number = name->number;
