@@ -329,14 +329,10 @@ class Reader {
     return Add(Counts::kHouse, word.start, last.end, {.value = value, .last = last.text});
   }
 
-  size_t ReadDigits(const Word& word) {
+  // Returns 0 where no side or letter says which door it is.
+  size_t ReadFloorWithDoor(const Word& word, const Word& next) {
     const size_t digits = DigitsAt(word.text);
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
-    const Word next = Next(word);
-
-    if (next.text == "/" || next.text == "-") {
-      if (const size_t end = ReadApart(word, next); end > 0) return end;
-    }
     // "1. th", "1 th", "1th" and "1.th"; but the 7 of "Havnegade 7 th" is the house.
     if (habits_.has_sides && ending.empty() && Is(WordKind::kDoor, next.text)) {
       const bool is_house = word.start > 0 && numbers_.House() == nullptr;
@@ -359,28 +355,11 @@ class Reader {
       const bool has_door = IsLetter(next.text) || has_side;
       return has_door ? Add(Counts::kDoor, next.start, next.end, {.value = next.text}) : end;
     }
-    // "3-hoog" and "2sal"
-    if (IsFloor(ending.substr(ending.starts_with('-')))) {
-      return Add(Counts::kFloor, word.start, word.end, {.word = ending, .value = value});
-    }
-    const bool is_ordinal =
-        StartsWithOrdinal(word.text) || (Is(WordKind::kOrdinalEnding, ending) && IsOrdinalOf(next));
-    if (IsFloor(next.text)) {
-      // "51 Storey Lane" and "2 Floor 12 High St"
-      const std::string_view behind = Next(next).text;
-      const bool is_house = !is_ordinal && (IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
-      if (!is_house) {
-        // "Hauptstr. 5/2. Stock"
-        if (const size_t stroke = word.text.find('/'); stroke != word.text.npos) {
-          Add(Counts::kHouse, word.start, word.start + stroke, {.value = value});
-          return ReadDigits(WordFrom(word.start + stroke + 1));
-        }
-        Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
-        return ReadSide(next);
-      }
-    }
-    if (is_ordinal) return Add(Counts::kNothing, word.start, word.end, {.value = value});
+    return 0;
+  }
 
+  // "2/14" and "2-14", or one number alone.
+  size_t ReadTwo(const Word& word) {
     const size_t stroke = word.text.find('/');
     if (stroke != word.text.npos && IsDigit(CharAt(word.text, stroke + 1))) {
       const size_t at = word.start + stroke;
@@ -404,6 +383,40 @@ class Reader {
       return ReadHouse(WordFrom(at + 1));
     }
     return ReadHouse(word);
+  }
+
+  size_t ReadDigits(const Word& word) {
+    const size_t digits = DigitsAt(word.text);
+    const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
+    const Word next = Next(word);
+
+    if (next.text == "/" || next.text == "-") {
+      if (const size_t end = ReadApart(word, next); end > 0) return end;
+    }
+    if (const size_t end = ReadFloorWithDoor(word, next); end > 0) return end;
+    // "3-hoog" and "2sal"
+    if (IsFloor(ending.substr(ending.starts_with('-')))) {
+      return Add(Counts::kFloor, word.start, word.end, {.word = ending, .value = value});
+    }
+    const bool is_ordinal =
+        StartsWithOrdinal(word.text) || (Is(WordKind::kOrdinalEnding, ending) && IsOrdinalOf(next));
+    if (IsFloor(next.text)) {
+      // "51 Storey Lane" and "2 Floor 12 High St"
+      const std::string_view behind = Next(next).text;
+      const bool is_house = !is_ordinal && (IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
+      if (!is_house) {
+        // "Hauptstr. 5/2. Stock"
+        if (const size_t stroke = word.text.find('/'); stroke != word.text.npos) {
+          Add(Counts::kHouse, word.start, word.start + stroke, {.value = value});
+          return ReadDigits(WordFrom(word.start + stroke + 1));
+        }
+        Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
+        return ReadSide(next);
+      }
+    }
+    if (is_ordinal) return Add(Counts::kNothing, word.start, word.end, {.value = value});
+
+    return ReadTwo(word);
   }
 
   // The "5e" of a Canadian "5e Avenue", and of a French "rue du 5e Bataillon". But a "26e" with
