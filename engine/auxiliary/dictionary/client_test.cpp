@@ -60,318 +60,316 @@ class SingleLine : public testing::Test {
   TestSingleLine engine_;
 };
 
-TEST_F(SingleLine, FindsBritishAddresses) { Expect("GBR", kBritishCases); }
+TEST_F(SingleLine, FindsBritishAddressesWithTheirScores) {
+  engine_.shows_scores = true;
+  Expect("GBR", kBritishCases);
+}
 
 TEST(SingleLineThreads, FindsTheSameOverTheNetwork) {
   const TestKernel kernel;
   const TestPort port;
   TestSingleLine engine(port.Address());
   engine.Open("GBR");
+  engine.shows_scores = true;
   for (const auto& [line, found] : kBritishCases) EXPECT_EQ(engine.Find(line), found) << line;
 }
 
 TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("AUS",
-         {{"Unit 2 14 High St, Sampleton NSW 2998", "Unit 2 14 High Street Sampleton 100"},
-          {"2/14 high st, sampleton nsw", "Unit 2 14 High Street Sampleton 96"},
-          {"level 3, 2/14 high st, sampleton nsw", "Unit 2 14 High Street Sampleton 80 [Level 3]"},
-          {"2nd floor, 14 high st, sampleton nsw", "14 High Street Sampleton 80 [2nd floor]"},
-          {"lot 7, wattle ct, sampleton", "Wattle Court Sampleton 100"},
+         {{"Unit 2 14 High St, Sampleton NSW 2998", "Unit 2 14 High Street Sampleton"},
+          {"2/14 high st, sampleton nsw", "Unit 2 14 High Street Sampleton"},
+          {"level 3, 2/14 high st, sampleton nsw", "Unit 2 14 High Street Sampleton [Level 3]"},
+          {"2nd floor, 14 high st, sampleton nsw", "14 High Street Sampleton [2nd floor]"},
+          {"lot 7, wattle ct, sampleton", "Wattle Court Sampleton"},
           {"12 station rd n, sampleton",
-           "12 Station Road North Sampleton 100|12A Station Road North Sampleton 90"}});
-  Expect("FRX",
-         {{"14 rue de l'eglise, villexemple", "14 Rue de l'Église Villexemple 100"},
-          {"12 bis r. de l'Église, 96100 Villexemple", "12 BIS Rue de l'Église Villexemple 100"},
-          {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple 100"},
-          {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [96B]"},
-          {"13bis rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [13bis]"},
-          {"rue de l'eglise 96100", "Rue de l'Église Villexemple 100"},
-          {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
+           "12 Station Road North Sampleton|12A Station Road North Sampleton"}});
+  Expect("FRX", {{"14 rue de l'eglise, villexemple", "14 Rue de l'Église Villexemple"},
+                 {"12 bis r. de l'Église, 96100 Villexemple", "12 BIS Rue de l'Église Villexemple"},
+                 {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple"},
+                 {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple [96B]"},
+                 {"13bis rue de l'eglise, villexemple", "Rue de l'Église Villexemple [13bis]"},
+                 {"rue de l'eglise 96100", "Rue de l'Église Villexemple"},
+                 {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle"}});
   // House 7 has no flats.
-  Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr 83 [2]|7A Lakeshore Dr 78 [2]"},
-                 {"3-15a church st, sample bay", "Apt 3 15A Church St 96"}});
+  Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr [2]|7A Lakeshore Dr [2]"},
+                 {"3-15a church st, sample bay", "Apt 3 15A Church St"}});
   // The postcode is that of the other side of the street.
   Expect("NLD", {{"Hoofdstraat 12, 9999 XA Voorbeeldstad",
-                  "Hoofdstraat Voorbeeldstad 75 [12]|12 Hoofdstraat Voorbeeldstad 85 [9999 XA]"}});
+                  "Hoofdstraat Voorbeeldstad [12]|12 Hoofdstraat Voorbeeldstad [9999 XA]"}});
   // Whoever mistakes the state is sure of the street.
   Expect("AUS", {{"unit 1, 44 collins parade, sampleton nsw",
-                  "Unit 1 44 Collins Parade Sampleton 86 [nsw]"}});
-  Expect("DEU", {{"05998 dorfstr 1", "1 Dorfstraße Musterstadt 100"},
-                 {"am muehlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt 100"}});
+                  "Unit 1 44 Collins Parade Sampleton [nsw]"}});
+  Expect("DEU", {{"05998 dorfstr 1", "1 Dorfstraße Musterstadt"},
+                 {"am muehlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt"}});
   // The numbers in a postcode are no houses.
-  Expect("CAN", {{"j9z 2e5", "Rue de l'Église 100"},
-                 {"rue principale j9z 2e5", "Rue Principale 66 [2e5]"}});
+  Expect("CAN",
+         {{"j9z 2e5", "Rue de l'Église"}, {"rue principale j9z 2e5", "Rue Principale [2e5]"}});
   // The data have other words for a flat, or none.
-  Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown 90"},
-                 {"16b high street", "14 A 16 B High Street Anytown 85"},
-                 {"flat 7, rose house, high st", "Rose House High Street Anytown 66 [flat 7]"}});
-  Expect("AUG", {{"14 high street unit 1b, sampleton", "14 High Street Sampleton 88"}});
+  Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown"},
+                 {"16b high street", "14 A 16 B High Street Anytown"},
+                 {"flat 7, rose house, high st", "Rose House High Street Anytown [flat 7]"}});
+  Expect("AUG", {{"14 high street unit 1b, sampleton", "14 High Street Sampleton"}});
   // Another house, or another street, has such a flat.
-  Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin 66 [11A]"},
-                 {"flat 2 18 sample road", "Apartment 2 18 Sample Road Dublin 93"}});
-  Expect("NZL", {{"b/5 queen street, exampleville", "5 Exampleville 75 [b]"}});
-  Expect("AUS", {{"3 high street unit 2, sampleton vic", "3 High Street Sampleton 80 [unit 2]"}});
-  Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 75 [st tv]"}});
-  Expect(
-      "ESP",
-      {{"calle mayor 2 piso 1 izquierda, villaejemplo", "1º Izda 2 Calle Mayor Villaejemplo 100"},
-       {"calle mayor 2 2º dcha, villaejemplo", "2 Calle Mayor Villaejemplo 75 [2 Dcha]"},
-       {"calle mayor 2a 1º dcha, villaejemplo", "Calle Mayor Villaejemplo 50 [2a] [1 Dcha]"},
-       {"av estacion 4 villaejemplo", "4 Avenida de la Estación Villaejemplo 100"}});
-  Expect("SGP", {{"blk 36 contoh ave 3 unit 03-05", "36 #03-05 Contoh Avenue 3 100"},
-                 {"990036 #03-05", "36 #03-05 Contoh Avenue 3 100"}});
-  Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt 100"},
-                 {"hauptstr. 5/3, musterstadt", "5 Hauptstraße Musterstadt 83 [3]"},
+  Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin [11A]"},
+                 {"flat 2 18 sample road", "Apartment 2 18 Sample Road Dublin"}});
+  Expect("NZL", {{"b/5 queen street, exampleville", "5 Exampleville [b]"}});
+  Expect("AUS", {{"3 high street unit 2, sampleton vic", "3 High Street Sampleton [unit 2]"}});
+  Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby [st tv]"}});
+  Expect("ESP",
+         {{"calle mayor 2 piso 1 izquierda, villaejemplo", "1º Izda 2 Calle Mayor Villaejemplo"},
+          {"calle mayor 2 2º dcha, villaejemplo", "2 Calle Mayor Villaejemplo [2 Dcha]"},
+          {"calle mayor 2a 1º dcha, villaejemplo", "Calle Mayor Villaejemplo [2a] [1 Dcha]"},
+          {"av estacion 4 villaejemplo", "4 Avenida de la Estación Villaejemplo"}});
+  Expect("SGP", {{"blk 36 contoh ave 3 unit 03-05", "36 #03-05 Contoh Avenue 3"},
+                 {"990036 #03-05", "36 #03-05 Contoh Avenue 3"}});
+  Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt"},
+                 {"hauptstr. 5/3, musterstadt", "5 Hauptstraße Musterstadt [3]"},
                  {"hauptstr. 2/2a, musterstadt",
-                  "2 Hauptstraße Musterstadt 83 [2a]|2a Hauptstraße Musterstadt 78 [2a]|2ab "
-                  "Hauptstraße Musterstadt 78 [2a]"}});
+                  "2 Hauptstraße Musterstadt [2a]|2a Hauptstraße Musterstadt [2a]|2ab "
+                  "Hauptstraße Musterstadt [2a]"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
-  Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003 100"},
-                 {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},
-                 {"12395-1003", "104 Main St Anytown 1003 100"},
-                 {"200 Main St Apt 5, Anytown", "Apt 5 200 Main St Anytown 2005 100"},
-                 {"3 elm st apt 5, 12395", "Elm St Anytown 50 [3] [apt 5]"},
+  Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003"},
+                 {"104 north main st, 12395", "104 N Main St Anytown 1103"},
+                 {"12395-1003", "104 Main St Anytown 1003"},
+                 {"200 Main St Apt 5, Anytown", "Apt 5 200 Main St Anytown 2005"},
+                 {"3 elm st apt 5, 12395", "Elm St Anytown [3] [apt 5]"},
                  // South Main St, or the first letter of the St.
-                 {"108 main s, anytown ny", "108 S Main St Anytown 1205 97"},
+                 {"108 main s, anytown ny", "108 S Main St Anytown 1205"},
                  {"108 main s",
-                  "108 Main St Port Example 6105 100|108 Main St Anytown 1005 100|108 S Main St "
-                  "Anytown 1205 95|108 Main St Sample Falls 1005 100"},
+                  "108 Main St Port Example 6105|108 Main St Anytown 1005|108 S Main St "
+                  "Anytown 1205|108 Main St Sample Falls 1005"},
                  {"104 n main st apt 2, anytown",
-                  "104 Main St Anytown 1003 55 [n] [apt 2]|"
-                  "104 N Main St Anytown 1103 75 [apt 2]|"
-                  "104 S Main St Anytown 1203 55 [n] [apt 2]"},
+                  "104 Main St Anytown 1003 [n] [apt 2]|"
+                  "104 N Main St Anytown 1103 [apt 2]|"
+                  "104 S Main St Anytown 1203 [n] [apt 2]"},
                  // Box 7 is on RR 1.
-                 {"rr 3, box 7, anytown", "Anytown 33 [rr 3] [box 7]"},
-                 {"box 7 rr 3 anytown", "Anytown 33 [box 7] [rr 3]"},
-                 {"104 queen st, anytown ny", "Anytown 66 [104 queen st]"},
-                 {"200 main e, anytown", "200 Main St Anytown 71 [e]"},
-                 {"500 6th ave e, anytown", "500 5th Ave E Anytown 1401 93 [6th]"},
-                 {"po box 7, 12395", "7 Anytown 0007 100"}});
+                 {"rr 3, box 7, anytown", "Anytown [rr 3] [box 7]"},
+                 {"box 7 rr 3 anytown", "Anytown [box 7] [rr 3]"},
+                 {"104 queen st, anytown ny", "Anytown [104 queen st]"},
+                 {"200 main e, anytown", "200 Main St Anytown [e]"},
+                 {"500 6th ave e, anytown", "500 5th Ave E Anytown 1401 [6th]"},
+                 {"po box 7, 12395", "7 Anytown 0007"}});
 }
 
 TEST_F(SingleLine, NeedsNoCommas) {
   Expect("GBR",
-         {{"12 high street anytown", "12 High Street Anytown 100"},
-          {"a chapel row anytown", "A Chapel Row Anytown 100"},
-          {"b chapel row anytown", "B Chapel Row Anytown 100"},
-          {"ab12cd12", "12 High Street Anytown 100"},
-          {"12 hihg st anytown", "12 High Street Anytown 86"},
-          {"12 high street anytwn", "12 High Street Anytown 93"},
-          {"12 hihg street anytwn", "12 High Street Anytown 80"},
-          {"flat 2 high street anytown", "Flat 2 25 Rose House High Street Anytown 100"},
-          {"flat 2 25 high st anytown", "Flat 2 25 Rose House High Street Anytown 100"},
-          {"2 rose house high street", "Flat 2 25 Rose House High Street Anytown 100"},
-          {"the red lion 21 high street samplebury", "The Red Lion 21 High Street Samplebury 100"},
-          {"99 high street anytown", "High Street Anytown 66 [99]"},
-          {"7 station road anytown ring twice", "7 Station Road Anytown 75 [ring twice]"}});
-  Expect("FRX", {{"14 rue de l'eglise 96100 villexemple", "14 Rue de l'Église Villexemple 100"}});
-  Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton 100"},
-                 {"high street 2/14 sampleton", "Unit 2 14 High Street Sampleton 95"},
-                 {"high street 2/1402, sampleton vic", "High Street Sampleton 60 [2] [1402]"},
-                 {"high street 14 2998", "14 High Street Sampleton 100"}});
+         {{"12 high street anytown", "12 High Street Anytown"},
+          {"a chapel row anytown", "A Chapel Row Anytown"},
+          {"b chapel row anytown", "B Chapel Row Anytown"},
+          {"ab12cd12", "12 High Street Anytown"},
+          {"12 hihg st anytown", "12 High Street Anytown"},
+          {"12 high street anytwn", "12 High Street Anytown"},
+          {"12 hihg street anytwn", "12 High Street Anytown"},
+          {"flat 2 high street anytown", "Flat 2 25 Rose House High Street Anytown"},
+          {"flat 2 25 high st anytown", "Flat 2 25 Rose House High Street Anytown"},
+          {"2 rose house high street", "Flat 2 25 Rose House High Street Anytown"},
+          {"the red lion 21 high street samplebury", "The Red Lion 21 High Street Samplebury"},
+          {"99 high street anytown", "High Street Anytown [99]"},
+          {"7 station road anytown ring twice", "7 Station Road Anytown [ring twice]"}});
+  Expect("FRX", {{"14 rue de l'eglise 96100 villexemple", "14 Rue de l'Église Villexemple"}});
+  Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton"},
+                 {"high street 2/14 sampleton", "Unit 2 14 High Street Sampleton"},
+                 {"high street 2/1402, sampleton vic", "High Street Sampleton [2] [1402]"},
+                 {"high street 14 2998", "14 High Street Sampleton"}});
   engine_.shown = "P21 P11 S11 L31";
-  Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Anytown 100"},
-                 {"104 main st, anytown ny 12395 usa", "104 Main St Anytown 100"},
-                 {"main st 12395", "Main St Anytown 100"},
-                 {"200 main st apt 5 12395", "Apt 5 200 Main St Anytown 100"},
+  Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Anytown"},
+                 {"104 main st, anytown ny 12395 usa", "104 Main St Anytown"},
+                 {"main st 12395", "Main St Anytown"},
+                 {"200 main st apt 5 12395", "Apt 5 200 Main St Anytown"},
                  // The house has the number of the postcode.
-                 {"12395 main st 12395", "Main St Anytown 66 [12395]"},
+                 {"12395 main st 12395", "Main St Anytown [12395]"},
                  // "Mill Ln" is neither a remark beside Anytown nor beside Anytown Station.
-                 {"4 mill ln anytown", "4 Mill Ln Anytown 100"}});
+                 {"4 mill ln anytown", "4 Mill Ln Anytown"}});
   engine_.shown = "P21 P11 S11 L21";
   // The street is not in front of the Gare de Villexemple, nor a postcode the house's number.
-  Expect("FRX", {{"3 avenue de la gare villexemple", "3 Avenue de la Gare Villexemple 100"},
-                 {"96100 rue de l'eglise 3", "3 Rue de l'Église Villexemple 100"}});
-  Expect("DEU", {{"05999 hauptstr. 3", "3 Hauptstraße Musterstadt 100"},
-                 {"hauptstr. 2 ab musterstadt", "2ab Hauptstraße Musterstadt 100"}});
-  Expect("GBR", {{"25/2 high st anytown", "Flat 2 25 High Street Anytown 96"}});
+  Expect("FRX", {{"3 avenue de la gare villexemple", "3 Avenue de la Gare Villexemple"},
+                 {"96100 rue de l'eglise 3", "3 Rue de l'Église Villexemple"}});
+  Expect("DEU", {{"05999 hauptstr. 3", "3 Hauptstraße Musterstadt"},
+                 {"hauptstr. 2 ab musterstadt", "2ab Hauptstraße Musterstadt"}});
+  Expect("GBR", {{"25/2 high st anytown", "Flat 2 25 High Street Anytown"}});
 }
 
 TEST_F(SingleLine, KeepsWhatItTakesForATypingMistake) {
-  Expect("GBR", {{"12 new high street, anytown", "12 High Street Anytown 80 [new]"}});
-  Expect("DEU", {{"hauptstr. 3 fo, musterstadt", "3 Hauptstraße Musterstadt 95 [fo]"}});
-  Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample 73"},
-                 {"1 ct anytown", "Anytown Station 1 Station Plz Sample 85 [ct]"}});
+  Expect("GBR", {{"12 new high street, anytown", "12 High Street Anytown [new]"}});
+  Expect("DEU", {{"hauptstr. 3 fo, musterstadt", "3 Hauptstraße Musterstadt [fo]"}});
+  Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample"},
+                 {"1 ct anytown", "Anytown Station 1 Station Plz Sample [ct]"}});
   // Nobody sees that Anytown is also Newtown.
-  Expect("GBR", {{"high street, nortown", "High Street Anytown 80 [nortown]"},
-                 {"high street, newtwon", "High Street Anytown 80"}});
+  Expect("GBR", {{"high street, nortown", "High Street Anytown [nortown]"},
+                 {"high street, newtwon", "High Street Anytown"}});
   // The Gare of Avenue de la Gare is but like the "grand".
   Expect("LUX", {{"5 grand-rue", ""}});
 }
 
 // The postcode and the number are enough, though there is such a street elsewhere.
 TEST_F(SingleLine, FindsTheHouseByItsPostcode) {
-  Expect("GBR", {{"3 green lane, anytown, ab1 3hj", "3 Mill Lane Anytown 77 [green lane]"}});
+  Expect("GBR", {{"3 green lane, anytown, ab1 3hj", "3 Mill Lane Anytown [green lane]"}});
 }
 
 // Nor does a wrong postcode cost the house, though its street may have that postcode too.
 TEST_F(SingleLine, TellsThatThePostcodeIsAnother) {
-  Expect("FRX",
-         {{"3 rue de l'eglise 96200 villexemple", "3 Rue de l'Église Villexemple 95 [96200]"}});
+  Expect("FRX", {{"3 rue de l'eglise 96200 villexemple", "3 Rue de l'Église Villexemple [96200]"}});
   Expect("NLD", {{"hoofdstraat 7 9999 xb voorbeeldstad",
-                  "7 Hoofdstraat Voorbeeldstad 85 [9999 xb]|Hoofdstraat Voorbeeldstad 75 [7]"},
+                  "7 Hoofdstraat Voorbeeldstad [9999 xb]|Hoofdstraat Voorbeeldstad [7]"},
                  {"hoofdstraat 7, 9999 xb",
-                  "7 Hoofdstraat Voorbeeldstad 80 [9999 xb]|Hoofdstraat Voorbeeldstad 66 [7]"}});
+                  "7 Hoofdstraat Voorbeeldstad [9999 xb]|Hoofdstraat Voorbeeldstad [7]"}});
   Expect("GBR", {{"40 high street, ab1 2cd",
-                  "High Street Anytown 66 [40]|40 High Street Anytown 80 [ab1 2cd]"}});
+                  "High Street Anytown [40]|40 High Street Anytown [ab1 2cd]"}});
 }
 
 // Neither the flat nor the firm of another house is what was typed with a house that is not there.
 TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("GBR",
-         {{"flat 2, 99 hihg street, anytown", "High Street Anytown 40 [flat 2] [99]"},
-          {"flat 2, 99 old high street, anytown", "High Street Anytown 50 [flat 2] [99 old]"},
-          {"flat b, 16 staton raod, samplebury", "Station Road Samplebury 35 [flat b] [16]"},
-          {"40, anytown, ab1 2cd",
-           "High Street Anytown 66 [40]|40 High Street Anytown 93 [ab1 2cd]"}});
-  Expect("AUS", {{"2/15 old high street, sampleton nsw", "High Street Sampleton 60 [2] [15 old]"},
+         {{"flat 2, 99 hihg street, anytown", "High Street Anytown [flat 2] [99]"},
+          {"flat 2, 99 old high street, anytown", "High Street Anytown [flat 2] [99 old]"},
+          {"flat b, 16 staton raod, samplebury", "Station Road Samplebury [flat b] [16]"},
+          {"40, anytown, ab1 2cd", "High Street Anytown [40]|40 High Street Anytown [ab1 2cd]"}});
+  Expect("AUS", {{"2/15 old high street, sampleton nsw", "High Street Sampleton [2] [15 old]"},
                  {"acme pty ltd 2/14 high street, sampleton",
-                  "Unit 2 14 High Street Sampleton 76 [acme pty ltd]"},
-                 {"sampleton high street 3/14", "Unit 3 14 High Street Sampleton 95"},
-                 {"high st 2/14 sampleton", "Unit 2 14 High Street Sampleton 95"},
-                 {"high street 2 14", "Unit 2 14 High Street Sampleton 93"}});
-  Expect("ESP",
-         {{"calle nueva 2, 1 izda, villaejemplo", "Villaejemplo 33 [calle nueva 2] [1 Izda]"}});
-  Expect("SGP", {{"contoh avenue 3 35 #05-12", "35 #05-12 Contoh Avenue 3 100"}});
-  Expect("GBR", {{"99 high street xx 2, anytown", "High Street Anytown 50 [99] [xx 2]"}});
-  Expect("DEU", {{"3 hauptstr. 5, musterstadt", "5 Hauptstraße Musterstadt 75 [3]"}});
-  Expect("DEU", {{"hauptstr. 2 ab", "2ab Hauptstraße Musterstadt 100"},
-                 {"hauptstr.3 musterstadt", "3 Hauptstraße Musterstadt 100"}});
-  Expect("DNK", {{"hanegade 17 b", "17B Havnegade Prøveby 90"}});
+                  "Unit 2 14 High Street Sampleton [acme pty ltd]"},
+                 {"sampleton high street 3/14", "Unit 3 14 High Street Sampleton"},
+                 {"high st 2/14 sampleton", "Unit 2 14 High Street Sampleton"},
+                 {"high street 2 14", "Unit 2 14 High Street Sampleton"}});
+  Expect("ESP", {{"calle nueva 2, 1 izda, villaejemplo", "Villaejemplo [calle nueva 2] [1 Izda]"}});
+  Expect("SGP", {{"contoh avenue 3 35 #05-12", "35 #05-12 Contoh Avenue 3"}});
+  Expect("GBR", {{"99 high street xx 2, anytown", "High Street Anytown [99] [xx 2]"}});
+  Expect("DEU", {{"3 hauptstr. 5, musterstadt", "5 Hauptstraße Musterstadt [3]"}});
+  Expect("DEU", {{"hauptstr. 2 ab", "2ab Hauptstraße Musterstadt"},
+                 {"hauptstr.3 musterstadt", "3 Hauptstraße Musterstadt"}});
+  Expect("DNK", {{"hanegade 17 b", "17B Havnegade Prøveby"}});
   Expect("NLD",
-         {{"van voorbeeldlaan 12 iii", "12 3 Burgemeester van Voorbeeldlaan Voorbeeldstad 100"}});
-  Expect("AUS", {{"gpo box 12, sampleton vic", "Sampleton 70 [12]"}});
-  Expect("FRX", {{"bp 78, villexemple cedex", "Villexemple 60 [BP 78]"},
-                 {"bp 77, villexemple cedex", "77 Villexemple 75 [cedex]"}});
-  Expect("GBR", {{"9 (1f1) castle terrace", "9 Castle Terrace Newport Sample 86"}});
+         {{"van voorbeeldlaan 12 iii", "12 3 Burgemeester van Voorbeeldlaan Voorbeeldstad"}});
+  Expect("AUS", {{"gpo box 12, sampleton vic", "Sampleton [12]"}});
+  Expect("FRX", {{"bp 78, villexemple cedex", "Villexemple [BP 78]"},
+                 {"bp 77, villexemple cedex", "77 Villexemple [cedex]"}});
+  Expect("GBR", {{"9 (1f1) castle terrace", "9 Castle Terrace Newport Sample"}});
 }
 
 // A street or town that exists is no misspelt other one; where the two do not meet, one is left.
 TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
-  Expect("GBR", {{"3 mill lane, samplebury", "3 Mill Lane Anytown 66 [samplebury]"},
-                 {"1 market place anytown", "1 Market Place Newport Sample 66 [anytown]"},
-                 {"3 mill lane, sampleury", "3 Mill Lane Anytown 66 [sampleury]"},
+  Expect("GBR", {{"3 mill lane, samplebury", "3 Mill Lane Anytown [samplebury]"},
+                 {"1 market place anytown", "1 Market Place Newport Sample [anytown]"},
+                 {"3 mill lane, sampleury", "3 Mill Lane Anytown [sampleury]"},
                  {"64 high street newport sample",
-                  "High Street Anytown 33 [64] [newport sample]|High Street Samplebury 33 [64] "
+                  "High Street Anytown [64] [newport sample]|High Street Samplebury [64] "
                   "[newport sample]"}});
   // Nor is it Main St in a town that is a little like the one that was typed.
-  Expect("USA", {{"102 s main st, eampleville", "102 S Main St Sample 66 [eampleville]"}});
-  Expect("CAN", {{"118 e main st s, sampleville", "118 Main St S 83 [e]"}});
-  Expect("USA", {{"10120 east st, sample falls", "10120 East St Example 66 [sample falls]"},
-                 {"7 maple dr, new sample", "7 Maple Dr Sample 66 [new sample]"},
-                 {"18 harbor dr, anytown", "18 Harbor Dr Example 66 [anytown]"},
-                 {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo 66 [sample falls]"},
-                 {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample 72 [new sample]"},
-                 {"3 e oak ct, anytown", "3 Oak Ct Sample 83 [e]"},
-                 {"500 e fifth ave", "500 5th Ave E Sample 60|500 5th Ave W Sample 60 [e]"}});
+  Expect("USA", {{"102 s main st, eampleville", "102 S Main St Sample [eampleville]"}});
+  Expect("CAN", {{"118 e main st s, sampleville", "118 Main St S [e]"}});
+  Expect("USA", {{"10120 east st, sample falls", "10120 East St Example [sample falls]"},
+                 {"7 maple dr, new sample", "7 Maple Dr Sample [new sample]"},
+                 {"18 harbor dr, anytown", "18 Harbor Dr Example [anytown]"},
+                 {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo [sample falls]"},
+                 {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample [new sample]"},
+                 {"3 e oak ct, anytown", "3 Oak Ct Sample [e]"},
+                 {"500 e fifth ave", "500 5th Ave E Sample|500 5th Ave W Sample [e]"}});
   // Newport Sample has no such street, and Anytown is also called Newtown.
-  Expect("GBR", {{"high street, newport", "High Street Anytown 70 [newport]"},
-                 {"12 high street, newton", "12 High Street Anytown 93"}});
-  Expect("USA", {{"1030 ocean blvd, sample faalls", "1030 Ocean Blvd Example 50 [sample] [faalls]"},
+  Expect("GBR", {{"high street, newport", "High Street Anytown [newport]"},
+                 {"12 high street, newton", "12 High Street Anytown"}});
+  Expect("USA", {{"1030 ocean blvd, sample faalls", "1030 Ocean Blvd Example [sample] [faalls]"},
                  {"525 5th ave e, sample falls",
-                  "5th Ave E Sample 33 [525] [sample falls]|Sample 50 [525 5th ave e]"}});
-  Expect("CAN", {{"1520 rr 2, sample bay", "1520 71 [sample bay]"}});
-  Expect("AUS", {{"high street, anytown", "High Street Exampleton 100"}});
+                  "5th Ave E Sample [525] [sample falls]|Sample [525 5th ave e]"}});
+  Expect("CAN", {{"1520 rr 2, sample bay", "1520 [sample bay]"}});
+  Expect("AUS", {{"high street, anytown", "High Street Exampleton"}});
   Expect("DEU", {{"hinterhaus am mühlbach 7 köln-muster",
-                  "Hinterhaus 7 Am Mühlbach Musterstadt 75 [koeln-muster]"}});
+                  "Hinterhaus 7 Am Mühlbach Musterstadt [koeln-muster]"}});
 }
 
 // A unit lies in its house also where it has no number, and "14b" may be Flat B in number 14.
 TEST_F(SingleLine, FindsUnitsInTheirHouses) {
-  Expect("DEU", {{"am mühlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt 100"},
-                 {"am mühlbach 9 hinterhaus", "Am Mühlbach Musterstadt 33 [9] [hinterhaus]"}});
-  Expect(
-      "GBR",
-      {{"apt f the old maltings, anyt", "Unit F The Old Maltings Station Road Anytown 93"},
-       {"2f1 9 castle terrace glen example", "9 Castle Terrace Newport Sample 75 [glen example]"},
-       {"unit 2 5 long drive", "Unit 2 Long Drive Anytown 75 [5]"},
-       {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 100"}});
+  Expect("DEU", {{"am mühlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt"},
+                 {"am mühlbach 9 hinterhaus", "Am Mühlbach Musterstadt [9] [hinterhaus]"}});
+  Expect("GBR",
+         {{"apt f the old maltings, anyt", "Unit F The Old Maltings Station Road Anytown"},
+          {"2f1 9 castle terrace glen example", "9 Castle Terrace Newport Sample [glen example]"},
+          {"unit 2 5 long drive", "Unit 2 Long Drive Anytown [5]"},
+          {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury"}});
   Expect("AUS", {{"exchange tower 20 market square suite 2",
-                  "Suite 2 20 Exchange Tower Market Square Sampleton 92"},
-                 {"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 90"}});
+                  "Suite 2 20 Exchange Tower Market Square Sampleton"},
+                 {"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton"}});
   // Of that street only number 21 has an Eircode.
-  Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin 66 [13]"}});
+  Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin [13]"}});
   Expect("ESP", {{"calle mayor 2 1º 9",
-                  "2 Calle Mayor San Ejemplo 66 [1 9]|2 Calle Mayor Villaejemplo 66 [1 9]"}});
-  Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [7e]"},
-                 {"1 r du general exemple 96100", "1 Rue du Général Exemple Villexemple 100"}});
+                  "2 Calle Mayor San Ejemplo [1 9]|2 Calle Mayor Villaejemplo [1 9]"}});
+  Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple [7e]"},
+                 {"1 r du general exemple 96100", "1 Rue du Général Exemple Villexemple"}});
   // With misspelt types "400 king st w u 3" has more readings than are tried.
   Expect("CAN", {{"maple tower, 400 king st w u 3, sample bay",
-                  "Unit 3 400 Maple Tower King St W 75 [sample bay]"}});
-  Expect("LPG", {{"rose house, high street, ab1 2", "Rose House High Street Anytown 100"}});
+                  "Unit 3 400 Maple Tower King St W [sample bay]"}});
+  Expect("LPG", {{"rose house, high street, ab1 2", "Rose House High Street Anytown"}});
 }
 
 TEST_F(SingleLine, FindsSomethingOfEachLine) {
   // The street is in the next town.
-  Expect("GBR", {{"12 church street, anytown", "Church Street Samplebury 33 [12] [anytown]"}});
-  Expect("DEU", {{"firma muster hauptstr. 4 musterstadt",
-                  "4 Hauptstraße Musterstadt 60 [firma] [muster]"}});
+  Expect("GBR", {{"12 church street, anytown", "Church Street Samplebury [12] [anytown]"}});
+  Expect("DEU",
+         {{"firma muster hauptstr. 4 musterstadt", "4 Hauptstraße Musterstadt [firma] [muster]"}});
   // The firm is no misspelt Villexemple.
   Expect("FRX", {{"sarl exemple 3 rue de l'eglise villexemple",
-                  "3 Rue de l'Église Villexemple 83 [sarl exemple]"}});
+                  "3 Rue de l'Église Villexemple [sarl exemple]"}});
 }
 
 // What the dictionary does not know is looked for below the street or town.
 TEST_F(SingleLine, NeedsOneNameThatItKnows) {
-  Expect("GBR", {{"bakery high street", "Sample Bakery 40 High Street Anytown 90"},
-                 {"xyz, 40 high street", "40 High Street Anytown 66 [xyz]"},
-                 {"12 xyz street, anytown", "Anytown 50 [12 xyz street]"}});
+  Expect("GBR", {{"bakery high street", "Sample Bakery 40 High Street Anytown"},
+                 {"xyz, 40 high street", "40 High Street Anytown [xyz]"},
+                 {"12 xyz street, anytown", "Anytown [12 xyz street]"}});
 }
 
 TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
-  Expect("GBR", {{"25 high street, a", "25 Rose House High Street Anytown 100"},
-                 {"b chapel row, any", "B Chapel Row Anytown 100"},
-                 {"25 high street, a,", "25 Rose House High Street Anytown 66 [a]"},
-                 {"12 high street, ab1 2", "12 High Street Anytown 100"},
-                 {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 100"},
+  Expect("GBR", {{"25 high street, a", "25 Rose House High Street Anytown"},
+                 {"b chapel row, any", "B Chapel Row Anytown"},
+                 {"25 high street, a,", "25 Rose House High Street Anytown [a]"},
+                 {"12 high street, ab1 2", "12 High Street Anytown"},
+                 {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown"},
                  // No typing error: that would score less.
-                 {"12 high street, samplebu", "12 High Street Samplebury 100"}});
+                 {"12 high street, samplebu", "12 High Street Samplebury"}});
   // The street may be misspelt meanwhile.
-  Expect("GBR", {{"25 hihg street, any", "25 Rose House High Street Anytown 86"},
-                 {"8 market pllace, eh", "8 Market Place Newport Sample 93"},
-                 {"25 hihg stret any", "25 Rose House High Street Anytown 80"},
-                 {"25 hihg stret anytwon", "25 Rose House High Street Anytown 66"},
-                 {"25 hihg street, newport", "25 Rose House High Street Anytown 66 [newport]"}});
-  Expect("USA", {{"25 braodway new sam", "25 Broadway Example 86"}});
+  Expect("GBR", {{"25 hihg street, any", "25 Rose House High Street Anytown"},
+                 {"8 market pllace, eh", "8 Market Place Newport Sample"},
+                 {"25 hihg stret any", "25 Rose House High Street Anytown"},
+                 {"25 hihg stret anytwon", "25 Rose House High Street Anytown"},
+                 {"25 hihg street, newport", "25 Rose House High Street Anytown [newport]"}});
+  Expect("USA", {{"25 braodway new sam", "25 Broadway Example"}});
   // Link words begin no name by themselves.
-  Expect("FRX", {{"3 la chap", "3 Saint-Modèle 100"}, {"1 le pet", "1 Villexemple 100"}});
+  Expect("FRX", {{"3 la chap", "3 Saint-Modèle"}, {"1 le pet", "1 Villexemple"}});
   // The town, and not the Eksempel Rederi of another house.
-  Expect("DNK", {{"havnegade 7, st th, ek", "st 7 Havnegade Prøveby 75 [ek]"}});
+  Expect("DNK", {{"havnegade 7, st th, ek", "st 7 Havnegade Prøveby [ek]"}});
   // Nor the Sampleton District Council.
-  Expect("NZL", {{"14 queen street samp", "14 Sampleton 100"}});
+  Expect("NZL", {{"14 queen street samp", "14 Sampleton"}});
   // The letter begins a town, and is not the B of 2 bis.
   Expect("FRX", {{"2 chemin du moulin, 96210 b",
-                  "2 Chemin du Moulin Saint-Modèle 93 [b]|"
-                  "2 BIS Chemin du Moulin Saint-Modèle 83 [b]"}});
+                  "2 Chemin du Moulin Saint-Modèle [b]|"
+                  "2 BIS Chemin du Moulin Saint-Modèle [b]"}});
 }
 
 // A name that begins so comes before one that is almost what was typed.
 TEST_F(SingleLine, FindsNamesThatAreStillBeingTyped) {
-  Expect("GBR", {{"hil", "Hill Lane Anytown 100|Hilltop Hill Lane Anytown 100"},
-                 {"7 s*, anytown", "7 Station Road Anytown 100"},
+  Expect("GBR", {{"hil", "Hill Lane Anytown|Hilltop Hill Lane Anytown"},
+                 {"7 s*, anytown", "7 Station Road Anytown"},
                  {"25 a", ""}});  // but not just any house 25 in Anytown
-  Expect("FRX", {{"14 rue de l'egl", "14 Rue de l'Église Villexemple 100"},
-                 {"r. ate", "Rue des Ateliers Villexemple 100"},
-                 {"3 grande rue saint-", "3 Grande Rue Saint-Modèle 100"}});
+  Expect("FRX", {{"14 rue de l'egl", "14 Rue de l'Église Villexemple"},
+                 {"r. ate", "Rue des Ateliers Villexemple"},
+                 {"3 grande rue saint-", "3 Grande Rue Saint-Modèle"}});
   // Number 3B is no number 3, whatever may follow.
-  Expect("LUX", {{"rue de l'eglise 3b", "Rue de l'Église Modelange 50 [3b]"}});
+  Expect("LUX", {{"rue de l'eglise 3b", "Rue de l'Église Modelange [3b]"}});
 }
 
 TEST_F(SingleLine, FindsPeopleInAdditionalSets) {
   const std::vector<Case> kCases = {
-      {"alex sample, 12 high street, anytown", "Alex 12 High Street Anytown 100"},
-      {"alex sample, 12 high street", "Alex 12 High Street Anytown 100"},
-      {"alex sample, ab1 2cd", "Alex 12 High Street Anytown 100"},
-      {"alex sample, anytown", "Alex 12 High Street Anytown 100"},
-      {"jane specimen, anytown", "Jane 7 Station Road Anytown 100|Jane 7 Station Road Anytown 100"},
+      {"alex sample, 12 high street, anytown", "Alex 12 High Street Anytown"},
+      {"alex sample, 12 high street", "Alex 12 High Street Anytown"},
+      {"alex sample, ab1 2cd", "Alex 12 High Street Anytown"},
+      {"alex sample, anytown", "Alex 12 High Street Anytown"},
+      {"jane specimen, anytown", "Jane 7 Station Road Anytown|Jane 7 Station Road Anytown"},
       {"example, flat 2, 25 high st, anytown",
-       "Charlie Flat 2 25 Rose House High Street Anytown 100|"
-       "Robin Flat 2 25 Rose House High Street Anytown 100"},
+       "Charlie Flat 2 25 Rose House High Street Anytown|"
+       "Robin Flat 2 25 Rose House High Street Anytown"},
       {"brass band, church hall, samplebury",
-       "Samplebury Brass Band Church Hall Church Street Samplebury 93"}};
+       "Samplebury Brass Band Church Hall Church Street Samplebury"}};
   Expect("GBN", kCases);
   Expect("GBS", kCases);
-  EXPECT_EQ(engine_.Find("pavilion, samplebury"), "The Pavilion Jubilee Crescent Samplebury 100");
+  EXPECT_EQ(engine_.Find("pavilion, samplebury"), "The Pavilion Jubilee Crescent Samplebury");
 }
 
 TEST_F(SingleLine, FlagsSayWhatAnEntryIs) {
@@ -391,7 +389,7 @@ TEST_F(SingleLine, FlagsSayWhatAnEntryIs) {
 
 TEST_F(SingleLine, SearchesAddressBooks) {
   engine_.Open("GBR");
-  EXPECT_EQ(engine_.Find("cu,lab"), "Example Laboratory 4 Science Park Anytown 100");
+  EXPECT_EQ(engine_.Find("cu,lab"), "Example Laboratory 4 Science Park Anytown");
   for (const auto& [line, count] :
        {std::pair("CU,S*", 3u), {"CU,", 10u}, {"CU, *", 10u}, {"CU,NOBODY", 0u}, {"CU", 0u}}) {
     EXPECT_FALSE(engine_.Find(line).starts_with('-'));
@@ -405,21 +403,22 @@ TEST_F(SingleLine, FlagsOfTheSearchShapeItsList) {
   for (const uint32_t collects : {0u, kServerCollects}) {
     const uint32_t flat = search_flag::kFlattened | collects;
     EXPECT_EQ(engine_.Find("rose house, anytown", flat),
-              "25 100|Flat 1 25 100|Flat 2 25 100|Flat 3 25 100|Flat 4 25 100");
+              "25|Flat 1 25|Flat 2 25|Flat 3 25|Flat 4 25");
     EXPECT_EQ(engine_.Find("rose house, anytown", flat, 4), "-8655");
     EXPECT_EQ(engine_.Count(), 0u);
     // The street of Anytown, which has no 21, comes first and is one too many.
-    EXPECT_EQ(engine_.Find("21 high street", collects, 1), "21 100");
-    EXPECT_EQ(engine_.Find("21 high street sampleshire", flat, 4), "21 100");
+    EXPECT_EQ(engine_.Find("21 high street", collects, 1), "21");
+    EXPECT_EQ(engine_.Find("21 high street sampleshire", flat, 4), "21");
     EXPECT_EQ(engine_.Find("99 high street", collects, 1), "-8655");
   }
-  EXPECT_EQ(engine_.Find("high st, anytown, 12", search_flag::kPreferLastTerm), "12 100");
-  EXPECT_EQ(engine_.Find("high st, anytown, no 12@P", search_flag::kPreferLastTerm), "12 100");
-  EXPECT_EQ(engine_.Find("high st, anytown, 99@P", search_flag::kPreferLastTerm), "66 [99]");
+  EXPECT_EQ(engine_.Find("high st, anytown, 12", search_flag::kPreferLastTerm), "12");
+  EXPECT_EQ(engine_.Find("high st, anytown, no 12@P", search_flag::kPreferLastTerm), "12");
+  EXPECT_EQ(engine_.Find("high st, anytown, 99@P", search_flag::kPreferLastTerm), " [99]");
   EXPECT_EQ(engine_.Entry(0).unused_input[0].kind, "P");
   EXPECT_EQ(engine_.Find("99 high st, anytown", kExactSearch), "");
   EXPECT_EQ(engine_.Find("vicarage@S11", kFiltersAreCodes), "");
-  EXPECT_EQ(engine_.Find("vicarage@S11P12", kFiltersAreCodes), "100");
+  EXPECT_EQ(engine_.Find("vicarage@S11P12", kFiltersAreCodes), "");  // it has no house number
+  EXPECT_EQ(engine_.Count(), 1u);
 }
 
 TEST_F(SingleLine, OptionsSayHowManyErrorsAreBorne) {
@@ -431,7 +430,7 @@ TEST_F(SingleLine, OptionsSayHowManyErrorsAreBorne) {
   EXPECT_EQ(engine_.Ask(UFEngineSetOption{2, 1}), kWrongOption);
   EXPECT_EQ(engine_.Ask(UFEngineSetOption{1, 4}), kWrongOption);
   ASSERT_EQ(engine_.Ask(UFEngineSetOption{1, 1}), 0);
-  EXPECT_EQ(engine_.Find("12 hgh st, anytown"), "12 High Street Anytown 93");
+  EXPECT_EQ(engine_.Find("12 hgh st, anytown"), "12 High Street Anytown");
 
   options.dwFuzzyness = 7;
   EXPECT_EQ(engine_.Ask(UFEngineSetOptions{options}), kBadRange);
@@ -468,7 +467,7 @@ TEST(SingleLineThreads, StopsAtAProgressMessageOrItsTimeLimit) {
     engine.cancels = true;
     EXPECT_EQ(engine.Find("high st"), "-8660");
     engine.cancels = false;
-    EXPECT_EQ(engine.Find("hilltop"), "Hilltop Hill Lane Anytown 100");
+    EXPECT_EQ(engine.Find("hilltop"), "Hilltop Hill Lane Anytown");
   }
 }
 

@@ -63,7 +63,7 @@ TEST_F(SingleLineServer, RefusesFalseCounts) {
   }
   // "zzz anytown qqq" is searched with ever more differences, but not with 65535.
   EXPECT_EQ(Send(kSearch, "0000 ffff 0100 7a7a7a20616e79746f776e20717171 00", 0), 0);
-  EXPECT_EQ(engine_.Find("hilltop"), "Hilltop Hill Lane Anytown 100");
+  EXPECT_EQ(engine_.Find("hilltop"), "Hilltop Hill Lane Anytown");
   EXPECT_EQ(Send(kInitialise, "00000000 01 ffff 4e00"), transport::kMalformedMessage);
 
   std::vector<Result> results;

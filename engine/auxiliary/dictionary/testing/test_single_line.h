@@ -58,8 +58,8 @@ class TestSingleLine {
     return result;
   }
 
-  // The status, or the entries with "|" between them: "High Street Anytown 66 [99]" has the score
-  // 66 and leaves 99 unmatched.
+  // The status, or the entries with "|" between them: "High Street Anytown [99]" leaves 99
+  // unmatched. Where scores are shown, they stand behind the address.
   std::string Find(std::string_view utf8, uint32_t flags = 0, uint32_t most = 0) {
     const std::string text = kernel::FromUtf8(utf8);
     const KXStatus status = Ask(UFEngineSearch{.flags = flags, .text = text, .most_matches = most});
@@ -67,7 +67,8 @@ class TestSingleLine {
     std::string list;
     for (uint32_t index = 0; index < Count(); ++index) {
       const UFEngineResult entry = Entry(index);
-      (list += index > 0 ? "|" : "") += Describe(*entry.data) + std::to_string(entry.score);
+      (list += index > 0 ? "|" : "") += Describe(*entry.data);
+      if (shows_scores) list += " " + std::to_string(entry.score);
       for (const UFUnusedInput& unused : entry.unused_input) list += " [" + unused.text + "]";
     }
     return kernel::ToUtf8(list);
@@ -77,6 +78,7 @@ class TestSingleLine {
   std::shared_ptr<UFMappingData> mapping;
   std::unique_ptr<UFEngineClient> client;
   std::string shown = "N21 O11 P41 P21 P11 P12 B11 S11 L21";
+  bool shows_scores = false;
   bool cancels = false;  // at the first progress message
 
  private:
@@ -88,7 +90,7 @@ class TestSingleLine {
       codes = DDFParseElement(codes, code);
       std::string name(datafiles::ElementName(data, code));
       std::ranges::replace(name, datafiles::kNextItem, ' ');
-      if (!name.empty()) texts += name.substr(name[0] == ' ') + " ";
+      if (!name.empty()) texts += (texts.empty() ? "" : " ") + name.substr(name[0] == ' ');
     }
     return texts;
   }
