@@ -39,6 +39,7 @@ enum class WordKind : uint8_t {
   kNumber,         // No 12
   kPlot,           // Lot 3
   kAddition,       // 12 bis
+  kNumeral,        // Flat One
   kOrdinalEnding,  // 5e Avenue
   kRoute,          // RR 2: the number is part of the name
   kGeneration,     // John Sample Jnr
@@ -76,6 +77,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kAnd, "And"},
     {WordKind::kCompany, "Company"},
     {WordKind::kFirm, "Firm"},
+    {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},
 };

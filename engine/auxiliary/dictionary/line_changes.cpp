@@ -288,16 +288,35 @@ KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
   return 0;
 }
 
-// "500 5th Ave" for "500 Fifth Ave", and the other way round.
-KXStatus WithOtherOrdinal(const Source& source, Reading* reading) {
-  Reading other = Reading::Of(source.line);
+// The line with the texts that `write` has for its terms; it gives an empty one for most.
+template <typename Write>
+KXStatus WithOtherTexts(const Task& line, Write write, Reading* reading) {
+  Reading other = Reading::Of(line);
   bool is_other = false;
   for (Item& term : other.terms) {
-    const std::string text = house_numbers::WithOtherOrdinal(term.text);
+    const std::string text = write(term.text);
     if (!text.empty()) term.text = text;
     is_other |= !text.empty();
   }
   if (is_other) *reading = std::move(other);
+  return 0;
+}
+
+// "500 5th Ave" for "500 Fifth Ave", and the other way round.
+KXStatus WithOtherOrdinal(const Source& source, Reading* reading) {
+  return WithOtherTexts(source.line, house_numbers::WithOtherOrdinal, reading);
+}
+
+KXStatus WithNumeralsInDigits(const Source& source, Reading* reading) {
+  const auto in_digits = [&](std::string_view text) {
+    return house_numbers::WithNumeralsInDigits(*source.line.instance.habits, text);
+  };
+  Reading other;
+  RETURN_IF_ERROR(WithOtherTexts(source.line, in_digits, &other));
+  if (other.terms.empty()) return 0;
+  Cuts cuts;
+  RETURN_IF_ERROR(cuts.Make(other.TaskFor(source.line)));
+  *reading = std::move(cuts.by_name);
   return 0;
 }
 

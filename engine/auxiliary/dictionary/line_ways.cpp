@@ -69,6 +69,8 @@ constexpr Way kWays[] = {
     {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
     // 500 fifth ave
     {"other ordinal", Step::kAsTyped, Cut::kNames, WithOtherOrdinal, Found::kAll},
+    // flat one, 25 high street
+    {"number in words", Step::kAsTyped, Cut::kCommas, WithNumeralsInDigits, Found::kAll},
     // bp 77, villexemple cedex
     {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
     // 12 high street anyt

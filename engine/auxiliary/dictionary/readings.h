@@ -78,6 +78,7 @@ KXStatus WithUnitBelow(const Source& source, Reading* reading);
 KXStatus WithUnitFirst(const Source& source, Reading* reading);
 KXStatus WithPostOfficeBox(const Source& source, Reading* reading);
 KXStatus WithOtherOrdinal(const Source& source, Reading* reading);
+KXStatus WithNumeralsInDigits(const Source& source, Reading* reading);
 KXStatus WithCedexBelow(const Source& source, Reading* reading);
 KXStatus WithNameJoined(const Source& source, Reading* reading);
 KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading);

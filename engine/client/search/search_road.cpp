@@ -504,8 +504,8 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 }
 
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" as
-// Level 2, and "Fifth Avenue" as 5th Avenue. An ordinal that is not left over was found as it was
-// typed.
+// Level 2, "Flat One" as Flat 1, and "Fifth Avenue" as 5th Avenue. An ordinal that is not left over
+// was found as it was typed.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const bool has_found = HasFound(instance);
   const auto& left_over = instance.search.unmatched;
@@ -518,12 +518,19 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
     const house_numbers::TypedNumbers numbers(*instance.settings.numbers, TextOf(instance, item));
     return !house_numbers::WithFloorWordFirst(numbers).empty();
   };
+  const auto has_numeral = [&](const protocol::UnusedItem& item) {
+    return !house_numbers::WithNumeralsInDigits(*instance.settings.numbers, TextOf(instance, item))
+                .empty();
+  };
+  const bool misses_numeral = !has_found || std::ranges::any_of(left_over, has_numeral);
   const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
   const bool misses_floor = std::ranges::any_of(left_over, has_floor);
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition({*instance.settings.numbers, text}),
         misses_floor ? house_numbers::WithFloorWordFirst({*instance.settings.numbers, text})
                      : std::string(),
+        misses_numeral ? house_numbers::WithNumeralsInDigits(*instance.settings.numbers, text)
+                       : std::string(),
         misses_ordinal ? house_numbers::WithOtherOrdinal(text) : std::string()}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);

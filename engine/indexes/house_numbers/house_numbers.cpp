@@ -211,6 +211,7 @@ class Reader {
     // "B/9" and, in Canada, "B-9"
     const char mark = CharAt(word.text, 1);
     const bool is_unit_and_house =
+        IsAnyLetter(word.text.front()) &&
         (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse)) &&
         IsDigit(CharAt(word.text, 2));
     if (is_unit_and_house) {

@@ -125,6 +125,9 @@ std::string WithUnitFirst(const TypedNumbers& numbers);
 std::string WithFloorAsAddition(const TypedNumbers& numbers);
 // "Level 2" for "2nd Level", and "étage 2" for "2e étage". Empty for any other text.
 std::string WithFloorWordFirst(const TypedNumbers& numbers);
+// "Flat 1, 12 High Street" for "Flat One, Twelve High Street". The first word of a name may be one
+// too, "Seven Oaks", so only the data tell. Empty for any other text.
+std::string WithNumeralsInDigits(const Habits& habits, std::string_view text);
 // The text in these ways, where they differ from how it was typed. What they find must be compared
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);

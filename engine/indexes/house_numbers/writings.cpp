@@ -141,6 +141,27 @@ std::string WithFloorWordFirst(const TypedNumbers& numbers) {
       .append(text.substr(start + floor->whole.size()));
 }
 
+std::string WithNumeralsInDigits(const Habits& habits, std::string_view text) {
+  std::string other;
+  size_t copied = 0;
+  bool may_count = true;  // it begins a part of the text, or follows "Flat"
+  for (size_t end = 0; end < text.size();) {
+    const size_t start = kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum));
+    may_count |= text.substr(end, start - end).find(',') != text.npos;
+    end = kernel::SkipWhile(text, start, kernel::IsAlnum);
+    const std::string_view word = text.substr(start, end - start);
+    const bool may_be_numeral = may_count && !IsDigit(CharAt(word, 0));
+    const settings::WordRow* row =
+        may_be_numeral ? habits.words.Find(WordKind::kNumeral, word) : nullptr;
+    if (row != nullptr) {
+      other.append(text.substr(copied, start - copied)).append(row->Short());
+      copied = end;
+    }
+    may_count = NamesUnit(habits, word) || NamesFloor(habits, word) || NamesNumber(habits, word);
+  }
+  return other.empty() ? other : other.append(text.substr(copied));
+}
+
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   std::vector<std::string> writings;
   for (const std::string& text :

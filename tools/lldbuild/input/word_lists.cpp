@@ -27,6 +27,7 @@ struct Use {
 constexpr Use kUses[] = {
     {.kind = WordKind::kType, .filter = "E", .is_street_type = true, .abbreviation = "T"},
     {.kind = WordKind::kLeadingType, .filter = "SM", .is_street_type = true},
+    {.kind = WordKind::kTypeEnding, .is_street_type = true},
     // Hill Lane is not to be Mill Lane.
     {.kind = WordKind::kNameEnding,
      .filter = "E",
@@ -37,6 +38,7 @@ constexpr Use kUses[] = {
     {.kind = WordKind::kName},
     // Market House is not to be Market Place.
     {.kind = WordKind::kBuilding, .is_qualifier = false},
+    {.kind = WordKind::kNumeral, .is_qualifier = false},
 };
 
 std::vector<std::string> LinesOfList(const std::string& value) {
@@ -123,7 +125,11 @@ class WordLists {
     const bool is_short = in_data != full;
     const Forms forms = FormsFrom(in_data, row);
 
-    if (use.filter != nullptr) MakeFilter(forms, use);
+    if (row.kind == WordKind::kTypeEnding) {
+      MakeFilterOfEnding(forms);
+    } else if (use.filter != nullptr) {
+      MakeFilter(forms, use);
+    }
     if (use.is_street_type) MakeStreetTypes(forms);
     const bool is_equal =
         use.equal == Use::Equal::kAlways || (use.equal == Use::Equal::kIfShortInData && is_short);
@@ -174,6 +180,16 @@ class WordLists {
     if (initials.size() > 1) filters_.Add(forms.front(), "S0,S," + Joined(initials));
   }
 
+  // "straße,str.,str": the ending of a longer word. A letter is one only with its full stop.
+  void MakeFilterOfEnding(const Forms& forms) {
+    std::string row = "S0,D," + kernel::Lower(forms.front());
+    for (const std::string& form : std::span(forms).subspan(1)) {
+      row += "," + kernel::Lower(form) + ".";
+      if (form.size() > 1) row += "," + kernel::Lower(form);
+    }
+    if (forms.size() > 1 && !filters_.Has(forms.front())) filters_.Add(forms.front(), row);
+  }
+
   void MakeStreetTypes(const Forms& forms) {
     constexpr size_t kFewestForSlip = 6;
     for (const std::string& form : forms) {
@@ -187,6 +203,10 @@ class WordLists {
   // blank may stand within one: "E St" is no Estate. A word of three letters must be exact, as
   // others are near to it.
   void MakeEquivalence(const WordRow& row) {
+    if (row.kind == WordKind::kTypeEnding) return MakeEquivalenceOfEnding(row);
+    if (row.kind == WordKind::kNumeral) {
+      return equivalences_.Add(row.forms.front(), kernel::Upper(Joined(row.forms)));
+    }
     constexpr uint32_t kNoBlankWithin = 4096, kByLetters = 8192, kFurtherMeanings = 16384;
     constexpr size_t kFewestByLetters = 4;
     uint32_t flags = kNoBlankWithin;
@@ -204,6 +224,16 @@ class WordLists {
     equivalences_.Add(row.forms.front(),
                       "[" + std::to_string(flags) + "]," +
                           kernel::Upper(Joined(WithoutStops(FormsFrom(row.forms.front(), row)))));
+  }
+
+  // So that Dorfstraße is not taken for Bahnhofstraße.
+  void MakeEquivalenceOfEnding(const WordRow& row) {
+    constexpr size_t kShortest = 2;
+    std::string endings = "[8192]";
+    for (const std::string& form : row.forms) {
+      if (form.size() >= kShortest) endings += ",+" + kernel::Upper(form);
+    }
+    equivalences_.Add(row.forms.front(), endings);
   }
 
   static Forms WithoutStops(Forms forms) {

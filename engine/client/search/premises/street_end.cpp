@@ -143,8 +143,8 @@ class StreetReader {
            kernel::IsDigit(kernel::CharAt(word, 0));
   }
   bool IsDirection(std::string_view word) const {
-    return IsLocator(filters_, word) || IsOneOf(word, {"N", "S", "E", "W", "NE", "NW", "SE", "SW",
-                                                       "North", "South", "East", "West"});
+    return IsLocator(filters_, word) ||
+           numbers_.ReadBy().words.Has(settings::WordKind::kDirection, word);
   }
   bool IsType(std::string_view word) const {
     return settings::HasWord(shared_.streetDesc.plain, word);

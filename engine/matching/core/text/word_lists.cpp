@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/characters.h"
@@ -32,10 +33,9 @@ std::string_view WithoutLeadingBlanks(std::string_view text) {
 }
 
 bool IsFloorWord(const SLGInstance& instance, std::string_view word) {
-  constexpr std::string_view kFloorNames[] = {"Floor", "Flr", "Level", "Storey"};
-  return (instance.options.Country().fl_is_floor && kernel::EqualNoCase(word, "Fl")) ||
-         std::ranges::any_of(
-             kFloorNames, [&](std::string_view floor) { return kernel::EqualNoCase(word, floor); });
+  const bool may_be_floor =
+      instance.options.Country().fl_is_floor || !kernel::EqualNoCase(word, "Fl");
+  return may_be_floor && house_numbers::NamesFloor(*instance.options.numbers, word);
 }
 
 // "2nd", but not the house 2 or 2A.
@@ -45,12 +45,10 @@ bool IsOrdinal(std::string_view word) {
 }
 
 // As "2nd" and "First" do before a floor.
-bool NumbersFloor(std::string_view word) {
-  constexpr std::string_view kOrdinals[] = {"Ground", "First", "Second", "Third", "Fourth",
-                                            "Fifth",  "Top",   "Upper",  "Lower"};
-  return IsOrdinal(word) || std::ranges::any_of(kOrdinals, [&](std::string_view own) {
-           return kernel::EqualNoCase(word, own);
-         });
+bool NumbersFloor(const SLGInstance& instance, std::string_view word) {
+  return IsOrdinal(word) ||
+         instance.options.numbers->words.Has(settings::WordKind::kFloorName, word) ||
+         !house_numbers::WithOtherOrdinal(word).empty();
 }
 
 }  // namespace
@@ -149,7 +147,7 @@ std::optional<matching::Span> FloorWordOf(const SLGInstance& instance, std::stri
   const size_t start = kernel::SkipBackWhile(text, end, kernel::IsAlnum);
   const size_t end_of_other = end_of_word_before(start);
   const size_t other = kernel::SkipBackWhile(text, end_of_other, kernel::IsAlnum);
-  const bool has_own_number = NumbersFloor(text.substr(other, end_of_other - other));
+  const bool has_own_number = NumbersFloor(instance, text.substr(other, end_of_other - other));
   return has_own_number ? std::nullopt : floor_at(start, end);
 }
 
