@@ -53,6 +53,8 @@ std::string_view FirmAmong(const settings::Vocabulary& words, std::string_view n
 // Where something begins that no person is called, or the end: the "Flat 9" of "J Specimen Flat 9",
 // but not the 3rd of "John Specimen 3rd".
 size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
+  // Some people are called Garden, but with another name in front.
+  if (settings.country->words.Has(WordKind::kFloorName, kernel::Trim(text))) return 0;
   const TypedNumbers numbers(*settings.numbers, text);
   const auto is_of_address = [&](const Number& number) {
     return number.counts != Counts::kNothing || number.whole.data() == text.data();

@@ -37,6 +37,7 @@
 #include "engine/matching/scoring/descent/premise_scan.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/stage_scripts/stage_scripts.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -179,9 +180,18 @@ bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
   });
 }
 
+// Whether two words may mean the same: misspelt, cut short, or another form. In a long word people
+// make two mistakes, but a Brewery is no misspelt Bakery.
+bool MayBeOneWord(const SLGInstance& instance, const std::string& a, const std::string& b) {
+  constexpr size_t kLettersForSlip = 5;
+  const size_t most_slips = std::max<size_t>(a.size() / kLettersForSlip, 1);
+  return a.starts_with(b) || b.starts_with(a) || CountSlips(a, b) <= most_slips ||
+         instance.tables.equivalences->AreFormsOfOne(a, b);
+}
+
 // What the words of a text are to another's. Numbers and short words tell no firms apart.
 struct Likeness {
-  Likeness(std::string_view text, std::string_view other) {
+  Likeness(const SLGInstance& instance, std::string_view text, std::string_view other) {
     constexpr size_t kShortWord = 3;
     while (!text.empty()) {
       const std::string_view word = kernel::TakeWord(text);
@@ -189,7 +199,8 @@ struct Likeness {
       const std::string wanted = kernel::Upper(word);
       bool is_there = false;
       for (std::string_view rest = other; !rest.empty() && !is_there;) {
-        is_there = CountSlips(wanted, kernel::Upper(kernel::TakeWord(rest))) <= 1;
+        const std::string known = kernel::Upper(kernel::TakeWord(rest));
+        is_there = known.size() > kShortWord && MayBeOneWord(instance, wanted, known);
       }
       (is_there ? shares_word : has_own_word) = true;
     }
@@ -197,8 +208,9 @@ struct Likeness {
   bool shares_word = false, has_own_word = false;
 };
 
-// Whether another firm was typed, which only shares a word with that of the match: Example Shipping
-// for "Sample Shipping", and the Housing Department for "Planning Department".
+// Whether another firm was typed, which only shares a word with that of the match, or is called
+// nearly like it: Example Shipping for "Sample Shipping", the Housing Department for "Planning
+// Department", and the Sample Bakery for "Sample Brewery".
 bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
   if (match.data.FindObject(datafiles::kOrganisation) == nullptr) return false;
   const Tokens& tokens = instance.request.tokens;
@@ -209,17 +221,27 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
     if (element.object != datafiles::kOrganisation) return false;
     std::string firm(datafiles::FirstName(names));
     std::ranges::replace(firm, datafiles::kNextItem, ' ');
-    return std::ranges::any_of(gaps, [&](const Gap& gap) {
-      const std::string& typed = tokens[gap.token].text;
-      const bool is_beside = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
-        return entry.token == gap.token && SameElement(entry.element, element);
-      });
-      // Without a word in common it may be anything else, such as "Rear Gate".
-      const bool names_firm =
-          is_beside || (gap.size() == typed.size() && Likeness(typed, firm).shares_word);
-      return names_firm && Likeness(TextOf(tokens, gap), firm).has_own_word &&
-             Likeness(firm, typed).has_own_word;
-    });
+    const auto has_other_word = [&](std::string_view words, std::string_view typed) {
+      return Likeness(instance, words, firm).has_own_word &&
+             Likeness(instance, firm, typed).has_own_word;
+    };
+    const auto is_like = [&](const SLGMapEntry& entry) {
+      const std::string& typed = tokens[entry.token].text;
+      const Span found = entry.characters;
+      return SameElement(entry.element, element) && entry.score < kFullScore &&
+             has_other_word(std::string_view(typed).substr(found.first, found.Length()), typed);
+    };
+    return std::ranges::any_of(match.map, is_like) ||
+           std::ranges::any_of(gaps, [&](const Gap& gap) {
+             const std::string& typed = tokens[gap.token].text;
+             const bool is_beside = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
+               return entry.token == gap.token && SameElement(entry.element, element);
+             });
+             // Without a word in common it may be anything else, such as "Rear Gate".
+             const bool names_firm = is_beside || (gap.size() == typed.size() &&
+                                                   Likeness(instance, typed, firm).shares_word);
+             return names_firm && has_other_word(TextOf(tokens, gap), typed);
+           });
   });
 }
 
