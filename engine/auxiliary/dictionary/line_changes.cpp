@@ -69,6 +69,18 @@ void LookBelow(const Task& line, std::vector<uint16_t> terms, Reading* reading) 
   if (reading->below.empty() || !has_name) *reading = Reading();
 }
 
+// A term and the one before it have become one, with this text.
+Reading JoinedBefore(const Task& line, size_t behind, const std::string& text) {
+  Reading reading = Reading::Of(line);
+  reading.terms[behind - 1].text = text;
+  reading.terms.erase(reading.terms.begin() + static_cast<ptrdiff_t>(behind));
+  reading.items.clear();
+  for (const Item& term : line.terms) {
+    if (&term != &line.terms[behind]) reading.items.push_back(line.ItemOf(term));
+  }
+  return reading;
+}
+
 // Of "High Street 2" and "14" the 2 may be a unit where units go first: then the street is the
 // 14's.
 bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
@@ -338,6 +350,32 @@ KXStatus WithCedexBelow(const Source& source, Reading* reading) {
   return 0;
 }
 
+// The data have "12, 3 hoog" as 12-3, with or without a comma.
+KXStatus WithFloorAsAddition(const Source& source, Reading* reading) {
+  const Task& line = source.line;
+  const house_numbers::Habits& habits = *line.instance.habits;
+  if (habits.hyphen != house_numbers::Habits::Hyphen::kAddition) return 0;
+  Reading other;
+  for (size_t term = 0; term < line.terms.size() && other.terms.empty(); ++term) {
+    const std::string& text = line.terms[term].text;
+    const std::string own = house_numbers::WithFloorAsAddition({habits, text});
+    if (!own.empty()) {
+      other = Reading::Of(line);
+      other.terms[term].text = own;
+    } else if (term > 0) {
+      const std::string both = line.terms[term - 1].text + " " + text;
+      const std::string joined = house_numbers::WithFloorAsAddition({habits, both});
+      if (!joined.empty()) other = JoinedBefore(line, term, joined);
+    }
+  }
+  if (other.terms.empty()) return 0;
+  Cuts cuts;
+  RETURN_IF_ERROR(cuts.Make(other.TaskFor(line)));
+  *reading = std::move(cuts.by_name);
+  reading->only_if_all_fits = true;
+  return 0;
+}
+
 // The comma may belong to a name that the dictionary only knows whole.
 KXStatus WithNameJoined(const Source& source, Reading* reading) {
   const Task& line = source.line;
@@ -346,13 +384,8 @@ KXStatus WithNameJoined(const Source& source, Reading* reading) {
   };
   const auto behind = std::ranges::find_if(source.unknown, goes_on);
   if (behind == source.unknown.end()) return 0;
-  *reading = Reading::Of(line);
-  reading->terms[*behind - 1u].text.append(" ").append(line.terms[*behind].text);
-  reading->terms.erase(reading->terms.begin() + *behind);
-  reading->items.clear();
-  for (const Item& term : line.terms) {
-    if (&term != &line.terms[*behind]) reading->items.push_back(line.ItemOf(term));
-  }
+  const std::string name = line.terms[*behind - 1u].text + " " + line.terms[*behind].text;
+  *reading = JoinedBefore(line, *behind, name);
   reading->only_if_all_fits = true;
   return 0;
 }

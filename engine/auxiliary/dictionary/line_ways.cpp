@@ -53,6 +53,8 @@ struct Way {
 constexpr Way kWays[] = {
     // box 5, anytown ny
     {"post office's box", Step::kAsTyped, Cut::kCommas, WithPostOfficeBox, Found::kWhole},
+    // dijkweg 12 3 hoog, proefdam
+    {"floor as addition", Step::kAsTyped, Cut::kCommas, WithFloorAsAddition, Found::kWhole},
     // 12 high street, anytown
     {"as typed", Step::kAsTyped, Cut::kCommas, nullptr, Found::kWhole},
     // 108 main s

@@ -77,6 +77,7 @@ KXStatus WithTownMisspelt(const Source& source, Reading* reading);
 KXStatus WithUnitBelow(const Source& source, Reading* reading);
 KXStatus WithUnitFirst(const Source& source, Reading* reading);
 KXStatus WithPostOfficeBox(const Source& source, Reading* reading);
+KXStatus WithFloorAsAddition(const Source& source, Reading* reading);
 KXStatus WithOtherOrdinal(const Source& source, Reading* reading);
 KXStatus WithNumeralsInDigits(const Source& source, Reading* reading);
 KXStatus WithCedexBelow(const Source& source, Reading* reading);

@@ -4,6 +4,7 @@
 
 #include "engine/framework/moniker/state.h"
 #include "engine/framework/road/road.h"
+#include "kernel/text/characters.h"
 
 namespace framework {
 namespace {
@@ -17,6 +18,17 @@ uint32_t VerifyLevelOf(const UFMatch& match) {
   const auto item = std::ranges::find(items, kVerifyLevelInformation, &UFMatchInformation::type);
   const uint32_t* level = item != items.end() ? std::get_if<uint32_t>(&item->value) : nullptr;
   return level != nullptr && *level <= kLastVerifyLevel ? *level : 0;
+}
+
+// Whether words are left over behind what has matched: the Road of "99 High Road" at High Street,
+// but not the 99, which people look for there.
+bool HasOtherStreetOrPlace(const UFMatch& match) {
+  constexpr size_t kPosition = 2;
+  constexpr int32_t kBehind = 2;
+  return std::ranges::any_of(match.unused_input, [](const UFUnusedInput& unused) {
+    return unused.numbers[kPosition] == kBehind &&
+           std::ranges::none_of(unused.text, kernel::IsDigit);
+  });
 }
 
 bool HoldsAny(const UFMatch& match, uint16_t object) {
@@ -64,9 +76,10 @@ uint32_t SelectionHints(const UFInstance& instance, const ListCount& count) {
   const UFMatch& first = *held[0];
   const bool is_whole_range = first.Is(entry::kRange) && !first.Is(entry::kResolvedRange);
   if (is_whole_range || first.Is(entry::kCantSelect)) return 0;
-  // A street or building is only a step on the way to the address.
+  // A street or building is only a step on the way to the address, but it must be the right one.
   const bool is_verification = instance.dwCurrentEngineID == kVerificationEngine;
-  if (is_verification && first.Is(entry::kBottom) && VerifyLevelOf(first) != kVerified) return 0;
+  const bool is_doubted = first.Is(entry::kBottom) || HasOtherStreetOrPlace(first);
+  if (is_verification && is_doubted && VerifyLevelOf(first) != kVerified) return 0;
 
   if (held.size() == 1) {
     const bool is_sure = is_verification || first.wScore == 0 || first.wScore >= kFullScore;
