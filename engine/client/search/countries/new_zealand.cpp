@@ -23,6 +23,9 @@ constexpr std::string_view kRuralNumber = "D*A";
 
 constexpr ElementMasks kNzHouseNumber = {datafiles::kPremise, 1, 1};
 constexpr ElementMasks kNzFloorOrUnit = {datafiles::kPremise, ObjectBits(1, 2), tokeniser::kEvery};
+// Of the post's own data, and of the geocoded.
+constexpr ElementMasks kNzUnit = {datafiles::kPremise, ObjectBit(2), ObjectBits(1, 2)};
+constexpr ElementMasks kNzGeocodedUnit = {datafiles::kPremise, ObjectBit(2), tokeniser::kEvery};
 constexpr ElementMasks kNzRuralDelivery = {datafiles::kStreet, 1, tokeniser::kEvery};
 
 bool IsNzPostcode(std::string_view word) {
@@ -31,8 +34,11 @@ bool IsNzPostcode(std::string_view word) {
 
 class NewZealandTokens {
  public:
-  explicit NewZealandTokens(SLCInstance& instance)
-      : settings_(instance.settings), block_(instance.Block()), request_(instance.request) {}
+  NewZealandTokens(SLCInstance& instance, const ElementMasks& unit)
+      : settings_(instance.settings),
+        block_(instance.Block()),
+        request_(instance.request),
+        unit_(unit) {}
 
   void Prepare() {
     if (block_.tokens.empty()) return;
@@ -135,7 +141,8 @@ class NewZealandTokens {
       text.erase(at, 1);
       return has_flat_ = true;
     }
-    const bool is_flat = is_number || is_letter || FloorFormEnd(flat, 0) == flat.size();
+    const bool is_bare = is_number || is_letter;
+    const bool is_flat = is_bare || FloorFormEnd(flat, 0) == flat.size();
     if (!is_flat || !kernel::IsDigit(CharAt(text, behind))) return false;
 
     const std::string flat_text = (is_letter ? "FLAT " : "") + std::string(flat);
@@ -143,7 +150,8 @@ class NewZealandTokens {
     Text(index) = flat_text;
     if (is_letter) block_.tokens[index].flags |= TokenFlags::kFlatPrefixAdded;
     (separator == '-' ? request_.hyphen_seen : request_.slash_seen) = true;
-    Give(index, kNzFloorOrUnit);
+    // "L2/20" has a floor, but "2/20" a unit.
+    Give(index, is_bare ? unit_ : kNzFloorOrUnit);
     return has_flat_ = true;
   }
 
@@ -206,10 +214,14 @@ class NewZealandTokens {
   const ClientSettings& settings_;
   TOKTokenBlock& block_;
   protocol::SearchOptions& request_;
+  const ElementMasks& unit_;
   bool has_flat_ = false;  // an address has only one
 };
 
-void SLCPrepareNzTokens(SLCInstance& instance) { NewZealandTokens(instance).Prepare(); }
+template <const ElementMasks& unit>
+void SLCPrepareNzTokens(SLCInstance& instance) {
+  NewZealandTokens(instance, unit).Prepare();
+}
 
 void ReadNewZealandKeys(KeySources& keys, ClientSettings& settings) {
   settings.Certification = keys.Certification(settings, keys.general, false);
@@ -231,9 +243,9 @@ void KeepTypedUnit(const SLCInstance&, SLCMatch& match) {
 
 constinit const CountrySteps kNewZealand = {.kind = DataSetKind::kNzl,
                                             .read_keys = ReadNewZealandKeys,
-                                            .before_postcode = SLCPrepareNzTokens,
+                                            .before_postcode = SLCPrepareNzTokens<kNzUnit>,
                                             .edit_record = KeepTypedUnit};
-constinit const CountrySteps kGeocodedNewZealand = {.kind = DataSetKind::kNzg,
-                                                    .before_postcode = SLCPrepareNzTokens};
+constinit const CountrySteps kGeocodedNewZealand = {
+    .kind = DataSetKind::kNzg, .before_postcode = SLCPrepareNzTokens<kNzGeocodedUnit>};
 
 }  // namespace search_client
