@@ -3,6 +3,7 @@
 #include "engine/client/search/countries/countries.h"
 #include "engine/client/search/results/building.h"
 #include "engine/client/search/search_road.h"
+#include "engine/client/search/text_search.h"
 #include "engine/client/support/messages.h"
 #include "engine/framework/base/flags.h"
 #include "engine/transport/housekeeping/valid_combinations.h"

@@ -1,17 +1,12 @@
-// One search from the typed text to its matches, and the conversation with the matching engine.
+// From the typed text to its matches. While these leave something to be wished for, the text is
+// searched again in the other ways that it may be meant.
 #pragma once
 
 #include "engine/client/search/instance.h"
 
 namespace search_client {
 
-// The engine makes its instance from them, and keeps it as long as the connection.
-[[nodiscard]] KXStatus SendSettings(SLCInstance& instance);
-
 // Forgets the last search first. After a failure there are no matches.
 [[nodiscard]] KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search);
-
-// Asks where the postcode of an address stands in the data; the answer is in search.looked_up.
-[[nodiscard]] KXStatus SLCSendLookup(SLCInstance& instance, const LL2Data& data);
 
 }  // namespace search_client

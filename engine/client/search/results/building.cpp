@@ -9,7 +9,7 @@
 #include "engine/client/search/results/match_information.h"
 #include "engine/client/search/results/unused_input.h"
 #include "engine/client/search/results/us_names.h"
-#include "engine/client/search/search_road.h"
+#include "engine/client/search/text_search.h"
 #include "engine/client/support/messages.h"
 #include "engine/client/support/word_pool.h"
 #include "engine/format/layouts/layout.h"
