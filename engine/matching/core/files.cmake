@@ -41,6 +41,7 @@ list(APPEND folder_tests
 
 # The stages and their driver.
 list(APPEND folder_sources
+  driver/other_firm.cpp
   driver/other_names.cpp
   driver/search.cpp
   driver/server.cpp

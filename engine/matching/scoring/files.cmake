@@ -37,6 +37,7 @@ list(APPEND folder_sources
   position/rule_tests.cpp
   position/rule_texts.cpp
   position/sibling_streets.cpp
+  position/skipped_words.cpp
   position/tag_merge.cpp
   position/token_mapping.cpp
   position/weights.cpp

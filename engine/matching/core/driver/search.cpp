@@ -6,11 +6,11 @@
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/support/element_texts.h"
-#include "engine/client/support/numbers.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/driver/other_firm.h"
 #include "engine/matching/core/driver/other_names.h"
 #include "engine/matching/core/stages/dictionaries.h"
 #include "engine/matching/core/stages/dictionary_stage.h"
@@ -20,13 +20,10 @@
 #include "engine/matching/core/stages/typedown_stage.h"
 #include "engine/matching/core/stages/zip_stage.h"
 #include "engine/matching/core/text/term_texts.h"
-#include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/flag_masks.h"
-#include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
-#include "engine/matching/core/types/state_table.h"
 #include "engine/matching/rules/partials/partial_matches.h"
 #include "engine/matching/rules/results/post_processing.h"
 #include "engine/matching/rules/results/reply.h"
@@ -35,12 +32,8 @@
 #include "engine/matching/rules/suppression/sets.h"
 #include "engine/matching/scoring/choice/set_merge.h"
 #include "engine/matching/scoring/descent/premise_scan.h"
-#include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/stage_scripts/stage_scripts.h"
-#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/error.h"
-#include "kernel/text/scanning.h"
-#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -180,71 +173,6 @@ bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
   });
 }
 
-// Whether two words may mean the same: misspelt, cut short, or another form. In a long word people
-// make two mistakes, but a Brewery is no misspelt Bakery.
-bool MayBeOneWord(const SLGInstance& instance, const std::string& a, const std::string& b) {
-  constexpr size_t kLettersForSlip = 5;
-  const size_t most_slips = std::max<size_t>(a.size() / kLettersForSlip, 1);
-  return a.starts_with(b) || b.starts_with(a) || CountSlips(a, b) <= most_slips ||
-         instance.tables.equivalences->AreFormsOfOne(a, b);
-}
-
-// What the words of a text are to another's. Numbers and short words tell no firms apart.
-struct Likeness {
-  Likeness(const SLGInstance& instance, std::string_view text, std::string_view other) {
-    constexpr size_t kShortWord = 3;
-    while (!text.empty()) {
-      const std::string_view word = kernel::TakeWord(text);
-      if (word.size() <= kShortWord || SLHHasDigit(word)) continue;
-      const std::string wanted = kernel::Upper(word);
-      bool is_there = false;
-      for (std::string_view rest = other; !rest.empty() && !is_there;) {
-        const std::string known = kernel::Upper(kernel::TakeWord(rest));
-        is_there = known.size() > kShortWord && MayBeOneWord(instance, wanted, known);
-      }
-      (is_there ? shares_word : has_own_word) = true;
-    }
-  }
-  bool shares_word = false, has_own_word = false;
-};
-
-// Whether another firm was typed, which only shares a word with that of the match, or is called
-// nearly like it: Example Shipping for "Sample Shipping", the Housing Department for "Planning
-// Department", and the Sample Bakery for "Sample Brewery".
-bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
-  if (match.data.FindObject(datafiles::kOrganisation) == nullptr) return false;
-  const Tokens& tokens = instance.request.tokens;
-  Gaps gaps;
-  ListGaps(tokens, match.map, gaps);
-  AddSkippedWords(instance, match.data, match.map, gaps);
-  return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view names) {
-    if (element.object != datafiles::kOrganisation) return false;
-    std::string firm(datafiles::FirstName(names));
-    std::ranges::replace(firm, datafiles::kNextItem, ' ');
-    const auto has_other_word = [&](std::string_view words, std::string_view typed) {
-      return Likeness(instance, words, firm).has_own_word &&
-             Likeness(instance, firm, typed).has_own_word;
-    };
-    const auto is_like = [&](const SLGMapEntry& entry) {
-      const std::string& typed = tokens[entry.token].text;
-      const Span found = entry.characters;
-      return SameElement(entry.element, element) && entry.score < kFullScore &&
-             has_other_word(std::string_view(typed).substr(found.first, found.Length()), typed);
-    };
-    return std::ranges::any_of(match.map, is_like) ||
-           std::ranges::any_of(gaps, [&](const Gap& gap) {
-             const std::string& typed = tokens[gap.token].text;
-             const bool is_beside = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
-               return entry.token == gap.token && SameElement(entry.element, element);
-             });
-             // Without a word in common it may be anything else, such as "Rear Gate".
-             const bool names_firm = is_beside || (gap.size() == typed.size() &&
-                                                   Likeness(instance, typed, firm).shares_word);
-             return names_firm && has_other_word(TextOf(tokens, gap), typed);
-           });
-  });
-}
-
 // Who types another flat or firm than the only one that the data have gets the building.
 void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
   const uint16_t first_level = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
@@ -252,12 +180,12 @@ void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
   for (uint16_t level = first_level; building == 0 && level-- > 0;) {
     building = SLGGetLevelPosition(match.data, datafiles::kPremise, level);
   }
+  if (building == 0) return;
   const bool has_other_flat = match.figures.deficit > 0 && HasUntypedFlat(match, first_level);
   const bool has_typed_house = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
     return entry.element.object == datafiles::kPremise && entry.element.level < first_level;
   });
-  const bool is_other = has_other_flat || (has_typed_house && HasOtherFirm(instance, match));
-  if (building == 0 || !is_other) return;
+  if (!has_other_flat && !(has_typed_house && HasOtherFirm(instance, match))) return;
   if (instance.options.Country().units_are_houses) LL2RemoveElement(match.data, "P12"_element);
   SLGScorePruneItemsAfter(match.data, building);
   match.position = building;

@@ -21,6 +21,7 @@
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/rule_tests.h"
+#include "engine/matching/scoring/position/skipped_words.h"
 #include "kernel/text/text.h"
 
 namespace matching {

@@ -18,6 +18,7 @@
 #include "engine/matching/rules/countries/singapore.h"
 #include "engine/matching/rules/countries/street_check.h"
 #include "engine/matching/scoring/position/excuses.h"
+#include "engine/matching/scoring/position/skipped_words.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
 

@@ -27,11 +27,6 @@ struct LeftOver {
   const SLGMapEntry* Right() const;
 };
 
-// Adds the words that an entry of the map reaches over though its element has none like them: the
-// No 7 of "Rose No 7 House" and, for number 12, the 14 of "12-14". The map alone, from which the
-// list is made, can't tell that they are left over.
-void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView map, Gaps& gaps);
-
 struct Excuse {
   const char* reason;
   bool (*holds)(const LeftOver&);

@@ -1,0 +1,14 @@
+// Firms with nearly the same name.
+#pragma once
+
+struct SLGInstance;
+struct SLGMatch;
+
+namespace matching {
+
+// Whether another firm was typed, which only shares a word with that of the match, or is called
+// nearly like it: Example Shipping for "Sample Shipping", the Housing Department for "Planning
+// Department", and the Sample Bakery for "Sample Brewery".
+bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match);
+
+}  // namespace matching
