@@ -111,8 +111,7 @@ KXStatus ChooseWithinLevel(SLGInstance& instance, const NamedPlaces& outer, uint
     }
 
     unused.clear();
-    const bool must_nest = previous != nullptr;
-    if (must_nest && !SLGIntersectDataGroups(*previous, *nested.group, unused)) break;
+    if (previous != nullptr && !SLGIntersectDataGroups(*previous, *nested.group, unused)) break;
     previous = nested.group;
 
     for (SLGToken* token : nested.tokens) {

@@ -67,7 +67,6 @@ struct Scratch {
   SLGElementStateTable candidate_states;
   SLGElementStateTable best_states;       // of the stored partial, with StoreBestPartialMatchBlock
   SLGMatch no_match;                      // the best of an additional set that has none yet
-  std::array<SLGMatch, 2> compared;       // France compares lesser copies
   LL2Data node;                           // what a country's rules read beside the record at hand
   SLGNameResult best_name, name_at_hand;  // of the candidate
   SLGKeyResult keys;
