@@ -54,7 +54,7 @@ class ResultMaker {
     for (uint32_t& item : items_) RETURN_IF_ERROR(TakeFirmForItsBuilding(item));
     terms_.assign(report.terms.begin(), report.terms.end());
     GiveNumberToStreet();
-    if (task_.needs_last && !HasFoundLast()) return 0;
+    if (!HasFoundLast()) return 0;
     RETURN_IF_ERROR(task_.watch.Look(steps_ * items_.size()));
     leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
@@ -221,11 +221,13 @@ class ResultMaker {
   }
 
   // Of a name that is still being typed, as "New Sampl", each word may stand somewhere below. But a
-  // town is found, or it is none.
+  // word that is tried as a town, as the last of "12 hihg street", is found as one, or it is none.
   bool HasFoundLast() const {
     const Item& last = task_.terms.back();
-    return terms_.back().TookPart() ||
-           (last.filter.empty() && last.text.find(' ') == std::string::npos);
+    if (terms_.back().TookPart()) return true;
+    const Item& typed = task_.request.items[task_.ItemOf(last)];
+    const bool is_tried_as_town = !last.filter.empty() && typed.filter.empty();
+    return !is_tried_as_town && (!task_.needs_last || last.text.find(' ') == std::string::npos);
   }
 
   // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice.
