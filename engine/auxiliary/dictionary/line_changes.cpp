@@ -69,6 +69,14 @@ void LookBelow(const Task& line, std::vector<uint16_t> terms, Reading* reading) 
   if (reading->below.empty() || !has_name) *reading = Reading();
 }
 
+// Cuts what a line has become between the names that the dictionary knows.
+KXStatus CutByNames(const Task& line, const Reading& changed, Reading* reading) {
+  Cuts cuts;
+  RETURN_IF_ERROR(cuts.Make(changed.TaskFor(line)));
+  *reading = std::move(cuts.by_name);
+  return 0;
+}
+
 // A term and the one before it have become one, with this text.
 Reading JoinedBefore(const Task& line, size_t behind, const std::string& text) {
   Reading reading = Reading::Of(line);
@@ -222,9 +230,7 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
   }
   if (!rest.text.empty()) apart.Add(rest, line.ItemOf(last));
   apart.Add(next, line.ItemOf(last));
-  Cuts cuts;
-  RETURN_IF_ERROR(cuts.Make(apart.TaskFor(line)));
-  *reading = std::move(cuts.by_name);
+  RETURN_IF_ERROR(CutByNames(line, apart, reading));
   reading->only_if_all_fits = true;
   return 0;
 }
@@ -293,9 +299,7 @@ KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
   if (!may_be_meant) return 0;
   Reading other = Reading::Of(line);
   other.terms[static_cast<size_t>(box - line.terms.begin())].text.insert(0, "po ");
-  Cuts cuts;
-  RETURN_IF_ERROR(cuts.Make(other.TaskFor(line)));
-  *reading = std::move(cuts.by_name);
+  RETURN_IF_ERROR(CutByNames(line, other, reading));
   reading->only_if_all_fits = true;
   return 0;
 }
@@ -326,10 +330,7 @@ KXStatus WithNumeralsInDigits(const Source& source, Reading* reading) {
   Reading other;
   RETURN_IF_ERROR(WithOtherTexts(source.line, in_digits, &other));
   if (other.terms.empty()) return 0;
-  Cuts cuts;
-  RETURN_IF_ERROR(cuts.Make(other.TaskFor(source.line)));
-  *reading = std::move(cuts.by_name);
-  return 0;
+  return CutByNames(source.line, other, reading);
 }
 
 // People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.
@@ -369,9 +370,7 @@ KXStatus WithFloorAsAddition(const Source& source, Reading* reading) {
     }
   }
   if (other.terms.empty()) return 0;
-  Cuts cuts;
-  RETURN_IF_ERROR(cuts.Make(other.TaskFor(line)));
-  *reading = std::move(cuts.by_name);
+  RETURN_IF_ERROR(CutByNames(line, other, reading));
   reading->only_if_all_fits = true;
   return 0;
 }
