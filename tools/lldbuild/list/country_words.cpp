@@ -109,8 +109,10 @@ bool CountryWords::IsPartWord(std::string_view word) const {
 }
 
 bool CountryWords::NamesPart(std::string_view text) const {
-  return std::ranges::any_of(kernel::Split(text, ' '),
-                             [&](std::string_view word) { return IsPartWord(word); });
+  while (!text.empty()) {
+    if (IsPartWord(kernel::TakeWord(text))) return true;
+  }
+  return false;
 }
 
 bool CountryWords::IsPart(std::string_view text) const {

@@ -215,12 +215,13 @@ bool ListCountry::IsNamed(std::string_view text) const {
 
 std::string ListCountry::CountyOf(std::string_view text) const {
   if (counties.empty() || text.empty()) return {};
+  const std::string_view name = text.substr(0, text.size() - text.ends_with('.'));
   for (const std::string_view row : kernel::Split(counties, '\n')) {
-    const std::vector<std::string_view> forms = kernel::Split(row, ',');
-    const bool is_named = std::ranges::any_of(forms, [&](std::string_view form) {
-      return kernel::EqualNoCase(form, text.substr(0, text.size() - text.ends_with('.')));
-    });
-    if (is_named) return std::string(forms.front());
+    for (size_t start = 0, end; start < row.size(); start = end + 1) {
+      end = std::min(row.find(',', start), row.size());
+      const bool is_named = kernel::EqualNoCase(row.substr(start, end - start), name);
+      if (is_named) return std::string(row.substr(0, row.find(',')));
+    }
   }
   const bool is_county = WithoutCounty(text).size() < text.size() ||  // "Co. Durham"
                          kernel::Lower(text).ends_with("shire");
