@@ -28,7 +28,7 @@ std::string_view LastWordOf(std::string_view text) {
 }
 
 std::string_view WithoutSigns(std::string_view name) {
-  constexpr std::string_view kAround = " ,-/()";
+  constexpr std::string_view kAround = " ,-/()&+";
   while (!name.empty() && kernel::IsAmong(name.front(), kAround)) name.remove_prefix(1);
   while (!name.empty() && kernel::IsAmong(name.back(), kAround)) name.remove_suffix(1);
   return name;
@@ -78,6 +78,15 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
     if (digits < word.size() && words.Streets().IsOneWord(word.substr(0, digits))) {
       add(word.substr(0, digits));
       word.remove_prefix(digits);
+    }
+    // "G05/28" is a flat and its house.
+    const size_t stroke = word.find('/');
+    const bool has_house = stroke != word.npos && kernel::IsAnyLetter(word[0]) &&
+                           kernel::IsDigit(kernel::CharAt(word, 1)) &&
+                           kernel::IsDigit(kernel::CharAt(word, stroke + 1));
+    if (has_house) {
+      add(word.substr(0, stroke));
+      word.remove_prefix(stroke + 1);
     }
     const bool is_sign =
         follows_unit && words.Has(WordKind::kNumber, word) &&
@@ -167,7 +176,7 @@ class BuildingReader {
   // Where it follows the street.
   void ReadBehindStreet(const std::string& text, ColumnUse use);
   std::string_view WithoutOwnHouse(std::string_view street) const;
-  const Number* FindHouse(const PartNumbers& numbers);
+  const Number* FindHouse(const PartNumbers& numbers, ColumnUse use);
   bool IsOfStreet(std::string_view number, std::string_view name) const;
 
   const std::span<const ListPart> parts_;
@@ -197,7 +206,8 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const bool has_date = is_behind_house && !address_.number.empty() && NamesDate(text) &&
                         !words_.NamesPart(text) && !streets_.HasType(text);
   size_t note = has_date || IsContact(text) ? text.size() : 0;
-  if (part.use != ColumnUse::kRoad && words_.BeginsWithCareOf(text)) {
+  const bool may_be_street = part.use == ColumnUse::kRoad && !names_.HasStreet();
+  if (!may_be_street && words_.BeginsWithCareOf(text)) {
     // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
     const size_t digits = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
     if (digits == text.size() || !country_.number_follows_street) note = digits;
@@ -227,6 +237,13 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
 
 void BuildingReader::ReadBeforeStreet(const std::string& text, const ListPart& part) {
   const PartNumbers numbers(habits_, text);
+  // "RR 2 Site 5 Box 12"
+  const bool has_route = std::ranges::any_of(numbers.All(), [](const Number& number) {
+    return number.counts == Counts::kNothing && kernel::IsAnyLetter(number.whole.front());
+  });
+  if (has_route && !kernel::IsDigit(text[0]) && !streets_.HasType(text)) {
+    return AddName(text, Sign::kNone);
+  }
   size_t end = 0;  // of what has been taken
   bool has_house = false;
   before_ = nullptr;
@@ -353,7 +370,7 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   if (HasOwnHouse(use)) return AddName(WithoutOwnHouse(text), SignOfColumn());
   if (use == ColumnUse::kFlat) return AppendPart(address_.part, text);
   const PartNumbers numbers(habits_, text);
-  const Number* house = FindHouse(numbers);
+  const Number* house = FindHouse(numbers, use);
   const bool has_house = !address_.number.empty();
   if (house == nullptr) {
     // "OT Beispielhausen"
@@ -404,7 +421,8 @@ std::string_view BuildingReader::WithoutOwnHouse(std::string_view street) const 
 }
 
 // The first number, unless it belongs to the street: "Straße des 17. Juni 5", "Plein 1944 85".
-const Number* BuildingReader::FindHouse(const PartNumbers& numbers) {
+const Number* BuildingReader::FindHouse(const PartNumbers& numbers, ColumnUse use) {
+  const bool may_begin_street = use != ColumnUse::kPremise && names_.Last().empty();
   const Number* house = nullptr;
   for (const Number& number : numbers.All()) {
     if (number.counts != Counts::kHouse) continue;
@@ -418,7 +436,7 @@ const Number* BuildingReader::FindHouse(const PartNumbers& numbers) {
       address_.guesses.push_back(std::string(numbers.Rest(0)) + " to number " +
                                  std::string(number.whole));
     }
-    const bool is_day = behind.starts_with('.') || before.empty();
+    const bool is_day = behind.starts_with('.') || (before.empty() && may_begin_street);
     const bool has_sign = HasLetters(number.whole.substr(0, 1));  // "An der B 7 Nr. 12"
     if (!is_named && !is_day && !has_sign) break;
     house = &number;
