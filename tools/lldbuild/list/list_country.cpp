@@ -267,7 +267,8 @@ std::string Provinces::TakeFrom(std::string& text, bool may_be_all) const {
     const std::string_view last = std::string_view(text).substr(start);
     const bool is_short = last.ends_with('.');  // "Ont."
     const std::vector<std::string>* found = is_short ? FindAlsoShort(last) : Find(last);
-    if (found == nullptr || (start == 0 && !may_be_all)) continue;
+    const bool is_spelt_out = WithoutCounty(last).size() < last.size();  // "Co. Cork" is no town
+    if (found == nullptr || (start == 0 && !may_be_all && !is_spelt_out)) continue;
     code = found->front();
     end = start;
   }

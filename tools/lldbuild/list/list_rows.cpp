@@ -123,7 +123,10 @@ class RowReader {
 std::vector<ListRow> ReadListRows(std::string_view file) {
   const bool is_utf16 = file.starts_with("\xFF\xFE") || file.starts_with("\xFE\xFF");
   if (is_utf16) throw InputError("save the list as CSV UTF-8, not as Unicode text");
-  return RowReader(kernel::WithoutByteOrderMark(file)).Read();
+  std::string text(kernel::WithoutByteOrderMark(file));
+  // Old spreadsheets end their lines so.
+  if (text.find('\n') == text.npos) std::ranges::replace(text, '\r', '\n');
+  return RowReader(text).Read();
 }
 
 }  // namespace lldbuild

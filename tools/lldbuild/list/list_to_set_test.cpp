@@ -274,6 +274,42 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
   }
 }
 
+TEST_F(List, FindsTheTownWhereverARowHasIt) {
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town,Postcode\n"
+                      "5 High St, Flat 3,,Wexcombe,AB1 2CD\n"
+                      "7 High St,,AB1 2CD,Wexcombe\n"
+                      "9 High St Wexcombe AB1 2CD,,\"Wexcombe, AB1 2CD\",AB1 2CD\n"
+                      "\"11 High St, Nether End, Wexcombe, AB1 2CD, UK\",,Wexcombe,AB1 2CD\n"
+                      "13 High St,13 High St,Wexcombe,AB1 2CD\n"
+                      "Flat 2,44 High St,,AB1 2CD\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5; P21:Flat^3\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:9\n"
+            "L21:Wexcombe; L31:Nether End; S11:High^Street; C11:AB1 2CD; P11:11\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:13\n");
+  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:7: left out, as it has no town")));
+  EXPECT_EQ(
+      Addresses("Address,Suburb,Town,Postcode\n5 High St,\"Northside, Sampleton\",,\n", "NZL"),
+      "L21:Sampleton; L31:Northside; S21:High^Street; P11:5\n");
+  EXPECT_EQ(Addresses("Address,Town\n\"Hillview, Knockbrack, Kinsale\",Co. Cork\n", "IRL"),
+            "L21:Kinsale; S11:Knockbrack; P12:Hillview\n");
+  EXPECT_EQ(Addresses("Address,City,Province\n12 Main St North,North Bay,ON\n", "CAN"),
+            "L31:North Bay; S11:^Main^St^N; P11:12\n");
+  EXPECT_EQ(Addresses("Stra\u00DFe;Nr;Ort\n"
+                      "Postfach;12 34;Neudorf\n"
+                      "Lindenweg;5 WE 12;Neudorf\n"
+                      "Lindenweg 7, bei Meier;;Neudorf\n",
+                      "DEU"),
+            "L21:Neudorf; B11:1234\n"
+            "L21:Neudorf; S11:Lindenweg; P11:5; P21:WE 12\n"
+            "L21:Neudorf; S11:Lindenweg; P11:7\n");
+  EXPECT_EQ(Addresses("Stra\u00DFe;Nr;Zusatz;Ort\nLindenweg;5;D;Neudorf\n", "DEU"),
+            "L21:Neudorf; S11:Lindenweg; P11:5; P21:D\n");
+  // An old spreadsheet ends its lines so.
+  EXPECT_EQ(Addresses("Address,Town\r5 High St,Wexcombe\r"),
+            "L21:Wexcombe; S11:High^Street; P11:5\n");
+}
+
 // A namesake elsewhere keeps its place, and the remarks on counties hide no others.
 TEST_F(List, SharesACountyWithinATown) {
   Addresses(

@@ -154,7 +154,9 @@ class CellReader {
     cell = WithCommas(cell);
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
       const std::string_view part = WithoutQuotes(quoted);
-      if (part.empty()) continue;
+      const bool is_repeated =
+          use == kLine && !parts_.empty() && kernel::EqualNoCase(parts_.back().text, part);
+      if (part.empty() || is_repeated) continue;
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
       parts_.push_back({std::string(part), use});
     }
@@ -166,6 +168,17 @@ class CellReader {
   std::vector<ListPart> parts_;
   std::string road_start_;  // the "Rue" of a column before "Principale"
 };
+
+// "Postfach" and "1234" in the columns for a street and its house
+void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
+  const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
+  const auto number = std::ranges::find(parts, kPremise, &ListPart::use);
+  if (street == parts.end() || number == parts.end()) return;
+  const std::string box = street->text + " " + number->text;
+  if (!words.Boxes().Read(box)) return;
+  street->text = box;
+  parts.erase(number);
+}
 
 }  // namespace
 
@@ -180,7 +193,11 @@ ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : cou
   const auto has = [&](ColumnUse use) { return std::ranges::count(uses_, use) > 0; };
   // An Australian suburb is what others call a town.
   if (country.village.empty() && !has(kTown)) std::ranges::replace(uses_, kVillage, kTown);
-  if (has(kLine) || (has(kRoad) && has(kTown))) return;
+  if (has(kLine) || (has(kRoad) && has(kTown))) {
+    const auto is_line = [](ColumnUse use) { return use == kLine || use == kRoad; };
+    first_line_ = static_cast<size_t>(std::ranges::find_if(uses_, is_line) - uses_.begin());
+    return;
+  }
 
   has_names_ = false;
   unused_.clear();
@@ -195,16 +212,32 @@ ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : cou
   uses_[place] = kCode;
 }
 
+size_t ListColumns::CountAdded(const ListRow& row) const {
+  const auto code = static_cast<size_t>(std::ranges::find(uses_, kCode) - uses_.begin());
+  if (row.cells.size() <= uses_.size() || code == uses_.size()) return 0;
+  const size_t added = row.cells.size() - uses_.size();
+  const bool has_moved = country_.PostcodeOf(row.cells[code]).empty() &&
+                         !country_.PostcodeOf(row.cells[code + added]).empty();
+  return has_moved ? added : 0;
+}
+
 void ListColumns::Read(const ListRow& row, const CountryWords& words,
                        ListedAddress& address) const {
   CellReader reader(country_, words, address);
-  for (size_t column = 0; column < row.cells.size(); ++column) {
-    if (row.cells[column].empty()) continue;
+  const size_t added = CountAdded(row);
+  if (added > 0) {
+    address.guesses.push_back(row.cells[first_line_] + "," + row.cells[first_line_ + 1] +
+                              " to one field");
+  }
+  for (size_t cell = 0; cell < row.cells.size(); ++cell) {
+    if (row.cells[cell].empty()) continue;
+    const size_t column = cell <= first_line_ ? cell : std::max(first_line_, cell - added);
     const bool is_named = column < uses_.size();
-    reader.Add(row.cells[column], is_named ? uses_[column] : kNameless,
+    reader.Add(row.cells[cell], is_named ? uses_[column] : kNameless,
                is_named && column < units_.size() ? units_[column] : std::string());
   }
   const bool has_town_column = std::ranges::count(uses_, kTown) > 0;
+  JoinBox(words, reader.Parts());
   ReadPlace(has_town_column, country_, words, reader.Parts(), address);
   ReadBuilding(reader.Parts(), country_, words, address);
   FitToData(country_, address);

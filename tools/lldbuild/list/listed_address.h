@@ -47,10 +47,14 @@ class ListColumns {
   void Read(const ListRow& row, const CountryWords& words, ListedAddress& address) const;
 
  private:
+  // How many fields a row has too many, as a comma in the address has no quotes around it.
+  size_t CountAdded(const ListRow& row) const;
+
   const ListCountry& country_;
   std::vector<ColumnUse> uses_;      // by column
   std::vector<std::string> units_;   // by column, what a mere number in it counts: "flat"
   std::vector<std::string> unused_;  // names of the others
+  size_t first_line_ = 0;            // the first column for a line or street
   bool has_names_ = true;
 };
 

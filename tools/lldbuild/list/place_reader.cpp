@@ -1,5 +1,6 @@
 #include "tools/lldbuild/list/place_reader.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kernel/text/scanning.h"
@@ -42,19 +43,29 @@ class PlaceReader {
       : country_(country), words_(words), parts_(parts), address_(address) {}
 
   void Read(bool has_town_column) {
-    if (!has_town_column && parts_.size() > 1 && country_.IsNamed(parts_.back().text)) {
-      parts_.pop_back();
+    // The D of a house "5 D" is not Germany.
+    const bool may_be_country =
+        parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
+    if (may_be_country && country_.IsNamed(parts_.back().text)) parts_.pop_back();
+    if (has_town_column && address_.town.empty()) TakeTownOfVillage();
+    if (address_.postcode.empty() || std::ranges::any_of(address_.town, kernel::IsDigit)) {
+      const std::string code = TakePostcode(Last(), country_);
+      if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
+        // The town and the postcode may have changed places.
+        if (address_.town.empty()) address_.town = address_.postcode;
+        address_.postcode = code;
+      }
     }
-    if (address_.postcode.empty()) address_.postcode = TakePostcode(Last(), country_);
     TakeCountyOffTown();
-    TakeCountyOffLines();
+    TakeRepeatedPlace();
+    if (TakeCountyOffLines()) TakeRepeatedPlace();
     ReadProvince(has_town_column);
     if (!address_.town.empty()) return;
     // Lists without a column for the town have it on the last line, and so do rows that have
     // slipped.
     Last();
     if (parts_.size() == 1) PartOneLine();
-    if (parts_.size() < 2) return;
+    if (parts_.size() < 2 || IsHouse(parts_.back().text)) return;
     address_.town = std::move(parts_.back().text);
     parts_.pop_back();
     if (has_town_column) {
@@ -69,6 +80,61 @@ class PlaceReader {
     if (!address_.town.empty()) return address_.town;
     while (!parts_.empty() && parts_.back().text.empty()) parts_.pop_back();
     return !parts_.empty() ? parts_.back().text : nothing_;
+  }
+
+  // "14 High Street" and "Flat 3" are no towns, but "Dublin 4" is one.
+  bool IsHouse(std::string_view text) const {
+    return kernel::IsDigit(text.front()) ||
+           (kernel::IsDigit(text.back()) && words_.NamesPart(text));
+  }
+  // Whether a line ends with its street: "12 High Street"
+  bool EndsWithStreet(std::string_view line) const {
+    return words_.Streets().HasType(
+        kernel::Trim(line.substr(kernel::SkipWhile(line, 0, kernel::IsDigit))));
+  }
+
+  // A row may have its town in the column for villages.
+  void TakeTownOfVillage() {
+    std::string& village = address_.locality;
+    if (village.empty()) return;
+    const size_t comma = village.rfind(',');
+    const size_t start = comma == village.npos ? 0 : comma + 1;
+    address_.town = kernel::Trim(std::string_view(village).substr(start));
+    village.resize(start > 0 ? comma : 0);
+    address_.guesses.push_back("no town to " + address_.town + ", which stands for a village");
+  }
+
+  // Many lists have the whole address in a line, beside the columns for its town and postcode.
+  void TakeRepeatedPlace() {
+    if (address_.town.empty()) return;
+    const std::string place =
+        " " + address_.town + " " + address_.county + " " + address_.postcode + " ";
+    while (!parts_.empty() && parts_.back().use == ColumnUse::kLine) {
+      std::string& line = parts_.back().text;
+      size_t end = line.size();
+      while (end > 0) {
+        const size_t start = kernel::WordStart(line, end);
+        const std::string word = " " + line.substr(start, end - start) + " ";
+        if (kernel::FindNoCase(place, word) == place.npos) break;
+        end = kernel::SkipBackWhile(line, start, kernel::IsSpace);
+      }
+      // The "North" of "5 Main Street North" is not that of North Bay.
+      const std::string_view repeated = std::string_view(line).substr(end);
+      const std::string_view names[] = {address_.town, address_.county, address_.postcode};
+      const bool is_whole = std::ranges::any_of(names, [&](std::string_view name) {
+        return !name.empty() && kernel::FindNoCase(repeated, name) != repeated.npos;
+      });
+      if (!is_whole) return;
+      if (end > 0) {
+        const bool is_behind_house = country_.number_follows_street
+                                         ? kernel::IsDigit(line[end - 1])
+                                         : EndsWithStreet(std::string_view(line).substr(0, end));
+        if (is_behind_house) line.resize(end);
+        return;
+      }
+      if (parts_.size() == 1) return;
+      parts_.pop_back();
+    }
   }
 
   // "22 High St Wexcombe" and "Lindenweg 5 01067 Musterstadt"
@@ -95,7 +161,9 @@ class PlaceReader {
     const size_t comma = address_.town.find(',');
     if (comma == address_.town.npos) return;
     const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
-    if (!kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
+    if (std::ranges::any_of(behind, kernel::IsDigit)) {
+      address_.Lose(behind, "it is no county");
+    } else if (!kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
       const std::string county = country_.CountyOf(behind);
       address_.county = county.empty() ? behind : county;
     }
@@ -103,12 +171,14 @@ class PlaceReader {
   }
 
   // "12 Quay Road, Kirkmor, Fife", but the last line of all may be a town.
-  void TakeCountyOffLines() {
+  bool TakeCountyOffLines() {
     Last();
     const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
-    if (!may_be_county || !address_.county.empty()) return;
+    if (!may_be_county || !address_.county.empty()) return false;
     address_.county = country_.CountyOf(parts_.back().text);
-    if (!address_.county.empty()) parts_.pop_back();
+    if (address_.county.empty()) return false;
+    parts_.pop_back();
+    return true;
   }
 
   void ReadProvince(bool has_town_column) {
@@ -116,10 +186,8 @@ class PlaceReader {
     if (address_.county.empty()) {
       // "5 Main Street, Dublin" has the town that is called like its county.
       Last();
-      const std::string_view above =
-          parts_.size() > 1 ? parts_[parts_.size() - 2].text : std::string_view(nothing_);
-      const bool follows_street = words_.Streets().HasType(
-          kernel::Trim(above.substr(kernel::SkipWhile(above, 0, kernel::IsDigit))));
+      const bool follows_street =
+          parts_.size() > 1 && EndsWithStreet(parts_[parts_.size() - 2].text);
       address_.county = provinces.TakeFrom(Last(), !has_town_column && !follows_street);
     } else if (const auto* names = provinces.FindAlsoShort(address_.county)) {
       address_.county = names->front();
