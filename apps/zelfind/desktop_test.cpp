@@ -13,6 +13,7 @@
 #include "engine/transport/testing/test_port.h"
 #include "gui/framework/base/testing/test_user.h"
 #include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/popup_window.h"
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
 #include "platform/desktop/testing/test_display.h"
@@ -517,6 +518,22 @@ TEST_F(AtTheDesk, WhoLeavesInTheMiddleOfAPasteIsNotCalledBackButFindsTheAddressO
     person.AwaitRest();
     EXPECT_EQ(person.Address(), "12 High Street|Anytown|AB1 2CD");
     EXPECT_EQ(person.Status(), "") << "the warning has been read";
+  });
+}
+
+// As for a hot key that was pressed in another window during a paste.
+TEST_F(AtTheDesk, AWindowThatWaitsWithoutTheFocusTakesItAtOnceWhenItIsCalled) {
+  Session(TestDisplay::kWithWindowManager, [](Operator&) {
+    const TestForm left;
+    const TestForm other;
+    QWidget window;
+    gui::PopupWindow popup(window);
+    popup.BringUp();
+    popup.Minimise();
+    ASSERT_TRUE(Operator::Await([&] { return !window.isActiveWindow(); }));
+    popup.BringBackFrom(left.Window());
+    popup.BringUp();
+    EXPECT_TRUE(Operator::Await([&] { return window.isActiveWindow(); }));
   });
 }
 

@@ -1,8 +1,8 @@
 // Threads that serve waiting connections. These wait in two lanes: one for clients that ask for
 // little, one for those that ask for much. A client asks for much while it sends many requests at
-// once, for a second after a dear one, and while his host keeps others waiting. All
-// of these get every other turn, and at most half as many turns at once as there are processors. So
-// the other half is free for people who type, however many dear searches there are.
+// once, for a second after a dear one, and while its host keeps others waiting. All of these get
+// every other turn, and at most half as many turns at once as there are processors. So the other
+// half is free for people who type, however many dear searches there are.
 //
 // In each lane they are served in the order in which they came, but for whom the server has worked
 // much lately comes behind those who came some time after him (ServedConnection::DueAt). So nobody

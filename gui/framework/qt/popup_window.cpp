@@ -78,7 +78,10 @@ bool PopupWindow::StartWaiting() {
 void PopupWindow::BringUp() {
   const KXWindow users_window = UsersWindow();
   is_up_ = true;
-  once_exposed_ = OnceExposed::kNothing;
+  const bool refuses_focus = once_exposed_ == OnceExposed::kAcceptFocus;
+  StopAwaitingExposure();
+  // Otherwise the desktop would be asked for the focus before it knows that the window accepts it.
+  if (refuses_focus) QGuiApplication::sync();
   if (desktop_ != nullptr) {
     const KXWindow active = desktop_->ActiveWindow();
     if (active != Id()) active_at_popup_ = active;
@@ -116,6 +119,12 @@ void PopupWindow::BringBackFrom(KXWindow window) {
 void PopupWindow::AwaitExposure(OnceExposed then) {
   once_exposed_ = then;
   window_.windowHandle()->installEventFilter(this);
+}
+
+void PopupWindow::StopAwaitingExposure() {
+  if (std::exchange(once_exposed_, OnceExposed::kNothing) == OnceExposed::kAcceptFocus) {
+    window_.windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false);
+  }
 }
 
 // A window manager gives the focus away only for something that the user has just done.
@@ -249,11 +258,9 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
 bool PopupWindow::eventFilter(QObject* /*window*/, QEvent* event) {
   const QEvent::Type type = event->type();
   if (type == QEvent::Expose && window_.windowHandle()->isExposed()) {
-    const OnceExposed due = std::exchange(once_exposed_, OnceExposed::kNothing);
-    if (due == OnceExposed::kMinimise) Minimise();
-    if (due == OnceExposed::kAcceptFocus) {
-      window_.windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false);
-    }
+    const bool is_to_wait = once_exposed_ == OnceExposed::kMinimise;
+    StopAwaitingExposure();
+    if (is_to_wait) Minimise();
   } else if (type == QEvent::WindowStateChange && event->spontaneous()) {
     QMetaObject::invokeMethod(
         this, [this] { Guarded([this] { FollowWindowManager(); }); }, Qt::QueuedConnection);

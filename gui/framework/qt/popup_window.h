@@ -67,6 +67,8 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   // What is still to be done when the desktop has begun to show the window.
   enum class OnceExposed { kNothing, kMinimise, kAcceptFocus };
   void AwaitExposure(OnceExposed then);
+  // The window accepts the focus in any case, and is no longer to be minimised.
+  void StopAwaitingExposure();
   void FollowWindowManager();
   void FollowUser(Qt::ApplicationState state);
   void HideUnlessMinimised();
