@@ -306,6 +306,8 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
   EXPECT_EQ(Addresses("Stra\u00DFe;Nr;Zusatz;Ort\nLindenweg;5;D;Neudorf\n", "DEU"),
             "L21:Neudorf; S11:Lindenweg; P11:5; P21:D\n");
   // An old spreadsheet ends its lines so.
+  EXPECT_EQ(Addresses("Number,Street,Town\n5,High Street,\n"), "");
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("left out, as it has no town")));
   EXPECT_EQ(Addresses("Address,Town\r5 High St,Wexcombe\r"),
             "L21:Wexcombe; S11:High^Street; P11:5\n");
 }

@@ -65,7 +65,10 @@ class PlaceReader {
     // slipped.
     Last();
     if (parts_.size() == 1) PartOneLine();
-    if (parts_.size() < 2 || IsHouse(parts_.back().text)) return;
+    // What stands in the column for streets is none.
+    if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
+      return;
+    }
     address_.town = std::move(parts_.back().text);
     parts_.pop_back();
     if (has_town_column) {
