@@ -411,6 +411,14 @@ KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading) {
   return is_postcode ? source.search.StreetsFound(&reading->streets_of_doubted) : 0;
 }
 
+// Whoever types commas and a wrong postcode needs no other reading of the line.
+KXStatus WithoutDoubtedPostcode(const Source& source, Reading* reading) {
+  if (FindPostcode(source.line) == nullptr) return 0;
+  RETURN_IF_ERROR(WithoutDoubtedTerm(source, reading));
+  reading->only_if_all_fits = true;
+  return 0;
+}
+
 // The data may have another word for the unit of "apt 2, sample road", or none.
 KXStatus WithUnitBelow(const Source& source, Reading* reading) {
   const Task& line = source.line;

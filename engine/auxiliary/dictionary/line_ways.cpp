@@ -63,6 +63,8 @@ constexpr Way kWays[] = {
     {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
     // 3 avenue de la gare 96100 v
     {"last letter apart", Step::kAsTyped, Cut::kCommas, WithLastLetterApart, Found::kAll},
+    // 12 high street, anytown, ab9 9zz
+    {"postcode wrong", Step::kAsTyped, Cut::kCommas, WithoutDoubtedPostcode, Found::kSomething},
     // 12 high street anytown
     {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
     // 200 main st apt 4b anytown, where no flat is called so
@@ -86,7 +88,7 @@ constexpr Way kWays[] = {
     // 1 rue paul, jean et luc exemple, villexemple
     {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
     // 12 high street anytown ab9 9zz
-    {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kAll},
+    {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kWhole},
 
     // 25 hihg stret any
     {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},

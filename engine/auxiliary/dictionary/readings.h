@@ -82,6 +82,7 @@ KXStatus WithOtherOrdinal(const Source& source, Reading* reading);
 KXStatus WithNumeralsInDigits(const Source& source, Reading* reading);
 KXStatus WithCedexBelow(const Source& source, Reading* reading);
 KXStatus WithNameJoined(const Source& source, Reading* reading);
+KXStatus WithoutDoubtedPostcode(const Source& source, Reading* reading);
 KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading);
 KXStatus WithUnknownBelow(const Source& source, Reading* reading);
 KXStatus OnlyAsTyped(const Source& source, Reading* reading);
