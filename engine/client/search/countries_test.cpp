@@ -408,12 +408,11 @@ TEST_F(Countries, AnotherFloorIsNotTheOnlyOneThatIsKnown) {
   Expect("NZL", "", {},
          {{"Level 3, Harbour House, 20 Queen Street, Sampleton",
            "P5 Harbour House|20 Queen Street|Sampleton 5998 [Level 3]"},
-          {"2/20 Queen Street, Sampleton", "P5 Harbour House|20 Queen Street|Sampleton 5998 [2/]"},
+          {"2/20 Queen Street, Sampleton", "P5 Harbour House|20 Queen Street|Sampleton 5998 [2]"},
           {"L2/20 Queen Street, Sampleton",
            "R9 Example Lawyers|Harbour House|Level 2|20 Queen Street|Sampleton 5998"}});
-  Expect(
-      "NZG", "", {},
-      {{"2/20 Queen Street, Sampleton", "R5 Harbour House|20 Queen Street|Sampleton 5998 [2/]"}});
+  Expect("NZG", "", {},
+         {{"2/20 Queen Street, Sampleton", "R5 Harbour House|20 Queen Street|Sampleton 5998 [2]"}});
   Expect("LUX", "", {},
          {{"6 rue de l'Église, 3e étage, Modelange",
            "P5 6, Rue de l'Église|9991 Modelange [3e étage]"}});

@@ -374,30 +374,18 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 // Level 2, "Flat One" as Flat 1, and "Fifth Avenue" as 5th Avenue. An ordinal that is not left over
 // was found as it was typed.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
+  if (Quality(instance).is_sure) return 0;
   const bool has_found = HasFound(instance);
   const auto& left_over = instance.search.unmatched;
-  if (left_over.empty() && has_found) return 0;
   const auto has_ordinal = [&](const protocol::UnusedItem& item) {
     return (item.flags & UnusedFlags::kName) == 0 &&
            !house_numbers::WithOtherOrdinal(TextOf(instance, item)).empty();
   };
-  const auto has_floor = [&](const protocol::UnusedItem& item) {
-    const house_numbers::TypedNumbers numbers(*instance.settings.numbers, TextOf(instance, item));
-    return !house_numbers::WithFloorWordFirst(numbers).empty();
-  };
-  const auto has_numeral = [&](const protocol::UnusedItem& item) {
-    return !house_numbers::WithNumeralsInDigits(*instance.settings.numbers, TextOf(instance, item))
-                .empty();
-  };
-  const bool misses_numeral = !has_found || std::ranges::any_of(left_over, has_numeral);
   const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
-  const bool misses_floor = std::ranges::any_of(left_over, has_floor);
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition({*instance.settings.numbers, text}),
-        misses_floor ? house_numbers::WithFloorWordFirst({*instance.settings.numbers, text})
-                     : std::string(),
-        misses_numeral ? house_numbers::WithNumeralsInDigits(*instance.settings.numbers, text)
-                       : std::string(),
+        house_numbers::WithFloorWordFirst({*instance.settings.numbers, text}),
+        house_numbers::WithNumeralsInDigits(*instance.settings.numbers, text),
         misses_ordinal ? house_numbers::WithOtherOrdinal(text) : std::string()}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);

@@ -145,9 +145,10 @@ class NewZealandTokens {
     const bool is_flat = is_bare || FloorFormEnd(flat, 0) == flat.size();
     if (!is_flat || !kernel::IsDigit(CharAt(text, behind))) return false;
 
-    const std::string flat_text = (is_letter ? "FLAT " : "") + std::string(flat);
+    const std::string typed(flat);
     if (!TOKSplitToken(block_, {index, behind})) return false;
-    Text(index) = flat_text;
+    block_.tokens[index].raw = typed;
+    Text(index) = (is_letter ? "FLAT " : "") + typed;
     if (is_letter) block_.tokens[index].flags |= TokenFlags::kFlatPrefixAdded;
     (separator == '-' ? request_.hyphen_seen : request_.slash_seen) = true;
     // "L2/20" has a floor, but "2/20" a unit.

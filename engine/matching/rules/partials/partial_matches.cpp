@@ -16,6 +16,7 @@
 #include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/scoring/choice/as_typed.h"
 #include "engine/matching/scoring/choice/decision.h"
+#include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/element_order.h"
 #include "engine/matching/scoring/position/floors.h"
@@ -98,6 +99,7 @@ class PartialTrial {
   bool NamesItsLevel() const;
   bool IsStartOfVillage() const;
   bool IsNamedBuilding();
+  bool IsOnlyStreetOfPlace() const;
   bool IsDoubtful();
   bool Holds(const char* start, const char* end, const SLGRuleScript& rule);
   bool Refuse(const char* reason) const;
@@ -180,6 +182,22 @@ bool PartialTrial::IsNamedBuilding() {
   return true;
 }
 
+// Nobody types the road within a retail park, and a place alone is of no use to an operator.
+bool PartialTrial::IsOnlyStreetOfPlace() const {
+  if (level_.object != datafiles::kStreet || !instance_.options.verification) return false;
+  const datafiles::JoinedTree& tree = instance_.data.tree->Tree();
+  const uint32_t street = SLGGetLevelPosition(record_, datafiles::kStreet, 0);
+  uint32_t place = 0, child = 0;
+  if (street == 0 || tree.Parent(street, &place) != 0 || tree.FirstChild(place, &child) != 0 ||
+      child != street || tree.NextSibling(child, &child) == 0)
+    return false;
+  return std::ranges::any_of(match_.map, [&](const SLGMapEntry& entry) {
+    const DDFElementCode& code = entry.element;
+    return code.object == datafiles::kPlace && IsExactMapping(instance_, entry) &&
+           SLGGetLevelPosition(record_, code.object, code.level) == place;
+  });
+}
+
 // What makes an address doubtful does the same to a part of one: Elm Street is not Elmhurst Street.
 bool PartialTrial::IsDoubtful() {
   const DDFVelmoraSettings& rules = instance_.Settings();
@@ -227,7 +245,8 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
     SLGSortMap(match_.map);
     *passes = !TakesOtherNumberForHouse(instance_, match_.map) &&
               !GivesUnitToOther(instance_, record_, match_.map) && !IsStartOfVillage() &&
-              (Holds("PartStopAt", "", instance_.Settings().*level_.stop_at) || IsNamedBuilding());
+              (Holds("PartStopAt", "", instance_.Settings().*level_.stop_at) || IsNamedBuilding() ||
+               IsOnlyStreetOfPlace());
   }
   return 0;
 }

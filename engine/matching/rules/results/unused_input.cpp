@@ -37,6 +37,13 @@ DDFElementCode WholeElement(const SLGMapEntry& entry) {
   return {entry.element.object, entry.element.level, entry.element.tag};
 }
 
+// What joins a text to the next one belongs to neither: the stroke of "7/14".
+std::string_view WithoutJoint(std::string_view text) {
+  const auto only_joins = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",-/"); };
+  while (!text.empty() && only_joins(text.back())) text.remove_suffix(1);
+  return text;
+}
+
 // The account of one match's address tokens. Each gap of its map ends in one of four ways: it is
 // excused, its text joins an element of the address, it is the letter of a house number, which the
 // client gets in a list of its own, or it is listed.
@@ -189,9 +196,7 @@ void UnusedAddressInput::ListBeforeRuralPremise(const SLGToken& token, std::stri
 void UnusedAddressInput::ListStartOfToken(const LeftOver& left_over) {
   const SLGMapEntry& first = map_.front();
   const SLGToken& token = left_over.Token();
-  std::string_view text = left_over.text;
-  const auto only_joins = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",-"); };
-  while (!text.empty() && only_joins(text.back())) text.remove_suffix(1);
+  const std::string_view text = WithoutJoint(left_over.text);
 
   const auto units = std::ranges::count_if(token.units.units, [&](const InputUnit& unit) {
     return unit.characters.first < text.size();
@@ -280,7 +285,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
     SLGCountrySGPInsertFloorUnit(instance_, match_, words);
   Settle(left_over.text);
 
-  std::string_view text = kernel::Trim(words);
+  std::string_view text = WithoutJoint(kernel::Trim(words));
   const bool continues_number = IsPremise(entry) && !before && SLGStartsWithDashDigit(text);
   if (!continues_number && !(options_.Country().hash_is_any_unit && text.starts_with('#')))
     text.remove_prefix(kernel::SkipWhile(text, 0, std::not_fn(kernel::IsPartOfWord)));

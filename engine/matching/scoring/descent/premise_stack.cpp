@@ -129,13 +129,13 @@ void SetAdditionsApart(SLGPremiseStackEntry& entry) {
   if (end > 0 && kernel::IsAnyLetter(CharAt(text, end))) text.insert(end, 1, ' ');
 }
 
-// A Canadian "C-9" is apartment C of number 9, and "5B-9" apartment 5B.
+// A Canadian "3-9" is apartment 3 of number 9, and "C-9" and "5B-9" are apartments too.
 void SetApartmentsApart(SLGPremiseStackEntry& entry) {
   std::string& text = entry.text;
   for (size_t at = 1; at + 1 < text.size(); ++at) {
     const size_t start = kernel::SkipBackWhile(text, at - 1, kernel::IsDigit);
-    const bool is_letter = kernel::IsAnyLetter(text[at - 1]) && kernel::StartsWord(text, start);
-    if (text[at] == '-' && is_letter && kernel::IsDigit(text[at + 1])) text[at] = ' ';
+    const bool is_apartment = kernel::IsAlnum(text[at - 1]) && kernel::StartsWord(text, start);
+    if (text[at] == '-' && is_apartment && kernel::IsDigit(text[at + 1])) text[at] = ' ';
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cassert>
+#include <functional>
 #include <optional>
 #include <tuple>
 
@@ -59,6 +60,7 @@ class TokenIndexer {
       CarrySecond(found);
       AddUnit(found, offset);
       AddMisspeltDirection(found, offset);
+      AddJointDirection(found, offset);
       offset = index_.units.back().characters.last + size_t{1};
     }
     Finish();
@@ -245,6 +247,23 @@ class TokenIndexer {
     const SLGEquivLookupResult found = table_.LookupAt(*direction, 0);
     if (found.length < direction->size()) return;  // it is only letters there
     AddSilently(found).characters = SpanOf(offset, typed.size());
+  }
+
+  // "S.W. Ash St" and "South West Ash St" may be SW Ash St, and "5 S West St" may not.
+  void AddJointDirection(const SLGEquivLookupResult& first, size_t offset) {
+    const house_numbers::Habits& habits = *instance_.options.numbers;
+    const bool is_word = first.place.starts_word && first.place.ends_word && !first.place.numeric;
+    if (!is_word || !habits.has_directions) return;
+    std::string joint;
+    size_t end = offset;
+    for (size_t word = 1; word <= 2; ++word) {
+      const size_t start = kernel::SkipWhile(text_, end, std::not_fn(kernel::IsAlnum));
+      end = kernel::SkipWhile(text_, start, kernel::IsAnyLetter);
+      joint += house_numbers::DirectionOf(habits, text_.substr(start, end - start));
+      if (joint.size() != word) return;
+    }
+    const SLGEquivLookupResult found = table_.LookupAt(joint, 0);
+    if (found.length == joint.size()) AddSilently(found).characters = SpanOf(offset, end - offset);
   }
 
   Occurrence& AddSilently(const SLGEquivLookupResult& found) {
