@@ -542,9 +542,10 @@ bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) co
       text_.substr(static_cast<size_t>(number.whole.data() - text_.data()) + number.whole.size());
   if (number.word.empty()) return rest.starts_with('/');
   // Neither "First Floor 25 High Street" nor "Flat 25 High Street" has another number.
+  // And "Kamer 25" may be a house in the street Kamer.
   const bool follows_word = number.word.data() < number.value.data();
   return follows_word && !has_house_elsewhere && House() == nullptr &&
-         std::ranges::any_of(rest, IsAnyLetter);
+         (habits_->number_follows_street || std::ranges::any_of(rest, IsAnyLetter));
 }
 
 const Number* TypedNumbers::At(size_t place) const {

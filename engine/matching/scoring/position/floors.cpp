@@ -108,12 +108,18 @@ void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
 
 bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map) {
   using house_numbers::Counts;
-  // Whether the words behind the number are the street.
-  const auto precedes_street = [&](const SLGMapEntry& house, std::string_view text, size_t end) {
-    const size_t next = kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum));
+  // Whether the street follows the number, or is called like the unit: "Kamer 5".
+  const auto is_of_street = [&](const SLGMapEntry& house, std::string_view text,
+                                const house_numbers::Number& typed) {
+    const auto offset = [&](const char* at) { return static_cast<size_t>(at - text.data()); };
+    const size_t behind = offset(typed.whole.data() + typed.whole.size());
+    const size_t next = kernel::SkipWhile(text, behind, std::not_fn(kernel::IsAlnum));
+    const size_t word = offset(typed.word.data());
     return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
-      return street.element.object == datafiles::kStreet && street.token == house.token &&
-             kernel::WordStart(text, street.characters.first) == next;
+      if (street.element.object != datafiles::kStreet || street.token != house.token) return false;
+      const bool has_word =
+          street.characters.first <= word && street.characters.last >= word + typed.word.size() - 1;
+      return has_word || kernel::WordStart(text, street.characters.first) == next;
     });
   };
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
@@ -135,10 +141,7 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
     const bool is_units = typed != nullptr && !typed->word.empty() &&
                           (typed->counts == Counts::kUnit || typed->counts == Counts::kFloor);
     if (!is_units) return false;
-    if (EntryIs(entry, kHouseNumber)) {
-      const auto end = static_cast<size_t>(typed->whole.data() - text.data()) + typed->whole.size();
-      return !precedes_street(entry, text, end);
-    }
+    if (EntryIs(entry, kHouseNumber)) return !is_of_street(entry, text, *typed);
     // The 1 of "Flat 1-3" may be Flat 1.
     const house_numbers::Number alone = {.counts = typed->counts,
                                          .whole = typed->whole,
