@@ -102,7 +102,15 @@ class Installation {
         "cd '" + folder_.Path() + "' && '" LLDBUILD "' " + source + " . >built.log 2>&1";
     EXPECT_EQ(std::system(command.c_str()), 0) << folder_.Read("built.log");
     const std::string country = source.substr(0, 3), samples = country + "," ZEL_SAMPLE_DATA;
-    server.replace(server.find(samples), samples.size(), country + "," + folder_.Path());
+    if (const size_t sample = server.find(samples); sample != server.npos) {
+      server.replace(sample, samples.size(), country + "," + folder_.Path());
+      return;
+    }
+    auto add = [&](std::string_view key, const std::string& row) {
+      server.insert(server.find(key) + key.size(), row + "\n+");
+    };
+    add("InstalledData=", country + "," + folder_.Path());
+    add("DataMappings=", kernel::Upper(country) + ",New country," + kernel::Upper(country));
   }
 
   const TestFolder folder_;

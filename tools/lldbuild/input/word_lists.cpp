@@ -5,6 +5,7 @@
 #include <span>
 
 #include "engine/settings/vocabulary.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace lldbuild {
@@ -20,9 +21,10 @@ struct Use {
   WordKind kind;
   const char* filter = nullptr;  // where the word stands in a street's name
   bool is_street_type = false;
-  enum class Equal { kNever, kIfShortInData, kAlways } equal = Equal::kAlways;
+  enum class Equal { kNever, kIfShortInData, kIfShortened, kAlways } equal = Equal::kAlways;
   bool is_qualifier = true;
   const char* abbreviation = nullptr;  // which part of the street it is, if the data shorten it
+  const char* premise = nullptr;       // beside a part of a building: what else its row says
 };
 constexpr Use kUses[] = {
     {.kind = WordKind::kType, .filter = "E", .is_street_type = true, .abbreviation = "T"},
@@ -33,12 +35,24 @@ constexpr Use kUses[] = {
      .filter = "E",
      .equal = Use::Equal::kIfShortInData,
      .abbreviation = "T"},
-    {.kind = WordKind::kDirection, .abbreviation = "D"},
+    {.kind = WordKind::kDirection, .equal = Use::Equal::kIfShortened, .abbreviation = "D"},
     {.kind = WordKind::kTitle, .filter = "SM"},
     {.kind = WordKind::kName},
     // Market House is not to be Market Place.
     {.kind = WordKind::kBuilding, .is_qualifier = false},
     {.kind = WordKind::kNumeral, .is_qualifier = false},
+    {.kind = WordKind::kUnit,
+     .equal = Use::Equal::kIfShortened,
+     .is_qualifier = false,
+     .premise = ""},
+    {.kind = WordKind::kFloor,
+     .equal = Use::Equal::kIfShortened,
+     .is_qualifier = false,
+     .premise = ",SF"},
+    {.kind = WordKind::kPlot,
+     .equal = Use::Equal::kIfShortened,
+     .is_qualifier = false,
+     .premise = ""},
 };
 
 std::vector<std::string> LinesOfList(const std::string& value) {
@@ -98,7 +112,10 @@ class WordLists {
         street_types_(settings, "VelmoraShared", "StreetDesc"),
         equivalences_(settings, "Velmora", "Equivalences"),
         qualifiers_(settings, "Dictionary", "Qualifier"),
-        abbreviations_(settings, "Velmora", "Abbreviations") {
+        abbreviations_(settings, "Velmora", "Abbreviations"),
+        locators_(settings, "Brenvik", "Locators"),
+        premise_(settings, "VelmoraShared", "Premise"),
+        parts_(settings, "Common", "USASubPremDesc") {
     for (const auto& [kind, name] : settings::kWordKinds) {
       for (const std::string& row : LinesOfList(settings.Value("Words", name))) {
         words_.Add(kind, row);
@@ -131,9 +148,12 @@ class WordLists {
       MakeFilter(forms, use);
     }
     if (use.is_street_type) MakeStreetTypes(forms);
-    const bool is_equal =
-        use.equal == Use::Equal::kAlways || (use.equal == Use::Equal::kIfShortInData && is_short);
-    if (is_equal && !equivalences_.Has(full)) MakeEquivalence(row);
+    if (use.premise != nullptr) MakePremise(row, use.premise);
+    if (row.kind == WordKind::kDirection) MakeLocators(row);
+    const bool is_equal = use.equal == Use::Equal::kAlways ||
+                          (use.equal == Use::Equal::kIfShortInData && is_short) ||
+                          (use.equal == Use::Equal::kIfShortened && forms.size() > 1);
+    if (is_equal && !equivalences_.Has(full)) MakeEquivalence(row, use);
     const bool is_qualifier = use.is_qualifier && (row.kind != WordKind::kNameEnding || is_short);
     if (is_qualifier && forms.size() > 1 && !qualifiers_.Has(full)) {
       // Directions are written in full, or "S Main" would be the beginning of "Main St".
@@ -199,31 +219,55 @@ class WordLists {
     }
   }
 
+  void MakeLocators(const WordRow& row) {
+    const std::string& full = row.forms.front();
+    if (row.forms.size() == 1) locators_.Add(full, full);
+    for (const std::string& form : std::span(row.forms).subspan(1)) {
+      if (!locators_.Has(form)) locators_.Add(form, full + "," + form);
+    }
+  }
+
+  void MakePremise(const WordRow& row, const std::string& rest) {
+    const Forms words = Words(row);
+    for (std::string word : words) {
+      std::ranges::transform(word, word.begin(), kernel::FoldUpper);
+      if (!premise_.Has(word)) premise_.Add(word, word + rest);
+    }
+    if (!parts_.Has(words.front())) parts_.Add(words.front(), Joined(words));
+  }
+
+  // The S of "S 2" is a suite, but elsewhere it is a direction, or an initial.
+  static Forms Words(const WordRow& row) {
+    Forms words = WithoutStops(row.forms);
+    std::erase_if(words, [](const std::string& word) { return word.size() == 1; });
+    return words;
+  }
+
   // A common word weighs as one letter, so that Holly Cottage is not taken for Ivy Cottage. No
   // blank may stand within one: "E St" is no Estate. A word of three letters must be exact, as
   // others are near to it.
-  void MakeEquivalence(const WordRow& row) {
+  void MakeEquivalence(const WordRow& row, const Use& use) {
     if (row.kind == WordKind::kTypeEnding) return MakeEquivalenceOfEnding(row);
     if (row.kind == WordKind::kNumeral) {
       return equivalences_.Add(row.forms.front(), kernel::Upper(Joined(row.forms)));
     }
     constexpr uint32_t kNoBlankWithin = 4096, kByLetters = 8192, kFurtherMeanings = 16384;
     constexpr size_t kFewestByLetters = 4;
+    const Forms forms =
+        use.premise != nullptr ? Words(row) : WithoutStops(FormsFrom(row.forms.front(), row));
     uint32_t flags = kNoBlankWithin;
     if (row.forms.front().size() >= kFewestByLetters) flags |= kByLetters;
     // "St" is a street, and then a saint.
     const std::span earlier(words_.Rows().data(), &row);
-    const bool has_further_meanings = std::ranges::any_of(row.forms, [&](const std::string& form) {
-      return WithoutStop(form).size() == 1 ||
-             std::ranges::any_of(earlier, [&](const WordRow& other) {
+    const bool has_further_meanings = std::ranges::any_of(forms, [&](const std::string& form) {
+      return form.size() == 1 || std::ranges::any_of(earlier, [&](const WordRow& other) {
                return other.forms.front() != row.forms.front() &&
                       std::ranges::count(other.forms, form) > 0;
              });
     });
     if (has_further_meanings) flags |= kFurtherMeanings;
     equivalences_.Add(row.forms.front(),
-                      "[" + std::to_string(flags) + "]," +
-                          kernel::Upper(Joined(WithoutStops(FormsFrom(row.forms.front(), row)))));
+                      "[" + std::to_string(flags) + "]," + kernel::Upper(Joined(forms)));
   }
 
   // So that Dorfstraße is not taken for Bahnhofstraße.
@@ -241,7 +285,8 @@ class WordLists {
     return forms;
   }
 
-  List filters_, street_types_, equivalences_, qualifiers_, abbreviations_;
+  List filters_, street_types_, equivalences_, qualifiers_, abbreviations_, locators_, premise_,
+      parts_;
   Vocabulary words_;
 };
 

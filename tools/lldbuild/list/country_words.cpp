@@ -97,15 +97,12 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
     : country_(country),
       record_(ReadRecord<settings::CountryRecord>(settings)),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf")),
-      parts_(FieldsOf(settings, "Common", "USASubPremDesc")),
       streets_(country, record_->words),
       boxes_(settings),
       provinces_(ProvincesOf(country, settings)) {}
 
 bool CountryWords::IsPartWord(std::string_view word) const {
-  return Has(WordKind::kUnit, word) || Has(WordKind::kFloor, word) ||
-         std::ranges::any_of(
-             parts_, [&](const std::string& part) { return kernel::EqualFold(part, word); });
+  return Has(WordKind::kUnit, word) || Has(WordKind::kFloor, word);
 }
 
 bool CountryWords::NamesPart(std::string_view text) const {

@@ -64,7 +64,7 @@ class CountryWords {
 
   const ListCountry& country_;
   const std::shared_ptr<const settings::CountryRecord> record_;
-  const std::vector<std::string> care_of_, parts_;
+  const std::vector<std::string> care_of_;
   const StreetNames streets_;
   const BoxNames boxes_;
   const Provinces provinces_;

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "engine/client/support/numbers.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
@@ -161,6 +162,10 @@ size_t SLGTextScanDescriptorPhrase(const SLGInstance& instance, std::string_view
   for (; end < text.size(); end = NextWord(text, end)) {
     const std::optional<Descriptor> next = SLGTextClassifyWord(instance, text.substr(end));
     if (next && (is_short || !next->NamesWay())) break;
+    // "Appartement 3 99 rue Haute" has the number of the house behind that of the flat.
+    const bool is_house = descriptor.kind == Descriptor::kPremise && kernel::IsDigit(text[end]) &&
+                          SLHHasDigit(text.substr(start, end - start));
+    if (is_house) break;
   }
   return end;
 }
