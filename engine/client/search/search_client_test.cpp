@@ -174,19 +174,20 @@ TEST_F(SearchRoad, AbortsASearchThatIsLate) {
   EXPECT_EQ(interactive.Ask<UFEngineResultCount>().held, 0u);
 }
 
-TEST_F(SearchRoad, TriesFurtherCommasOnlyWhileTheEngineHasLittleToDo) {
-  const auto count_searches = [](int reports) {
+TEST_F(SearchRoad, SearchesNoFurtherWhereTheEngineHadMuchToDo) {
+  const auto count_searches = [](int reports, std::string_view text = "5 Alder Bram Dun Elder") {
     const TestClient client;
     client.engine->instead = [reports](COMConnection& peer) {
       for (int i = 0; i < reports; ++i)
         RETURN_IF_ERROR(ScriptedEngine::Reply(peer, protocol::kProgress, {}));
       return 0;
     };
-    client.Search("5 Alder Bram Dun Elder");
+    client.Search(text);
     return client.engine->searches;
   };
   EXPECT_GT(count_searches(10), 3);
   EXPECT_EQ(count_searches(600), 2);
+  EXPECT_EQ(count_searches(10, "5 a,b,c,d,e,f,g,h,i,j,k,l,m,n,o,p,q r"), 1);
 }
 
 TEST_F(SearchRoad, JoinsAReplyOfManyParts) {

@@ -141,10 +141,13 @@ struct Quality {
   bool is_sure = false, leaves_country = false, country_stands_alone = false;
 };
 
-// Whether the time for all searches of the request is over.
+// Whether no further search is worth its time. The engine reports after each piece of work. Of a
+// million addresses, one that can be found is found within 700 reports, and a line of any other
+// words would go on for thousands.
 bool IsLate(const SLCInstance& instance) {
+  constexpr uint32_t kMostReports = 1000;
   const uint32_t limit = instance.request.time_limit;
-  return limit != 0 && KXTickCount() - instance.begun > limit;
+  return instance.reports > kMostReports || (limit != 0 && KXTickCount() - instance.begun > limit);
 }
 
 // "Merry England" may be a place, or Merry in England, and Wales a village. The data tell which.
@@ -285,8 +288,8 @@ size_t StartOfLastWord(std::string_view text) {
   size_t start = kernel::WordStart(whole, whole.size());
   if (std::ranges::any_of(whole.substr(start), kernel::IsDigit))
     start = kernel::WordStart(whole, kernel::SkipBackWhile(whole, start, kernel::IsSpace));
-  const bool follows_word =
-      kernel::IsAlnum(kernel::CharAt(kernel::Trim(whole.substr(0, start)), 0));
+  const std::string_view before = kernel::Trim(whole.substr(0, start));
+  const bool follows_word = !before.empty() && kernel::IsAlnum(before.back());
   return follows_word ? start + static_cast<size_t>(whole.data() - text.data()) : 0;
 }
 
@@ -324,9 +327,6 @@ std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view te
 // An address that was typed without commas is looked for with them. A whole address is better than
 // a place.
 KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
-  // The engine reports after each piece of work. Of a million addresses, one that can be found is
-  // found within 700 reports, and a line of any other words would go on for thousands.
-  constexpr uint32_t kMostReports = 1000;
   Quality best_quality(instance);
   if (best_quality.is_sure) return 0;
   std::vector<size_t> commas = CommasToTry(instance, text);
@@ -348,7 +348,7 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 
   Answer best(instance);
   for (const size_t comma : commas) {
-    if (IsLate(instance) || instance.reports > kMostReports) break;
+    if (IsLate(instance)) break;
     RETURN_IF_ERROR(SearchWithCountry(instance, std::string(text).insert(comma, ", ")));
     const Quality quality(instance);
     const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
@@ -405,6 +405,9 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const auto has_address = [&] { return std::ranges::any_of(instance.search.matches, IsAddress); };
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
   if (has_address() || !asks_for_address || IsLate(instance)) return 0;
+  // Whoever begins with the town adds little more than the house.
+  constexpr std::ptrdiff_t kMostCommas = 5;
+  if (std::ranges::count(text, ',') > kMostCommas) return 0;
   const std::string_view town = text.substr(0, text.find(','));
   const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
   if (instance.Block().all_lines_in_layout || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest))
@@ -466,6 +469,9 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   const std::string text =
       KeepsInputLines(settings) ? std::string(search.text) : WithoutRepeats(search.text);
   RETURN_IF_ERROR(SearchWithCountry(instance, text));
+  // What has more parts is no address, in whatever way it is searched.
+  constexpr std::ptrdiff_t kMostCommas = 15;
+  if (std::ranges::count(text, ',') > kMostCommas) return 0;
   RETURN_IF_ERROR(SearchForFirmAmongNames(instance, text));
   RETURN_IF_ERROR(SearchWithComma(instance, text));
   RETURN_IF_ERROR(SearchOtherWritings(instance, text));

@@ -184,8 +184,15 @@ struct ElementWork {
   std::vector<SLGConflictRecord*> rivals;
   std::vector<ConflictPair> pairs, duplicate_pairs;
 
-  std::vector<ValueUnit> value_units, pass_units;
-  std::string value;  // whose units those are
+  // The texts that were read last, which every token asks for in turn.
+  struct ReadText {
+    std::string text;
+    std::vector<ValueUnit> units;
+  };
+  std::array<ReadText, 8> read_texts;
+  size_t oldest_text = 0;
+  std::span<const ValueUnit> value_units;  // of the text at hand
+  std::vector<ValueUnit> pass_units;
   std::vector<AlignmentNode> nodes;
   std::string value_text, member_value, member, shortened;
   SLGRetainedScoreList score_cache;

@@ -90,9 +90,14 @@ SLGWordMatch ScoreInFull(const MatrixScoring& scoring, size_t entry, size_t toke
 }
 
 void ReadValue(const EquivalenceTable& table, std::string_view text, ElementWork& work) {
-  if (text == work.value) return;
-  SLGSplitValueWords(table, text, work.value_units);
-  work.value = text;
+  auto read = std::ranges::find(work.read_texts, text, &ElementWork::ReadText::text);
+  if (read == work.read_texts.end()) {
+    read = work.read_texts.begin() + work.oldest_text;
+    work.oldest_text = (work.oldest_text + 1) % work.read_texts.size();
+    SLGSplitValueWords(table, text, read->units);
+    read->text = text;
+  }
+  work.value_units = read->units;
 }
 
 // Most texts have nothing to do with most tokens, and this spares their alignment.

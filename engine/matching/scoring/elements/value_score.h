@@ -13,8 +13,7 @@ SLGWordMatch& SLGRetainedScore(const MatrixScoring& scoring, size_t entry, size_
 // What a hopeless cell would have scored, for the trace.
 SLGWordMatch ScoreInFull(const MatrixScoring& scoring, size_t entry, size_t token);
 
-// Puts the units of a text into work.value_units, where those of the last text still are: it is
-// often asked about for several tokens in turn.
+// Sets work.value_units to those of the text.
 void ReadValue(const EquivalenceTable& table, std::string_view text, ElementWork& work);
 
 // Whether so few of a text's units are in the token that it scores less than the least useful

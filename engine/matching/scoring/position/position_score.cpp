@@ -23,6 +23,8 @@ namespace {
 // Just less than a match earns, so that the right flat in an unnamed building beats the street.
 constexpr int kPremiseDeficit = 90;
 constexpr int kMissingDataBonus = 100;
+// Of indexes::SearchWork, for each token that is compared with the texts of a position.
+constexpr uint64_t kStepsOfToken = 30;
 
 void TraceTokenHeads(const SLGInstance& instance, uint32_t position) {
   const Tokens& tokens = instance.request.tokens;
@@ -247,6 +249,7 @@ KXStatus SLGScorePosition(SLGInstance& instance, LL2Data& record, SLGMatch& matc
   using namespace matching;
   SiblingStreets* siblings = scoring.siblings;
   if (siblings == nullptr || !siblings->Recall(instance, record, match, states, scoring)) {
+    instance.search.work.Do(kStepsOfToken * instance.request.tokens.size());
     RETURN_IF_ERROR(ScoreByElements(instance, record, match, states, scoring));
     if (siblings != nullptr) siblings->Keep(record, match, states, scoring);
   }
