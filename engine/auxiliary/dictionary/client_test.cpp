@@ -143,8 +143,8 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                   "104 N Main St Anytown 1103 [apt 2]|"
                   "104 S Main St Anytown 1203 [n] [apt 2]"},
                  // Box 7 is on RR 1.
-                 {"rr 3, box 7, anytown", "Anytown [rr 3] [box 7]"},
-                 {"box 7 rr 3 anytown", "Anytown [box 7] [rr 3]"},
+                 {"rr 3, box 7, anytown", "Anytown [RR 3] [box 7]"},
+                 {"box 7 rr 3 anytown", "Anytown [box 7] [RR 3]"},
                  {"104 queen st, anytown ny", "Anytown [104 queen st]"},
                  {"200 main e, anytown", "200 Main St Anytown [e]"},
                  {"500 6th ave e, anytown", "500 5th Ave E Anytown 1401 [6th]"},

@@ -283,27 +283,6 @@ KXStatus WithUnitFirst(const Source& source, Reading* reading) {
   return 0;
 }
 
-// Where no rural route stands beside it, "box 5" is the post office's, and may also be one of a
-// route.
-KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
-  constexpr std::string_view kBox = "box ";
-  const Task& line = source.line;
-  auto is_box = [&](const Item& term) {
-    return kernel::StartsWithNoCase(term.text, kBox) &&
-           kernel::IsDigit(kernel::CharAt(term.text, kBox.size()));
-  };
-  auto has_route = [&](const Item& term) { return line.IsRoute(term) || line.HoldsRoute(term); };
-  const auto box = std::ranges::find_if(line.terms, is_box);
-  const bool may_be_meant = line.instance.habits->has_directions && box != line.terms.end() &&
-                            std::ranges::none_of(line.terms, has_route);
-  if (!may_be_meant) return 0;
-  Reading other = Reading::Of(line);
-  other.terms[static_cast<size_t>(box - line.terms.begin())].text.insert(0, "po ");
-  RETURN_IF_ERROR(CutByNames(line, other, reading));
-  reading->only_if_all_fits = true;
-  return 0;
-}
-
 // The line with the texts that `write` has for its terms; it gives an empty one for most.
 template <typename Write>
 KXStatus WithOtherTexts(const Task& line, Write write, Reading* reading) {
@@ -315,6 +294,29 @@ KXStatus WithOtherTexts(const Task& line, Write write, Reading* reading) {
     is_other |= !text.empty();
   }
   if (is_other) *reading = std::move(other);
+  return 0;
+}
+
+// Where no rural route stands beside it, "box 5" is the post office's, and may also be one of a
+// route.
+KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
+  constexpr std::string_view kBox = "box ";
+  const Task& line = source.line;
+  auto has_route = [&](const Item& term) { return line.IsRoute(term) || line.HoldsRoute(term); };
+  const bool may_be_meant =
+      line.instance.habits->has_directions && std::ranges::none_of(line.terms, has_route);
+  if (!may_be_meant) return 0;
+  const auto with_office = [&](std::string_view text) {
+    const size_t box = kernel::FindNoCase(text, kBox);
+    const bool is_box = box != text.npos && kernel::StartsWord(text, box) &&
+                        kernel::IsDigit(kernel::CharAt(text, box + kBox.size()));
+    return is_box ? std::string(text).insert(box, "po ") : std::string();
+  };
+  Reading other;
+  RETURN_IF_ERROR(WithOtherTexts(line, with_office, &other));
+  if (other.terms.empty()) return 0;
+  RETURN_IF_ERROR(CutByNames(line, other, reading));
+  reading->only_if_all_fits = true;
   return 0;
 }
 

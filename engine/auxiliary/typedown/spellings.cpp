@@ -62,7 +62,9 @@ class SpellingList {
     };
     if (begun.empty()) return;
     for (const auto* rules : {&filters_.filters, &filters_.nonCertFilters}) {
-      for (const settings::TextFilter& rule : *rules) complete(rule.pattern);
+      for (const settings::TextFilter& rule : *rules) {
+        if (rule.pattern.find('#') == rule.pattern.npos) complete(rule.pattern);
+      }
     }
     for (const auto& [brief, full] : country_.short_forms) {
       complete(full);

@@ -206,13 +206,15 @@ class TextCutter {
       const bool has_other_type = word.differences == BKSTermMatch::kReserve;
       const bool has_further_qualifiers = !is_begun && word.length != length;
       if (has_further_qualifiers && !has_other_type) continue;
-      if (!is_begun && words == words_.size() && !has_other_type) is_one_name_ = true;
       const BKSDataRecord record(index.file, word.data);
       if (!record.Ok()) return ReportDamagedRecord();
       for (const Group& group : record.Groups()) {
         if (has_other_type && group.Object() != datafiles::kStreet) continue;
         const int price = PriceOf(group, words > 1 ? reading.non_indexed_word : "");
         const bool is_known = !has_other_type && price < kNoName;
+        // "75007 Paris" is, but not "5 Paris" behind "Calle Mayor,".
+        is_one_name_ |= !has_other_type && !is_begun && words == words_.size() &&
+                        (is_known || words_.front().is_place);
         const bool is_place = IsPlace(group) && price < kNoName;
         const bool says_more = way->kind != Kind::kPlace && (is_known || way->cost == kNoName);
         if (says_more) way->kind = is_known ? Kind::kName : Kind::kUnknown;

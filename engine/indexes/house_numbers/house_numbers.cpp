@@ -200,7 +200,7 @@ class Reader {
       Word number = Next(word);
       if (number.text.starts_with('#')) number.text.remove_prefix(1);
       const bool is_number =
-          IsDigit(CharAt(number.text, 0)) || IsLetter(number.text.substr(0, number.text.find('/')));
+          IsDigit(CharAt(number.text, 0)) || IsLetter(number.text.substr(0, UnitEnd(number.text)));
       const std::string_view before = is_floor ? WordBefore(word.start) : std::string_view();
       const bool has_name = Is(WordKind::kFloorName, before) || !WithOtherOrdinal(before).empty();
       if (!is_number || has_name || GoesOnWithName(word)) return word.end;
@@ -289,9 +289,11 @@ class Reader {
   }
 
   // "Unit 2/14" goes on with the house, and so does the Canadian "#3-400".
+  size_t UnitEnd(std::string_view number) const {
+    return number.find_first_of(habits_.hyphen == Hyphen::kUnitAndHouse ? "/-" : "/");
+  }
   size_t ReadUnit(Counts counts, size_t start, std::string_view word, const Word& number) {
-    const bool may_have_hyphen = habits_.hyphen == Hyphen::kUnitAndHouse;
-    const size_t stroke = number.text.find_first_of(may_have_hyphen ? "/-" : "/");
+    const size_t stroke = UnitEnd(number.text);
     const std::string_view behind =
         stroke != number.text.npos ? number.text.substr(stroke + 1) : std::string_view();
     const bool has_house = IsDigit(CharAt(behind, 0));
