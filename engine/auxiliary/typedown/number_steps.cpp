@@ -24,15 +24,9 @@ constexpr size_t kLongestNumberWord = 31;
 constexpr size_t kLongestStreetText = 63;
 constexpr size_t kMostStreets = 750;
 constexpr size_t kDigitWithin = 3;  // characters of the text, for it to begin with a house number
-constexpr size_t kLongestAddition = 6;  // "quater"
+constexpr size_t kLongestAddition = 7;  // "quater,"
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
 constexpr std::string_view kBoxForms[] = {"PO BOX", "POB"};
-
-bool IsFraction(std::string_view word) {
-  const size_t stroke = word.find('/');
-  return stroke < word.size() - 1 && !word.empty() && kernel::IsDigit(word.front()) &&
-         kernel::IsDigit(word[stroke + 1]);
-}
 
 bool MayBeginRuralRoute(std::string_view word) {
   auto is_one_of = [&](size_t place, std::string_view letters) {
@@ -78,12 +72,7 @@ class NumberRetry {
                             !house_numbers::StartsWithOrdinal(typed_);  // "5th" is a street
     if (!has_number) return 0;
     std::string_view street = typed_;
-    std::string number(TakeWord(street));
-    std::string_view behind_fraction = street;
-    if (const std::string_view next = TakeWord(behind_fraction); IsFraction(next)) {
-      number.append(" ").append(next);
-      street = behind_fraction;
-    }
+    const std::string number(TakeWord(street));
     if (street.empty()) return TryNumberAlone(number);
     const std::string_view next = street.substr(0, kernel::WordEnd(street, 0));
     const bool is_addition = house_numbers::IsAddition(Habits(), next);
@@ -107,12 +96,12 @@ class NumberRetry {
     return 0;
   }
 
-  // "9 bis, Rue Haute" and "24 C Rue Haute".
+  // "9 bis, Rue Haute", "24 C Rue Haute" and "8 1/2 Chapel Row".
   KXStatus TryAddition(const std::string& number, std::string_view street) {
-    std::string_view addition = TakeWord(street);
-    if (addition.ends_with(',')) addition.remove_suffix(1);
+    const std::string_view addition = TakeWord(street);
     const bool may_be_one =
-        addition.size() <= kLongestAddition && std::ranges::all_of(addition, kernel::IsAnyLetter);
+        addition.size() <= kLongestAddition &&
+        (addition.find('/') != addition.npos || std::ranges::none_of(addition, kernel::IsDigit));
     if (!may_be_one) return 0;
     if (!street.empty()) return FindNumber(number + " " + std::string(addition), street);
     AskForMore();
@@ -128,15 +117,11 @@ class NumberRetry {
     };
     while (start > 0 && !begins_number()) --start;
     const std::string_view street = kernel::Trim(typed_.substr(0, start));
-    if (street.empty()) return 0;
-    const uint32_t total = step_.request.total;
+    const std::string_view number = typed_.substr(start);
+    if (street.empty() || house_numbers::StartsWithOrdinal(number)) return 0;
     number_ends_text_ = true;
-    RETURN_IF_ERROR(FindNumber(std::string(typed_.substr(start)), street));
+    RETURN_IF_ERROR(FindNumber(std::string(number), street));
     number_ends_text_ = false;
-    // "N 57th Street" is no number in one of many streets.
-    std::string_view addition = typed_.substr(start);
-    TakeWord(addition);
-    if (step_.matches.empty() && addition.size() > 1) step_.request.total = total;
     return 0;
   }
 

@@ -21,24 +21,22 @@ namespace {
 
 using namespace datafiles;
 
-// The client names a place by its number in a list that the server may have replaced since, as
-// after a step out of "show all". Its positions say which one is meant.
-KXStatus FindPlace(const Task& task, int32_t* index) {
+// The place that is searched, or null. The client names it by its number in a list that the server
+// may have replaced since, as after a step out of "show all"; its positions say which one is meant.
+const TIXStageResult* PlaceOf(const Task& task) {
   const TIGSearchRequest& request = task.request;
-  *index = request.index == TIXStepRequest::kAsBefore ? 0 : request.index;
-  if (request.parents.empty()) return 0;
-  const std::span<const TIXStageResult> places =
-      task.instance.places != nullptr ? *task.instance.places : std::span<const TIXStageResult>();
+  if (task.instance.places == nullptr) return nullptr;
+  const std::vector<TIXStageResult>& places = *task.instance.places;
   auto is_meant = [&](const TIXStageResult& place) {
     return std::ranges::equal(place.objects, request.parents, {}, &TIXDataObject::position,
                               &EntryObject::position);
   };
-  const auto named = static_cast<size_t>(*index);
-  if (named < places.size() && is_meant(places[named])) return 0;
+  const size_t named =
+      request.index == TIXStepRequest::kAsBefore ? 0 : static_cast<size_t>(request.index);
+  const bool is_there = named < places.size();
+  if (is_there && (request.parents.empty() || is_meant(places[named]))) return &places[named];
   const auto place = std::ranges::find_if(places, is_meant);
-  if (place == places.end()) return KXReportError(kNoSuchResult, "TIG : the place is not listed");
-  *index = static_cast<int32_t>(place - places.begin());
-  return 0;
+  return place != places.end() ? &*place : nullptr;
 }
 
 void RemoveAll(LL2Data& data, uint16_t type) {
@@ -211,25 +209,24 @@ class StepList {
 
 KXStatus SearchWithin(Task& task) {
   const TIGSearchRequest& request = task.request;
-  Step step{.request = {task.instance.index.get(), 0, request.text, request.limit,
+  const auto place = static_cast<int32_t>(PlaceOf(task) - task.instance.places->data());
+  Step step{.request = {task.instance.index.get(), place, request.text, request.limit,
                         request.show_all_threshold, request.mode, request.option_flags,
                         task.Constraint()},
             .text = request.text};
   RETURN_IF_ERROR(task.progress.Check());
-  RETURN_IF_ERROR(FindPlace(task, &step.request.index));
   RETURN_IF_ERROR(FindNames(task, step.request));
   for (TIXReturnMatch& match : *step.request.matches) step.matches.push_back({std::move(match)});
 
   TIGReply& reply = task.reply;
-  const bool has_place = step.request.result != nullptr;
-  if (has_place && task.scope == Task::Scope::kWholePlace) {
+  if (task.scope == Task::Scope::kWholePlace) {
     RETURN_IF_ERROR(FindInWholePlace(task, step));
-  } else if (has_place && request.box_retry && !request.text.empty()) {
+  } else if (request.box_retry && !request.text.empty()) {
     RETURN_IF_ERROR(RetryWithNumbers(task, step));
   } else if (request.box_retry) {
     reply.needs_more_text = std::max<size_t>(step.request.total, step.matches.size()) > 1;
   }
-  const bool scans = has_place && step.Kind() == kBoxes && task.instance.ScansForBoxes();
+  const bool scans = step.Kind() == kBoxes && task.instance.ScansForBoxes();
   if (scans) RETURN_IF_ERROR(ScanForBoxes(task, step));
 
   RETURN_IF_ERROR(StepList(task, step).Build());
@@ -244,25 +241,6 @@ KXStatus SearchWithin(Task& task) {
 
 bool HasFound(const TIGReply& reply) {
   return reply.total != 0 && reply.total != kTotalOfUnfinishedText;
-}
-
-// The place that was stepped into, or null.
-KXStatus PlaceOf(const Task& task, const TIXStageResult** place) {
-  int32_t index = 0;
-  RETURN_IF_ERROR(FindPlace(task, &index));
-  const std::vector<TIXStageResult>* places = task.instance.places;
-  const bool is_listed = places != nullptr && index >= 0 && index < std::ssize(*places);
-  *place = is_listed ? &(*places)[static_cast<size_t>(index)] : nullptr;
-  return 0;
-}
-
-// Takes off the end of the text what says where the place lies.
-KXStatus CutPlace(Task& task, bool may_be_begun, std::string_view& text) {
-  const TIXStageResult* listed = nullptr;
-  RETURN_IF_ERROR(PlaceOf(task, &listed));
-  if (listed == nullptr) return 0;
-  const TIXStageResult place = *listed;
-  return CutPlaces(task, place, may_be_begun, text);
 }
 
 // Tells the house 3 of "hauptstr 3 b", and other neighbours of what was typed.
@@ -392,34 +370,37 @@ KXStatus FindAnywhere(Task& task, TypedName& typed, bool* found) {
 
 KXStatus FindTyped(Task& task);
 
+// Replaces the reply, if the other request finds anything.
+KXStatus FindInstead(Task& task, const TIGSearchRequest& request, bool* found) {
+  TIGReply reply;
+  Task other{task.instance, request, task.progress, reply};
+  RETURN_IF_ERROR(FindTyped(other));
+  *found = HasFound(reply);
+  if (*found) task.reply = std::move(reply);
+  return 0;
+}
+
 // A postcode or district that is typed in the list of its town is another step: "9999 XB 18" is 18
 // in that postcode.
 KXStatus StepFurther(Task& task, std::string_view name, std::string_view rest, bool* found) {
-  const TIXStageResult* place = nullptr;
-  RETURN_IF_ERROR(PlaceOf(task, &place));
-  if (place == nullptr || !kernel::HasAlnum(name)) return 0;
+  if (!kernel::HasAlnum(name)) return 0;
   std::vector<TIXStageResult> named;
-  RETURN_IF_ERROR(FindPlacesWithin(task, TIXStageResult(*place), name, 0, &named));
+  RETURN_IF_ERROR(FindPlacesWithin(task, *PlaceOf(task), name, 0, &named));
   if (named.empty()) return 0;
 
   named.resize(1);
-  const TIXStageResult inner = named.front();
   TIGSearchRequest request = task.request;
   request.text = rest;
   request.index = 0;
   request.parents.clear();
-  for (const TIXDataObject& object : inner.objects) request.parents.push_back({object.position});
-  TIGReply reply;
-  Task other{task.instance, request, task.progress, reply};
-  std::vector<TIXStageResult>& places = *task.instance.places;
-  std::swap(places, named);
-  const KXStatus status = FindTyped(other);
-  std::swap(places, named);
-  RETURN_IF_ERROR(status);
-  if (!kernel::HasAlnum(rest)) reply.needs_more_text = false;  // all of the place is listed
-  *found = HasFound(reply);
-  if (*found) task.reply = std::move(reply);
-  return 0;
+  for (const TIXDataObject& object : named.front().objects) {
+    request.parents.push_back({object.position});
+  }
+  std::swap(*task.instance.places, named);
+  const KXStatus status = FindInstead(task, request, found);
+  std::swap(*task.instance.places, named);
+  if (!kernel::HasAlnum(rest)) task.reply.needs_more_text = false;  // all of the place is listed
+  return status;
 }
 
 // The place may stand before or behind what is looked for in it.
@@ -441,21 +422,12 @@ KXStatus StepFurtherByPart(Task& task, bool* found) {
 
 // What says where the place lies may also stand in the middle: "high st vic 12".
 KXStatus FindWithoutPlaces(Task& task, bool* found) {
-  const TIXStageResult* listed = nullptr;
-  RETURN_IF_ERROR(PlaceOf(task, &listed));
-  if (listed == nullptr) return 0;
   TIGSearchRequest request = task.request;
   std::string places;
-  RETURN_IF_ERROR(TakeOutPlaces(task, TIXStageResult(*listed), request.text, places));
+  RETURN_IF_ERROR(TakeOutPlaces(task, *PlaceOf(task), request.text, places));
   if (places.empty() || !kernel::HasAlnum(request.text)) return 0;
-
-  TIGReply reply;
-  Task other{task.instance, request, task.progress, reply};
-  RETURN_IF_ERROR(FindTyped(other));
-  *found = HasFound(reply);
-  if (!*found) return 0;
-  task.reply = std::move(reply);
-  KeepEntriesIn(task.instance, places, task.reply);
+  RETURN_IF_ERROR(FindInstead(task, request, found));
+  if (*found) KeepEntriesIn(task.instance, places, task.reply);
   return 0;
 }
 
@@ -475,7 +447,7 @@ KXStatus FindTyped(Task& task) {
     if (found) return 0;
     if (may_be_begun && task.names_street) break;
     std::string_view name = task.request.text;
-    RETURN_IF_ERROR(CutPlace(task, may_be_begun, name));
+    RETURN_IF_ERROR(CutPlaces(task, *PlaceOf(task), may_be_begun, name));
     if (!names.empty() && name == names.front().name) break;
     names.push_back(name == whole.name
                         ? whole
@@ -497,28 +469,28 @@ bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
   return left_out > 0;
 }
 
-// In a town no number is a miss: "10b" has found only the houses 10, but its street is still to
-// come. In a postcode the l of "4 l" may begin a building.
-KXStatus WaitForStreet(Task& task) {
-  const TIXStageResult* place = nullptr;
-  RETURN_IF_ERROR(PlaceOf(task, &place));
-  const house_numbers::TypedNumbers typed(*task.instance.country, task.request.text);
-  const bool may_go_on =
-      place != nullptr && typed.AreAll() &&
-      (!IsPostcode(task.instance, *place) || task.request.text.find(' ') != task.request.text.npos);
-  if (!may_go_on) return 0;
+void AskForMore(Task& task) {
   task.reply.needs_more_text = true;
   task.reply.total = kTotalOfUnfinishedText;
-  return 0;
+}
+
+// In a town no number is a miss: "10b" has found only the houses 10, but its street is still to
+// come. In a postcode the l of "4 l" may begin a building.
+void WaitForStreet(Task& task) {
+  const house_numbers::TypedNumbers typed(*task.instance.country, task.request.text);
+  const bool may_go_on = typed.AreAll() && (!IsPostcode(task.instance, *PlaceOf(task)) ||
+                                            task.request.text.find(' ') != std::string::npos);
+  if (may_go_on) AskForMore(task);
 }
 
 }  // namespace
 
 KXStatus TIGConstrainedSearch(Task& task) {
-  RETURN_IF_ERROR(FindTyped(task));
-  if (LeaveOutNeighbours(task, task.reply) && task.reply.total == 0) {
-    RETURN_IF_ERROR(WaitForStreet(task));
+  if (PlaceOf(task) == nullptr) {
+    return KXReportError(kNoSuchResult, "TIG : the place is not listed");
   }
+  RETURN_IF_ERROR(FindTyped(task));
+  if (LeaveOutNeighbours(task, task.reply) && task.reply.total == 0) WaitForStreet(task);
   TIGSearchRequest request = task.request;
   request.text = WithoutBegunWord(task.instance, task.request.text);
   const bool is_clear = task.names_street || request.text.size() == task.request.text.size();
@@ -532,8 +504,7 @@ KXStatus TIGConstrainedSearch(Task& task) {
   } else if (has_house && house_numbers::MayBeginFloor(
                               *task.instance.country,
                               std::string_view(task.request.text).substr(request.text.size()))) {
-    task.reply.needs_more_text = true;
-    task.reply.total = kTotalOfUnfinishedText;
+    AskForMore(task);
   }
   return 0;
 }
