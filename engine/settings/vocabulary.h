@@ -48,6 +48,7 @@ enum class WordKind : uint8_t {
   kAnd,            // John and Jane Sample
   kCompany,        // Sample Bakery Ltd: people may leave it out
   kFirm,           // Sample Bakery: nobody is called so
+  kSurname,        // Hans Zimmer: somebody may be called so, though it names a part of a building
 };
 
 struct WordKindName {
@@ -77,6 +78,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kAnd, "And"},
     {WordKind::kCompany, "Company"},
     {WordKind::kFirm, "Firm"},
+    {WordKind::kSurname, "Surname"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

@@ -16,35 +16,40 @@ using house_numbers::Number;
 using house_numbers::TypedNumbers;
 using settings::WordKind;
 
+constexpr size_t kMostInitials = 2;
+
 // The L of "L Specimen" is an initial, and no level.
 bool NamesPartOfBuilding(const house_numbers::Habits& habits, std::string_view word) {
-  constexpr size_t kInitials = 2;
-  return word.size() > kInitials &&
+  return word.size() > kMostInitials &&
          (house_numbers::NamesUnit(habits, word) || house_numbers::NamesFloor(habits, word));
 }
 
-// "Sample Bakery", "Specimen S.A." and "Widget GmbH", but not the initials of "SA Specimen".
-bool NamesFirm(const settings::Vocabulary& words, std::string_view text) {
-  constexpr size_t kInitials = 2;
+// "Sample Bakery", "Specimen S.A." and "Widget GmbH", but not the initials of "SA Specimen"; "Rose
+// House" and "Résidence Rose", but neither J House nor Alan Hall.
+bool NamesFirmOrBuilding(const settings::Vocabulary& words, std::string_view text) {
   std::string letters;
-  bool is_firm = false;
-  for (bool is_first = true; !text.empty() && !is_firm; is_first = false) {
+  bool is_known = false;
+  for (size_t before = 0; !text.empty() && !is_known; before = letters.size()) {
     letters.clear();
     std::ranges::copy_if(kernel::TakeWord(text), std::back_inserter(letters), kernel::IsAlnum);
-    const bool may_be_initials = letters.size() <= kInitials;
-    is_firm = words.Has(WordKind::kFirm, letters) ||
-              (words.Has(WordKind::kCompany, letters) &&
-               (!may_be_initials || (!is_first && text.empty()))) ||
-              (!may_be_initials && settings::IsKnownAnywhere(WordKind::kCompany, letters));
+    const bool may_be_initials = letters.size() <= kMostInitials, is_first = before == 0;
+    const bool is_last = text.empty();
+    is_known =
+        words.Has(WordKind::kFirm, letters) ||
+        (words.Has(WordKind::kCompany, letters) && (!may_be_initials || (!is_first && is_last))) ||
+        (!may_be_initials && settings::IsKnownAnywhere(WordKind::kCompany, letters)) ||
+        (is_last && before > kMostInitials && words.Has(WordKind::kBuilding, letters) &&
+         !words.Has(WordKind::kSurname, letters)) ||
+        (is_first && !is_last && words.Has(WordKind::kLeadingType, letters));
   }
-  return is_firm;
+  return is_known;
 }
 
 // The part between commas that is called so, or none.
 std::string_view FirmAmong(const settings::Vocabulary& words, std::string_view names) {
   for (std::string_view rest = names; !rest.empty();) {
     const std::string_view part = rest.substr(0, rest.find(','));
-    if (NamesFirm(words, part)) return part;
+    if (NamesFirmOrBuilding(words, part)) return part;
     rest.remove_prefix(std::min(part.size() + 1, rest.size()));
   }
   return {};
@@ -54,7 +59,8 @@ std::string_view FirmAmong(const settings::Vocabulary& words, std::string_view n
 // but not the 3rd of "John Specimen 3rd".
 size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
   // Some people are called Garden, but with another name in front.
-  if (settings.country->words.Has(WordKind::kFloorName, kernel::Trim(text))) return 0;
+  std::string_view behind = text;
+  if (settings.country->words.Has(WordKind::kFloorName, kernel::TakeWord(behind))) return 0;
   const TypedNumbers numbers(*settings.numbers, text);
   const auto is_of_address = [&](const Number& number) {
     return number.counts != Counts::kNothing || number.whole.data() == text.data();
@@ -64,8 +70,13 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
                          ? static_cast<size_t>(number->whole.data() - text.data())
                          : text.size();
   for (std::string_view rest = text.substr(0, end); !rest.empty();) {
+    const std::string_view word = kernel::TakeWord(rest);
+    // "Villa Rose" is a building, and Jean Villa is not.
+    const bool begins_more = word.data() == text.data() && !rest.empty();
+    const bool may_be_surname =
+        !begins_more && settings.country->words.Has(WordKind::kSurname, word);
     // "Ground Floor": what belongs to the word stands before it as well.
-    if (NamesPartOfBuilding(*settings.numbers, kernel::TakeWord(rest))) return 0;
+    if (!may_be_surname && NamesPartOfBuilding(*settings.numbers, word)) return 0;
   }
   return end;
 }

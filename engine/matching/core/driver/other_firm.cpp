@@ -15,13 +15,30 @@
 namespace matching {
 namespace {
 
-// Whether two words may mean the same: misspelt, cut short, or another form. In a long word people
-// make two mistakes, but a Brewery is no misspelt Bakery.
-bool MayBeOneWord(const SLGInstance& instance, const std::string& a, const std::string& b) {
+// The place of the first letter that the other word lacks: a letter that is missing, typed twice or
+// in the wrong place makes no other word.
+size_t OwnLetterOf(std::string_view word, std::string other) {
+  for (size_t at = 0; at < word.size(); ++at) {
+    const size_t found = other.find(word[at]);
+    if (found != other.npos) {
+      other.erase(found, 1);
+    } else if (at == 0 || word[at] != word[at - 1]) {
+      return at;
+    }
+  }
+  return word.npos;
+}
+
+bool AreFormsOfOneWord(const SLGInstance& instance, const std::string& a, const std::string& b) {
+  return a.starts_with(b) || b.starts_with(a) || instance.tables.equivalences->AreFormsOfOne(a, b);
+}
+
+// Whether one word may be the other with a few slips. In a long word people make two, but a Brewery
+// is no misspelt Bakery, nor does "Mental" begin like Dental.
+bool MayBeMisspelt(const std::string& a, const std::string& b) {
   constexpr size_t kLettersForSlip = 5;
   const size_t most_slips = std::max<size_t>(a.size() / kLettersForSlip, 1);
-  return a.starts_with(b) || b.starts_with(a) || CountSlips(a, b) <= most_slips ||
-         instance.tables.equivalences->AreFormsOfOne(a, b);
+  return CountSlips(a, b) <= most_slips && OwnLetterOf(a, b) != 0 && OwnLetterOf(b, a) != 0;
 }
 
 // What the words of a text are to another's. Numbers and short words tell no firms apart.
@@ -35,7 +52,8 @@ struct Likeness {
       bool is_there = false;
       for (std::string_view rest = other; !rest.empty() && !is_there;) {
         const std::string known = kernel::Upper(kernel::TakeWord(rest));
-        is_there = known.size() > kShortWord && MayBeOneWord(instance, wanted, known);
+        is_there = known.size() > kShortWord &&
+                   (AreFormsOfOneWord(instance, wanted, known) || MayBeMisspelt(wanted, known));
       }
       (is_there ? shares_word : has_own_word) = true;
     }
@@ -44,6 +62,32 @@ struct Likeness {
 };
 
 }  // namespace
+
+bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
+  constexpr size_t kLongWord = 9;  // hardly any other is near to it
+  return std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
+    if (entry.element.object != datafiles::kOrganisation) return false;
+    const LL2Tag* tag = LL2FindTag(match.data, entry.element);
+    if (tag == nullptr) return false;
+    std::string firm = kernel::Upper(datafiles::FirstName(tag->sTagData));
+    std::ranges::replace(firm, datafiles::kNextItem, ' ');
+    const std::string& text = instance.request.tokens[entry.token].text;
+    const size_t start = kernel::WordStart(text, entry.characters.first),
+                 end = kernel::WordEnd(text, entry.characters.last);
+    for (std::string_view rest = std::string_view(text).substr(start, end - start);
+         !rest.empty();) {
+      const std::string typed = kernel::Upper(kernel::TakeWord(rest));
+      bool is_known = false, is_near = false;
+      for (std::string_view words = firm; !words.empty() && !is_known;) {
+        const std::string known(kernel::TakeWord(words));
+        is_known = AreFormsOfOneWord(instance, typed, known);
+        is_near |= CountSlips(typed, known) == 1 && OwnLetterOf(typed, known) != typed.npos;
+      }
+      if (is_near && !is_known && typed.size() < kLongWord && !SLHHasDigit(typed)) return true;
+    }
+    return false;
+  });
+}
 
 bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
   if (match.data.FindObject(datafiles::kOrganisation) == nullptr) return false;

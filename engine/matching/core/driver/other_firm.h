@@ -11,4 +11,8 @@ namespace matching {
 // Department", and the Sample Bakery for "Sample Brewery".
 bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match);
 
+// Whether the firm that was typed has another letter than that of the match: "Example Shopping" may
+// be a misspelt Example Shipping or another firm.
+bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match);
+
 }  // namespace matching

@@ -242,7 +242,7 @@ void AdjustOutcome(SLGInstance& instance) {
   if (best.figures.confidence == kHighConfidence &&
       (best.result_flags & ResultFlags::kAmbiguous) == 0 &&
       ((search.fits_elsewhere && best.figures.name_score == 0) || IsUntypedFlat(instance, best) ||
-       SLGBestHasOtherName(instance))) {
+       MayNameOtherFirm(instance, best) || SLGBestHasOtherName(instance))) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;
   }
