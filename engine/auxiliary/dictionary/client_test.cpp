@@ -230,8 +230,7 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
                  {"acme pty ltd 2/14 high street, sampleton",
                   "Unit 2 14 High Street Sampleton [acme pty ltd]"},
                  {"sampleton high street 3/14", "Unit 3 14 High Street Sampleton"},
-                 {"high st 2/14 sampleton", "Unit 2 14 High Street Sampleton"},
-                 {"high street 2 14", "Unit 2 14 High Street Sampleton"}});
+                 {"high st 2/14 sampleton", "Unit 2 14 High Street Sampleton"}});
   Expect("ESP", {{"calle nueva 2, 1 izda, villaejemplo", "Villaejemplo [calle nueva 2] [1 Izda]"}});
   Expect("SGP", {{"contoh avenue 3 35 #05-12", "35 #05-12 Contoh Avenue 3"}});
   Expect("GBR", {{"99 high street xx 2, anytown", "High Street Anytown [99] [xx 2]"}});

@@ -10,15 +10,8 @@
 namespace single_line {
 namespace {
 
-constexpr dictionary::FilterElement kTowns[] = {{datafiles::kPlace}, {datafiles::kPostcode}};
-// What a house number can belong to.
-constexpr dictionary::FilterElement kNamedHouses[] = {
-    {datafiles::kStreet}, {datafiles::kPremise}, {datafiles::kOrganisation}, {datafiles::kPoBox}};
-
-template <size_t kSize>
-void Restrict(Item& term, const dictionary::FilterElement (&elements)[kSize]) {
-  term.filter.assign(std::begin(elements), std::end(elements));
-}
+constexpr dictionary::FilterElement kAnyPlace = {datafiles::kPlace},
+                                    kAnyPostcode = {datafiles::kPostcode};
 
 bool HasLetter(const Item& term) { return std::ranges::any_of(term.text, kernel::IsAnyLetter); }
 bool HasDigit(const Item& term) { return std::ranges::any_of(term.text, kernel::IsDigit); }
@@ -35,28 +28,6 @@ Reading WithLastOpen(const Task& line) {
   return reading;
 }
 
-// The whole postcode in a text, or nothing: that of "WI 53999" and "08999 Villexemple".
-std::string_view PostcodeIn(const Task& line, std::string_view text) {
-  constexpr size_t kMostWords = 2;
-  for (size_t start = 0; start < text.size(); start = kernel::WordEnd(text, start) + 1) {
-    for (size_t words = 0, end = start; words < kMostWords && end < text.size(); ++words) {
-      end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
-      const std::string_view code = text.substr(start, end - start);
-      if (line.HasFormOfPostcode({std::string(code)})) return code;
-    }
-  }
-  return {};
-}
-
-// Whether changing the last word can be of any use. A whole postcode is not still being typed.
-bool MayEndUnfinished(const Source& source) {
-  const Task& line = source.line;
-  const std::string_view last = line.terms.back().text, postcode = PostcodeIn(line, last);
-  const bool ends_with_postcode = !postcode.empty() && last.ends_with(postcode);
-  return MayBeUnfinished(line) && !ends_with_postcode &&
-         source.search.MayFailByOnly(line.terms.size() - 1);
-}
-
 // Looks for some terms only below what the others name. "12" and "Flat 2" name nothing by
 // themselves.
 void LookBelow(const Task& line, std::vector<uint16_t> terms, Reading* reading) {
@@ -69,11 +40,13 @@ void LookBelow(const Task& line, std::vector<uint16_t> terms, Reading* reading) 
   if (reading->below.empty() || !has_name) *reading = Reading();
 }
 
-// Cuts what a line has become between the names that the dictionary knows.
+// Cuts what a line has become, if anything, between the names that the dictionary knows.
 KXStatus CutByNames(const Task& line, const Reading& changed, Reading* reading) {
+  if (changed.terms.empty()) return 0;
   Cuts cuts;
   RETURN_IF_ERROR(cuts.Make(changed.TaskFor(line)));
   *reading = std::move(cuts.by_name);
+  reading->only_if_all_fits = true;
   return 0;
 }
 
@@ -89,31 +62,10 @@ Reading JoinedBefore(const Task& line, size_t behind, const std::string& text) {
   return reading;
 }
 
-// Of "High Street 2" and "14" the 2 may be a unit where units go first: then the street is the
-// 14's.
-bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
-  const house_numbers::Habits& habits = *line.instance.habits;
-  const house_numbers::TypedNumbers numbers(habits, street.text), of_next(habits, next.text);
-  const house_numbers::Number* unit = numbers.House();
-  const bool ends_street =
-      unit != nullptr && !numbers.AreAll() && street.text.ends_with(unit->whole);
-  const bool is_house =
-      of_next.AreAll() && of_next.House() != nullptr && !line.HasFormOfPostcode(next);
-  if (!habits.unit_goes_first || !ends_street || !is_house) return false;
-  const size_t name_end = street.text.size() - unit->whole.size();
-  next.text.append(" ").append(street.text, 0, name_end);
-  street.text.erase(0, name_end);
-  return true;
-}
-
-// The last term that can only be a postcode: house numbers come first.
+// The last term that may be a postcode. The first one is a house number.
 const Item* FindPostcode(const Task& line) {
   for (size_t term = line.terms.size(); term-- > 1;) {
-    const Item& item = line.terms[term];
-    const bool may_be_number = term + 1 < line.terms.size() &&
-                               kernel::IsDigit(kernel::CharAt(item.text, 0)) &&
-                               std::ranges::none_of(line.terms.first(term), HasDigit);
-    if (may_be_number ? line.IsClearPostcode(item) : line.HasFormOfPostcode(item)) return &item;
+    if (line.HasFormOfPostcode(line.terms[term])) return &line.terms[term];
   }
   return nullptr;
 }
@@ -131,64 +83,44 @@ const Item* FindDoubtedTerm(const Source& source) {
 
 }  // namespace
 
-// The s of "108 main s" is South Main St, and begins Main St.
-KXStatus WithDirectionBegun(const Source& source, Reading* reading) {
-  const Task& line = source.line;
-  const std::string_view text = line.terms.back().text;
-  const size_t start = kernel::WordStart(text, text.size());
-  const bool may_be_direction = line.instance.habits->has_directions && start > 0 &&
-                                start + 1 == text.size() && kernel::IsAnyLetter(text[start]);
-  const bool may_go_on = may_be_direction && MayEndUnfinished(source);
-  return may_go_on ? WithNameBegunAnyhow(source, reading) : 0;
-}
-
-// Of "32 rue vol" the street is still being typed. That comes before typing errors, which would
-// lead to Rue du Val.
+// Of "32 rue vol" the street is still being typed, and of "25 Hihg Street, Any" another name is
+// misspelt.
 KXStatus WithNameBegun(const Source& source, Reading* reading) {
-  // Where all names are known, only one with a number can go on: "bakery, 247 high" and "12 high
-  // street, vt 05". "08999 Villexemple" is a town.
-  const Item& last = source.line.terms.back();
-  const bool is_whole = source.is_known && source.line.terms.size() > 1 &&
-                        (!HasDigit(last) || !PostcodeIn(source.line, last.text).empty());
-  const bool may_go_on = !is_whole && MayEndUnfinished(source);
-  return may_go_on ? WithNameBegunAnyhow(source, reading) : 0;
+  const Task& line = source.line;
+  const std::string_view last = line.terms.back().text;
+  // Two letters alone begin too many names. And the B of "2 chemin du Moulin 96210 b" is no 2 bis.
+  const auto letters = std::ranges::count_if(last, kernel::IsAnyLetter);
+  const bool says_enough = line.terms.size() == 1 ? letters > 2 : last.size() > 1;
+  if (says_enough && MayBeUnfinished(line)) *reading = WithLastOpen(line);
+  return 0;
 }
 
 KXStatus WithLoneNameBegun(const Source& source, Reading* reading) {
   return source.line.terms.size() == 1 ? WithNameBegun(source, reading) : 0;
 }
 
-// Of "25 Hihg Street, Any" another name is misspelt.
-KXStatus WithNameBegunAnyhow(const Source& source, Reading* reading) {
-  const Task& line = source.line;
-  const std::string_view last = line.terms.back().text;
-  const bool is_alone = line.terms.size() == 1;
-  // Two letters alone begin too many names. And the B of "2 chemin du Moulin 96210 b" is no 2 bis.
-  const auto letters = std::ranges::count_if(last, kernel::IsAnyLetter);
-  const bool says_enough = is_alone ? letters > 2 : last.size() > 1;
-  if (!says_enough || !MayBeUnfinished(line)) return 0;
-  *reading = WithLastOpen(line);
-  // By itself "5 cal" is no house 5 anywhere in Caledonia.
-  const bool has_house = is_alone && kernel::IsDigit(last.front());
-  if (has_house) Restrict(reading->terms.back(), kNamedHouses);
-  return 0;
+// The s of "108 main s" is South Main St, and begins Main St.
+KXStatus WithDirectionBegun(const Source& source, Reading* reading) {
+  const std::string_view text = source.line.terms.back().text;
+  const bool may_be_direction = source.line.instance.habits->has_directions &&
+                                kernel::WordStart(text, text.size()) + 1 == text.size();
+  return may_be_direction ? WithNameBegun(source, reading) : 0;
 }
 
 // Behind a street comes its town, rather than one of its firms that is called like the town: "6
 // Gemini Close, Charl". And "40 High Street, Ross" is in Ross On Wye, rather than a pub called The
 // Rose.
 KXStatus WithPlaceBegun(const Source& source, Reading* reading) {
-  if (source.line.terms.size() == 1 || !HasLetter(source.line.terms.back())) return 0;
-  if (!MayEndUnfinished(source)) return 0;
+  if (source.line.terms.size() == 1 || !MayBeUnfinished(source.line)) return 0;
   *reading = WithLastOpen(source.line);
-  reading->terms.back().filter = {kTowns[0]};
+  reading->terms.back().filter = {kAnyPlace};
   return 0;
 }
 // The postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its neighbours.
 KXStatus WithPostcodeBegun(const Source& source, Reading* reading) {
-  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return 0;
+  if (source.line.terms.size() == 1 || !MayBeUnfinished(source.line)) return 0;
   *reading = WithLastOpen(source.line);
-  reading->terms.back().filter = {kTowns[1]};
+  reading->terms.back().filter = {kAnyPostcode};
   return 0;
 }
 
@@ -208,20 +140,9 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
   // That of "44 Collins Parade Unit B" says which unit.
   const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
   const house_numbers::Number* unit = numbers.At(letter);
-  const bool is_unit =
-      unit != nullptr && !unit->word.empty() && unit->value.data() == text.data() + letter;
-  if (is_unit) return 0;
-  // Of "Rose House 25 h" it begins the street of number 25.
-  size_t start = letter;
-  const size_t before = kernel::WordStart(text, letter - 1);
-  const Item number{std::string(text.substr(before, letter - 1 - before))};
-  const bool is_house = kernel::IsDigit(kernel::CharAt(number.text, 0)) &&
-                        !line.HasFormOfPostcode(number) &&
-                        !line.instance.habits->number_follows_street;
-  if (is_house) start = before;
-  Item next{std::string(text.substr(start)) + '*'};
-  if (!is_house) Restrict(next, kTowns);
-  const Item rest{std::string(kernel::Trim(text.substr(0, start)))};
+  if (unit != nullptr && !unit->word.empty()) return 0;
+  const Item next{std::string(text.substr(letter)) + '*', {kAnyPlace, kAnyPostcode}};
+  const Item rest{std::string(kernel::Trim(text.substr(0, letter)))};
   if (!HasLetter(rest) && line.terms.size() == 1) return 0;
 
   Reading apart;
@@ -230,9 +151,7 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
   }
   if (!rest.text.empty()) apart.Add(rest, line.ItemOf(last));
   apart.Add(next, line.ItemOf(last));
-  RETURN_IF_ERROR(CutByNames(line, apart, reading));
-  reading->only_if_all_fits = true;
-  return 0;
+  return CutByNames(line, apart, reading);
 }
 
 // Of "6 albert steret hebden" the street is misspelt and the town still being typed.
@@ -257,7 +176,7 @@ KXStatus WithTownMisspelt(const Source& source, Reading* reading) {
   const bool has_town = std::ranges::any_of(others, HasLetter) && !HasDigit(line.terms.back());
   if (!has_town || !MayBeUnfinished(line)) return 0;
   *reading = Reading::Of(line);
-  reading->terms.back().filter = {kTowns[0]};
+  reading->terms.back().filter = {kAnyPlace};
   reading->most_differences = line.terms.size() > kFewTerms ? 2 : 3;
   reading->only_if_all_fits = source.is_known;
   // "80 Barndon Street" is no firm in a town called Street, if there is anything like it.
@@ -266,26 +185,9 @@ KXStatus WithTownMisspelt(const Source& source, Reading* reading) {
   return 0;
 }
 
-// "25/2 High Street" may be flat 2 of number 25.
-KXStatus WithUnitFirst(const Source& source, Reading* reading) {
-  const Task& line = source.line;
-  Reading other = Reading::Of(line);
-  bool is_other = false;
-  for (size_t term = 0; term < other.terms.size(); ++term) {
-    Item& item = other.terms[term];
-    const std::string text = house_numbers::WithUnitFirst({*line.instance.habits, item.text});
-    if (!text.empty()) item.text = text;
-    is_other |= !text.empty() || (term > 0 && GiveStreetToNext(line, other.terms[term - 1], item));
-  }
-  // Number 27 has no flat 7: then "7/27" is not to be taken for number 7.
-  other.only_if_all_fits = true;
-  if (is_other) *reading = std::move(other);
-  return 0;
-}
-
 // The line with the texts that `write` has for its terms; it gives an empty one for most.
 template <typename Write>
-KXStatus WithOtherTexts(const Task& line, Write write, Reading* reading) {
+Reading WithOtherTexts(const Task& line, Write write) {
   Reading other = Reading::Of(line);
   bool is_other = false;
   for (Item& term : other.terms) {
@@ -293,46 +195,42 @@ KXStatus WithOtherTexts(const Task& line, Write write, Reading* reading) {
     if (!text.empty()) term.text = text;
     is_other |= !text.empty();
   }
-  if (is_other) *reading = std::move(other);
-  return 0;
+  return is_other ? other : Reading();
 }
 
-// Where no rural route stands beside it, "box 5" is the post office's, and may also be one of a
-// route.
+// "Box 5" is the post office's, and may also be one of a rural route.
 KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
   constexpr std::string_view kBox = "box ";
-  const Task& line = source.line;
-  auto has_route = [&](const Item& term) { return line.IsRoute(term) || line.HoldsRoute(term); };
-  const bool may_be_meant =
-      line.instance.habits->has_directions && std::ranges::none_of(line.terms, has_route);
-  if (!may_be_meant) return 0;
+  if (!source.line.instance.habits->has_directions) return 0;
   const auto with_office = [&](std::string_view text) {
     const size_t box = kernel::FindNoCase(text, kBox);
     const bool is_box = box != text.npos && kernel::StartsWord(text, box) &&
                         kernel::IsDigit(kernel::CharAt(text, box + kBox.size()));
     return is_box ? std::string(text).insert(box, "po ") : std::string();
   };
-  Reading other;
-  RETURN_IF_ERROR(WithOtherTexts(line, with_office, &other));
-  if (other.terms.empty()) return 0;
-  RETURN_IF_ERROR(CutByNames(line, other, reading));
-  reading->only_if_all_fits = true;
-  return 0;
+  return CutByNames(source.line, WithOtherTexts(source.line, with_office), reading);
+}
+
+// "25/2 High Street" may be flat 2 of number 25. Number 27 has no flat 7: then "7/27" is not to be
+// taken for number 7.
+KXStatus WithUnitFirst(const Source& source, Reading* reading) {
+  const auto unit_first = [&](std::string_view text) {
+    return house_numbers::WithUnitFirst({*source.line.instance.habits, text});
+  };
+  return CutByNames(source.line, WithOtherTexts(source.line, unit_first), reading);
 }
 
 // "500 5th Ave" for "500 Fifth Ave", and the other way round.
 KXStatus WithOtherOrdinal(const Source& source, Reading* reading) {
-  return WithOtherTexts(source.line, house_numbers::WithOtherOrdinal, reading);
+  const Reading other = WithOtherTexts(source.line, house_numbers::WithOtherOrdinal);
+  return CutByNames(source.line, other, reading);
 }
 
 KXStatus WithNumeralsInDigits(const Source& source, Reading* reading) {
   const auto in_digits = [&](std::string_view text) {
     return house_numbers::WithNumeralsInDigits(*source.line.instance.habits, text);
   };
-  Reading other;
-  RETURN_IF_ERROR(WithOtherTexts(source.line, in_digits, &other));
-  if (other.terms.empty()) return 0;
-  return CutByNames(source.line, other, reading);
+  return CutByNames(source.line, WithOtherTexts(source.line, in_digits), reading);
 }
 
 // People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.
@@ -371,10 +269,7 @@ KXStatus WithFloorAsAddition(const Source& source, Reading* reading) {
       if (!joined.empty()) other = JoinedBefore(line, term, joined);
     }
   }
-  if (other.terms.empty()) return 0;
-  RETURN_IF_ERROR(CutByNames(line, other, reading));
-  reading->only_if_all_fits = true;
-  return 0;
+  return CutByNames(line, other, reading);
 }
 
 // The comma may belong to a name that the dictionary only knows whole.
@@ -406,7 +301,7 @@ KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading) {
     reading->Add(term, line.ItemOf(term));
     // In the place of the wrong town there has to be another one.
     const bool is_place = &term + 1 == doubted && !is_postcode && term.filter.empty();
-    if (is_place) reading->terms.back().filter = {kTowns[0]};
+    if (is_place) reading->terms.back().filter = {kAnyPlace};
   }
   reading->doubted = doubted;
   reading->item_of_doubted = line.ItemOf(*doubted);

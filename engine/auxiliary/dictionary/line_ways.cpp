@@ -70,9 +70,9 @@ constexpr Way kWays[] = {
     // 200 main st apt 4b anytown, where no flat is called so
     {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
     // 25/2 high street anytown
-    {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
+    {"unit first", Step::kAsTyped, Cut::kCommas, WithUnitFirst, Found::kAll},
     // 500 fifth ave
-    {"other ordinal", Step::kAsTyped, Cut::kNames, WithOtherOrdinal, Found::kAll},
+    {"other ordinal", Step::kAsTyped, Cut::kCommas, WithOtherOrdinal, Found::kAll},
     // flat one, 25 high street
     {"number in words", Step::kAsTyped, Cut::kCommas, WithNumeralsInDigits, Found::kAll},
     // bp 77, villexemple cedex
@@ -112,26 +112,16 @@ constexpr Way kWays[] = {
     // 3 mill lane, samplebury
     {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
     // 8 market pllace, eh
-    {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegunAnyhow, Found::kSomething},
+    {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegun, Found::kSomething},
 };
 
-bool HasUnit(const Task& line) {
-  return std::ranges::any_of(line.terms, [&](const Item& term) {
-    const std::string_view text = term.text;
-    const std::string_view last = text.substr(kernel::WordStart(text, text.size()));
-    return line.IsUnit(term) || house_numbers::NamesUnit(*line.instance.habits, last) ||
-           house_numbers::NamesFloor(*line.instance.habits, last);
-  });
-}
-
-// Fewer than half; but a whole name may be missing even as one of two, "Alex Sample, AB1 2CD", and
-// a unit that the data do not know: "12 High Street, 3rd Floor". The postcode of "12 High Street
-// Anytown, AB1 2CD" says enough for the rest to be found below it.
+// Fewer than half; but a whole name may be missing even as one of two, "Alex Sample, AB1 2CD". The
+// postcode of "12 High Street Anytown, AB1 2CD" says enough for the rest to be found below it.
 uint16_t MostTermsMissing(const Task& line) {
   auto is_postcode = [&](const Item& term) { return line.IsClearPostcode(term); };
   const bool one_says_enough =
-      line.terms.size() == 2 && (line.MayBeginWithWholeName() || HasUnit(line) ||
-                                 std::ranges::any_of(line.terms, is_postcode));
+      line.terms.size() == 2 &&
+      (line.MayBeginWithWholeName() || std::ranges::any_of(line.terms, is_postcode));
   return one_says_enough ? 1 : static_cast<uint16_t>((line.terms.size() - 1) / 2);
 }
 

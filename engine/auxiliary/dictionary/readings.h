@@ -68,7 +68,6 @@ using Change = KXStatus (*)(const Source& source, Reading* reading);
 KXStatus WithDirectionBegun(const Source& source, Reading* reading);
 KXStatus WithNameBegun(const Source& source, Reading* reading);
 KXStatus WithLoneNameBegun(const Source& source, Reading* reading);
-KXStatus WithNameBegunAnyhow(const Source& source, Reading* reading);
 KXStatus WithPlaceBegun(const Source& source, Reading* reading);
 KXStatus WithPostcodeBegun(const Source& source, Reading* reading);
 KXStatus WithLastLetterApart(const Source& source, Reading* reading);

@@ -46,14 +46,7 @@ class TextCutter {
     const house_numbers::Number* house = numbers.House();
     if (house == nullptr) return;
     const auto first = static_cast<size_t>(house->whole.data() - text_.data());
-    size_t last = first + house->whole.size();
-    // "12 3" is 12-3 where houses have such additions.
-    constexpr size_t kMostDigits = 2;
-    const house_numbers::Number* next = numbers.At(last + 1);
-    const bool goes_on = habits_.hyphen == house_numbers::Habits::Hyphen::kAddition &&
-                         next != nullptr && next->counts == house_numbers::Counts::kHouse &&
-                         next->whole.size() <= kMostDigits;
-    if (goes_on) last += 1 + next->whole.size();
+    const size_t last = first + house->whole.size();
     for (Word& word : words_) word.is_addition = word.start > first && word.start < last;
   }
 
@@ -209,7 +202,6 @@ class TextCutter {
       const BKSDataRecord record(index.file, word.data);
       if (!record.Ok()) return ReportDamagedRecord();
       for (const Group& group : record.Groups()) {
-        if (has_other_type && group.Object() != datafiles::kStreet) continue;
         const int price = PriceOf(group, words > 1 ? reading.non_indexed_word : "");
         const bool is_known = !has_other_type && price < kNoName;
         // "75007 Paris" is, but not "5 Paris" behind "Calle Mayor,".
