@@ -23,8 +23,10 @@ namespace {
 // Just less than a match earns, so that the right flat in an unnamed building beats the street.
 constexpr int kPremiseDeficit = 90;
 constexpr int kMissingDataBonus = 100;
-// Of indexes::SearchWork, for each token that is compared with the texts of a position.
-constexpr uint64_t kStepsOfToken = 30;
+// Of indexes::SearchWork, for each token beyond those of an address that a position is compared
+// with.
+constexpr size_t kTokensOfAddress = 10;
+constexpr uint64_t kStepsOfToken = 40;
 
 void TraceTokenHeads(const SLGInstance& instance, uint32_t position) {
   const Tokens& tokens = instance.request.tokens;
@@ -249,7 +251,8 @@ KXStatus SLGScorePosition(SLGInstance& instance, LL2Data& record, SLGMatch& matc
   using namespace matching;
   SiblingStreets* siblings = scoring.siblings;
   if (siblings == nullptr || !siblings->Recall(instance, record, match, states, scoring)) {
-    instance.search.work.Do(kStepsOfToken * instance.request.tokens.size());
+    const size_t tokens = std::max(instance.request.tokens.size(), kTokensOfAddress);
+    instance.search.work.Do(kStepsOfToken * (tokens - kTokensOfAddress));
     RETURN_IF_ERROR(ScoreByElements(instance, record, match, states, scoring));
     if (siblings != nullptr) siblings->Keep(record, match, states, scoring);
   }
