@@ -29,10 +29,8 @@ struct Block {
 
 // A scan that was made already.
 struct MadeScan {
-  std::string text, digits;
+  std::string text;
   uint16_t terms = 0;  // that the dictionary had found
-  bool matched_name = false;
-  bool accepted = false;
 };
 
 struct Search;
@@ -86,7 +84,6 @@ struct PassState {
   bool goes_on = true;
   bool timed_out = false;
   bool enough = false;
-  bool mixed_terms = false;  // a building's name stands beside a number, and more follows
   bool in_results_phase = false;
   size_t partial_length = 0;  // of the last term that was held back
   uint32_t accepted_hits = 0, partial_matches = 0;
@@ -119,31 +116,21 @@ struct ScanItem {
   bool digits_only = false;
 };
 
-// What becomes of a record in which the house number was found as something else.
-enum class PremiseRule { kNone, kRefuse, kScoreLess };
-
 // A search below one hit.
 struct Scan {
   Search& search;
   TQEDictHit& hit;
   uint32_t position = 0;
   LL2Data data = {};  // of that position
-  std::string text = {}, digits = {};
+  std::string text = {};
   std::vector<ScanItem> items = {};
   std::vector<DDFElementCode> elements = {};
-  size_t number_items = 0;
-  std::optional<size_t> premise_item = {};
-  PremiseRule rule = PremiseRule::kNone;
   bool has_dash = false;
-  bool joined_name = false;   // a building's name is among the items
-  bool matched_name = false;  // the dictionary has found one
-  bool matched_unit = false;
   bool may_split = false, split_made = false;
   uint16_t left_out = 0;  // flags of terms that are not looked for
   bool letter_apart = false;
-  bool bare_unit = false;  // of "Flat 2" only the number is looked for
-  bool is_repeat = false;
-  bool accepted = false;            // a record was one of the right building
+  bool bare_unit = false;           // of "Flat 2" only the number is looked for
+  bool accepted = false;            // a record was taken
   bool has_more_below = false;      // of the record that is being scored
   const TQEMatch* above = nullptr;  // the partial result whose addresses are being listed
 
@@ -173,7 +160,7 @@ bool IsAddressAt(const TQEInstance& instance, const LL2Data& data, uint32_t posi
 
 // --- scoring.cpp
 // Without found positions the record is that of the hit itself.
-void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
+void TQEScoreCandidate(Scan& scan, std::optional<std::span<const LL2MatchItem>> found,
                        const LL2Data& data);
 // Whether the record has the unit or floor that a term names; nothing when it names none. "Flat 3"
 // may be Unit 3 of the data, but neither the third floor nor Flat 3b.

@@ -33,18 +33,9 @@ void TQESplitPartialTerm(Search& search, Block& block, const TQEPass& pass) {
   block.terms.pop_back();
 }
 
-void TQEMarkMixedTerms(Search& search, const TQETermList& terms) {
-  constexpr uint16_t kNumbers = kHouseNumber | kSubPremise;
-  uint16_t seen = 0;
-  for (const TQETerm& term : terms) seen |= term.flags;
-  search.pass.mixed_terms |= (seen & kBuildingName) != 0 && (seen & kNumbers) != 0 &&
-                             !Has(terms.back(), kBuildingName | kNumbers);
-}
-
 // How many of so many terms a hit may lack.
-uint16_t TQEMinimumTerms(size_t count, bool mixed_terms) {
-  if (count < 2) return 0;
-  return static_cast<uint16_t>((count - 1) / 2 + (count % 2 == 0 && mixed_terms));
+uint16_t TQEMinimumTerms(size_t count) {
+  return static_cast<uint16_t>(count < 2 ? 0 : (count - 1) / 2);
 }
 
 // Beside a street the building, town, state and postcode may all be wrong, else only the last
@@ -102,7 +93,6 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
   Block& block = search.blocks.emplace_back(Block{terms});
   const bool is_final = search.pass.kind == PassState::Kind::kFinal;
   if (!is_final) TQESplitPartialTerm(search, block, pass);
-  TQEMarkMixedTerms(search, block.terms);
   DictionaryTerms prepared = TQEPrepareDictTerms(block, pass);
   if (prepared.terms.size() < (is_final ? kFewestTermsOfFinalPass : 1)) return 0;
 
@@ -112,7 +102,7 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
   if (search.pass.kind == PassState::Kind::kElsewhere) {
     most_missing = CountDoubtful(*search.instance.country, block.terms);
   } else if (search.pass.kind != PassState::Kind::kExact) {
-    most_missing = TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms);
+    most_missing = TQEMinimumTerms(prepared.terms.size());
   }
   KXBKSSearch_t request{.instance = search.instance.dictionary.get(),
                         .terms = prepared.terms,

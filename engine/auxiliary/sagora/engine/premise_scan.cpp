@@ -59,11 +59,7 @@ void JoinTerm(Scan& scan, uint16_t index) {
       Has(term, kHasDigit) && text.find_first_not_of("0123456789 /-") == text.npos;
   scan.items.push_back({scan.text.size(), scan.text.size() + text.size(), index, digits_only});
   scan.text += text;
-  if (Has(term, kHasDigit)) {
-    scan.digits += text + ' ';
-    ++scan.number_items;
-  }
-  scan.joined_name |= Has(term, kBuildingName);
+  scan.has_dash |= Has(term, kDashedNumber);
   scan.hit.needs_number |= Has(term, kHouseNumber | kSubPremise);
   JoinElements(scan, term);
 }
@@ -72,8 +68,6 @@ void JoinTerm(Scan& scan, uint16_t index) {
 void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
   const TQETerm& term = scan.Terms()[index];
   const Role role = scan.search.profile.RoleOf({match.object, match.level}, term.flags);
-  scan.matched_name |= role.mark == kBuildingName;
-  scan.matched_unit |= role.mark == kSubPremise;
   if (role.number_like || role.mark == kSubPremise) return JoinTerm(scan, index);
   const bool is_name = match.object == kStreet || match.object == kPlace;
   const std::string_view lacking = is_name && !match.IsLikeOtherPlace()
@@ -122,25 +116,15 @@ void TQEBuildScanText(Scan& scan) {
   if (scan.position < scan.hit.position) CutData(scan.data, scan.position);
 }
 
-// Finds the house number among the items. True when it is all that is known of the premise.
-bool SetPremiseRule(Scan& scan) {
+// Whether that is all that was typed of the premise.
+bool HasOnlyHouseNumber(const Scan& scan) {
   size_t parts = 0;
-  scan.premise_item.reset();
-  for (size_t item = 0; item < scan.items.size(); ++item) {
-    const TQETerm& term = scan.Terms()[scan.items[item].term];
-    parts += Has(term, kOnlyPremise);
-    if (!Has(term, kHouseNumber)) continue;
-    scan.premise_item = item;
-    scan.has_dash = Has(term, kDashedNumber);
+  bool has_number = false;
+  for (const ScanItem& item : scan.items) {
+    parts += Has(scan.Terms()[item.term], kOnlyPremise);
+    has_number |= Has(scan.Terms()[item.term], kHouseNumber);
   }
-  const bool is_mere_lot = scan.search.profile.code.starts_with("AU") && scan.text == "LOT";
-  if (!scan.premise_item || (parts == 1 && is_mere_lot)) {
-    scan.rule = PremiseRule::kNone;
-    return false;
-  }
-  const bool is_only_number = parts == 1 || (parts == 2 && scan.joined_name);
-  scan.rule = is_only_number && !scan.has_dash ? PremiseRule::kScoreLess : PremiseRule::kRefuse;
-  return parts == 1;
+  return parts == 1 && has_number;
 }
 
 // --- Scans.
@@ -166,19 +150,15 @@ KXStatus RunScan(Scan& scan, const LL2ScanCallback& callback) {
   return LL2Dispatch(request);
 }
 
-// Notes the scan; null when it would only find again what an earlier one has.
-MadeScan* ListScan(Scan& scan) {
+// Notes the scan; false when it would only find again what an earlier one has.
+bool IsNewScan(const Scan& scan) {
   KXAllocating what("TQE: Unable to allocate new scan match searches");
   std::vector<MadeScan>& made = scan.search.pass.scans[scan.position];
-  for (const MadeScan& earlier : made) {
-    if (earlier.terms < scan.hit.terms_found) continue;
-    const bool differs_in_name = earlier.matched_name != scan.matched_name;
-    if (earlier.text != scan.text && !(differs_in_name && earlier.digits == scan.digits)) continue;
-    scan.is_repeat = true;
-    if (!earlier.matched_name || scan.matched_name || earlier.accepted) return nullptr;
-  }
-  return &made.emplace_back(
-      MadeScan{scan.text, scan.digits, scan.hit.terms_found, scan.matched_name});
+  const bool is_made = std::ranges::any_of(made, [&](const MadeScan& earlier) {
+    return earlier.text == scan.text && earlier.terms >= scan.hit.terms_found;
+  });
+  if (!is_made) made.push_back({scan.text, scan.hit.terms_found});
+  return !is_made;
 }
 
 // The addresses in a building that was found get the scores of the building.
@@ -206,10 +186,9 @@ KXStatus ListAddressesBelow(Scan& found_by, const TQEMatch& above) {
   return 0;
 }
 
-KXStatus TQEScanOrScore(Scan& scan, bool stands_at_scan, bool is_dash_mode) {
+KXStatus TQEScan(Scan& scan) {
   if (!scan.text.empty()) {
-    MadeScan* made = ListScan(scan);
-    if (made == nullptr) return 0;
+    if (!IsNewScan(scan)) return 0;
     const size_t listed = scan.search.results.size();
     scan.accepted = false;
     RETURN_IF_ERROR(RunScan(scan, [&](const LL2ScanHit& hit) {
@@ -217,7 +196,6 @@ KXStatus TQEScanOrScore(Scan& scan, bool stands_at_scan, bool is_dash_mode) {
       TQEScoreCandidate(scan, hit.items, *hit.data);
       return 0;
     }));
-    made->accepted = scan.accepted;
     std::vector<TQEMatch> buildings;
     const bool lacks_flat = scan.search.profile.has_flats && (scan.left_out & kSubPremise) != 0;
     for (const TQEMatch& match : std::span(scan.search.results).subspan(listed)) {
@@ -226,17 +204,11 @@ KXStatus TQEScanOrScore(Scan& scan, bool stands_at_scan, bool is_dash_mode) {
     for (const TQEMatch& building : buildings) RETURN_IF_ERROR(ListAddressesBelow(scan, building));
     if (scan.accepted) return 0;
   }
-  if (!scan.hit.is_address) {
-    scan.hit.deferred |= !scan.split_made;
-  } else if (!stands_at_scan && is_dash_mode && !scan.split_made) {
-    Scan whole{scan.search, scan.hit, scan.hit.position};
-    TQEScoreCandidate(whole, std::nullopt, scan.hit.data);
-  }
+  scan.hit.deferred |= !scan.hit.is_address && !scan.split_made;
   return 0;
 }
 
-KXStatus Attempt(Scan& scan, bool is_dash_mode) {
-  SetPremiseRule(scan);
+KXStatus Attempt(Scan& scan) {
   const TQEDictHit& hit = scan.hit;
   const bool stands_at_scan = scan.position == hit.position
                                   ? hit.is_address
@@ -246,7 +218,7 @@ KXStatus Attempt(Scan& scan, bool is_dash_mode) {
     TQEScoreCandidate(scan, std::nullopt, scan.data);
     return 0;
   }
-  return TQEScanOrScore(scan, stands_at_scan, is_dash_mode);
+  return TQEScan(scan);
 }
 
 // The ways to read one number as a unit and a house: "214" as "2 14" and "21 4", "2-14" as "2 14".
@@ -269,14 +241,13 @@ KXStatus AttemptSplits(Scan& scan, bool is_dash_mode) {
   scan.may_split = true;
   Scan split = scan;
   split.split_made = true;
-  split.number_items = 2;
   split.elements = {{kPremise}};
   for (const std::string& text : splits) {
     const size_t blank = text.find(' ');
     const uint16_t term = scan.items[0].term;
     split.text = text;
     split.items = {{0, blank, term, true}, {blank + 1, text.size(), term, false}};
-    RETURN_IF_ERROR(Attempt(split, is_dash_mode));
+    RETURN_IF_ERROR(Attempt(split));
   }
   return 0;
 }
@@ -289,12 +260,10 @@ KXStatus AttemptOtherwise(const Scan& whole) {
     bool letter_apart = false, bare_unit = false;
     uint16_t left_out = 0;
   } kTries[] = {{.letter_apart = true},
-                {.left_out = kBuildingName},
                 {.bare_unit = true, .left_out = kBuildingName},
                 {.left_out = kBuildingName | kSubPremise}};
   for (const auto& [letter_apart, bare_unit, left_out] : kTries) {
     Scan scan{whole.search, whole.hit, whole.position, whole.data};
-    scan.matched_name = whole.matched_name;
     scan.letter_apart = letter_apart;
     scan.bare_unit = bare_unit;
     scan.left_out = left_out;
@@ -302,7 +271,7 @@ KXStatus AttemptOtherwise(const Scan& whole) {
       if (!Has(whole.Terms()[item.term], left_out)) JoinTerm(scan, item.term);
     }
     if (scan.items.empty() || scan.text == whole.text) continue;
-    RETURN_IF_ERROR(Attempt(scan, /*is_dash_mode=*/false));
+    RETURN_IF_ERROR(Attempt(scan));
     if (!scan.accepted) continue;
     whole.hit.deferred = false;
     break;
@@ -320,22 +289,18 @@ KXStatus TQEScanCandidate(Search& search, TQEDictHit& hit) {
   TQEBuildScanText(scan);
   if (!hit.to_check) return 0;
 
-  const bool is_single_premise = SetPremiseRule(scan);
+  const bool is_single_premise = HasOnlyHouseNumber(scan);
   const bool is_dash_mode = is_single_premise && scan.has_dash && search.profile.single_range;
   if (is_single_premise && search.profile.partial_range) {
     RETURN_IF_ERROR(AttemptSplits(scan, is_dash_mode));
   }
-  RETURN_IF_ERROR(Attempt(scan, is_dash_mode));
-  if (scan.is_repeat) {
-    hit.to_check = false;
-    return 0;
-  }
+  RETURN_IF_ERROR(Attempt(scan));
   return scan.accepted ? 0 : AttemptOtherwise(scan);
 }
 
 KXStatus TQESearchAtPosition(Search& search, TQEDictHit& hit) {
   Scan scan{search, hit, hit.position, hit.data};
-  if (ListScan(scan) == nullptr) return 0;
+  if (!IsNewScan(scan)) return 0;
   // The street or building itself is the answer to a premise that it lacks; otherwise its addresses
   // are.
   const size_t before = search.results.size();

@@ -86,7 +86,6 @@ constexpr TQESearchProfile kProfiles[] = {
      .classify = FrenchRole,
      .unmatched_terms = true,
      .unmatched_info = true,
-     .premise_difference = true,
      .has_flats = false,
      .hamlet = {{datafiles::kPlace, 3, 1}}},
     {.code = "USA",

@@ -57,7 +57,6 @@ struct TQESearchProfile {
   bool single_range = false;   // and so is "2-14"
   bool unmatched_terms = false;
   bool unmatched_info = false;
-  bool premise_difference = false;
   bool has_states = false;                    // above the towns
   bool has_flats = true;                      // else an unknown flat may be in any part of a house
   std::optional<DDFElementCode> hamlet = {};  // a place whose houses have no street

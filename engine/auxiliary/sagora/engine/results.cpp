@@ -21,14 +21,6 @@ constexpr size_t kMostUnmatchedWords = 3;
 
 // --- Hits that are left.
 
-// The hit is a run, such as one of boxes, and the dictionary set the member's number aside.
-bool IsRunWithNumber(const TQEDictHit& hit) {
-  auto is_run = [](uint16_t object, const LL2Level&) { return object == kRange; };
-  auto has_number = [](const BKSTermMatch& match) { return !match.non_indexed_word.empty(); };
-  return DeepestPosition(hit.data, is_run) == hit.position &&
-         std::ranges::any_of(hit.matches, has_number);
-}
-
 KXStatus TQEScanHits(Search& search) {
   const bool had_results = !search.results.empty();
   uint16_t best = had_results ? 0 : search.pass.hits.front().term_score;
@@ -40,9 +32,6 @@ KXStatus TQEScanHits(Search& search) {
   };
   for (TQEDictHit& hit : search.pass.hits) {
     if (search.results.size() >= search.request.match_limit || is_worse(hit)) break;
-    if (IsRunWithNumber(hit) && !ChooseTypedMembers(search.blocks[hit.block].terms, hit.data)) {
-      continue;
-    }
     RETURN_IF_ERROR(TQESearchAtPosition(search, hit));
   }
   return 0;
@@ -76,25 +65,6 @@ auto PlaceOf(const TQEMatch& match) {
   const LL2Range* range = LL2GetRangeOfData(match.data);
   return std::tuple(match.range_position, match.highest_position,
                     range != nullptr ? ChosenMember(*range) : kNoMember);
-}
-
-// A run without a chosen member is no address. Where the typed flat is not in it, its building is.
-void TQEResolveRanges(Search& search) {
-  for (TQEMatch& result : search.results) {
-    if (!result.unresolved_range) continue;
-    const DDFElementCode element = ElementOf(LL2GetRangeOfData(result.data)->items[0]);
-    auto names_flat = [](const TQETerm& term) {
-      return DDFElementInList(term.classifications, {kPremise, 1});
-    };
-    if (element.object != kPremise || element.level != 1) continue;
-    if (std::ranges::none_of(search.blocks[result.block].terms, names_flat)) continue;
-    const uint32_t run =
-        DeepestPosition(result.data, [](uint16_t object, auto&) { return object == kRange; });
-    CutData(result.data, run - 1);
-    result.highest_position = result.range_position = DeepestPosition(result.data);
-    result.unresolved_range = false;
-  }
-  std::erase_if(search.results, [](const TQEMatch& result) { return result.unresolved_range; });
 }
 
 // Calls visit(element, name) for each name of the address, but not for its state.
@@ -236,11 +206,6 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     const bool is_number = Has(term, kHouseNumber | kSubPremise);
     if (is_number ? is_left(term) : !BeginsName(term.text, result.data)) collect(term, term.text);
   }
-  const TQETerm& first = terms[result.first_matched_term];
-  if (result.offset != 0 && result.offset != TQEMatch::kNone && !Has(first, taken)) {
-    const size_t blank = first.text.rfind(' ', result.offset - 1U);
-    if (blank != first.text.npos) collect(first, kernel::Trim(first.text.substr(0, blank)));
-  }
   result.names_left_over = CountNames(result.unmatched);
 
   // "200 Main St Apt 99" has its unit behind the street, "High Street 12b" its house, and a town,
@@ -275,7 +240,8 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
 // tie with the best are cut in the order of the data.
 void TQEFinishResults(Search& search) {
   std::vector<TQEMatch>& results = search.results;
-  TQEResolveRanges(search);
+  // A run without a chosen member is no address.
+  std::erase_if(results, [](const TQEMatch& result) { return result.unresolved_range; });
   TQEDropSamePosition(results);
   LowerOtherStreets(search, results);
   if (search.profile.unmatched_terms) {

@@ -31,121 +31,10 @@ bool StartsIn(const LL2MatchItem& found, const ScanItem& item) {
   return found.start >= item.start && found.start < item.end;
 }
 
-// --- Whether the house number was found as one.
-
 // Whether the number of a house may be a unit's in the data, and the other way round.
 bool MayStandAnywhere(const Search& search) {
   constexpr uint32_t kLenientModes[] = {2, 3, 4, 6};
   return std::ranges::count(kLenientModes, search.request.mode) > 0;
-}
-
-struct PositionsCheck {
-  bool passed = false;
-  bool premise_exact = false;  // the house has the number too, though a unit took it
-  bool saw_name = false;
-  uint16_t first_term = TQEMatch::kNone, offset = TQEMatch::kNone;
-};
-
-// The nodes on which texts were found.
-size_t CountGroups(std::span<const LL2MatchItem> found, const LL2Data& data) {
-  size_t groups = 1;
-  bool has_text = false;
-  for (size_t i = 1; i < found.size(); ++i) {
-    has_text |= !ElementName(data, {found[i].object, found[i].level, found[i].tag}).empty();
-    if (found[i].position != found[i - 1].position) groups += std::exchange(has_text, false);
-  }
-  return groups;
-}
-
-class PositionsWalk {
- public:
-  PositionsWalk(const Scan& scan, std::span<LL2MatchItem> found, const LL2Data& data)
-      : scan_(scan), found_(found), has_few_groups_(CountGroups(found, data) < scan.number_items) {}
-
-  PositionsCheck Run() {
-    for (size_t item = scan_.items.size(); item-- > 0 && !unit_has_number_;) {
-      previous_ = nullptr;
-      for (LL2MatchItem& found : found_) {
-        if (IsUsed(found) && StartsIn(found, scan_.items[item])) Visit(found, item);
-      }
-    }
-    check_.passed = house_has_number_ && (!scan_.split_made || split_confirmed_);
-    return check_;
-  }
-
- private:
-  void Visit(LL2MatchItem& found, size_t item) {
-    const uint16_t mark = scan_.search.profile.RoleOf({found.object, found.level, found.tag}).mark;
-    if ((found.flags & kMatchRepeated) != 0) {
-      VisitRepeated(found, item, mark);
-    } else {
-      check_.saw_name |= mark == kBuildingName;
-      if (item == scan_.premise_item) {
-        VisitHouseNumber(found, mark);
-      } else if (mark == kHouseNumber && RepeatsHouseNumber(found, item)) {
-        item = *scan_.premise_item;
-        found.start = static_cast<uint32_t>(scan_.items[item].start);
-        house_has_number_ = true;
-      } else {
-        split_confirmed_ |= house_has_number_ && mark == kSubPremise;
-      }
-      if (previous_ != nullptr && previous_->level == found.level && !house_has_number_ &&
-          unit_has_number_) {
-        swap_partner_ = &found;
-      }
-      previous_ = &found;
-    }
-    if (scan_.items[item].term <= check_.first_term) {
-      check_.first_term = scan_.items[item].term;
-      check_.offset = static_cast<uint16_t>(found.start - scan_.items[item].start);
-    }
-  }
-
-  void VisitHouseNumber(const LL2MatchItem& found, uint16_t mark) {
-    house_has_number_ = mark != kSubPremise;
-    if (house_has_number_) return;
-    unit_has_number_ = true;
-    if ((found.flags & kMatchMember) != 0) unit_ = &found;
-  }
-
-  void VisitRepeated(LL2MatchItem& found, size_t item, uint16_t mark) {
-    auto covers_same = [&](const LL2MatchItem* other) {
-      return other != nullptr && other->start == found.start && other->length == found.length;
-    };
-    if (covers_same(swap_partner_)) {
-      found.flags &= ~kMatchRepeated;
-      swap_partner_->flags &= kMatchRepeated;  // loses its other flags, and so is no longer used
-      house_has_number_ = true;
-      unit_has_number_ = false;
-    } else if (covers_same(unit_) && item == scan_.premise_item && mark == kHouseNumber) {
-      check_.premise_exact = true;
-    }
-  }
-
-  // In "unit 2 2" the house may have been found at the unit's number.
-  bool RepeatsHouseNumber(const LL2MatchItem& found, size_t item) const {
-    if (!scan_.premise_item || item > *scan_.premise_item || !has_few_groups_) return false;
-    const std::string_view text = scan_.text;
-    const ScanItem& house = scan_.items[*scan_.premise_item];
-    return text.substr(found.start, scan_.items[item].end - found.start) ==
-           text.substr(house.start, house.end - house.start);
-  }
-
-  const Scan& scan_;
-  const std::span<LL2MatchItem> found_;
-  const bool has_few_groups_;
-  PositionsCheck check_;
-  bool house_has_number_ = false, unit_has_number_ = false, split_confirmed_ = false;
-  const LL2MatchItem* previous_ = nullptr;
-  const LL2MatchItem* unit_ = nullptr;
-  LL2MatchItem* swap_partner_ = nullptr;
-};
-
-PositionsCheck TQECheckScanPositions(const Scan& scan, std::span<LL2MatchItem> found,
-                                     const LL2Data& data) {
-  PositionsCheck check = PositionsWalk(scan, found, data).Run();
-  check.passed |= MayStandAnywhere(scan.search);
-  return check;
 }
 
 // --- Scores.
@@ -157,7 +46,7 @@ bool IsEndOfSpan(const LL2MatchItem& found, const LL2Data& data) {
 }
 
 void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, const LL2Data& data,
-                  bool is_doubtful, TQEMatch& match) {
+                  TQEMatch& match) {
   int sum = 0;
   bool left_letters = false, as_number = false;
   for (const ScanItem& item : scan.items) {
@@ -167,7 +56,7 @@ void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, const L
     ++match.matched_items;
     if (at->start == item.start && at->length == item.end - item.start &&
         (at->flags & kMatchPart) == 0) {
-      sum += is_doubtful ? kScoreOfPart : kFullScore;
+      sum += kFullScore;
     } else if (!item.digits_only || sum > 0 || Has(scan.Terms()[item.term], kSubPremise) ||
                IsEndOfSpan(*at, data)) {
       sum += kScoreOfPart;
@@ -184,7 +73,7 @@ void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, const L
 
 // False when nothing of the scan's text was found.
 bool ScoreItems(const Scan& scan, std::span<const LL2MatchItem> found, const LL2Data& data,
-                bool is_doubtful, TQEMatch& match) {
+                TQEMatch& match) {
   const Search& search = scan.search;
   if (scan.above != nullptr) {
     match.matched_items = scan.above->matched_items;
@@ -195,11 +84,10 @@ bool ScoreItems(const Scan& scan, std::span<const LL2MatchItem> found, const LL2
     if (search.profile.unmatched_info && search.has_premise_terms && scan.hit.is_address) {
       match.matched_items = 1;
     } else {
-      TQEScanScore(scan, found, data, is_doubtful, match);
+      TQEScanScore(scan, found, data, match);
       if (match.scan_score == 0) return false;
     }
   }
-  if (scan.bare_unit && match.scan_score > kPenalty) match.scan_score -= kPenalty;
   if (scan.split_made) match.scan_score /= 2;
   match.matched_items += scan.hit.found_in_record;
   match.scan_score += static_cast<uint16_t>(scan.hit.found_in_record * kFullScore);
@@ -226,29 +114,8 @@ const TQETerm* TermForRun(const TQETermList& terms, const LL2RangeItem& run) {
   return term != terms.end() ? &*term : nullptr;
 }
 
-std::string BuildingNames(const TQESearchProfile& profile, const LL2Data& data) {
-  std::string names;
-  ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
-    if (profile.RoleOf(element).mark == kBuildingName) names += text;
-  });
-  return names;
-}
-
-bool HasLevelAt(const LL2Data& data, uint32_t position) {
-  return DeepestPosition(data, [position](uint16_t, const LL2Level& level) {
-           return level.dwPos == position;
-         }) != 0;
-}
-
-// When the dictionary has found a building by its name, the record must be one of that building.
-bool IsInNamedBuilding(const Scan& scan, const LL2Data& data) {
-  if (scan.matched_unit || !scan.matched_name || HasLevelAt(data, scan.hit.position)) return true;
-  const std::string names = BuildingNames(scan.search.profile, data);
-  return !names.empty() && names == BuildingNames(scan.search.profile, scan.hit.data);
-}
-
-// Copies as much of the record as the input accounts for. False for another member of a run.
-bool TakeRecord(const Scan& scan, std::span<const LL2MatchItem> found, const LL2Data& data,
+// Copies as much of the record as the input accounts for.
+void TakeRecord(const Scan& scan, std::span<const LL2MatchItem> found, const LL2Data& data,
                 TQEMatch& match) {
   match.highest_position = match.resolved_position = DeepestPosition(data);
   if (!scan.text.empty() && !found.empty()) {
@@ -265,40 +132,29 @@ bool TakeRecord(const Scan& scan, std::span<const LL2MatchItem> found, const LL2
     match.highest_position = match.resolved_position;
   }
   LL2MergeRangeLevels(match.data);
-  if (const LL2Range* run = scan.above ? LL2GetRangeOfData(scan.above->data) : nullptr) {
-    const LL2Range* own = LL2GetRangeOfData(match.data);
-    const uint32_t member = own != nullptr ? ChosenMember(*own) : kNoMember;
-    if (member != kNoMember && member != ChosenMember(*run)) return false;
+  if (scan.above != nullptr && LL2GetRangeOfData(scan.above->data) != nullptr) {
     MergeData(match.data, scan.above->data);
     LL2MergeRangeLevels(match.data);
   }
   match.unresolved_range = !ChooseTypedMembers(scan.Terms(), match.data);
   const uint32_t base = DeepestWithFlag(match.data, kLevelBaseEnd);
   match.range_position = base != 0 ? base : match.highest_position;
-  return true;
 }
 
-void NoteFirstTerm(const Scan& scan, const PositionsCheck& check, TQEMatch& match) {
-  if (scan.above != nullptr) {
-    match.first_matched_term = scan.above->first_matched_term;
-    match.offset = scan.above->offset;
-    return;
+void NoteFirstTerm(const Scan& scan, std::span<const LL2MatchItem> found, TQEMatch& match) {
+  for (const ScanItem& item : scan.items) {
+    const bool is_found = std::ranges::any_of(
+        found, [&](const LL2MatchItem& one) { return IsUsed(one) && StartsIn(one, item); });
+    if (is_found) match.first_matched_term = std::min(match.first_matched_term, item.term);
   }
-  if (check.first_term == TQEMatch::kNone) return;
-  const bool is_other_unit = scan.matched_unit && !HasLevelAt(match.data, scan.hit.position);
-  if (!is_other_unit && scan.hit.first_matched_term < check.first_term) return;
-  match.first_matched_term = check.first_term;
-  match.offset = check.offset;
+  if (scan.above != nullptr) match.first_matched_term = scan.above->first_matched_term;
 }
 
-void NotePremiseWords(const Search& search, const PositionsCheck& check, TQEMatch& match) {
-  const TQESearchProfile& profile = search.profile;
-  match.premise_difference = match.premise_text_present = true;
-  if (!profile.unmatched_info) return;
-  match.premise_difference = profile.premise_difference && !search.has_premise_terms &&
-                             HoldsRole(profile, match.data, kHouseNumber);
-  match.premise_text_present = !check.saw_name && HoldsRole(profile, match.data, kBuildingName);
-  if (search.has_premise_terms && !check.passed) match.extra_flags |= kPremiseNotFound;
+void NotePremise(const Search& search, TQEMatch& match) {
+  const bool has_house = HoldsRole(search.profile, match.data, kHouseNumber);
+  const bool is_noted = search.profile.unmatched_info;
+  match.premise_difference = !is_noted || (has_house && !search.has_premise_terms);
+  if (is_noted && search.has_premise_terms && !has_house) match.extra_flags |= kPremiseNotFound;
 }
 
 // While the dictionary searches, records that account for fewer items than another are not kept.
@@ -350,6 +206,14 @@ bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
   return std::ranges::all_of(scan.Terms(), [&](const TQETerm& term) {
     return TQEHasUnit(scan.search, term, data).value_or(true);
   });
+}
+
+// The 2 of "214" and "2-14" is the unit, if there are two numbers in them.
+bool HasBothNumbers(const Scan& scan, const LL2Data& data) {
+  std::string text = scan.text + ' ';  // the 14 is not still being typed
+  text[text.find(' ')] = '/';
+  const house_numbers::TypedNumbers numbers(*scan.search.instance.country, text);
+  return MayStandAnywhere(scan.search) || house_numbers::MayName(numbers, data);
 }
 
 }  // namespace
@@ -417,7 +281,7 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   return match;
 }
 
-void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
+void TQEScoreCandidate(Scan& scan, std::optional<std::span<const LL2MatchItem>> found,
                        const LL2Data& data) {
   Search& search = scan.search;
   const auto accepts = search.profile.accepts;
@@ -425,24 +289,17 @@ void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
   if (DeepestWithFlag(data, kLevelSuppressed) != 0) return;
   if (found && (IsNeighbour(scan, data) || !HasTypedUnits(scan, data))) return;
 
-  const std::span<LL2MatchItem> items = found.value_or(std::span<LL2MatchItem>());
-  PositionsCheck check;
-  if (found && !scan.text.empty()) {
-    check = TQECheckScanPositions(scan, items, data);
-    if (!check.passed && scan.rule == PremiseRule::kRefuse) return;
-  }
-  const bool is_doubtful =
-      found && scan.rule == PremiseRule::kScoreLess && !check.passed && !check.premise_exact;
+  if (scan.split_made && !HasBothNumbers(scan, data)) return;
+
+  const std::span<const LL2MatchItem> items = found.value_or(std::span<const LL2MatchItem>());
 
   TQEMatch match = MatchOfHit(search, scan.hit);
-  if (!IsInNamedBuilding(scan, data) || !ScoreItems(scan, items, data, is_doubtful, match)) {
-    return;
-  }
-  if (!TakeRecord(scan, items, data, match)) return;
+  if (!ScoreItems(scan, items, data, match)) return;
+  TakeRecord(scan, items, data, match);
   scan.accepted = true;
   if (IsOutdone(scan, match)) return;
-  NoteFirstTerm(scan, check, match);
-  NotePremiseWords(search, check, match);
+  NoteFirstTerm(scan, items, match);
+  NotePremise(search, match);
   if (scan.above != nullptr) match.extra_flags = scan.above->extra_flags;
   TQEAddResult(search, std::move(match));
 }

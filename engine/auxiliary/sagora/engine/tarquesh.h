@@ -77,12 +77,10 @@ struct TQEMatch {
   uint32_t highest_position = 0;   // the deepest node of the address
   uint32_t range_position = 0;     // the base address that it belongs to; results tie by it
   bool partial = false;            // addresses lie below it
-  bool premise_text_present = false;
   bool premise_difference = false;
   uint16_t term_count = 0, matched_items = 0;
   uint16_t scan_score = 0, term_score = 0, total_score = 0, average_score = 0;
-  // The first term that was matched, and where in its text the match begins.
-  uint16_t first_matched_term = kNone, offset = kNone;
+  uint16_t first_matched_term = kNone;
   uint32_t extra_flags = 0;
   TermSet missing_terms = {};               // that the dictionary did not find there
   ptrdiff_t names_left_over = 0;            // of what stands before the first term that was matched
