@@ -44,13 +44,11 @@ unsigned ScoreOf(const house_numbers::Answer& answer, const Number& number) {
 }  // namespace
 
 bool Leftovers::Piece::IsOfOwnElement() const {
-  return match->TookPart() && !leads_name &&
-         (match->object == kPoBox || (match->object == kPremise && match->level > 0));
+  return match->object == kPoBox || (match->object == kPremise && match->level > 0);
 }
 
 bool Leftovers::Piece::IsOfPlace() const {
-  return match->TookPart() &&
-         (match->object == kPlace || match->object == kPostcode || match->object == kCountry);
+  return match->object == kPlace || match->object == kPostcode || match->object == kCountry;
 }
 
 bool Leftovers::Piece::IsHouseNumber() const {
@@ -65,7 +63,7 @@ bool Leftovers::Piece::IsLetterOfHouse() const {
          kernel::IsAnyLetter(text.front());
 }
 
-// Of a word without digits at most the l of "l'Église" may be left: "Saint-Modèle" is no "Modèle".
+// Of a word at most the l of "l'Église" may be left: "Saint-Modèle" is no "Modèle".
 uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
   constexpr ptrdiff_t kMostLettersLeft = 1;
   const std::string_view matched = text.substr(item.start, item.length);
@@ -75,10 +73,9 @@ uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
     const char *start = std::max(word.data(), matched.data()),
                *end = std::min(word.data() + word.size(), matched.data() + matched.size());
     if (start >= end) continue;
-    const bool is_name = std::ranges::none_of(word, kernel::IsDigit);
     const ptrdiff_t left = std::ranges::count_if(word, kernel::IsAnyLetter) -
                            std::count_if(start, end, kernel::IsAnyLetter);
-    if (!is_name || left <= kMostLettersLeft) bits |= 1u << i;
+    if (left <= kMostLettersLeft) bits |= 1u << i;
   }
   return bits;
 }
@@ -108,7 +105,6 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
     // The 96 of "96, rue du Lac" is found as its department, and may be the house's number.
     const bool may_be_house = match.state == BKSTermMatch::State::kMatched &&
                               match.object == kPlace && numbers_.House() != nullptr &&
-                              NumbersOf(term).House() == numbers_.House() &&
                               NumbersOf(term).AreAll();
     if (match.state == BKSTermMatch::State::kMatched && !may_be_house) continue;
     const bool is_whole = may_be_house || !match.TookPart();
@@ -138,17 +134,12 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
       !match.TookPart() &&
       (task_.IsRoute(task_.terms[term]) ||
        (numbers_.IsStreetUnknown() && numbers_.House() == NumbersOf(term).House()));
-  piece.leads_name = match.TookPart() && NumbersOf(term).House() != nullptr &&
-                     task_.terms[term].text.starts_with(piece.text);
   piece.names_box =
       !match.TookPart() &&
       std::ranges::any_of(task_.instance.box_types, [&](const std::string& type) {
         return !type.empty() && kernel::FindNoCase(piece.text, type + " ") != piece.text.npos;
       });
-  // The a of "24, A Woods End Drive" and "A/24 Woods End Drive", but not that of "24 rue Haute, a".
-  const bool may_be_letter =
-      piece.IsLetterOfHouse() || (!match.TookPart() && term + 1u < task_.terms.size());
-  piece.numbers = numbers_.In(term, text, passed_over, may_be_letter);
+  piece.numbers = numbers_.In(term, text, passed_over);
 
   // A word ends at a blank, and where a number or the last of a range begins.
   const char *end = text.data() + text.size(), *start = text.data();
@@ -163,8 +154,7 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
   };
   for (const char* at = text.data(); at < end; ++at) {
     const bool begins_number = std::ranges::any_of(piece.numbers, [&](const Number& number) {
-      return at == number.whole.data() ||
-             (number.addition.empty() && !number.last.empty() && at == number.last.data());
+      return at == number.whole.data() || at == number.last.data();
     });
     if (*at == ' ' || begins_number) add_word(at);
     if (*at == ' ') start = at + 1;
@@ -221,8 +211,8 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
                        .whole_words = true};
-  const bool is_of_postcode = piece.match->TookPart() && piece.match->object == kPostcode &&
-                              kernel::IsDigit(piece.text.front());
+  const bool is_of_postcode =
+      piece.match->object == kPostcode && kernel::IsDigit(piece.text.front());
   if (is_of_postcode || task_.IsClearPostcode(task_.terms[piece.term])) {
     options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
   } else if (task_.IsRoute(task_.terms[piece.term])) {
@@ -252,22 +242,13 @@ bool Leftovers::IsTaken(const LL2MatchItem& item) const {
   return std::ranges::any_of(taken_, [&](const LL2MatchItem& other) {
     const bool is_same = std::tie(other.object, other.level, other.tag) ==
                          std::tie(item.object, item.level, item.tag);
-    const bool is_other_member =
-        other.member != kNoMember && item.member != kNoMember && other.member != item.member;
-    return other.position == item.position && (is_same || is_other_member);
+    return other.position == item.position && (is_same || other.member != item.member);
   });
 }
 
-// A clear postcode has none, nor "RR 2" and "PO Box 7". The 4 of "Dublin 4" is no house either, but
-// that of "4 Knocksample" is, where there are no streets.
+// The 4 of "Dublin 4" is no house, but that of "4 Knocksample" is, where there are no streets.
 bool Leftovers::HasNumbersOfPremises(const Piece& piece, const LL2Data& data) const {
-  const Item& term = task_.terms[piece.term];
-  const bool is_of_place = piece.IsOfPlace() && !piece.is_place_too &&
-                           (piece.match->object != kPlace || data.FindObject(kStreet) != nullptr);
-  const bool is_of_box =
-      piece.names_box || (piece.match->TookPart() && piece.match->object == kPoBox);
-  return !piece.numbers.empty() && !is_of_place && !is_of_box && !task_.IsRoute(term) &&
-         !task_.IsClearPostcode(term);
+  return !piece.IsOfPlace() || piece.is_place_too || data.FindObject(kStreet) == nullptr;
 }
 
 bool Leftovers::MayAnswer(const Piece& piece, uint32_t words, const LL2MatchItem& item,
@@ -278,10 +259,8 @@ bool Leftovers::MayAnswer(const Piece& piece, uint32_t words, const LL2MatchItem
   // "New Sample" is neither the Sample Bakery nor Sample in New York. But a house is known by its
   // postcode too, whatever street was typed with it.
   const Number* number = piece.words[static_cast<size_t>(std::countr_zero(words))].number;
-  const bool is_house_of_postcode =
-      numbers_.HasPostcode() && number != nullptr && number->counts == Counts::kHouse;
   const bool is_elsewhere =
-      !piece.match->TookPart() && piece.match->names_other && !is_house_of_postcode;
+      piece.match->names_other && !(numbers_.HasPostcode() && number != nullptr);
   return !is_elsewhere || std::popcount(words) == std::ssize(piece.words);
 }
 
@@ -377,9 +356,7 @@ bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) cons
   }
   if (piece.match->object != kPremise || !NumbersOf(piece.term).AreAll()) return false;
   // A run that lacks "Unit 9" is listed all the same.
-  const Number& number = NumbersOf(piece.term).All().front();
-  return number.counts == Counts::kHouse || IsElsewhere(data) ||
-         !ElementName(data, {kPremise, piece.match->level}).empty();
+  return !ElementName(data, {kPremise, piece.match->level}).empty();
 }
 
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
@@ -399,8 +376,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   const Item& term = task_.terms[piece.term];
   const bool is_name =
       piece.names_box ||
-      (piece.names_street &&
-       (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data) || IsElsewhere(data))) ||
+      (piece.names_street && (!MayBeMisspeltStreet(term.text, data) || IsElsewhere(data))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
   if (is_name && covered.words != all) {
     taken_.resize(taken_before);

@@ -77,7 +77,6 @@ class Leftovers {
     bool is_place_too = false;  // found as a place already
     bool names_street = false;  // that the dictionary has not found: "RR 3", "12 Xyz Street"
     bool names_box = false;     // nor this one: "GPO Box 12"
-    bool leads_name = false;    // the 7 of "7 Hinterhaus"
 
     // The 2 of "Flat 2" can only be that flat's.
     bool IsOfOwnElement() const;

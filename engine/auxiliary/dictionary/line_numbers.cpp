@@ -135,7 +135,11 @@ void LineNumbers::Read(std::span<const BKSTermMatch> matches) {
 }
 
 std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_view text,
-                                                     bool passed_over, bool may_be_letter) {
+                                                     bool passed_over) {
+  // The a of "24, A Woods End Drive" and "A/24 Woods End Drive", but not that of "24 rue Haute, a".
+  const BKSTermMatch& match = matches_[term];
+  const bool may_be_letter =
+      match.object == kStreet || (!match.TookPart() && term + 1 < task_.terms.size());
   const bool is_letter = may_be_letter && text.size() == 1 && kernel::IsAnyLetter(text.front());
   if (is_letter && house_ != nullptr && numbers_.size() < numbers_.capacity()) {
     numbers_.push_back({.counts = Counts::kUnit, .whole = text, .value = text});
@@ -148,7 +152,6 @@ std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_vi
   const auto is_outside = [&](const Number& number) { return !Overlap(number.value, text); };
   const auto first = std::ranges::find_if_not(all, is_outside);
   const auto end = std::find_if(first, all.end(), is_outside);
-  const BKSTermMatch& match = matches_[term];
   const bool is_lone_unit = !match.TookPart() && Of(term).House() != house_ && Of(term).AreAll();
   const bool is_of_unit =
       match.TookPart() &&

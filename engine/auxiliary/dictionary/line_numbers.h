@@ -29,8 +29,7 @@ class LineNumbers {
   // What the dictionary has set aside in a term that it found.
   std::string_view TextAside(size_t term) const;
   // Those in what is left of a term, which may be a letter that belongs to the house.
-  std::span<const Number> In(size_t term, std::string_view text, bool passed_over,
-                             bool may_be_letter);
+  std::span<const Number> In(size_t term, std::string_view text, bool passed_over);
 
   // The one that was typed with the house is in no data.
   bool IsStreetUnknown() const { return is_street_unknown_; }

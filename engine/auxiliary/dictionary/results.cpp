@@ -97,8 +97,7 @@ class ResultMaker {
                                        task_.instance.settings, record_);
       TakePassedOver();
       RETURN_IF_ERROR(FindBestFits(task_, leftovers_, around, record_, &best_));
-      const bool is_known = other.is_across && answered_.contains(entry.first);
-      if (is_known && best_.front().fit.lacks_house) continue;
+      if (answered_.contains(entry.first) && best_.front().fit.lacks_house) continue;
       RETURN_IF_ERROR(Finish());
     }
     return 0;
@@ -151,7 +150,7 @@ class ResultMaker {
       if (place.object != kPlace || place.non_indexed_word.empty()) continue;
       const std::string_view text = text_of(place);
       const auto street = std::ranges::find_if(terms_, [&](const BKSTermMatch& term) {
-        return term.object == kStreet && term.non_indexed_word.empty() &&
+        return term.object == kStreet &&
                (text.starts_with(text_of(term)) || text.ends_with(text_of(term)));
       });
       if (street == terms_.end()) continue;
@@ -174,14 +173,9 @@ class ResultMaker {
   static bool IsMisspelt(const BKSTermMatch& term) {
     return term.TookPart() && term.differences > 0;
   }
-  // Which no later reading of the match leaves out, as it may a house, box or postcode.
-  static bool IsMisspeltName(const BKSTermMatch& term) {
-    return IsMisspelt(term) && (term.object == kStreet || term.object == kPlace);
-  }
 
   KXStatus BKGProcessMatch(uint32_t item) {
     KXAllocating what("BKG: unable to create result");
-    if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspeltName)) return 0;
     RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
     if (report_->member >= 0) {
       LL2Range* run = LL2GetRangeOfData(record_);
@@ -207,36 +201,37 @@ class ResultMaker {
     const bool is_in_other_street = fit.lacks_street && std::ranges::any_of(terms_, IsPremise);
     if (is_in_other_street || fit.of_another_premise || IsUnitOfAnotherLetter()) {
       // "Apt 6, 12395-2001" has found the Apt 1 of that postcode.
-      const bool is_across = names_postcode && std::ranges::none_of(terms_, IsPremise);
+      const bool is_across = std::ranges::none_of(terms_, IsPremise);
       others_.try_emplace(item, Other{terms_, shift, is_across, fit.lacks_street});
       return 0;
     }
     const bool lacks_house = fit.lacks_house && names_postcode;
     const bool has_postcode = lacks_house && HasWholePostcode();
-    const bool is_other_house = lacks_house && !has_postcode && HasMetOtherHouse();
+    // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so.
+    const bool is_other_house = lacks_house && !has_postcode && HasHouseNumber(best_.front().data);
     if (has_postcode || is_other_house) others_.try_emplace(item, Other{terms_, shift, true});
     if (is_other_house) return 0;
     answered_.insert(item);
     return Finish();
   }
 
-  // Of a name that is still being typed, as "New Sampl", each word may stand somewhere below. But a
-  // word that is tried as a town, as the last of "12 hihg street", is found as one, or it is none.
+  // A word that is tried as a town, as the last of "12 hihg street", is found as one, or it is
+  // none.
   bool HasFoundLast() const {
     const Item& last = task_.terms.back();
     if (terms_.back().TookPart()) return true;
-    const Item& typed = task_.request.items[task_.ItemOf(last)];
-    const bool is_tried_as_town = !last.filter.empty() && typed.filter.empty();
-    return !is_tried_as_town && (!task_.needs_last || last.text.find(' ') == std::string::npos);
+    const bool is_tried_as_town =
+        !last.filter.empty() && task_.request.items[task_.ItemOf(last)].filter.empty();
+    return !is_tried_as_town;
   }
 
   // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice.
   bool IsNamedBetter(const BKSTermMatch& term) const {
-    return term.TookPart() && std::ranges::any_of(terms_, [&](const BKSTermMatch& other) {
-             return std::tie(other.object, other.level, other.range_start) ==
-                        std::tie(term.object, term.level, term.range_start) &&
-                    other.differences < term.differences;
-           });
+    return std::ranges::any_of(terms_, [&](const BKSTermMatch& other) {
+      return std::tie(other.object, other.level, other.range_start) ==
+                 std::tie(term.object, term.level, term.range_start) &&
+             other.differences < term.differences;
+    });
   }
 
   // False when the street has none of the words with which it was found, as the Gare of Avenue de
@@ -244,10 +239,8 @@ class ResultMaker {
   bool TakePassedOver() {
     // Muster is more like "Musterst", which begins Musterstadt all the same.
     BKSTermMatch& last = terms_.back();
-    const bool is_begun = last.IsLikeOtherPlace() &&
-                          kernel::StartsWithNoCase(ElementName(record_, {last.object, last.level}),
-                                                   task_.terms.back().text);
-    if (is_begun) last.names_other = false;
+    const std::string_view name = ElementName(record_, {last.object, last.level});
+    if (kernel::StartsWithNoCase(name, task_.terms.back().text)) last.names_other = false;
     for (uint16_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = terms_[i];
       const std::string_view text = task_.terms[i].text;
@@ -278,7 +271,7 @@ class ResultMaker {
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
     if (task_.only_as_typed && std::ranges::any_of(report_->terms, IsMisspelt)) return 0;
     const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
-    if (task_.needs_house && (fit.lacks_house || fit.covered == 0 || is_street)) return 0;
+    if (task_.needs_house && (fit.covered == 0 || is_street)) return 0;
     if (HasLeftHouseForMisspeltFirm()) return 0;
     const Rank rank = BKGBestScore();
     if (WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0)) task_.outbox.NoteName();
@@ -302,9 +295,8 @@ class ResultMaker {
     bool has_left_house = best_.front().fit.lacks_house, has_misspelt_firm = false;
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
-      has_left_house |=
-          !term.TookPart() && term.names_other && leftovers_.NumbersOf(i).House() != nullptr;
-      has_misspelt_firm |= term.TookPart() && term.differences > 0 && term.object == kOrganisation;
+      has_left_house |= term.names_other && leftovers_.NumbersOf(i).House() != nullptr;
+      has_misspelt_firm |= term.object == kOrganisation && term.differences > 0;
     }
     return has_left_house && has_misspelt_firm;
   }
@@ -331,9 +323,7 @@ class ResultMaker {
   static bool IsPremise(const BKSTermMatch& term) {
     return term.object == kPremise || term.object == kPoBox;
   }
-  static bool IsFlat(const BKSTermMatch& term) {
-    return term.TookPart() && term.object == kPremise && term.level > 0;
-  }
+  static bool IsFlat(const BKSTermMatch& term) { return term.object == kPremise && term.level > 0; }
 
   // Half a postcode, or one that is still being typed, is no wrong one.
   bool HasWholePostcode() const {
@@ -346,19 +336,12 @@ class ResultMaker {
     }
     return false;
   }
-  // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so.
-  bool HasMetOtherHouse() const {
-    auto names_house = [](const BKSTermMatch& term) {
-      return term.object == kPremise || term.object == kOrganisation;
-    };
-    return HasHouseNumber(best_.front().data) && std::ranges::none_of(terms_, names_house);
-  }
 
   // Unit G is no misspelt Unit A, nor the flat 2F1 the flat GF1.
   bool IsUnitOfAnotherLetter() const {
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
-      const bool differs = term.TookPart() && term.object == kPremise && term.differences > 0;
+      const bool differs = term.object == kPremise && term.differences > 0;
       const house_numbers::TypedNumbers& typed = leftovers_.NumbersOf(i);
       if (!differs || !typed.AreAll()) continue;
       const house_numbers::Number& number = typed.All().front();
