@@ -172,9 +172,7 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   const bool is_australian =
       IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue);
   if (is_australian) text.Change(WithUnitAtStreet(*rules.brenvik, text.Numbers()));
-  if (IsOneOf(rules.kind, DataSetKind::kUsa, DataSetKind::kCan)) {
-    text.Change(WithRuralBoxApart(text.Numbers().ReadBy(), text.Numbers().Text()));
-  }
+  text.Change(WithRuralBoxApart(text.Numbers().ReadBy(), text.Numbers().Text()));
   std::string term;
   ForEachPart(text.Numbers().Text(), [&](std::string_view part) {
     term.append(term.empty() ? "" : ",").append(BKCApplyTermRules(rules, part));

@@ -432,7 +432,7 @@ TEST_F(Scenarios, EachCountryWritesItsOwnWay) {
            {"DNK", {{"Havnegade 7,1. sal th.,DK-1099 Pr\xF8veby", "R9"}}},
            {"LUX",
             {{"3,rue de l'\xC9glise,L-9991 Modelange,Luxembourg", "R9"},
-             {"12 avenue Gare,Modelange", "R5"}}},
+             {"12 avenue Gare,Modelange", "R9"}}},
            {"SGP",
             {{"Blk 35 Contoh Avenue 3 #02-01,Singapore 990035", "R9"},
              {"3 Jalan Contoh,Singapore", "R9"},

@@ -39,10 +39,6 @@ struct CountryTraits {
   bool firms_repeat_houses = false;
   // Many firms have a number of their own, which goes before a range that holds it.
   bool ranges_hold_firms = false;
-  // Elsewhere an address that an additional set says more about is searched like a street.
-  bool leaves_are_final = false;
-  // A search looks up five letters of a word, and not three.
-  bool has_many_streets = false;
 
   // --- Places and postcodes.
 
@@ -71,16 +67,8 @@ struct CountryTraits {
 
   // --- Streets.
 
-  // So a street's first letters say nothing: "Rue Haute".
-  bool street_type_comes_first = false;
-  // And may be typed wrongly, or left out.
-  bool street_type_is_unsure = false;
   // N, SW and NY are directions and states, whole words on either side of a name.
   bool short_words_are_codes = false;
-  // A name of up to three letters is not found within a longer word.
-  bool short_values_are_words = false;
-  // Nor is a street of one letter.
-  bool letters_are_words = false;
   // "123 Street".
   bool numbers_name_streets = false;
   // "Highway 12": the number of a term may be the street's.
@@ -89,14 +77,8 @@ struct CountryTraits {
   bool routes_are_streets = false;
   // "Main Road" is looked up for "Rose Cottage 5 Main Road".
   bool streets_follow_names = false;
-  // The house number may stand before either of the two streets of an address.
-  bool either_street_has_numbers = false;
   // Of equal matches the later counts: the city stands behind a street of its name.
   bool last_match_wins = false;
-  // A street's key word is one of its names, which says nothing about what was typed.
-  bool has_names_for_finding = false;
-  // The type and the name that were typed belong to the same name of the street.
-  bool parts_share_a_name = false;
   // Street names are compared with their blanks and punctuation.
   bool names_are_compared_as_written = false;
 
@@ -108,8 +90,6 @@ struct CountryTraits {
   bool hash_counts_units = false;
   // And stands for any kind of unit.
   bool hash_is_any_unit = false;
-  // Elsewhere "Fl" is a flat.
-  bool fl_is_floor = false;
   // A number is no unit's without a word such as Apt.
   bool units_are_named = false;
   // Whoever types only the house may mean another flat than the one that the data have there. From
@@ -120,38 +100,22 @@ struct CountryTraits {
 
   // --- Boxes.
 
-  // Several firms may share a box, which then is the answer when none of them was typed.
-  bool boxes_can_be_partial = false;
-  // Boxes are noted as partial matches on the way.
-  bool boxes_are_noted = false;
   // A locked bag is no PO box.
   bool boxes_have_kinds = false;
-  // The dictionary has none, so the data are asked whether the box has the one that was typed.
-  bool box_numbers_are_looked_up = false;
 
   // --- How a search runs.
 
   // Its own stages note the places, and check the types of streets, as each of them needs.
   bool ranks_stages_itself = false;
-  // What the dictionary finds below a street leads to the street first.
-  bool streets_are_scored_first = false;
   // Also below a street that scores worse than the best address.
   bool looks_below_each_step = false;
-  // Also a street that StreetFail ends may be the answer.
-  bool failed_streets_are_noted = false;
 
   // --- What a match earns, and which wins.
 
-  // The rules of the country have the last word on a tie.
-  bool own_rules_break_ties = false;
   // An address that takes more of the input is not worse for elements that were not typed.
   bool coverage_outweighs_mismatches = false;
-  // Words of the data that were not typed cost no further points.
-  bool untyped_words_are_free = false;
   // A house in a street that was not typed is no match.
   bool wrong_streets_are_withdrawn = false;
-  // All elements of a premise level have the thresholds of the first.
-  bool premises_share_thresholds = false;
   // In batch the first of equal matches stays the answer, and is marked as ambiguous.
   bool keeps_first_of_equals = false;
   // Equal matches in several streets have no level in common.
@@ -180,39 +144,28 @@ inline constexpr auto kCountries = [] {
       {.kind = kAus,
        .neighbours_tag = 2,
        .delivers_to_streets = true,
-       .has_many_streets = true,
        .postcodes_share_localities = true,
        .regions_are_states = true,
        .names_are_compared_as_written = true,
        .units_precede_house = true,
        .certified_premises_are_numbered = true,
        .boxes_have_kinds = true,
-       .ranks_stages_itself = true,
-       .untyped_words_are_free = true,
-       .premises_share_thresholds = true},
+       .ranks_stages_itself = true},
       {.kind = kAue, .neighbours_tag = 1, .regions_are_states = true},
       {.kind = kAug,
        .neighbours_tag = 1,
-       .has_many_streets = true,
        .postcodes_share_localities = true,
        .regions_are_states = true,
        .units_precede_house = true,
-       .first_flat_level = 2,
-       .own_rules_break_ties = true},
+       .first_flat_level = 2},
       {.kind = kCan,
        .batch_needs_certified_engine = true,
-       .leaves_are_final = true,
        .regions_are_states = true,
-       .short_values_are_words = true,
-       .letters_are_words = true,
        .numbers_name_streets = true,
        .routes_are_streets = true,
        .last_match_wins = true,
-       .parts_share_a_name = true,
        .hash_counts_units = true,
-       .fl_is_floor = true,
        .first_flat_level = 1,
-       .boxes_are_noted = true,
        .looks_below_each_step = true,
        .notes_corrections = true,
        .last_retained_level = 4,
@@ -220,31 +173,17 @@ inline constexpr auto kCountries = [] {
        .postcodes_have_two_parts = true},
       {.kind = kDeu, .first_flat_level = 1},
       {.kind = kDnk, .first_flat_level = 1},
-      {.kind = kEsp,
-       .street_type_comes_first = true,
-       .street_type_is_unsure = true,
-       .first_flat_level = 1},
-      {.kind = kFra, .towns_have_cedex = true, .street_type_comes_first = true},
-      {.kind = kFrp,
-       .knows_only_postcodes = true,
-       .towns_have_cedex = true,
-       .street_type_comes_first = true},
+      {.kind = kEsp, .first_flat_level = 1},
+      {.kind = kFra, .towns_have_cedex = true},
+      {.kind = kFrp, .knows_only_postcodes = true, .towns_have_cedex = true},
       {.kind = kFrc, .streets_are_found_with_towns = true, .leftovers_are_classified = true},
       {.kind = kFrx,
-       .has_many_streets = true,
        .places_decide = true,
        .hamlets_must_be_exact = true,
        .towns_have_cedex = true,
        .department_starts_postcode = true,
        .gathers_postcodes = true,
-       .street_type_comes_first = true,
-       .short_values_are_words = true,
-       .letters_are_words = true,
        .terms_keep_numbers = true,
-       .has_names_for_finding = true,
-       .parts_share_a_name = true,
-       .failed_streets_are_noted = true,
-       .own_rules_break_ties = true,
        .wrong_streets_are_withdrawn = true,
        .keeps_first_of_equals = true,
        .streets_are_found_with_towns = true,
@@ -252,39 +191,28 @@ inline constexpr auto kCountries = [] {
       {.kind = kGbr,
        .has_sets_of_people = true,
        .ranges_hold_firms = true,
-       .has_many_streets = true,
        .all_places_must_be_met = true,
        .postcode_is_a_street = true,
        .streets_follow_names = true,
-       .either_street_has_numbers = true,
        .first_flat_level = 1,
-       .boxes_can_be_partial = true,
-       .boxes_are_noted = true,
-       .looks_below_each_step = true,
-       .own_rules_break_ties = true},
+       .looks_below_each_step = true},
       {.kind = kIrl,
        .villages_are_addresses = true,
-       .letters_are_words = true,
        .first_flat_level = 1,
        .coverage_outweighs_mismatches = true,
        .wrong_streets_are_withdrawn = true},
       {.kind = kLpg,
-       .has_many_streets = true,
        .all_places_must_be_met = true,
        .postcode_is_a_street = true,
        .streets_follow_names = true,
-       .either_street_has_numbers = true,
-       .first_flat_level = 1,
-       .own_rules_break_ties = true},
+       .first_flat_level = 1},
       {.kind = kLux, .first_flat_level = 1},
       {.kind = kNld, .postcodes_have_two_parts = true},
       {.kind = kNzg, .first_flat_level = 1},
       {.kind = kNzl,
-       .has_many_streets = true,
        .streets_follow_names = true,
        .units_precede_house = true,
-       .first_flat_level = 2,
-       .own_rules_break_ties = true},
+       .first_flat_level = 2},
       {.kind = kSgp,
        .has_floors_and_units = true,
        .units_are_houses = true,
@@ -300,23 +228,15 @@ inline constexpr auto kCountries = [] {
        .batch_needs_certified_engine = true,
        .buildings_are_addresses = true,
        .firms_repeat_houses = true,
-       .leaves_are_final = true,
-       .has_many_streets = true,
        .regions_are_states = true,
        .has_zip_codes = true,
        .short_words_are_codes = true,
        .terms_keep_numbers = true,
-       .has_names_for_finding = true,
-       .parts_share_a_name = true,
        .hash_counts_units = true,
        .hash_is_any_unit = true,
-       .fl_is_floor = true,
        .units_are_named = true,
        .first_flat_level = 1,
-       .box_numbers_are_looked_up = true,
-       .streets_are_scored_first = true,
        .looks_below_each_step = true,
-       .own_rules_break_ties = true,
        .equals_share_a_street = true,
        .notes_corrections = true,
        .last_retained_level = 3,

@@ -101,13 +101,18 @@ struct CountriesOfSamples {
   std::vector<CountryOfSample> countries = std::vector<CountryOfSample>(KnownCountries().size());
 };
 
+// The words of FRX serve FRA too.
 size_t PlaceOfKnown(std::string_view data_set) {
-  constexpr std::string_view kUsual = "GBR";
+  constexpr size_t kWhole = 3, kCountry = 2;
   const std::span<const KnownCountry> known = KnownCountries();
-  const auto found = std::ranges::find_if(known, [&](const KnownCountry& country) {
-    return kernel::EqualNoCase(country.data_set, data_set);
-  });
-  return found != known.end() ? static_cast<size_t>(found - known.begin()) : PlaceOfKnown(kUsual);
+  for (const size_t letters : {kWhole, kCountry}) {
+    const auto found = std::ranges::find_if(known, [&](const KnownCountry& country) {
+      return kernel::EqualNoCase(std::string_view(country.data_set).substr(0, letters),
+                                 data_set.substr(0, letters));
+    });
+    if (found != known.end()) return static_cast<size_t>(found - known.begin());
+  }
+  return PlaceOfKnown("GBR");
 }
 
 void ReadKnown(size_t place, CountryRecord& country) {

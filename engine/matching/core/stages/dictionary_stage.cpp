@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/datafiles/scans/charmap.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/stages/dictionary_terms.h"
 #include "engine/matching/core/types/hooks.h"
@@ -13,23 +12,6 @@
 
 namespace matching {
 namespace {
-
-// The dictionary has no numbers: whether the box at the position has the one that was typed.
-KXStatus SLGUsaPoBoxRecheck(SLGInstance& instance, const BKSMatchReport& hit, bool* fits) {
-  const BKSTermMatch& first = hit.terms.front();
-  *fits = true;
-  if (first.object != datafiles::kPoBox || first.non_indexed_word.empty()) return 0;
-
-  std::string number(first.non_indexed_word);
-  LL2NormaliseText(number, datafiles::TextKind::kPoBoxTypes);
-  LL2Data& record = instance.data.finders->step_record;
-  RETURN_IF_ERROR(instance.data.tree->GetDataAt(hit.position, &record));
-  LL2MatchItem items[32];
-  size_t count = 0;
-  *fits = LL2MatchData(record, number, items, &count, instance.options.box_names) ==
-          datafiles::MatchResult::kMatched;
-  return 0;
-}
 
 // With the option "i", looks below the steps that a hit has just added.
 KXStatus LookBelowNewSteps(SLGInstance& instance) {
@@ -43,31 +25,22 @@ KXStatus LookBelowNewSteps(SLGInstance& instance) {
   return 0;
 }
 
-KXStatus CheckHit(SLGInstance& instance, const BKSMatchReport& hit, uint16_t missing_terms,
-                  bool* counts) {
-  *counts = false;
+bool HitCounts(SLGInstance& instance, const BKSMatchReport& hit, uint16_t missing_terms) {
   if (std::vector<AgreedPlace>& places = instance.search.agreed_places; !places.empty()) {
-    if (!hit.terms.front().TookPart()) return 0;
+    if (!hit.terms.front().TookPart()) return false;
     for (AgreedPlace& place : places) {
       place.matched |= place.range.start == hit.terms.front().range_start;
     }
   }
   const auto found = std::ranges::count_if(hit.terms, &BKSTermMatch::TookPart);
-  if (hit.terms.size() - found > missing_terms) return 0;
-
-  *counts = true;
-  return instance.options.Country().box_numbers_are_looked_up
-             ? SLGUsaPoBoxRecheck(instance, hit, counts)
-             : 0;
+  return hit.terms.size() - found <= missing_terms;
 }
 
 KXStatus SLGBrenvikStageHit(SLGInstance& instance, BKSMatchReport& hit, uint16_t missing_terms) {
-  bool counts = false;
-  RETURN_IF_ERROR(CheckHit(instance, hit, missing_terms, &counts));
-  if (!counts) return 0;
+  if (!HitCounts(instance, hit, missing_terms)) return 0;
 
   const SLGStageEngine& engine = instance.CurrentStage().engine;
-  const PointScoring scoring{.street_exact_objects = kStreetObjects, .walk_up = true};
+  const PointScoring scoring{.street_exact_objects = kStreetObjects};
   if (instance.trace.On()) instance.trace.Print("\nBrenvik returned: %u\n", hit.position);
   RETURN_IF_ERROR(SLGScoreTreePoints(instance, hit.position, scoring));
   RETURN_IF_ERROR(LookBelowNewSteps(instance));

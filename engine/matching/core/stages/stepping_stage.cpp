@@ -18,13 +18,10 @@ namespace {
 
 constexpr uint32_t kMostStepResults = 250;
 constexpr uint32_t kMostResultsWithoutText = 10;
+constexpr size_t kShortenedLength = 5;  // of a word that begins no street as it was typed
 
 bool IsOver(const SLGInstance& instance) {
   return instance.search.stopped || instance.search.aus.no_result;
-}
-
-size_t ShortenedLength(const Options& options) {
-  return options.Country().has_many_streets ? 5 : 3;
 }
 
 KXStatus PassesWordTest(SLGInstance& instance, uint32_t position, const TypedWords& typed,
@@ -49,11 +46,9 @@ KXStatus ScoreEntryItself(SLGInstance& instance, const IndexStep& step, const TI
     RETURN_IF_ERROR(
         PassesWordTest(instance, node.position, {step.object, step.looked_up}, &passes));
     if (!passes) continue;
-    RETURN_IF_ERROR(SLGScoreTreePoints(instance, node.position,
-                                       {.lead_object = step.object,
-                                        .repeat_step = true,
-                                        .push_numbers = push_numbers,
-                                        .walk_up = true}));
+    RETURN_IF_ERROR(SLGScoreTreePoints(
+        instance, node.position,
+        {.lead_object = step.object, .repeat_step = true, .push_numbers = push_numbers}));
   }
   return 0;
 }
@@ -82,15 +77,6 @@ KXStatus StepWithEachWord(SLGInstance& instance, const IndexStep& step, std::str
   return 0;
 }
 
-// The typed street type may be the wrong one.
-KXStatus StepWithoutType(SLGInstance& instance, const IndexStep& step, std::string_view text) {
-  SearchWords words(instance, text, true);
-  if (!words.SLGTypedownNextWord() || words.Rest().empty()) return 0;
-  Announce(instance, {"Stepping with ", words.Rest(), " (", step.entry_text, ")"});
-  bool found = false;
-  return SLGTypedownStepScore(instance, step, words.Rest(), kMostStepResults, &found);
-}
-
 KXStatus StepWithToken(SLGInstance& instance, const IndexStep& step, const TIXStageResult& entry,
                        const SLGToken& token, std::string_view text) {
   const Options& options = instance.options;
@@ -105,13 +91,11 @@ KXStatus StepWithToken(SLGInstance& instance, const IndexStep& step, const TIXSt
       step.kind != typedown::kStreets || (entry.flags & typedown::kNoStreetsBelow) == 0;
   if (!text.empty() && has_names) {
     RETURN_IF_ERROR(SLGTypedownStepWithText(instance, step, text));
-    if (!is_box && !options.Country().street_type_comes_first)
+    if (!is_box && !options.numbers->type_leads)
       RETURN_IF_ERROR(StepWithEachWord(instance, step, text));
   }
   if (is_box || IsOver(instance)) return 0;
 
-  if (options.Country().street_type_is_unsure)
-    RETURN_IF_ERROR(StepWithoutType(instance, step, text));
   Announce(instance, {"Stepping with nothing (", step.entry_text, ")"});
   bool found = false;
   return SLGTypedownStepScore(instance, step, "", kMostResultsWithoutText, &found);
@@ -326,10 +310,9 @@ KXStatus SLGTypedownStepScore(SLGInstance& instance, const matching::IndexStep& 
 
     if (instance.trace.On())
       instance.trace.Print("%u:  > %s\n", match.position, match.text.c_str());
-    RETURN_IF_ERROR(SLGScoreTreePoints(instance, match.position,
-                                       {.lead_object = step.object,
-                                        .street_exact_objects = matching::kStreetObjects,
-                                        .walk_up = true}));
+    RETURN_IF_ERROR(SLGScoreTreePoints(
+        instance, match.position,
+        {.lead_object = step.object, .street_exact_objects = matching::kStreetObjects}));
   }
   return instance.search.timed_out ? matching::kStopSearch : 0;
 }
@@ -342,11 +325,10 @@ KXStatus SLGTypedownStepWithText(SLGInstance& instance, const matching::IndexSte
     return SLGTypedownStepScore(instance, step, letters, matching::kMostStepResults, &found);
   };
   RETURN_IF_ERROR(step_with(text));
-  if (found || matching::IsOver(instance) || instance.options.Country().street_type_comes_first) {
+  if (found || matching::IsOver(instance) || instance.options.numbers->type_leads) {
     return 0;
   }
 
-  const std::string_view shortened =
-      SLGTypedownShortenStepText(text, matching::ShortenedLength(instance.options));
+  const std::string_view shortened = SLGTypedownShortenStepText(text, matching::kShortenedLength);
   return shortened.size() < text.size() ? step_with(shortened) : 0;
 }

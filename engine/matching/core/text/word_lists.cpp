@@ -33,9 +33,7 @@ std::string_view WithoutLeadingBlanks(std::string_view text) {
 }
 
 bool IsFloorWord(const SLGInstance& instance, std::string_view word) {
-  const bool may_be_floor =
-      instance.options.Country().fl_is_floor || !kernel::EqualNoCase(word, "Fl");
-  return may_be_floor && house_numbers::NamesFloor(*instance.options.numbers, word);
+  return house_numbers::NamesFloor(*instance.options.numbers, word);
 }
 
 // "2nd", but not the house 2 or 2A.

@@ -14,7 +14,6 @@ void matching::SearchState::Reset() {
   partials.premises.clear();
   partials.streets.clear();
   partials.places.clear();
-  refused_streets.Clear();
   aus_lists.Clear();
   unmapped_elements.clear();
   agreed_places.clear();

@@ -123,8 +123,6 @@ struct SearchState : SearchValues {
   // is on. So it may be tried again when it is reached in another way.
   SLGDrillList drilled, drilled_by_postcode;
   PartialPositions partials;
-  // France: streets among these that matched nothing, and that PartStopAtStreet refuses therefore.
-  PositionSet refused_streets;
   AustralianLists aus_lists;
   std::vector<uint32_t> equivalent_streets;  // partial matches as good as the best
   std::vector<AgreedPlace> agreed_places;

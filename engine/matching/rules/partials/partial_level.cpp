@@ -22,8 +22,8 @@ void SLGTextSetMatchLevel(const SLGInstance& instance, SLGMatch& match) {
     return false;
   });
   const auto names = [&](auto... objects) { return (named & ObjectBits(objects...)) != 0; };
-  if (names(datafiles::kPoBox) && !instance.options.Country().boxes_can_be_partial) return;
-  if (names(datafiles::kPremise, datafiles::kOrganisation, datafiles::kPoBox)) {
+  if (names(datafiles::kPoBox)) return;
+  if (names(datafiles::kPremise, datafiles::kOrganisation)) {
     match.match_flags |= MatchFlags::kPremisePartial;
   } else if (names(datafiles::kStreet)) {
     match.match_flags |= MatchFlags::kStreetPartial;

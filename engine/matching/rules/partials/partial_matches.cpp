@@ -123,9 +123,6 @@ class PartialTrial {
 KXStatus PartialTrial::Run() {
   const std::vector<uint32_t>& positions = search_.partials.*level_.positions;
   for (size_t i = 0; i < positions.size() && !is_over_; ++i) {
-    const bool is_refused = level_.object == datafiles::kStreet && !instance_.trace.Detail() &&
-                            search_.refused_streets.Contains(positions[i]);
-    if (is_refused) continue;
     bool passes = false;
     RETURN_IF_ERROR(Score(positions[i], &passes));
     if (passes) RETURN_IF_ERROR(Compare(i + 1 == positions.size()));
@@ -362,8 +359,7 @@ KXStatus SLGConsiderPartials(SLGInstance& instance, uint32_t levels) {
   const Options& options = instance.options;
   const auto wants = [&](uint16_t object) { return (levels & ObjectBit(object)) != 0; };
   bool is_final = false;
-  if (wants(datafiles::kPremise) ||
-      (wants(datafiles::kPoBox) && options.Country().boxes_can_be_partial)) {
+  if (wants(datafiles::kPremise)) {
     RETURN_IF_ERROR(SLGConsiderPartialLevel(instance, kPremiseLevel,
                                             options.Country().villages_are_addresses, &is_final));
     if (is_final && SLGBestIsInOtherStreet(instance) == 0) return 0;

@@ -10,11 +10,10 @@ namespace {
 
 std::vector<uint32_t>* PartialListFor(SLGInstance& instance, uint32_t objects) {
   auto holds = [&](uint16_t object) { return (objects & ObjectBit(object)) != 0; };
-  const bool boxes_count = instance.options.Country().boxes_are_noted;
-  if (holds(datafiles::kOrganisation) || (holds(datafiles::kPoBox) && !boxes_count)) return nullptr;
+  if (holds(datafiles::kOrganisation) || holds(datafiles::kPoBox)) return nullptr;
 
   matching::PartialPositions& partials = instance.search.partials;
-  if (holds(datafiles::kPremise) || holds(datafiles::kPoBox)) return &partials.premises;
+  if (holds(datafiles::kPremise)) return &partials.premises;
   if (holds(datafiles::kStreet)) return &partials.streets;
   return holds(datafiles::kPlace) ? &partials.places : nullptr;
 }

@@ -147,10 +147,9 @@ void UnusedAddressInput::Account(const Gap& gap) {
   }
   const bool leads_street = IsStreet(map_.front()) && !InMode(SearchMode::kDataOnly);
   if (gap.right == 0 && !leads_street) return ListStartOfToken(left_over);
-  const bool is_street_type = left != nullptr && right != nullptr && IsPremise(*left) &&
-                              IsStreet(*right) &&
-                              (options_.Country().street_type_comes_first ||
-                               TypeLeadsName(left_over, WholeElement(*right)));
+  const bool is_street_type =
+      left != nullptr && right != nullptr && IsPremise(*left) && IsStreet(*right) &&
+      (options_.numbers->type_leads || TypeLeadsName(left_over, WholeElement(*right)));
   const bool before = left == nullptr || is_street_type;
   SLGResultEncodeTokenText(left_over, before ? *right : *left, before);
 }

@@ -96,9 +96,8 @@ bool DecideByScores(const Contest& contest, int direction) {
     if (contest.prefer) contest.Tell("BUT adjusted score superior to best so far");
     return contest.prefer;
   }
-  const bool country_breaks_ties = Adjusts(instance, DDFVelmoraSettings::kCountryAdjust) &&
-                                   instance.options.Country().own_rules_break_ties;
-  if (country_breaks_ties && !contest.IsOpen()) return contest.prefer;
+  if (Adjusts(instance, DDFVelmoraSettings::kCountryAdjust) && !contest.IsOpen())
+    return contest.prefer;
   return WinsTie(instance, candidate, best, direction) &&
          SLGBestNameScoreWins(instance, best, candidate);
 }

@@ -85,30 +85,16 @@ KXStatus SLGPartialAddFromRecord(SLGInstance& instance, const LL2Data& record, u
       instance, ObjectBit(refines_premise ? datafiles::kPremise : datafiles::kStreet), plus_four);
 }
 
-// All streets of a postcode may be noted, though few of them have anything to do with the
-// input. The rule for partial matches asks for no more than is known of them now, so that these
-// need not be scored once more.
-bool IsRefused(const SLGInstance& instance, SLGScriptContext context) {
-  const SLGRuleScript& rule = instance.Settings().PartStopAtStreet;
-  context.trace = false;
-  return !rule.empty() && !SLGEvaluateScript(instance, rule, context);
-}
-
-StreetVerdict Judge(const SLGInstance& instance, const SLGScriptContext& context,
-                    SiblingStreets* siblings) {
+bool StreetFails(const SLGInstance& instance, const SLGScriptContext& context,
+                 SiblingStreets* siblings) {
   if (siblings != nullptr) {
-    if (const std::optional<StreetVerdict> known = siblings->Verdict()) return *known;
+    if (const std::optional<bool> known = siblings->Fails()) return *known;
   }
-  StreetVerdict verdict = {
-      .fails = StepRuleHolds(instance, "StreetFail", instance.Settings().StreetFail, context)};
+  const bool fails = StepRuleHolds(instance, "StreetFail", instance.Settings().StreetFail, context);
   const bool is_matched =
       ElementState::Matched(context.states.State({datafiles::kStreet, kAnyElement, kAnyElement}));
-  if (is_matched) return verdict;
-
-  verdict.is_refused =
-      instance.options.Country().failed_streets_are_noted && IsRefused(instance, context);
-  if (siblings != nullptr) siblings->KeepVerdict(verdict);
-  return verdict;
+  if (siblings != nullptr && !is_matched) siblings->KeepFails(fails);
+  return fails;
 }
 
 // --- StreetTypeCheck: a condition, a colon, and then elements and rules that make up a text.
@@ -152,9 +138,8 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
                            const SLGElementStateTable& states, matching::SiblingStreets* siblings) {
   using namespace matching;
   const Options& options = instance.options;
-  const StreetVerdict verdict = Judge(instance, {states, record, step.map}, siblings);
-  step.street_fail = verdict.fails;
-  if (step.street_fail && !options.Country().failed_streets_are_noted) {
+  step.street_fail = StreetFails(instance, {states, record, step.map}, siblings);
+  if (step.street_fail) {
     // Another street of a town that was typed leaves the town, or its postcode in the town's place.
     if (!options.Country().knows_only_postcodes) return NotePlacesAbove(instance, record);
     const LL2Object* postcode = record.FindObject(datafiles::kPostcode);
@@ -162,7 +147,6 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
     return serves ? NotePartialLevel(instance, datafiles::kPlace, postcode->levels.front()) : 0;
   }
 
-  if (verdict.is_refused) instance.search.refused_streets.Insert(step.position);
   if (options.marks_place_only || (!step.leaf && !SLGIsPositionFlag4000(record, step.position))) {
     RETURN_IF_ERROR(SLGPartialAddPosition(instance, SLGElementObjectBits(record), step.position));
   }

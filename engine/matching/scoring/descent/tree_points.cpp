@@ -41,21 +41,6 @@ KXStatus ScoreAsItStands(SLGInstance& instance, uint32_t position, const PointSc
   return ScoreStepRecord(instance, position, scoring, leaf, siblings);
 }
 
-// Moves the position up to the nearest street, organisation or box, if there is one above it.
-KXStatus WalkUpToStreet(SLGInstance& instance, uint32_t* position) {
-  const datafiles::JoinedTree& tree = instance.data.tree->Tree();
-  RETURN_IF_ERROR(ReadStepRecord(instance, *position));
-  const uint32_t objects = SLGElementObjectBits(instance.data.finders->step_record);
-  if ((objects & kStreetObjects) == 0) return 0;
-
-  for (;;) {
-    const uint16_t object = tree.Object(*position);
-    if (IsStreetObject(object)) return 0;
-    if (object == datafiles::kRange && (objects & ObjectBit(datafiles::kPoBox)) != 0) return 0;
-    RETURN_IF_ERROR(tree.Parent(*position, position));
-  }
-}
-
 KXStatus SLGScoreScannedChildren(SLGInstance& instance, uint32_t position,
                                  const PointScoring& scoring) {
   const datafiles::JoinedTree& tree = instance.data.tree->Tree();
@@ -81,15 +66,11 @@ KXStatus SLGScoreScannedChildren(SLGInstance& instance, uint32_t position,
 bool IsLeafStep(const SLGInstance& instance, const LL2Data& record, uint32_t position) {
   if (!SLGIsPositionSpecial(record, position)) return false;
   if (instance.data.additional_sets == 0) return true;
-  if (instance.options.Country().leaves_are_final) return true;
   uint32_t child = 0;
   return instance.data.tree->Tree().FirstChild(position, &child) != 0;
 }
 
 KXStatus ScorePoints(SLGInstance& instance, uint32_t position, const PointScoring& scoring) {
-  if (scoring.walk_up && instance.options.Country().streets_are_scored_first) {
-    RETURN_IF_ERROR(WalkUpToStreet(instance, &position));
-  }
   if (SLGDuplicateStep(instance, position, scoring.repeat_step)) {
     if (instance.trace.Detail()) instance.trace.Print("Already scored %u\n\n", position);
     return 0;

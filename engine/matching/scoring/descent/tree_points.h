@@ -22,8 +22,6 @@ struct PointScoring {
   uint32_t street_exact_objects = kAllObjects;  // see StepScoring
   bool repeat_step = false;   // a step that is there already is added once more, without scoring
   bool push_numbers = false;  // see Step
-  // In the United States a position below a street, organisation or box stands for that.
-  bool walk_up = false;
 };
 
 }  // namespace matching

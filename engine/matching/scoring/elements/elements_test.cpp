@@ -96,8 +96,8 @@ TEST(ValueScore, FollowsTheSettings) {
       {"O11:Sample Water Board", "SWB", 100, "ScoreInputAbbreviations=O11"},
       {"O11:Sample Water Board", "Sample Board", 100, "ScoreSkipWords=O11"},
       {"O11:Jones and Smith", "O:Smith Jones", 100, "ScoreOrgSpecial=O11"},
-      {"P12:3", "Flat 3", 100, "Equivalences=#,FLAT #"},
-      {"P12:3", "Flat 3", 0,
+      {"P12:33", "Flat 33", 100, "Equivalences=#,FLAT #"},
+      {"P12:33", "Flat 33", 0,
        "Equivalences=!1,#,FLAT #\nEquivalenceRuleCount=1\nEquivalenceRule1=OLT\n+P12 1"},
       {"N11:Smith", "N:Smyth", 0},
       {"N21:Ann", "N:Annabel", 61},
@@ -109,8 +109,7 @@ TEST(ValueScore, FollowsTheSettings) {
 
 TEST(ValueScore, DistrustsShortValuesInSomeCountries) {
   ExpectCellScores({
-      {"S11:N", "Nile", 100},
-      {"S11:N", "Nile", 0, "", DataSetKind::kIrl},
+      {"S11:N", "Nile", 0},
       {"S11:N", "Nile", 0, "", DataSetKind::kCan},
       {"S11:N", "Nile N", 100, "", DataSetKind::kCan},
       {"S11:Rue", "Ruelle", 0, "", DataSetKind::kFrx},

@@ -53,7 +53,7 @@ class ValueJudge {
         LacksOrdinal() || IsPartOfNumber())
       score_ = 0;
     if (score_ > 0 && IsName()) ApplyNameRules();
-    if (!options_.Country().untyped_words_are_free) SLGScoreUnmatchedWordsDowngrade();
+    SLGScoreUnmatchedWordsDowngrade();
     return score_ > 0 ? Cell() : SLGWordMatch();
   }
 
@@ -171,10 +171,10 @@ class ValueJudge {
   // --- Short values are found in almost any text, so several rules distrust them.
 
   void ApplyCoverageRules() {
-    if (options_.Country().short_words_are_codes && options_.matchingValue != 0 &&
-        SameElement(element_, kTopPlace)) {
+    const bool has_codes = options_.Country().short_words_are_codes;
+    if (has_codes && options_.matchingValue != 0 && SameElement(element_, kTopPlace)) {
       if (grade_ != MatchGrade::kWholeToken) score_ = 0;
-    } else if (options_.Country().letters_are_words && IsStreet() && task_.text.size() == 1) {
+    } else if (!has_codes && IsStreet() && task_.text.size() == 1) {
       if (HoldsValueWithin()) score_ = 0;
     } else if (traits_.coverage != nullptr) {
       SLGScoreCoverageDowngrade(*traits_.coverage);
@@ -217,7 +217,6 @@ class ValueJudge {
   bool IsRefusedShortValue() const {
     const CountryTraits& country = options_.Country();
     if (country.short_words_are_codes) return IsRefusedAsCode();
-    if (!country.short_values_are_words) return false;
 
     constexpr size_t kLongestShortValue = 3;
     const size_t length = task_.text.size();

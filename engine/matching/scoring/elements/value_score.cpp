@@ -113,8 +113,7 @@ bool IsHopeless(const EquivalenceTable& table, std::span<const ValueUnit> value,
 
 bool MayLackGivenName(const SLGInstance& instance, std::string_view text,
                       std::span<const ValueUnit> value, const UnitIndex& token) {
-  return instance.options.Country().street_type_comes_first && !value.empty() &&
-         text.find(' ') != text.npos &&
+  return instance.options.numbers->type_leads && !value.empty() && text.find(' ') != text.npos &&
          std::ranges::any_of(token.Of(value.back().equivalence),
                              [](const Occurrence& last) { return last.place.ends_word; });
 }
@@ -166,9 +165,7 @@ bool ValueScorer::PassesOver(const ValuePart& name) const {
   if (!name.IsAlias()) {
     return AdmittedNames(instance_, element.object) == StageFilter::Names::kAliases;
   }
-  if (!name.private_alias || !instance_.options.Country().has_names_for_finding) {
-    return false;
-  }
+  if (!name.private_alias) return false;
   // A street's key word, and a department's number such as 2A, are there only for finding.
   if (element.object == datafiles::kStreet) {
     return SLGCountTextWords(NameOfText(entry_.text, name.number).text) == 1;

@@ -362,13 +362,8 @@ SLGMapEntry EntryOfCell(const SLGWordMatch& cell) {
 }
 
 bool IsExactMapping(const SLGInstance& instance, const SLGMapEntry& entry) {
-  DDFElementCode element = entry.element;
-  if (instance.options.Country().premises_share_thresholds &&
-      element.object == datafiles::kPremise) {
-    element.tag = 0;
-  }
   return entry.coverage_class == kCoverageClean &&
-         entry.score >= SLGLookupWeight(instance.Thresholds().exact, element);
+         entry.score >= SLGLookupWeight(instance.Thresholds().exact, entry.element);
 }
 
 }  // namespace matching

@@ -48,12 +48,9 @@ const DDFElementCode* NeighbouringElement(MapView map, size_t index, int directi
 }
 
 // Either of the two streets may follow the number.
-bool StandsInFor(const SLGInstance& instance, const DDFElementCode* typed,
-                 const DDFElementCode& expected) {
-  const bool any_level =
-      expected.object == datafiles::kStreet && instance.options.Country().either_street_has_numbers;
+bool StandsInFor(const DDFElementCode* typed, const DDFElementCode& expected) {
   return typed != nullptr && typed->object == expected.object &&
-         (any_level || typed->level == expected.level);
+         (expected.object == datafiles::kStreet || typed->level == expected.level);
 }
 
 }  // namespace
@@ -108,7 +105,7 @@ bool SLGCheckElementOrder(const SLGInstance& instance, const LL2Data& record, Ma
 
     const DDFElementCode* beyond = NeighbouringElement(map, index, direction, 2);
     const bool is_in_order =
-        StandsInFor(instance, NeighbouringElement(map, index, direction, 1), expected) ||
+        StandsInFor(NeighbouringElement(map, index, direction, 1), expected) ||
         role == WordPairRole::kSecond ||
         (role == WordPairRole::kFirst && beyond != nullptr && SameElement(*beyond, expected));
     if (is_in_order) return false;

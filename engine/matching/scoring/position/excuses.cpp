@@ -36,7 +36,7 @@ std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
     const size_t end = static_cast<size_t>(std::ranges::find_if(name, ends_word) - name.begin());
     const std::string_view word = name.substr(0, end);
     if (IsStreetType(instance, word)) type = word;
-    if (!type.empty() && instance.options.Country().street_type_comes_first) break;
+    if (!type.empty() && instance.options.numbers->type_leads) break;
     name.remove_prefix(std::min(end + 1, name.size()));
   }
   return type;

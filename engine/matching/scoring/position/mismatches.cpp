@@ -218,8 +218,8 @@ bool LacksBonusElement(const SLGInstance& instance, const LL2Data& record) {
 
 void SLGSplitStreetParts(SLGInstance& instance, const LL2Data& record) {
   using namespace matching;
-  if (!instance.options.Country().parts_share_a_name) return;
   const std::string_view text = SLGFindElement(record, kNamedStreet).value_or("");
+  if (datafiles::FirstName(text).size() == text.size()) return;  // it has no other
   const std::vector<SLGWordMatch*>& order = instance.scratch.matrix.order;
 
   StreetItems typed;

@@ -111,12 +111,4 @@ void SiblingStreets::Keep(const LL2Data& record, const SLGMatch& match,
   outcome.box_tried = scoring.box_tried;
 }
 
-std::optional<StreetVerdict> SiblingStreets::Verdict() const {
-  return outcome_ != nullptr ? outcome_->verdict : std::nullopt;
-}
-
-void SiblingStreets::KeepVerdict(const StreetVerdict& verdict) {
-  if (outcome_ != nullptr) outcome_->verdict = verdict;
-}
-
 }  // namespace matching

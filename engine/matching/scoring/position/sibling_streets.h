@@ -18,12 +18,6 @@ namespace matching {
 
 struct PositionScoring;
 
-// What the rules StreetFail and PartStopAtStreet make of a street.
-struct StreetVerdict {
-  bool fails = false;
-  bool is_refused = false;  // as a partial match
-};
-
 class SiblingStreets {
  public:
   // Begins a scan, during which nothing but steps is scored.
@@ -38,10 +32,12 @@ class SiblingStreets {
   void Keep(const LL2Data& record, const SLGMatch& match, const SLGElementStateTable& states,
             const PositionScoring& scoring);
 
-  // The verdict on an earlier street that is like the one at hand.
-  std::optional<StreetVerdict> Verdict() const;
+  // What StreetFail said of an earlier street that is like the one at hand.
+  std::optional<bool> Fails() const { return outcome_ != nullptr ? outcome_->fails : std::nullopt; }
   // Only for a street of which nothing was typed: other rules look at the texts that matched.
-  void KeepVerdict(const StreetVerdict& verdict);
+  void KeepFails(bool fails) {
+    if (outcome_ != nullptr) outcome_->fails = fails;
+  }
 
  private:
   struct Outcome {
@@ -52,11 +48,11 @@ class SiblingStreets {
     std::vector<std::pair<DDFElementCode, uint16_t>> names;  // LL2Tag::wMatchNum in the record
     uint32_t matched_objects = 0, dropped_ranges = 0;
     bool unmatched_number = false, box_tried = false;
-    std::optional<StreetVerdict> verdict;
+    std::optional<bool> fails;
 
     void Clear() {
       names.clear();
-      verdict.reset();
+      fails.reset();
     }
   };
 
