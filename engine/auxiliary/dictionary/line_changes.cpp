@@ -78,7 +78,7 @@ const Item* FindDoubtedTerm(const Source& source) {
     return source.search.MayFailByOnly(term) ? postcode : nullptr;
   }
   const Item& last = line.terms.back();
-  return source.unknown.empty() && last.filter.empty() && !HasDigit(last) ? &last : nullptr;
+  return source.unknown.empty() && !HasDigit(last) ? &last : nullptr;
 }
 
 }  // namespace
@@ -275,10 +275,7 @@ KXStatus WithFloorAsAddition(const Source& source, Reading* reading) {
 // The comma may belong to a name that the dictionary only knows whole.
 KXStatus WithNameJoined(const Source& source, Reading* reading) {
   const Task& line = source.line;
-  auto goes_on = [&](uint16_t term) {
-    return term > 0 && line.terms[term].filter.empty() && !HasDigit(line.terms[term]);
-  };
-  const auto behind = std::ranges::find_if(source.unknown, goes_on);
+  const auto behind = std::ranges::find_if(source.unknown, [](uint16_t term) { return term > 0; });
   if (behind == source.unknown.end()) return 0;
   const std::string name = line.terms[*behind - 1u].text + " " + line.terms[*behind].text;
   *reading = JoinedBefore(line, *behind, name);
@@ -291,9 +288,7 @@ KXStatus WithNameJoined(const Source& source, Reading* reading) {
 KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading) {
   constexpr size_t kFewestTerms = 3;  // a street and its town say enough
   const Task& line = source.line;
-  const bool is_exact =
-      (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
-  const Item* doubted = is_exact ? nullptr : FindDoubtedTerm(source);
+  const Item* doubted = line.IsExact() ? nullptr : FindDoubtedTerm(source);
   if (doubted == nullptr || line.terms.size() < kFewestTerms) return 0;
   const bool is_postcode = line.HasFormOfPostcode(*doubted);
   for (const Item& term : line.terms) {
@@ -331,7 +326,7 @@ KXStatus WithUnitBelow(const Source& source, Reading* reading) {
 // "bakery, high street": the dictionary knows the Sample Bakery only by its first word.
 KXStatus WithUnknownBelow(const Source& source, Reading* reading) {
   const Task& line = source.line;
-  if (line.request.max_differences == 0) return 0;
+  if (line.IsExact()) return 0;
   std::vector<uint16_t> unknown(source.unknown.begin(), source.unknown.end());
   std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(line.terms[term]); });
   *reading = Reading::Of(line);
@@ -342,7 +337,7 @@ KXStatus WithUnknownBelow(const Source& source, Reading* reading) {
 // "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
 // nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
 KXStatus OnlyAsTyped(const Source& source, Reading* reading) {
-  if (source.line.request.max_differences == 0) return 0;
+  if (source.line.IsExact()) return 0;
   *reading = Reading::Of(source.line);
   reading->only_as_typed = true;
   reading->needs_house = true;

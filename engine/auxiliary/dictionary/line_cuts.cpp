@@ -125,9 +125,7 @@ Task Reading::TaskFor(const Task& line) const {
 
 bool MayBeUnfinished(const Task& line) {
   const Item& last = line.terms.back();
-  const bool is_exact =
-      (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
-  return !is_exact && !line.request.ends_with_comma && line.extra == nullptr &&
+  return !line.IsExact() && !line.request.ends_with_comma && line.extra == nullptr &&
          last.filter.empty() && !last.text.empty() &&
          (kernel::IsAlnum(last.text.back()) || kernel::IsAmong(last.text.back(), "'-"));
 }

@@ -42,10 +42,6 @@ std::string_view LineNumbers::TextAside(size_t term) const {
 void LineNumbers::FindHouse() {
   enum Place { kNowhere, kBehindUnit, kAlone, kBesideName, kBesideStreet };
   const bool follows_street = task_.instance.habits->number_follows_street;
-  auto is_bare_street = [&](size_t term) {
-    return term < matches_.size() && matches_[term].object == kStreet &&
-           matches_[term].non_indexed_word.empty();
-  };
   house_ = nullptr;
   Place best = kNowhere;
   for (size_t term = 0; term < matches_.size(); ++term) {
@@ -56,12 +52,7 @@ void LineNumbers::FindHouse() {
     if (house == nullptr || house->counts != Counts::kHouse) continue;
     const bool leads = house->whole.data() == numbers.Text().data();
     Place place = kNowhere;
-    // Of "Am Mühlbach 9 Hinterhaus" the 9 may have been cut from its street.
-    const bool is_at_street = (follows_street ? leads : numbers.Text().ends_with(house->whole)) &&
-                              is_bare_street(follows_street ? term - 1 : term + 1);
-    if (is_at_street) {
-      place = kBesideStreet;
-    } else if (numbers.AreAll()) {
+    if (numbers.AreAll()) {
       place = kAlone;
     } else if (match.object == kStreet && !match.non_indexed_word.empty()) {
       place = kBesideStreet;

@@ -19,8 +19,7 @@ enum class Cut : uint8_t {
   kNames,     // between all known names: 12 | hihg street | anytown | ab1 2cd
   kPlaces,    // before the places at its end: 12 hihg street | anytown | ab1 2cd
   kLastWord,  // where no place is known, before the last word: 12 hihg street | anytwn
-  kTown,      // in the one way or the other
-  kWholeTown  // before the places, where the last one is the name of a town
+  kTown       // in the one way or the other
 };
 
 // What may differ from the data.
@@ -100,8 +99,6 @@ constexpr Way kWays[] = {
     {"misspelt by names", Step::kMisspelt, Cut::kNames, nullptr, Found::kNames},
     // 25 hihg stret anytwon
     {"town misspelt too", Step::kMisspelt, Cut::kLastWord, WithTownMisspelt, Found::kNames},
-    // 12 hihg street, newport
-    {"town goes on", Step::kMisspelt, Cut::kWholeTown, WithTownBegun, Found::kNames},
 
     // 99 high street xx 2, anytown
     {"by names, in part", Step::kMissing, Cut::kNames, nullptr, Found::kNames},
@@ -134,7 +131,6 @@ class LineSearch {
                        static_cast<uint16_t>(dictionary::kMostDifferences))) {}
 
   KXStatus Run() {
-    line_.instance.begun_place.clear();
     for (size_t way = 0; way < std::size(kWays);) {
       size_t end = way + 1;
       while (kWays[way].step == Step::kMisspelt && end < std::size(kWays) &&
@@ -159,7 +155,12 @@ class LineSearch {
     TermSearch search;
     std::vector<uint16_t> unknown = {};  // terms, when none was misspelt
     int differences = -1, missing = -1;  // of the last run
-    bool begins_nothing = false;         // the word that is still being typed
+
+    // The word that is still being typed.
+    bool BeginsNothing() const {
+      return reading.is_begun &&
+             std::ranges::count(search.UnknownTerms(), task.terms.size() - 1) > 0;
+    }
   };
 
   // One way by itself goes to the most differences at once.
@@ -188,7 +189,7 @@ class LineSearch {
       for (size_t way = first; way < end; ++way) {
         Attempt* attempt = nullptr;
         RETURN_IF_ERROR(FindAttempt(way, &attempt));
-        const bool is_done = attempt == nullptr || attempt->begins_nothing ||
+        const bool is_done = attempt == nullptr || attempt->BeginsNothing() ||
                              differences > attempt->reading.most_differences;
         if (is_done) continue;
         is_one = is_one && (left.empty() || left.front().second == attempt);
@@ -241,7 +242,6 @@ class LineSearch {
         return 0;
       case Cut::kLastWord:
       case Cut::kTown:
-      case Cut::kWholeTown:
         return FindTown(way.cut, attempt);
     }
     return 0;
@@ -249,9 +249,8 @@ class LineSearch {
 
   KXStatus FindTown(Cut cut, Attempt** attempt) {
     *attempt = nullptr;
-    const bool is_whole = attempts_.front().search.LastNamesPlace();
-    if (is_whole != (cut == Cut::kWholeTown)) return 0;
-    if (!is_whole && !cuts_->ends_with_place && !before_last_word_) {
+    if (attempts_.front().search.LastNamesPlace()) return 0;
+    if (!cuts_->ends_with_place && !before_last_word_) {
       RETURN_IF_ERROR(before_last_word_.emplace().MakeBeforeLastWord(line_));
     }
     const bool is_apart = before_last_word_ && !before_last_word_->before_places.terms.empty();
@@ -280,19 +279,9 @@ class LineSearch {
     if (reading.needs_house && !line_.outbox.IsEmpty()) attempt.search.NeedHouse();
     RETURN_IF_ERROR(attempt.search.Run(std::min(differences, reading.most_differences), missing));
     if (way.step == Step::kAsTyped) attempt.unknown = attempt.search.UnknownTerms();
-    if (reading.is_begun) NoteBegunWord(attempt);
     found_ = std::max(found_, FoundBy(way, attempt.search));
     if (KXTraceFlags != 0) Trace(way, attempt);
     return 0;
-  }
-
-  // "Newport" may be Newport Pagnell, and is no misspelt Newtown.
-  void NoteBegunWord(Attempt& attempt) {
-    const Item& last = attempt.task.terms.back();
-    const std::vector<uint16_t>& unknown = attempt.search.UnknownTerms();
-    attempt.begins_nothing = std::ranges::count(unknown, attempt.task.terms.size() - 1) > 0;
-    const bool is_place = !last.filter.empty() && attempt.search.LastNamesPlace();
-    if (is_place) line_.instance.begun_place = last.text.substr(0, last.text.size() - 1);
   }
 
   Found FoundBy(const Way& way, const TermSearch& search) const {

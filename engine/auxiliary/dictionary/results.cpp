@@ -559,7 +559,6 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   }
 
   for (const uint16_t term : task_.below) terms[term].flags |= dictionary::kSkipTerm;
-  if (terms.back().text == instance.begun_place) terms.back().flags |= dictionary::kBeginsPlace;
 
   instance.match = [this](BKSMatchReport& report) { return results_->BKGMatchCallback(report); };
   KXBKSSearch_t search{.instance = instance.index.get(),

@@ -31,8 +31,6 @@ struct BKGInstance {
   // Of the search that is running.
   std::function<KXStatus()> progress;
   std::function<KXStatus(BKSMatchReport&)> match;
-  // The last term, if towns begin so: "Newport" may be Newport Pagnell, and is no misspelt Newtown.
-  std::string begun_place;
 };
 
 namespace single_line {

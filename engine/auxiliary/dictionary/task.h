@@ -17,6 +17,10 @@ struct Task {
   [[nodiscard]] KXStatus Scan(datafiles::ScanKind kind, uint32_t start, std::string_view text,
                               const LL2ScanCallback& callback,
                               std::span<const DDFElementCode> elements = {}) const;
+  // Names are meant just as they were typed.
+  bool IsExact() const {
+    return (request.flags & kExactIntensity) != 0 || request.max_differences == 0;
+  }
   // The dictionary has forenames and surnames each by itself, so it never finds both in one term.
   bool MayBeginWithWholeName() const;
   bool HasFormOfPostcode(const Item& term) const;

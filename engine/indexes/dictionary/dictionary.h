@@ -54,7 +54,6 @@ inline constexpr uint32_t kShortWordsAreCodes = 0x400;  // N, SW and VT are nobo
 // Flags of a term. The last three count on the first term only.
 inline constexpr uint32_t kSkipTerm = 0x100;
 inline constexpr uint32_t kTypeMayLead = 0x200;      // "r. vol*" finds what "vol* rue" would
-inline constexpr uint32_t kBeginsPlace = 0x400;      // places begin so: what is like it is another
 inline constexpr uint32_t kOwnPositions = 0x1000;    // the term brings lists in place of a text
 inline constexpr uint32_t kAlwaysExpected = 0x2000;  // even when it looks like a house number
 inline constexpr uint32_t kRelaxAfterReserve = 0x4000;

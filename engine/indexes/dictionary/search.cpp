@@ -47,7 +47,6 @@ void MarkTerms(Search& search) {
         term.HasOwnPositions() || (term.is_searched && IsExpectedText(search, input));
     term.differences = std::min<unsigned>(input.differences, kMostDifferences);
     term.max_differences = std::min<unsigned>(input.max_differences, kMostDifferences);
-    if ((input.flags & kBeginsPlace) != 0) term.differences_of_place = 0;
     search.expected += term.is_expected;
     if (input.differences != 0) search.is_exact = false;
   }
