@@ -235,8 +235,9 @@ TEST_F(Choice, ATownThatWasTypedTwiceIsOnePlace) {
   EXPECT_EQ(client.Lines(), "Samplebury");
   EXPECT_EQ(client.Search("12 High Street,Anytown,Anytown"), "R9");
   EXPECT_EQ(client.Unused(), "");
-  // But a house may be called like its town.
-  EXPECT_EQ(client.Search("Anytown,12 High Street,Anytown"), "R5");
+  EXPECT_EQ(client.Search("Anytown,12 High Street,Anytown"), "R9");
+  // But a house without a number may be called like its town.
+  EXPECT_EQ(client.Search("Samplebury,The Vicarage,Church Street,Samplebury"), "R5");
 }
 
 }  // namespace

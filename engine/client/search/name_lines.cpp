@@ -58,25 +58,32 @@ std::string_view FirmAmong(const settings::Vocabulary& words, std::string_view n
 // Where something begins that no person is called, or the end: the "Flat 9" of "J Specimen Flat 9",
 // but not the 3rd of "John Specimen 3rd".
 size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
+  const settings::Vocabulary& words = settings.country->words;
   // Some people are called Garden, but with another name in front.
   std::string_view behind = text;
-  if (settings.country->words.Has(WordKind::kFloorName, kernel::TakeWord(behind))) return 0;
+  if (words.Has(WordKind::kFloorName, kernel::TakeWord(behind))) return 0;
   const TypedNumbers numbers(*settings.numbers, text);
   const auto is_of_address = [&](const Number& number) {
     return number.counts != Counts::kNothing || number.whole.data() == text.data();
   };
   const auto number = std::ranges::find_if(numbers.All(), is_of_address);
-  const size_t end = number != numbers.All().end()
-                         ? static_cast<size_t>(number->whole.data() - text.data())
-                         : text.size();
+  size_t end = text.size();
+  if (number != numbers.All().end()) {
+    end = static_cast<size_t>(number->whole.data() - text.data());
+    // A word may count what nobody has listed: "Tower 2".
+    const bool ends_text = number->word.empty() && end + number->whole.size() == text.size();
+    if (ends_text) end = kernel::WordStart(text, kernel::SkipBackWhile(text, end, kernel::IsSpace));
+  }
   for (std::string_view rest = text.substr(0, end); !rest.empty();) {
     const std::string_view word = kernel::TakeWord(rest);
     // "Villa Rose" is a building, and Jean Villa is not.
     const bool begins_more = word.data() == text.data() && !rest.empty();
-    const bool may_be_surname =
-        !begins_more && settings.country->words.Has(WordKind::kSurname, word);
+    if (!begins_more && words.Has(WordKind::kSurname, word)) continue;
     // "Ground Floor": what belongs to the word stands before it as well.
-    if (!may_be_surname && NamesPartOfBuilding(*settings.numbers, word)) return 0;
+    if (NamesPartOfBuilding(*settings.numbers, word)) return 0;
+    const bool ends_with_floor =
+        rest.empty() && word.size() > kMostInitials && words.Has(WordKind::kFloorName, word);
+    if (ends_with_floor) return static_cast<size_t>(word.data() - text.data());
   }
   return end;
 }

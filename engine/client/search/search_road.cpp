@@ -118,7 +118,6 @@ struct Answer {
 // How good an answer is, and whether it leaves over what may be the country's name.
 struct Quality {
   Quality(const SLCInstance& instance, std::string_view country = {}) {
-    std::ptrdiff_t left_over = 0;
     const auto count = [&](const protocol::UnusedItem& item) {
       const std::string_view text = TextOf(instance, item);
       const bool has_country =
@@ -137,6 +136,7 @@ struct Quality {
     return std::ranges::count_if(text, kernel::IsAlnum);
   }
 
+  std::ptrdiff_t left_over = 0;  // letters
   std::tuple<bool, uint16_t, std::ptrdiff_t> rank = {false, 0, PTRDIFF_MIN};
   bool is_sure = false, leaves_country = false, country_stands_alone = false;
 };
@@ -370,11 +370,12 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
-// What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" as
-// Level 2, "Flat One" as Flat 1, and "Fifth Avenue" as 5th Avenue. An ordinal that is not left over
-// was found as it was typed.
+// What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
+// "Second Floor" as Level 2, "Flat One" as Flat 1, and "Fifth Avenue" as 5th Avenue. An ordinal
+// that is not left over was found as it was typed.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
-  if (Quality(instance).is_sure) return 0;
+  const Quality as_typed(instance);
+  if (as_typed.is_sure) return 0;
   const bool has_found = HasFound(instance);
   const auto& left_over = instance.search.unmatched;
   const auto has_ordinal = [&](const protocol::UnusedItem& item) {
@@ -382,18 +383,23 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
            !house_numbers::WithOtherOrdinal(TextOf(instance, item)).empty();
   };
   const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
-  for (const std::string& other :
-       {house_numbers::WithFloorAsAddition({*instance.settings.numbers, text}),
-        house_numbers::WithFloorWordFirst({*instance.settings.numbers, text}),
-        house_numbers::WithNumeralsInDigits(*instance.settings.numbers, text),
-        misses_ordinal ? house_numbers::WithOtherOrdinal(text) : std::string()}) {
+  const house_numbers::Habits& habits = *instance.settings.numbers;
+  const std::string ordinal = misses_ordinal ? house_numbers::WithOtherOrdinal(text) : "";
+  for (const std::string& other : {house_numbers::WithFloorAsAddition({habits, text}),
+                                   house_numbers::WithFloorWordFirst({habits, text}),
+                                   house_numbers::WithNumeralsInDigits(habits, text),
+                                   house_numbers::WithFloorWordFirst({habits, ordinal}), ordinal}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
     // Where there was nothing, a street without the number helps too: "540 Fifth Avenue".
     const bool has_more =
         !has_found && HasFound(instance) && !std::ranges::any_of(left_over, has_ordinal);
-    if (has_more || Quality(instance).is_sure) return 0;
+    // "Third Floor" may pass for somebody's name, where "3rd Floor" does not.
+    const Quality quality(instance);
+    const bool is_better =
+        quality.is_sure && (!has_found || quality.left_over <= as_typed.left_over);
+    if (has_more || is_better) return 0;
     answer.PutBack(instance);
   }
   return 0;

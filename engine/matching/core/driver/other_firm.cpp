@@ -15,6 +15,9 @@
 namespace matching {
 namespace {
 
+// Tokens have no accents.
+std::string PlainWord(std::string_view word) { return kernel::Upper(kernel::Fold(0, 0, word)); }
+
 // The place of the first letter that the other word lacks: a letter that is missing, typed twice or
 // in the wrong place makes no other word.
 size_t OwnLetterOf(std::string_view word, std::string other) {
@@ -48,10 +51,10 @@ struct Likeness {
     while (!text.empty()) {
       const std::string_view word = kernel::TakeWord(text);
       if (word.size() <= kShortWord || SLHHasDigit(word)) continue;
-      const std::string wanted = kernel::Upper(word);
+      const std::string wanted = PlainWord(word);
       bool is_there = false;
       for (std::string_view rest = other; !rest.empty() && !is_there;) {
-        const std::string known = kernel::Upper(kernel::TakeWord(rest));
+        const std::string known = PlainWord(kernel::TakeWord(rest));
         is_there = known.size() > kShortWord &&
                    (AreFormsOfOneWord(instance, wanted, known) || MayBeMisspelt(wanted, known));
       }
@@ -61,6 +64,13 @@ struct Likeness {
   bool shares_word = false, has_own_word = false;
 };
 
+// The words of which an entry has taken something: all of "Banketbakkerij" for its end.
+std::string_view WordsOf(const SLGInstance& instance, const SLGMapEntry& entry) {
+  const std::string_view text = instance.request.tokens[entry.token].text;
+  const size_t start = kernel::WordStart(text, entry.characters.first);
+  return text.substr(start, kernel::WordEnd(text, entry.characters.last) - start);
+}
+
 }  // namespace
 
 bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
@@ -69,17 +79,13 @@ bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
     if (entry.element.object != datafiles::kOrganisation) return false;
     const LL2Tag* tag = LL2FindTag(match.data, entry.element);
     if (tag == nullptr) return false;
-    std::string firm = kernel::Upper(datafiles::FirstName(tag->sTagData));
+    std::string firm(datafiles::FirstName(tag->sTagData));
     std::ranges::replace(firm, datafiles::kNextItem, ' ');
-    const std::string& text = instance.request.tokens[entry.token].text;
-    const size_t start = kernel::WordStart(text, entry.characters.first),
-                 end = kernel::WordEnd(text, entry.characters.last);
-    for (std::string_view rest = std::string_view(text).substr(start, end - start);
-         !rest.empty();) {
-      const std::string typed = kernel::Upper(kernel::TakeWord(rest));
+    for (std::string_view rest = WordsOf(instance, entry); !rest.empty();) {
+      const std::string typed = PlainWord(kernel::TakeWord(rest));
       bool is_known = false, is_near = false;
       for (std::string_view words = firm; !words.empty() && !is_known;) {
-        const std::string known(kernel::TakeWord(words));
+        const std::string known = PlainWord(kernel::TakeWord(words));
         is_known = AreFormsOfOneWord(instance, typed, known);
         is_near |= CountSlips(typed, known) == 1 && OwnLetterOf(typed, known) != typed.npos;
       }
@@ -104,10 +110,8 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
              Likeness(instance, firm, typed).has_own_word;
     };
     const auto is_like = [&](const SLGMapEntry& entry) {
-      const std::string& typed = tokens[entry.token].text;
-      const Span found = entry.characters;
-      return SameElement(entry.element, element) && entry.score < kFullScore &&
-             has_other_word(std::string_view(typed).substr(found.first, found.Length()), typed);
+      return SameElement(entry.element, element) &&
+             has_other_word(WordsOf(instance, entry), tokens[entry.token].text);
     };
     return std::ranges::any_of(match.map, is_like) ||
            std::ranges::any_of(gaps, [&](const Gap& gap) {

@@ -113,10 +113,11 @@ size_t LengthOfAnyName(std::string_view names, std::string_view text) {
   return longest;
 }
 
-// A house may be called like its town, so a place stands behind something. But some begin with "NY
-// 12395".
+// A house may be called like its town, so a place stands behind something, unless the house has its
+// number. But some begin with "NY 12395".
 bool MayBePlace(const LeftOver& left_over) {
   return left_over.gap.right > 0 || Is(left_over.Right(), datafiles::kPlace) ||
+         FindEntry(left_over.map, kHouseNumber) != nullptr ||
          (!left_over.map.empty() && Is(&left_over.map[0], datafiles::kPostcode));
 }
 
