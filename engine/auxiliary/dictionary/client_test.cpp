@@ -223,6 +223,7 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
          {{"flat 2, 99 hihg street, anytown", "High Street Anytown [flat 2] [99]"},
           {"flat 2, 12 hihg street",
            "12 High Street Anytown [flat 2]|12 High Street Samplebury [flat 2]"},
+          {"flat one, 25 hihg street", "Flat 1 25 Rose House High Street Anytown"},
           {"flat 2, 99 old high street, anytown", "High Street Anytown [flat 2] [99 old]"},
           {"flat b, 16 staton raod, samplebury", "Station Road Samplebury [flat b] [16]"},
           {"40, anytown, ab1 2cd", "High Street Anytown [40]|40 High Street Anytown [ab1 2cd]"}});

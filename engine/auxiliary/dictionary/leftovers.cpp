@@ -246,117 +246,102 @@ bool Leftovers::IsTaken(const LL2MatchItem& item) const {
   });
 }
 
-// The 4 of "Dublin 4" is no house, but that of "4 Knocksample" is, where there are no streets.
-bool Leftovers::HasNumbersOfPremises(const Piece& piece, const LL2Data& data) const {
-  return !piece.IsOfPlace() || piece.is_place_too || data.FindObject(kStreet) == nullptr;
+// Numbers of premises have been compared as such, and count here only as parts of names.
+bool Leftovers::MayBeNamed(const Piece& piece, uint32_t words, const LL2MatchItem& item,
+                           const LL2Data& data) const {
+  bool has_name = false, has_unit = false;
+  for (size_t i = 0; i < piece.words.size(); ++i) {
+    if ((words >> i & 1) == 0) continue;
+    const Number* number = piece.words[i].number;
+    has_name |= number == nullptr || number->counts == Counts::kNothing;
+    has_unit |= number != nullptr && number->counts == Counts::kUnit;
+  }
+  // The Hinterhaus of number 7 is not that of number 9.
+  if (item.object == kPremise) return has_name && (item.level == 0 || !IsElsewhere(data));
+  // The 3 of "Flat 3" is neither in the postcode AB1 3EF nor a number that the data only note.
+  return !has_unit || item.object == kOrganisation || item.object == kStreet ||
+         item.object == kPoBox;
 }
 
-bool Leftovers::MayAnswer(const Piece& piece, uint32_t words, const LL2MatchItem& item,
-                          const Fit& fit) const {
+// Whether an element answers for words that nothing else has answered.
+bool Leftovers::Accept(const Piece& piece, const Answer& answer, LL2Data& data, const Fit& fit,
+                       Covered& covered) {
+  const uint32_t words = answer.words & ~covered.words;
+  if (words == 0 || (!answer.shares_element && IsTaken(answer.item))) return false;
+  const uint16_t object = answer.item.object;
   // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
-  if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) return false;
-  if (fit.lacks_street && item.object != kPlace && item.object != kOrganisation) return false;
+  if (fit.lacks_house && !piece.match->TookPart() && object == kPremise) return false;
+  if (fit.lacks_street && object != kPlace && object != kOrganisation) return false;
   // "New Sample" is neither the Sample Bakery nor Sample in New York. But a house is known by its
   // postcode too, whatever street was typed with it.
   const Number* number = piece.words[static_cast<size_t>(std::countr_zero(words))].number;
   const bool is_elsewhere =
       piece.match->names_other && !(numbers_.HasPostcode() && number != nullptr);
-  return !is_elsewhere || std::popcount(words) == std::ssize(piece.words);
-}
+  if (is_elsewhere && std::popcount(words) < std::ssize(piece.words)) return false;
 
-// Numbers of premises have been compared as such, and count here only as parts of names.
-bool Leftovers::MayBeNamed(const Piece& piece, uint32_t words, const LL2MatchItem& item,
-                           const LL2Data& data) const {
-  const Number* number = nullptr;
-  bool has_name = false;
-  for (size_t i = 0; i < piece.words.size(); ++i) {
-    if ((words >> i & 1) == 0) continue;
-    const Number* own = piece.words[i].number;
-    const bool is_of_name = own == nullptr || own->counts == Counts::kNothing;
-    has_name |= is_of_name;
-    if (!is_of_name && number == nullptr) number = own;
-  }
-  // The Hinterhaus of number 7 is not that of number 9.
-  const bool is_unit = item.object == kPremise && item.level > 0;
-  if (is_unit && IsElsewhere(data)) return false;
-  if (number == nullptr) return true;
-  // The 3 of "Flat 3" is neither in the postcode AB1 3EF nor a number that the data only note.
-  const bool is_noted = item.object != kOrganisation && item.object != kStreet &&
-                        item.object != kPoBox && item.object != kPremise;
-  if (number->counts == Counts::kUnit && is_noted) return false;
-  return item.object != kPremise || has_name;
-}
-
-void Leftovers::Note(const Piece& piece, LL2MatchItem item, LL2Data& data) {
+  covered.words |= words;
+  covered.score += static_cast<unsigned>(std::popcount(words)) * answer.score;
+  LL2MatchItem& item = taken_.emplace_back(answer.item);
   if (LL2Tag* tag = LL2FindTag(data, {item.object, item.level, item.tag})) {
     tag->wMatchNum = item.match_number;
   }
   item.flags &= ~kMatchRepeated;
   item.start += piece.term * static_cast<uint32_t>(dictionary::kLongestTerm);
-  taken_.push_back(item);
+  return true;
 }
 
-Leftovers::Covered Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit) {
-  Covered covered;
-  if (!HasNumbersOfPremises(piece, data)) return covered;
+void Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit,
+                               Covered& covered) {
+  // The 4 of "Dublin 4" is no house, but that of "4 Knocksample" is, where there are no streets.
+  const bool is_of_place =
+      piece.IsOfPlace() && !piece.is_place_too && data.FindObject(kStreet) != nullptr;
+  if (is_of_place) return;
   for (const Number& number : piece.numbers) {
-    house_numbers::Answer answer = AnswerOf(numbers_.line, number, data);
-    const bool is_free = answer.shares_element || !IsTaken(answer.item);
-    if (answer.verdict < Verdict::kPart || !is_free) continue;
-    uint32_t words = 0;
-    for (size_t i = 0; i < piece.words.size(); ++i) {
-      const bool is_there = answer.IsThere() || !Overlap(piece.words[i].text, number.last);
-      if (piece.words[i].number == &number && is_there) words |= 1u << i;
-    }
-    if (words == 0 || !MayAnswer(piece, words, answer.item, fit)) continue;
-    covered.words |= words;
-    covered.score += static_cast<unsigned>(std::popcount(words)) * ScoreOf(answer, number);
+    const house_numbers::Answer found = AnswerOf(numbers_.line, number, data);
+    if (found.verdict < Verdict::kPart) continue;
+    Answer answer{found.item, 0, ScoreOf(found, number), found.shares_element};
     answer.item.start = static_cast<uint32_t>(number.value.data() - piece.text.data());
-    Note(piece, answer.item, data);
+    for (size_t i = 0; i < piece.words.size(); ++i) {
+      const bool is_there = found.IsThere() || !Overlap(piece.words[i].text, number.last);
+      if (piece.words[i].number == &number && is_there) answer.words |= 1u << i;
+    }
+    Accept(piece, answer, data, fit, covered);
   }
-  return covered;
 }
 
 void Leftovers::CompareNames(const Piece& piece, size_t first_number, LL2Data& data, Fit& fit,
                              Covered& covered) {
-  const size_t first_name = taken_.size();
-  for (LL2MatchItem& item : FindItems(piece, data)) {
+  const size_t numbers = taken_.size() - first_number;
+  for (const LL2MatchItem& item : FindItems(piece, data)) {
     const uint32_t words = piece.WordsOf(item) & ~covered.words;
-    // The word of "Box 7" belongs to the element that has answered the 7.
-    const auto numbers = std::span(taken_).first(first_name).subspan(first_number);
-    const bool goes_on = std::ranges::any_of(numbers, [&](const LL2MatchItem& number) {
-      return std::tie(number.object, number.level, number.tag, number.member) ==
-             std::tie(item.object, item.level, item.tag, item.member);
-    });
-    const bool is_free = goes_on || !IsTaken(item);
-    if ((item.flags & kMatchKinds) == 0 || words == 0 || !is_free) continue;
-    if (!MayBeNamed(piece, words, item, data) || !MayAnswer(piece, words, item, fit)) continue;
-    covered.words |= words;
+    if ((item.flags & kMatchKinds) == 0 || !MayBeNamed(piece, words, item, data)) continue;
     const bool type_is_known =
         item.object == piece.match->object && item.level == piece.match->level;
-    covered.score +=
-        static_cast<unsigned>(std::popcount(words)) * BKGWordScore(item, type_is_known);
-    if ((item.flags & kMatchOtherName) != 0) fit.by_other_name = true;
-    Note(piece, item, data);
+    // The word of "Box 7" belongs to the element that has answered the 7.
+    const bool goes_on = std::ranges::any_of(
+        std::span(taken_).subspan(first_number, numbers), [&](const LL2MatchItem& number) {
+          return std::tie(number.object, number.level, number.tag, number.member) ==
+                 std::tie(item.object, item.level, item.tag, item.member);
+        });
+    const bool answers = Accept(piece, {item, words, BKGWordScore(item, type_is_known), goes_on},
+                                data, fit, covered);
+    fit.by_other_name |= answers && (item.flags & kMatchOtherName) != 0;
   }
 }
 
 // Whether the dictionary has found a unit, building or box whose number is another's: by its word,
 // or by the postcode of the neighbour.
 bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) const {
-  if (!piece.match->TookPart()) {
-    if (piece.names_box) return !ElementName(data, {kPoBox}).empty();
-    return std::ranges::any_of(piece.numbers, [&](const Number& number) {
-      return number.counts == Counts::kUnit && !number.word.empty() && !IsElsewhere(data) &&
-             AnswerOf(numbers_.line, number, data).verdict == Verdict::kAnother;
-    });
+  if (piece.names_box || piece.match->object == kPoBox) return !ElementName(data, {kPoBox}).empty();
+  if (piece.match->TookPart()) {
+    // A run that lacks "Unit 9" is listed all the same.
+    return piece.match->object == kPremise && NumbersOf(piece.term).AreAll() &&
+           !ElementName(data, {kPremise, piece.match->level}).empty();
   }
-  if (piece.match->object == kPoBox) {
-    return piece.IsOfOwnElement() && !ElementName(data, {kPoBox}).empty();
-  }
-  if (piece.match->object != kPremise || !NumbersOf(piece.term).AreAll()) return false;
-  // A run that lacks "Unit 9" is listed all the same.
-  return !ElementName(data, {kPremise, piece.match->level}).empty();
+  return std::ranges::any_of(piece.numbers, [&](const Number& number) {
+    return number.counts == Counts::kUnit && !number.word.empty() && !IsElsewhere(data) &&
+           AnswerOf(numbers_.line, number, data).verdict == Verdict::kAnother;
+  });
 }
 
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
@@ -365,7 +350,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   // Of what the dictionary has passed over only a house's number can still be found.
   const bool is_lost = piece.is_passed_over && !piece.IsHouseNumber() && !piece.IsLetterOfHouse();
   Covered covered;
-  if (!is_lost) covered = CompareNumbers(piece, data, fit);
+  if (!is_lost) CompareNumbers(piece, data, fit, covered);
   if (piece.is_place_too && covered.words == 0) {
     fit.is_perfect = false;  // the house may be below
     return;

@@ -89,6 +89,13 @@ class Leftovers {
     // Without the words covered, and otherwise as it was typed.
     std::string Without(uint32_t covered) const;
   };
+  // What an element of the record accounts for.
+  struct Answer {
+    LL2MatchItem item;
+    uint32_t words;       // a bit for each
+    unsigned score;       // of each word
+    bool shares_element;  // with what it has answered already
+  };
   struct Covered {
     uint32_t words = 0;  // a bit for each
     unsigned score = 0;
@@ -97,15 +104,13 @@ class Leftovers {
   void AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match, bool passed_over);
   void SortPieces();
 
-  bool HasNumbersOfPremises(const Piece& piece, const LL2Data& data) const;
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
   bool IsTaken(const LL2MatchItem& item) const;
-  bool MayAnswer(const Piece& piece, uint32_t words, const LL2MatchItem& item,
-                 const Fit& fit) const;
   bool MayBeNamed(const Piece& piece, uint32_t words, const LL2MatchItem& item,
                   const LL2Data& data) const;
-  void Note(const Piece& piece, LL2MatchItem item, LL2Data& data);
-  Covered CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit);
+  bool Accept(const Piece& piece, const Answer& answer, LL2Data& data, const Fit& fit,
+              Covered& covered);
+  void CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit, Covered& covered);
   void CompareNames(const Piece& piece, size_t first_number, LL2Data& data, Fit& fit,
                     Covered& covered);
   bool IsOfAnotherPremise(const Piece& piece, const LL2Data& data) const;

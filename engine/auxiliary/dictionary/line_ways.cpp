@@ -91,6 +91,9 @@ constexpr Way kWays[] = {
 
     // 25 hihg stret any
     {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},
+    // flat one, 25 hihg street
+    {"misspelt, number in words", Step::kMisspelt, Cut::kCommas, WithNumeralsInDigits,
+     Found::kNames},
     // 12 hihg street, ab1 2cd
     {"misspelt", Step::kMisspelt, Cut::kCommas, nullptr, Found::kNames},
     // 12 bolton raod anytown
