@@ -72,9 +72,9 @@ bool TakeDeliveryType(const SLGInstance& instance, LL2Data& record, Map& map,
   if (instance.request.box_types != 0) {
     const uint16_t type = SLGLowestBitIndex(instance.request.box_types);
     const auto number = SLGTokensHoldObject(instance, map, type, piece);
-    if (number && keeps_text)
-      SLHAddElementText(record, false, {datafiles::kPoBox, 0, type}, *number);
-    return number.has_value();
+    if (!number || std::ranges::none_of(*number, kernel::IsDigit)) return false;
+    if (keeps_text) SLHAddElementText(record, false, {datafiles::kPoBox, 0, type}, *number);
+    return true;
   }
   if (instance.search.stage != AusStage::kLocality) return false;
 
