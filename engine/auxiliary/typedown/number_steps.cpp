@@ -28,14 +28,6 @@ constexpr size_t kLongestAddition = 7;  // "quater,"
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
 constexpr std::string_view kBoxForms[] = {"PO BOX", "POB"};
 
-bool MayBeginRuralRoute(std::string_view word) {
-  auto is_one_of = [&](size_t place, std::string_view letters) {
-    return letters.find(kernel::ToUpper(word[place])) != std::string_view::npos;
-  };
-  if (word.size() == 1) return is_one_of(0, "HPR");
-  return word.size() == 3 && is_one_of(0, "HPR") && is_one_of(1, "CRS") && is_one_of(2, "C");
-}
-
 class NumberRetry {
  public:
   NumberRetry(Task& task, Step& step)
@@ -44,9 +36,7 @@ class NumberRetry {
         typed_(std::string_view(task.request.text).substr(0, kLongestKey)) {}
 
   KXStatus Run() {
-    const bool may_be_box = step_.Kind() == kBoxes ||
-                            (step_.request.option_flags & kHasBoxes) != 0 ||
-                            (step_.matches.empty() && task_.instance.ScansForBoxes());
+    const bool may_be_box = step_.Kind() == kBoxes || (step_.request.option_flags & kHasBoxes) != 0;
     auto is_missing = [&] { return step_.request.total == 0 && step_.Kind() != kBoxes; };
     if (step_.Kind() != kBoxes) RETURN_IF_ERROR(TryHouseNumber());
     if (task_.instance.IsUsa() && step_.Kind() != kBoxes) RETURN_IF_ERROR(TryRuralRoute());
@@ -76,9 +66,7 @@ class NumberRetry {
     if (street.empty()) return TryNumberAlone(number);
     const std::string_view next = street.substr(0, kernel::WordEnd(street, 0));
     const bool is_addition = house_numbers::IsAddition(Habits(), next);
-    // "ter r" may begin Terrage, but that of "5 ter r" does not.
-    const bool is_clear = is_addition && next.size() > 1 && next.size() < street.size();
-    if (!is_clear) RETURN_IF_ERROR(FindNumber(number, street));
+    RETURN_IF_ERROR(FindNumber(number, street));
     const bool may_have_addition = step_.request.total == 0 && (is_addition || !knows_street_);
     return may_have_addition ? TryAddition(number, street) : 0;
   }
@@ -191,7 +179,6 @@ class NumberRetry {
     const std::string_view number = typed_.substr(name_end, kLongestNumberWord + 1);
     step_.text = "PO Box " + std::string(kernel::Trim(number));
     step_.box_type = TypeOfBox(typed_.substr(start));
-    if (!step_.box_type) step_.box_type = TypeOfBox(step_.text);  // of "POB 7"
     step_.request.step_flags = kBoxes;
     return task_.instance.ScansForBoxes() ? 0 : AddNumberedBoxes(task_, step_);
   }
@@ -200,10 +187,6 @@ class NumberRetry {
     const std::string spaced = WithNumbersApart(typed_);
     std::string_view rest = spaced;
     const std::string_view first = TakeWord(rest);
-    if (rest.empty()) {
-      if (first.empty() || MayBeginRuralRoute(first)) AskForMore();
-      return 0;
-    }
     const std::string route = std::string(first).append(" ").append(TakeWord(rest));
     if (!house_numbers::NamesRoute(Habits(), route)) return 0;
     if (kernel::EqualNoCase(TakeWord(rest), "BOX") && !rest.empty()) {
@@ -250,8 +233,7 @@ class NumberRetry {
 
   // However the data write the number, its digits find it.
   KXStatus ScanStreets(std::span<const TIXReturnMatch> streets, std::string_view text) {
-    const house_numbers::Habits& habits = Habits();
-    const house_numbers::TypedNumbers numbers(habits, text);
+    const house_numbers::TypedNumbers numbers(Habits(), text);
     // "3-10" and "3/14" begin with a unit, and the N of "111 N Main St" is the street's.
     const bool begins_with_number = !text.empty() && kernel::IsDigit(text.front());
     const house_numbers::Number* house = begins_with_number ? numbers.House() : nullptr;
@@ -272,7 +254,6 @@ class NumberRetry {
     std::set<uint32_t> scanned;
     for (const TIXReturnMatch& street : streets) {
       if ((street.flags & kWithoutKey) != 0 || !scanned.insert(street.position).second) continue;
-      if (house != nullptr) RETURN_IF_ERROR(TryOwnNumber(street, habits, *house));
       LL2ScanRequest scan{.search = task_.instance.data,
                           .start = street.position,
                           .text = house != nullptr ? house->value : text,
@@ -297,23 +278,6 @@ class NumberRetry {
     std::ranges::move(like_it, std::back_inserter(step_.matches));
     if (step_.matches.size() == before) {
       std::ranges::move(in_range, std::back_inserter(step_.matches));
-    }
-    return 0;
-  }
-
-  // Where each house has a postcode of its own, the street within that postcode is the house
-  // already, and a scan finds nothing below it.
-  KXStatus TryOwnNumber(const TIXReturnMatch& street, const house_numbers::Habits& habits,
-                        const house_numbers::Number& number) {
-    LL2Search& search = *task_.instance.data;
-    if (search.Tree().Object(street.position) != datafiles::kPostcode) return 0;
-    LL2Data data;
-    RETURN_IF_ERROR(search.GetDataAt(street.position, &data));
-    const std::string_view own = datafiles::ElementName(data, kHouseNumber);
-    if (house_numbers::Compare(habits, number, own) == Verdict::kWhole) {
-      step_.matches.push_back({{"", street.position, street.flags | kFoundByScan}});
-    } else if (number_ends_text_ && own.starts_with(number.whole)) {
-      task_.reply.needs_more_text = true;
     }
     return 0;
   }

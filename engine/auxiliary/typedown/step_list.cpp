@@ -469,20 +469,6 @@ bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
   return left_out > 0;
 }
 
-void AskForMore(Task& task) {
-  task.reply.needs_more_text = true;
-  task.reply.total = kTotalOfUnfinishedText;
-}
-
-// In a town no number is a miss: "10b" has found only the houses 10, but its street is still to
-// come. In a postcode the l of "4 l" may begin a building.
-void WaitForStreet(Task& task) {
-  const house_numbers::TypedNumbers typed(*task.instance.country, task.request.text);
-  const bool may_go_on = typed.AreAll() && (!IsPostcode(task.instance, *PlaceOf(task)) ||
-                                            task.request.text.find(' ') != std::string::npos);
-  if (may_go_on) AskForMore(task);
-}
-
 }  // namespace
 
 KXStatus TIGConstrainedSearch(Task& task) {
@@ -490,7 +476,13 @@ KXStatus TIGConstrainedSearch(Task& task) {
     return KXReportError(kNoSuchResult, "TIG : the place is not listed");
   }
   RETURN_IF_ERROR(FindTyped(task));
-  if (LeaveOutNeighbours(task, task.reply) && task.reply.total == 0) WaitForStreet(task);
+  const bool has_neighbour = LeaveOutNeighbours(task, task.reply);
+  if (has_neighbour && task.reply.total == 0 &&
+      house_numbers::TypedNumbers(*task.instance.country, task.request.text).AreAll()) {
+    // No number is a miss: "10b" has found only the houses 10, but its street is still to come.
+    task.reply.needs_more_text = true;
+    task.reply.total = kTotalOfUnfinishedText;
+  }
   TIGSearchRequest request = task.request;
   request.text = WithoutBegunWord(task.instance, task.request.text);
   const bool is_clear = task.names_street || request.text.size() == task.request.text.size();
@@ -498,14 +490,8 @@ KXStatus TIGConstrainedSearch(Task& task) {
   TIGReply reply;
   Task other{task.instance, request, task.progress, reply};
   RETURN_IF_ERROR(FindTyped(other));
-  const bool has_house = LeaveOutNeighbours(task, reply);
-  if (HasFound(reply)) {
-    task.reply = std::move(reply);
-  } else if (has_house && house_numbers::MayBeginFloor(
-                              *task.instance.country,
-                              std::string_view(task.request.text).substr(request.text.size()))) {
-    AskForMore(task);
-  }
+  LeaveOutNeighbours(task, reply);
+  if (HasFound(reply)) task.reply = std::move(reply);
   return 0;
 }
 

@@ -63,11 +63,6 @@ bool MayNameUnit(const Habits& habits, std::string_view begun) {
 bool NamesNumber(const Habits& habits, std::string_view word) {
   return habits.words.Has(WordKind::kNumber, word);
 }
-bool MayBeginFloor(const Habits& habits, std::string_view begun) {
-  const std::string_view word = kernel::Trim(begun);
-  return habits.has_sides && (habits.words.BegunBy(WordKind::kFloorName, word) != nullptr ||
-                              habits.words.BegunBy(WordKind::kDoor, word) != nullptr);
-}
 bool NamesRoute(const Habits& habits, std::string_view text) {
   const size_t letters = kernel::SkipWhile(text, 0, IsAnyLetter);
   const size_t number = kernel::SkipBlanks(text, letters);

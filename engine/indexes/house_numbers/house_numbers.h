@@ -148,10 +148,6 @@ bool NamesFloor(const Habits& habits, std::string_view word);
 bool MayNameUnit(const Habits& habits, std::string_view begun);
 bool NamesNumber(const Habits& habits, std::string_view word);  // the "No" of "No 12"
 
-// Whether a word behind a house's number may become its floor or door, which have no other word
-// there: the s of "Havnegade 7 s".
-bool MayBeginFloor(const Habits& habits, std::string_view begun);
-
 // Whether a text begins with a number and its ending, which are one word: "1st", "22nd Street", but
 // not "12St John's Road".
 bool StartsWithOrdinal(std::string_view text);
