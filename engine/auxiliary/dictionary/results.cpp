@@ -13,6 +13,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/indexes/dictionary/edit_distance.h"
 #include "kernel/error.h"
+#include "kernel/logs/engine_log.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -58,7 +59,10 @@ class ResultMaker {
     RETURN_IF_ERROR(task_.watch.Look(steps_ * items_.size()));
     leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
-      if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
+      if (!CheckMatchPosVisited(item)) {
+        RETURN_IF_ERROR(BKGProcessMatch(item));
+        if (KXTraceFlags != 0 && !answered_.contains(item)) TraceRefused();
+      }
       if (!flats_elsewhere_.contains(item)) ++report.accepted;
     }
     report.wants_street = report.accepted == 0 && !items_.empty();
@@ -172,6 +176,21 @@ class ResultMaker {
 
   static bool IsMisspelt(const BKSTermMatch& term) {
     return term.TookPart() && term.differences > 0;
+  }
+
+  // "refused: Flat 2 | 25 | High Street | Anytown"
+  void TraceRefused() const {
+    const LL2Data address = WithChosenMembers(record_);
+    std::string names;
+    for (const LL2Object& object : address.objects) {
+      for (const LL2Level& level : object.levels) {
+        for (const LL2Tag& tag : level.tags) {
+          (names += names.empty() ? "" : " | ") += FirstName(tag.sTagData);
+        }
+      }
+    }
+    std::ranges::replace(names, kNextItem, ' ');
+    task_.watch.Trace("Single line, refused: " + names + "\n");
   }
 
   KXStatus BKGProcessMatch(uint32_t item) {
