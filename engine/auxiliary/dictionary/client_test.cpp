@@ -98,7 +98,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                   "Hoofdstraat Voorbeeldstad [12]|12 Hoofdstraat Voorbeeldstad [9999 XA]"}});
   // Whoever mistakes the state is sure of the street.
   Expect("AUS", {{"unit 1, 44 collins parade, sampleton nsw",
-                  "Unit 1 44 Collins Parade Sampleton [nsw]"}});
+                  "Unit 1 44 Collins Parade Sampleton [NSW]"}});
   Expect("DEU", {{"05998 dorfstr 1", "1 Dorfstraße Musterstadt"},
                  {"am muehlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt"}});
   // The numbers in a postcode are no houses.

@@ -184,8 +184,6 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   term = text.Take();
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
-  if (rules.kind == DataSetKind::kUsa) BKCSplitAtSubPremises(*rules.common, term);
-  if (is_australian) BKCSplitAustralianTerm(term);
   SplitAtPostcode(rules, term);
   // These would end the term on its way to the server.
   std::ranges::replace_if(

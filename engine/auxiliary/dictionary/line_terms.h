@@ -44,12 +44,8 @@ struct Line {
 // Rewrites a term by the setting Filters and cleans its punctuation.
 std::string BKCApplyTermRules(const LineRules& rules, std::string_view term);
 
-// These put commas in the place of blanks: "Unit 5,12 Smith St" and "Sampleton,NSW,2998"; and from
-// the fourth word on "200 N Main st,apt 5".
-void BKCSplitAustralianTerm(std::string& term);
-void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term);
-// Likewise "Anytown,AB1 2CD" or "AB1 2CD,12 High St", where a postcode has both letters and digits;
-// where no house number can lead, also "05999,Hauptstr 4".
+// Puts a comma beside a postcode with letters and digits: "Anytown,AB1 2CD", "AB1 2CD,12 High St".
+// Where no house number can lead, also "05999,Hauptstr 4".
 void SplitAtPostcode(const LineRules& rules, std::string& term);
 
 // "RR 1,Box 7" and "Box 7,RR 1": the route is a street, and the box a house along it.

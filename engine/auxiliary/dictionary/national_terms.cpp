@@ -13,108 +13,6 @@ namespace {
 
 using kernel::CharAt;
 
-constexpr std::string_view kStates = " ACT NSW NT QLD SA TAS VIC WA ";
-constexpr std::string_view kSubPremises =
-    " Antenna Ant Apartment Apt Barbeque BBQ Berth Brth Block Bl Blck Building Bldg Bungalow Bngw"
-    " Cabin Cabn Cage Caravan Cvan Carpark Carp Carspace Cars Club Cottage Ctge Duplex Dup Factory"
-    " Fy Farm Flat F Floor FL Garage Grge Hall House Hse Kiosk Ksk Lease Lse Level L Lvl Lobby LB"
-    " Location Loc Maisonnette Msnt MB Office Off Penthouse Pths Platform Pf Podium Pd Portion Por"
-    " Reserve Rsve Room Rm Section Sec Shed Shop Showroom Shrm Sign Site Stall Sl Store St Studio"
-    " Stu Suite Se Tenancy Tncy Tower Twr Townhouse Tnhs Unit U Vault Vlt Villa Vlla Ward Warehouse"
-    " We Workshop Wshp Lot ";
-constexpr std::string_view kLevels = " Basement B G LG Lot Lobby LB Mezzanine M Rear Rooftop UG ";
-
-bool IsListedIn(std::string_view list, std::string_view word) {
-  return kernel::FindNoCase(list, " " + std::string(word) + " ") != std::string_view::npos;
-}
-
-class AustralianSplitter {
- public:
-  explicit AustralianSplitter(std::string& term) : term_(term) {}
-
-  void Run() {
-    while ((start_ = kernel::SkipBlanks(term_, end_)) < term_.size()) {
-      if (term_[start_] == ',') {
-        end_ = start_ + 1;
-        before_ = Word::kNothing;
-        continue;
-      }
-      end_ = std::min(term_.find_first_of(" ,", start_), term_.size());
-      const std::string_view word = std::string_view(term_).substr(start_, end_ - start_);
-      before_ = BKSNumberGeneric(word) ? TakeNumber(word) : TakeOther(word);
-    }
-  }
-
- private:
-  enum class Word {
-    kNothing,
-    kPlain,
-    kNumber,
-    kLetter,
-    kSubPremise,
-    kLevel,
-    kState,
-    kLowerOrUpper,
-    kGround
-  };
-
-  void CutBefore(size_t word) {
-    if (word > 0 && term_[word - 1] == ' ') term_[word - 1] = ',';
-  }
-
-  Word TakeNumber(std::string_view number) {
-    size_t next = kernel::SkipBlanks(term_, end_);
-    if (BKSIsFraction(std::string_view(term_).substr(next))) {
-      end_ = kernel::WordEnd(term_, next);
-      next = kernel::SkipBlanks(term_, end_);
-    }
-    const char following = CharAt(term_, next);
-    const bool is_last = following == '\0' || following == ',';
-    const bool is_postcode = following == '\0' && (number.size() == 3 || number.size() == 4) &&
-                             std::ranges::all_of(number, kernel::IsDigit);
-
-    if (before_ == Word::kSubPremise || (before_ == Word::kLevel && kernel::IsDigit(following))) {
-      if (!is_last) term_[end_] = ',';
-      return Word::kPlain;
-    }
-    if (before_ == Word::kState && is_postcode) CutBefore(state_);
-    if (before_ == Word::kNumber || before_ == Word::kLetter ||
-        (before_ == Word::kLevel && !is_last) || (before_ == Word::kState && is_postcode)) {
-      CutBefore(start_);
-    }
-    return Word::kNumber;
-  }
-
-  Word TakeOther(std::string_view word) {
-    auto is = [&](std::string_view text) { return kernel::EqualNoCase(word, text); };
-    switch (before_) {
-      case Word::kSubPremise:
-        return BKSIsLoneLetter(word) ? Word::kLetter : Word::kPlain;
-      case Word::kNothing:
-        if (IsListedIn(kSubPremises, word)) return Word::kSubPremise;
-        if (IsListedIn(kLevels, word)) return Word::kLevel;
-        if (is("ground")) return Word::kGround;
-        return is("lower") || is("upper") ? Word::kLowerOrUpper : Word::kPlain;
-      case Word::kLowerOrUpper:
-        return is("ground") ? Word::kGround : Word::kPlain;
-      case Word::kGround:
-        return is("floor") ? Word::kLevel : Word::kPlain;
-      case Word::kPlain:
-        if (!IsListedIn(kStates, word)) return Word::kPlain;
-        if (end_ == term_.size()) CutBefore(start_);
-        state_ = start_;
-        return Word::kState;
-      default:
-        return Word::kPlain;
-    }
-  }
-
-  std::string& term_;
-  size_t start_ = 0, end_ = 0;  // of the word
-  size_t state_ = 0;
-  Word before_ = Word::kNothing;
-};
-
 // Whether one of the words is a street's type. The first one is only when it is alone: "Esplanade",
 // but not "St Kilda".
 bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
@@ -132,8 +30,6 @@ bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
 
 }  // namespace
 
-void BKCSplitAustralianTerm(std::string& term) { AustralianSplitter(term).Run(); }
-
 std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
                              const house_numbers::TypedNumbers& numbers) {
   using house_numbers::Counts;
@@ -150,7 +46,7 @@ std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
     if (NamesStreet(record, rest)) return std::string(name).append(",").append(typed.substr(start));
     // "St 2/14" is a store, but "High St 2/14" has a street.
     const bool names_street = last.size() < name.size() && framework::NamesStreetType(record, last);
-    if (IsListedIn(kSubPremises, last) && !names_street) return {};
+    if (house_numbers::NamesUnit(numbers.ReadBy(), last) && !names_street) return {};
   } else {
     // "High Street 2 14 Sampleton". At the end of a line a postcode may begin.
     const bool has_blank = both.size() == all[0].whole.size() + 1 + all[1].whole.size() &&
@@ -159,28 +55,6 @@ std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
     if (!has_blank || !framework::NamesStreetType(record, last)) return {};
   }
   return std::string(both).append(" ").append(name).append(rest);
-}
-
-void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term) {
-  constexpr size_t kFewestWords = 5, kFirstWord = 3;
-  std::vector<size_t> starts;
-  for (size_t at = 0; at < term.size(); ++at) {
-    if (kernel::StartsWord(term, at)) starts.push_back(at);
-  }
-  if (starts.size() < kFewestWords || common.subPremiseIds.empty()) return;
-
-  for (size_t at = starts[kFirstWord]; at < term.size(); ++at) term[at] = kernel::ToLower(term[at]);
-  for (const size_t start : std::span(starts).subspan(kFirstWord)) {
-    auto stands_here = [&](const std::string& name) {
-      const char after = CharAt(term, start + name.size());
-      return !name.empty() &&
-             kernel::StartsWithNoCase(std::string_view(term).substr(start), name) &&
-             (after == ' ' || kernel::IsDigit(after));
-    };
-    for (const std::vector<std::string>& names : common.subPremiseIds) {
-      if (std::ranges::any_of(names, stands_here)) term[start - 1] = ',';
-    }
-  }
 }
 
 std::string WithRuralBoxApart(const house_numbers::Habits& habits, std::string_view text) {
