@@ -167,6 +167,7 @@ std::string WithNumberInFront(const house_numbers::TypedNumbers& numbers) {
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));
   text.Change(WithPointsEnded(text.Numbers().Text()));
+  text.Change(house_numbers::WithoutCountryOfPostcode(*rules.habits, text.Numbers().Text()));
   text.Change(WithoutHouseWords(text.Numbers()));
   text.Change(WithUnitApart(text.Numbers()));
   const bool is_australian =

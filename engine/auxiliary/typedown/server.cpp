@@ -120,7 +120,7 @@ class TIGHandler final : public transport::Handler {
     TIGSearchRequest request;
     RETURN_IF_ERROR(ReadSearchRequest(message, &request));
     const bool is_step = message.code == kSearchWithin;
-    request.text = WithoutCountryOfPostcode(instance.country->postcode_letters, request.text);
+    request.text = house_numbers::WithoutCountryOfPostcode(*instance.country, request.text);
     Progress progress(client, progress_interval_);
     TIGReply reply;
     Task task{instance, request, progress, reply};

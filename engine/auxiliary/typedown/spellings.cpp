@@ -152,25 +152,6 @@ bool TypedWords::AreIn(std::string_view name) const {
   });
 }
 
-std::string WithoutCountryOfPostcode(std::string_view country, std::string_view text) {
-  constexpr size_t kShortestPostcode = 4;
-  const std::string prefix = std::string(country) + '-';
-  std::string rest(text);
-  for (size_t at = 0; !country.empty() && (at = kernel::FindNoCase(rest, prefix, at)) != rest.npos;
-       ++at) {
-    const size_t digits = at + prefix.size();
-    const size_t end = kernel::SkipWhile(rest, digits, kernel::IsDigit);
-    // In "Carretera E-5" the number is the road's, but a house's is followed by its postcode.
-    const bool may_be_begun =
-        end == rest.size() &&
-        (at == 0 || std::ranges::any_of(std::string_view(rest).substr(0, at), kernel::IsDigit));
-    const bool is_postcode = end - digits >= kShortestPostcode || may_be_begun;
-    const bool starts_word = at == 0 || !kernel::IsAlnum(rest[at - 1]);
-    if (is_postcode && starts_word) rest.erase(at, prefix.size());
-  }
-  return rest;
-}
-
 std::string WithNumbersApart(std::string_view text) {
   std::string spaced;
   for (const char c : text) {

@@ -24,9 +24,6 @@ std::vector<std::string> OtherSpellings(const settings::CountryRecord& country,
 // "RR 1 Box 7" for "RR1 Box7"
 std::string WithNumbersApart(std::string_view text);
 
-// "6 Rue Haute, 9991" for "6 Rue Haute, L-9991", also when the postcode is still being typed.
-std::string WithoutCountryOfPostcode(std::string_view country, std::string_view text);
-
 // The words of a typed text, to be found in a name in any order and with others between them:
 // "Nicholas Street" is in St Nicholas Street, and "main street north" in N Main St.
 class TypedWords {

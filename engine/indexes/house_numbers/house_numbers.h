@@ -128,6 +128,9 @@ std::string WithFloorWordFirst(const TypedNumbers& numbers);
 // "Flat 1, 12 High Street" for "Flat One, Twelve High Street". The first word of a name may be one
 // too, "Seven Oaks", so only the data tell. Empty for any other text.
 std::string WithNumeralsInDigits(const Habits& habits, std::string_view text);
+// "6 Rue Haute, 9991" for "6 Rue Haute, L-9991" and "LU9991", also when the postcode is still being
+// typed.
+std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view text);
 // The text in these ways, where they differ from how it was typed. What they find must be compared
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);

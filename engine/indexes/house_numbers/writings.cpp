@@ -162,6 +162,27 @@ std::string WithNumeralsInDigits(const Habits& habits, std::string_view text) {
   return other.empty() ? other : other.append(text.substr(copied));
 }
 
+std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view typed) {
+  constexpr size_t kShortestPostcode = 4, kMostLetters = 2;
+  const std::string& country = habits.postcode_letters;
+  std::string text(typed);
+  for (size_t at = 0; !country.empty() && (at = kernel::FindNoCase(text, country, at)) != text.npos;
+       ++at) {
+    const size_t letters = kernel::SkipWhile(text, at, IsAnyLetter);
+    const size_t digits = letters + (CharAt(text, letters) == '-' ? 1 : 0);
+    const size_t end = kernel::SkipWhile(text, digits, IsDigit);
+    // In "Carretera E-5" the number is the road's, but a house's is followed by its postcode.
+    const bool may_be_begun =
+        digits > letters && end == text.size() &&
+        (at == 0 || std::ranges::any_of(std::string_view(text).substr(0, at), IsDigit));
+    const bool is_postcode = end - digits >= kShortestPostcode || may_be_begun;
+    const bool is_word =
+        letters - at <= kMostLetters && (at == 0 || !kernel::IsAlnum(text[at - 1]));
+    if (is_postcode && is_word) text.erase(at, digits - at);
+  }
+  return text;
+}
+
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   std::vector<std::string> writings;
   for (const std::string& text :

@@ -71,7 +71,6 @@ std::vector<Word> WordsOf(std::string_view input, const Tables& tables) {
 Line::Line(const house_numbers::TypedNumbers& numbers, const Tables& tables)
     : tables_(&tables), numbers_(&numbers), words_(WordsOf(numbers.Text(), tables)) {
   DropNamesOfNumbers();
-  DropCountryOfPostcodes();
 }
 
 void Line::Read(std::vector<Reading>& readings) {
@@ -118,19 +117,6 @@ void Line::DropNamesOfNumbers() {
       words_[at + 1].follows_comma |= word.follows_comma;
       words_.erase(words_.begin() + static_cast<ptrdiff_t>(at));
     }
-  }
-}
-
-// "F-96100", as it is written abroad.
-void Line::DropCountryOfPostcodes() {
-  const std::string& letters = numbers_->ReadBy().postcode_letters;
-  for (Word& word : words_) {
-    if (letters.empty() || !kernel::StartsWithNoCase(word.text, letters)) continue;
-    std::string_view code = word.text.substr(letters.size());
-    code.remove_prefix(code.starts_with('-') ? 1 : 0);
-    if (code.size() != PostcodeLength(*tables_) || !IsDigits(code)) continue;
-    word.text = code;
-    word.key = KeyOf(code);
   }
 }
 
@@ -337,8 +323,9 @@ bool Line::IsStreetAhead(size_t at) const {
 
 std::vector<Reading> Classify(std::string_view input, std::string_view data_set) {
   std::vector<Reading> readings;
-  const std::string line = CloseUpSlashes(input);
-  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(data_set), line);
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(data_set);
+  const std::string line = house_numbers::WithoutCountryOfPostcode(habits, CloseUpSlashes(input));
+  const house_numbers::TypedNumbers numbers(habits, line);
   if (const auto tables = TablesOf(data_set)) Line(numbers, *tables).Read(readings);
   return readings;
 }

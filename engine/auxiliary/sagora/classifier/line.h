@@ -49,7 +49,6 @@ class Line {
 
  private:
   void DropNamesOfNumbers();
-  void DropCountryOfPostcodes();
   void ReadFromState(std::vector<Reading>& readings);
   bool Is(Country country) const { return tables_->country == country; }
   bool IsFree(size_t at) const { return at < words_.size() && !words_[at].taken; }
