@@ -32,6 +32,7 @@
 #include "engine/matching/rules/suppression/sets.h"
 #include "engine/matching/scoring/choice/set_merge.h"
 #include "engine/matching/scoring/descent/premise_scan.h"
+#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/stage_scripts/stage_scripts.h"
 #include "kernel/error.h"
 
@@ -242,7 +243,8 @@ void AdjustOutcome(SLGInstance& instance) {
   if (best.figures.confidence == kHighConfidence &&
       (best.result_flags & ResultFlags::kAmbiguous) == 0 &&
       ((search.fits_elsewhere && best.figures.name_score == 0) || IsUntypedFlat(instance, best) ||
-       MayNameOtherFirm(instance, best) || SLGBestHasOtherName(instance))) {
+       MayNameOtherFirm(instance, best) || MayNotNameFloor(instance, best.data, best.map) ||
+       SLGBestHasOtherName(instance))) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;
   }

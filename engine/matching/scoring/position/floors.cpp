@@ -152,6 +152,29 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
   });
 }
 
+bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const house_numbers::Habits& habits = *instance.options.numbers;
+  const auto& rows = habits.words.Rows();
+  const auto unit = std::ranges::find(rows, settings::WordKind::kUnit, &settings::WordRow::kind);
+  return unit != rows.end() && std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+           const std::string_view text = instance.request.tokens[entry.token].text;
+           const size_t last = entry.characters.last;
+           if (entry.element.object != datafiles::kPremise || EntryIs(entry, kHouseNumber) ||
+               !kernel::IsDigit(kernel::CharAt(text, last)))
+             return false;
+           const house_numbers::TypedNumbers numbers(habits, text);
+           const house_numbers::Number* typed = numbers.At(last);
+           const bool has_word = typed != nullptr && !typed->word.empty() && typed->word != "#";
+           if (typed == nullptr || has_word) return false;
+           const auto is_there = [&](std::string_view word) {
+             const house_numbers::Number alone = {
+                 .counts = house_numbers::Counts::kUnit, .word = word, .value = typed->value};
+             return AnswerOf({habits, {&alone, 1}, nullptr}, alone, record).IsThere();
+           };
+           return is_there("") && !is_there(unit->forms.front());
+         });
+}
+
 bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {
   const SLGMapEntry* house = FindEntry(map, kHouseNumber);
   if (house == nullptr) return false;

@@ -18,6 +18,10 @@ void MoveOffOtherNumbers(const SLGInstance& instance, Map& map);
 // right before the street, may be the house's as well.
 bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map);
 
+// Whether a number has led to a floor, and no word says that it counts one: "60 Broadway #2" may be
+// another suite than the 2nd floor.
+bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView map);
+
 // Of several numbers the house's is the one beside its street, whatever words the others have:
 // "Block 12, 99 High Street" is not number 12 there, nor is "Hauptstraße 99, Haus 12".
 bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map);
