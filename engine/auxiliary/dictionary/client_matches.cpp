@@ -103,18 +103,15 @@ void Matches::BKCDropCoveredRanges() {
 // "1375 Lower Road, Plainfield, VT 05641" fits the street in that ZIP Code as well as the house,
 // which has another one.
 void Matches::PutHousesFirst() {
-  auto holds = [](const BKCMatch& match, uint16_t object) {
-    return match.data.FindObject(object) != nullptr;
-  };
-  auto has_house = [&](const BKCMatch& match) {
-    return holds(match, datafiles::kPremise) || holds(match, datafiles::kRange);
+  auto has_house = [](const BKCMatch& match) {
+    return match.data.FindObject(datafiles::kPremise) != nullptr ||
+           match.data.FindObject(datafiles::kRange) != nullptr;
   };
   for (BKCMatch& street : matches_) {
     const auto number = std::ranges::find_if(street.unmatched, [](const UFUnusedInput& unmatched) {
       return std::ranges::any_of(unmatched.text, kernel::IsDigit);
     });
     if (number == street.unmatched.end() || has_house(street)) continue;
-    if (!holds(street, datafiles::kStreet) || holds(street, datafiles::kPoBox)) continue;
     const bool has_rival = std::ranges::any_of(matches_, [&](const BKCMatch& other) {
       return other.score == street.score && has_house(other) &&
              std::ranges::count(other.unmatched, number->text, &UFUnusedInput::text) == 0;

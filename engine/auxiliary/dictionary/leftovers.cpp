@@ -206,8 +206,7 @@ std::string Leftovers::Text() const {
 // house before the flat.
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
   constexpr DDFElementCode kPostcodes[] = {{kPostcode}}, kStreetNames[] = {{kStreet}};
-  constexpr DDFElementCode kNumbers[] = {{kPremise, 0, 0}}, kBoxes[] = {{kPoBox}};
-  const DDFElementCode own[] = {{piece.match->object, piece.match->level}};
+  constexpr DDFElementCode kBoxes[] = {{kPoBox}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
                        .whole_words = true};
@@ -219,10 +218,6 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
     options.elements = kStreetNames;  // nor that of "RR 2"
   } else if (piece.names_box) {
     options.elements = kBoxes;
-  } else if (piece.IsOfOwnElement()) {
-    options.elements = own;
-  } else if (piece.IsLetterOfHouse()) {
-    options.elements = kNumbers;
   } else if (piece.IsHouseNumber()) {
     const bool ends_term = task_.terms[piece.term].text.ends_with(piece.text);
     options.elements = std::span(kHouses).first(ends_term ? 3 : 2);

@@ -281,17 +281,13 @@ class ResultMaker {
     if (!task_.streets_of_doubted.empty()) LeaveOtherStreets();
     if (best_.empty()) return 0;
     const Fit& fit = best_.front().fit;
-    // The ek of "Havnegade 7, ek" begins a town, and no firm in number 17.
-    const bool is_elsewhere =
-        task_.needs_last && fit.lacks_house && terms_.back().object == kOrganisation;
-    if (is_elsewhere) return 0;
     const bool accounts_for_all = fit.uncovered == fit.passed_over &&
                                   std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
     if (task_.only_as_typed && std::ranges::any_of(report_->terms, IsMisspelt)) return 0;
     const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
     if (task_.needs_house && (fit.covered == 0 || is_street)) return 0;
-    if (HasLeftHouseForMisspeltFirm()) return 0;
+    if (HasLeftHouseForLikeFirm()) return 0;
     const Rank rank = BKGBestScore();
     if (WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0)) task_.outbox.NoteName();
     // "Alex Sample" is but three letters from the surname Example.
@@ -309,15 +305,17 @@ class ResultMaker {
     return 0;
   }
 
-  // The Faalls of "1030 Ocean Blvd, Sample Faalls" is no Falls Diner in another street.
-  bool HasLeftHouseForMisspeltFirm() const {
-    bool has_left_house = best_.front().fit.lacks_house, has_misspelt_firm = false;
+  // The Faalls of "1030 Ocean Blvd, Sample Faalls" is no Falls Diner in another street, nor the ek
+  // of "Havnegade 7, ek", which begins a town, the Eksempel Rederi in number 17.
+  bool HasLeftHouseForLikeFirm() const {
+    bool has_left_house = best_.front().fit.lacks_house, has_like_firm = false;
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
+      const bool is_begun = task_.needs_last && i + 1 == terms_.size();
       has_left_house |= term.names_other && leftovers_.NumbersOf(i).House() != nullptr;
-      has_misspelt_firm |= term.object == kOrganisation && term.differences > 0;
+      has_like_firm |= term.object == kOrganisation && (is_begun || term.differences > 0);
     }
-    return has_left_house && has_misspelt_firm;
+    return has_left_house && has_like_firm;
   }
 
   // Where a line has but a number, its postcode says which street is meant.
