@@ -156,10 +156,8 @@ class WordLists {
     if (is_equal && !equivalences_.Has(full)) MakeEquivalence(row, use);
     const bool is_qualifier = use.is_qualifier && (row.kind != WordKind::kNameEnding || is_short);
     if (is_qualifier && forms.size() > 1 && !qualifiers_.Has(full)) {
-      // Directions are written in full, or "S Main" would be the beginning of "Main St".
-      const bool is_full = row.kind == WordKind::kDirection;
-      qualifiers_.Add(full,
-                      kernel::Lower(Joined(WithoutStops(is_full ? FormsFrom(full, row) : forms))));
+      // The full form first, or "S Main" would be the beginning of "Main St".
+      qualifiers_.Add(full, kernel::Lower(Joined(WithoutStops(FormsFrom(full, row)))));
     }
     if (is_short && use.abbreviation != nullptr && !abbreviations_.Has(full)) {
       abbreviations_.Add(
