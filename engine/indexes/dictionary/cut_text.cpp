@@ -123,15 +123,10 @@ class TextCutter {
     const bool is_house_letter = start == 0 && end == 1 && BKSIsLoneLetter(Stretch(start, end));
     if (is_house_letter) way->cost = kName;
 
-    // "K9Z 4B" begins a postcode, and "Newport Sam" a town. One word begins too many, and so does
-    // the c of "3 la c", but not "3 la chap".
-    constexpr size_t kFewLetters = 3;
+    // "K9Z 4B" begins a postcode, and "Newport Sam" a town. One word begins too many.
     const auto names = std::ranges::count(std::span(words_).subspan(start, end - start), false,
                                           &Word::is_left_out);
-    const size_t last_letters = words_[end - 1].end - words_[end - 1].start;
-    const bool is_hamlet =
-        start > 0 && words_[start - 1].is_number && end - start > 1 && last_letters >= kFewLetters;
-    const bool may_go_on = may_be_unfinished_ && end == words_.size() && (names > 1 || is_hamlet);
+    const bool may_go_on = may_be_unfinished_ && end == words_.size() && names > 1;
     if (way->cost >= kNoName && may_go_on) {
       const std::string begun = std::string(Stretch(start, end)) + '*';
       RETURN_IF_ERROR(LookUp(start, end, begun, way));
