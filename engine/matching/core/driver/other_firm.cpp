@@ -16,7 +16,9 @@ namespace matching {
 namespace {
 
 // Tokens have no accents.
-std::string PlainWord(std::string_view word) { return kernel::Upper(kernel::Fold(0, 0, word)); }
+std::string PlainWord(std::string_view word, uint16_t language = 0) {
+  return kernel::Upper(kernel::Fold(0, language, word));
+}
 
 // The place of the first letter that the other word lacks: a letter that is missing, typed twice or
 // in the wrong place makes no other word.
@@ -75,6 +77,8 @@ std::string_view WordsOf(const SLGInstance& instance, const SLGMapEntry& entry) 
 
 bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
   constexpr size_t kLongWord = 9;  // hardly any other is near to it
+  // The client sends a German Grün as GRUEN, and who types Grun has only left out a letter.
+  const auto language = static_cast<uint16_t>(instance.tables.common->language);
   return std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
     if (entry.element.object != datafiles::kOrganisation) return false;
     const LL2Tag* tag = LL2FindTag(match.data, entry.element);
@@ -85,7 +89,7 @@ bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
       const std::string typed = PlainWord(kernel::TakeWord(rest));
       bool is_known = false, is_near = false;
       for (std::string_view words = firm; !words.empty() && !is_known;) {
-        const std::string known = PlainWord(kernel::TakeWord(words));
+        const std::string known = PlainWord(kernel::TakeWord(words), language);
         is_known = AreFormsOfOneWord(instance, typed, known);
         is_near |= CountSlips(typed, known) == 1 && OwnLetterOf(typed, known) != typed.npos;
       }
