@@ -405,6 +405,11 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// A row of a list may have many columns that are blank.
+std::ptrdiff_t CountParts(std::string_view text) {
+  return std::ranges::count_if(kernel::Split(text, ','), kernel::HasAlnum);
+}
+
 // "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
 // is the address.
 KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
@@ -412,8 +417,8 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
   if (has_address() || !asks_for_address || IsLate(instance)) return 0;
   // Whoever begins with the town adds little more than the house.
-  constexpr std::ptrdiff_t kMostCommas = 5;
-  if (std::ranges::count(text, ',') > kMostCommas) return 0;
+  constexpr std::ptrdiff_t kMostParts = 6;
+  if (CountParts(text) > kMostParts) return 0;
   const std::string_view town = text.substr(0, text.find(','));
   const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
   if (instance.Block().all_lines_in_layout || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest))
@@ -476,12 +481,13 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
       KeepsInputLines(settings) ? std::string(search.text) : WithoutRepeats(search.text);
   RETURN_IF_ERROR(SearchWithCountry(instance, text));
   // What has more parts is no address, in whatever way it is searched.
-  constexpr std::ptrdiff_t kMostCommas = 15;
-  if (std::ranges::count(text, ',') > kMostCommas) return 0;
-  RETURN_IF_ERROR(SearchForFirmAmongNames(instance, text));
-  RETURN_IF_ERROR(SearchWithComma(instance, text));
-  RETURN_IF_ERROR(SearchOtherWritings(instance, text));
-  RETURN_IF_ERROR(SearchWithTownLast(instance, text));
+  constexpr std::ptrdiff_t kMostParts = 16;
+  if (CountParts(text) <= kMostParts) {
+    RETURN_IF_ERROR(SearchForFirmAmongNames(instance, text));
+    RETURN_IF_ERROR(SearchWithComma(instance, text));
+    RETURN_IF_ERROR(SearchOtherWritings(instance, text));
+    RETURN_IF_ERROR(SearchWithTownLast(instance, text));
+  }
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;
