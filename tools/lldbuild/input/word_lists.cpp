@@ -234,10 +234,12 @@ class WordLists {
     if (!parts_.Has(words.front())) parts_.Add(words.front(), Joined(words));
   }
 
-  // The S of "S 2" is a suite, but elsewhere it is a direction, or an initial.
+  // The S of "S 2" is a suite, but elsewhere it is a direction, or an initial. What has no longer
+  // name keeps its letter.
   static Forms Words(const WordRow& row) {
     Forms words = WithoutStops(row.forms);
-    std::erase_if(words, [](const std::string& word) { return word.size() == 1; });
+    const auto is_letter = [](const std::string& word) { return word.size() == 1; };
+    words.erase(std::remove_if(words.begin() + 1, words.end(), is_letter), words.end());
     return words;
   }
 
