@@ -81,8 +81,13 @@ std::string WithRuralBoxApart(const house_numbers::Habits& habits, std::string_v
 void SplitAtPostcode(const LineRules& rules, std::string& term) {
   constexpr size_t kMostWords = 2;
   const std::string_view text = term;
+  // The 2998 of "2998 2,14 High Street" is none, as another number stands alone behind it.
+  const size_t second = kernel::SkipBlanks(text, kernel::WordEnd(text, 0));
+  const size_t behind = kernel::SkipWhile(text, second, kernel::IsDigit);
+  const bool has_second = behind > second && (behind == text.size() || text[behind] == ',');
+  const bool may_begin_with_house = !rules.habits->number_follows_street && !has_second;
   auto is_postcode = [&](std::string_view part) {
-    const bool may_be_house = !rules.habits->number_follows_street || !text.starts_with(part);
+    const bool may_be_house = !text.starts_with(part) || may_begin_with_house;
     return std::ranges::any_of(part, kernel::IsDigit) &&
            (!may_be_house || std::ranges::any_of(part, kernel::IsAnyLetter)) &&
            BKSMatchPostcodeTemplate(part, rules.brenvik->spotPostcode);
