@@ -1,6 +1,7 @@
 #include "engine/matching/core/driver/other_firm.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/client/support/numbers.h"
 #include "engine/matching/core/data/record_queries.h"
@@ -15,9 +16,11 @@
 namespace matching {
 namespace {
 
-// Tokens have no accents.
-std::string PlainWord(std::string_view word, uint16_t language = 0) {
-  return kernel::Upper(kernel::Fold(0, language, word));
+// As the client sends it: without accents, and in some languages with two letters for one, as GRUEN
+// for Grün.
+std::string PlainWord(const SLGInstance& instance, std::string_view word) {
+  constexpr uint32_t kUpperCase = 2;
+  return kernel::Fold(kUpperCase, static_cast<uint16_t>(instance.tables.common->language), word);
 }
 
 // The place of the first letter that the other word lacks: a letter that is missing, typed twice or
@@ -32,6 +35,15 @@ size_t OwnLetterOf(std::string_view word, std::string other) {
     }
   }
   return word.npos;
+}
+
+// Whether a single slip is the E of a letter that people also write as two: "Soeren" for Søren.
+bool DifferInUmlaut(std::string_view a, std::string_view b) {
+  if (a.size() < b.size()) std::swap(a, b);
+  size_t at = 0;
+  while (at < b.size() && a[at] == b[at]) ++at;
+  return at > 0 && a.size() > b.size() && a[at] == 'E' && kernel::IsAmong(a[at - 1], "AOU") &&
+         a.substr(at + 1) == b.substr(at);
 }
 
 bool AreFormsOfOneWord(const SLGInstance& instance, const std::string& a, const std::string& b) {
@@ -53,10 +65,10 @@ struct Likeness {
     while (!text.empty()) {
       const std::string_view word = kernel::TakeWord(text);
       if (word.size() <= kShortWord || SLHHasDigit(word)) continue;
-      const std::string wanted = PlainWord(word);
+      const std::string wanted = PlainWord(instance, word);
       bool is_there = false;
       for (std::string_view rest = other; !rest.empty() && !is_there;) {
-        const std::string known = PlainWord(kernel::TakeWord(rest));
+        const std::string known = PlainWord(instance, kernel::TakeWord(rest));
         is_there = known.size() > kShortWord &&
                    (AreFormsOfOneWord(instance, wanted, known) || MayBeMisspelt(wanted, known));
       }
@@ -77,8 +89,6 @@ std::string_view WordsOf(const SLGInstance& instance, const SLGMapEntry& entry) 
 
 bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
   constexpr size_t kLongWord = 9;  // hardly any other is near to it
-  // The client sends a German Grün as GRUEN, and who types Grun has only left out a letter.
-  const auto language = static_cast<uint16_t>(instance.tables.common->language);
   return std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
     if (entry.element.object != datafiles::kOrganisation) return false;
     const LL2Tag* tag = LL2FindTag(match.data, entry.element);
@@ -86,12 +96,13 @@ bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
     std::string firm(datafiles::FirstName(tag->sTagData));
     std::ranges::replace(firm, datafiles::kNextItem, ' ');
     for (std::string_view rest = WordsOf(instance, entry); !rest.empty();) {
-      const std::string typed = PlainWord(kernel::TakeWord(rest));
+      const std::string typed = PlainWord(instance, kernel::TakeWord(rest));
       bool is_known = false, is_near = false;
       for (std::string_view words = firm; !words.empty() && !is_known;) {
-        const std::string known = PlainWord(kernel::TakeWord(words), language);
+        const std::string known = PlainWord(instance, kernel::TakeWord(words));
         is_known = AreFormsOfOneWord(instance, typed, known);
-        is_near |= CountSlips(typed, known) == 1 && OwnLetterOf(typed, known) != typed.npos;
+        is_near |= CountSlips(typed, known) == 1 && OwnLetterOf(typed, known) != typed.npos &&
+                   !DifferInUmlaut(typed, known);
       }
       if (is_near && !is_known && typed.size() < kLongWord && !SLHHasDigit(typed)) return true;
     }
