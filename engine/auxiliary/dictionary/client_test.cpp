@@ -333,6 +333,12 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"25 hihg stret anytwon", "25 Rose House High Street Anytown"},
                  {"25 hihg street, newport", "25 Rose House High Street Anytown [newport]"}});
   Expect("USA", {{"25 braodway new sam", "25 Broadway Example"}});
+  // Not PO Box 5 in Exampleville.
+  Expect("USA", {{"5 exa",
+                  "Example Cellars 7 Vineyard Rd Example [5]|"
+                  "Example Insurance Ste 900 200 Main St Sample [5]|"
+                  "Saint Example Blvd Sample [5]|"
+                  "Saint Example Hospital 400 Saint Example Blvd Sample [5]"}});
   // Link words begin no name by themselves.
   Expect("FRX", {{"3 la chap", "3 Saint-Modèle"}, {"1 le pet", "1 Villexemple"}});
   // The town, and not the Eksempel Rederi of another house.

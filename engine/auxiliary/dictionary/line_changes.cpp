@@ -91,7 +91,17 @@ KXStatus WithNameBegun(const Source& source, Reading* reading) {
   // Two letters alone begin too many names. And the B of "2 chemin du Moulin 96210 b" is no 2 bis.
   const auto letters = std::ranges::count_if(last, kernel::IsAnyLetter);
   const bool says_enough = line.terms.size() == 1 ? letters > 2 : last.size() > 1;
-  if (says_enough && MayBeUnfinished(line)) *reading = WithLastOpen(line);
+  if (!says_enough || !MayBeUnfinished(line)) return 0;
+  *reading = WithLastOpen(line);
+  // By itself "5 cal" is no number 5 anywhere in Caledonia. Of several words, as "3 la chap", the
+  // place may be a hamlet.
+  const bool has_one_word = last.find(' ') == last.rfind(' ');
+  if (line.terms.size() == 1 && kernel::IsDigit(last.front()) && has_one_word) {
+    reading->terms.back().filter = {{datafiles::kStreet},
+                                    {datafiles::kPremise},
+                                    {datafiles::kOrganisation},
+                                    {datafiles::kPoBox}};
+  }
   return 0;
 }
 

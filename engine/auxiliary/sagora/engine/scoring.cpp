@@ -1,5 +1,5 @@
-// Makes a result of a record that a scan has found: checks that the house number was found as one,
-// scores the items of the scan's text, and keeps the record unless a better one is there.
+// Makes a result of a record that a scan has found: checks that it has the typed numbers, scores
+// the items of the scan's text, and keeps the record unless a better one is there.
 #include <algorithm>
 
 #include "engine/auxiliary/sagora/engine/instance.h"
