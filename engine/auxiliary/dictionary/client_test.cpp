@@ -231,7 +231,8 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
                  {"acme pty ltd 2/14 high street, sampleton",
                   "Unit 2 14 High Street Sampleton [acme pty ltd]"},
                  {"sampleton high street 3/14", "Unit 3 14 High Street Sampleton"},
-                 {"high st 2/14 sampleton", "Unit 2 14 High Street Sampleton"}});
+                 {"high st 2/14 sampleton", "Unit 2 14 High Street Sampleton"},
+                 {"high street 2 14", "Unit 2 14 High Street Sampleton"}});
   Expect("ESP", {{"calle nueva 2, 1 izda, villaejemplo", "Villaejemplo [calle nueva 2] [1 Izda]"}});
   Expect("SGP", {{"contoh avenue 3 35 #05-12", "35 #05-12 Contoh Avenue 3"}});
   Expect("GBR", {{"99 high street xx 2, anytown", "High Street Anytown [99] [xx 2]"}});
@@ -264,7 +265,8 @@ TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
                  {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo [sample falls]"},
                  {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample [new sample]"},
                  {"3 e oak ct, anytown", "3 Oak Ct Sample [e]"},
-                 {"500 e fifth ave", "500 5th Ave E Sample|500 5th Ave W Sample [e]"}});
+                 {"500 e fifth ave", "500 5th Ave E Sample|500 5th Ave W Sample [e]"},
+                 {"501 e fifth ave", "5th Ave E Sample [501]|5th Ave W Sample [501] [e]"}});
   // Newport Sample has no such street, and Anytown is also called Newtown.
   Expect("GBR", {{"high street, newport", "High Street Anytown [newport]"},
                  {"12 high street, newton", "12 High Street Anytown"}});
@@ -324,6 +326,9 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"25 high street, a,", "25 Rose House High Street Anytown [a]"},
                  {"12 high street, ab1 2", "12 High Street Anytown"},
                  {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown"},
+                 {"sample bakery 40 h", "Sample Bakery 40 High Street Anytown"},
+                 {"12 hegh street 1st floor",
+                  "12 High Street Anytown [1st floor]|12 High Street Samplebury [1st floor]"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury"}});
   // The street may be misspelt meanwhile.

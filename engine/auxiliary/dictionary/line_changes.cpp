@@ -62,6 +62,23 @@ Reading JoinedBefore(const Task& line, size_t behind, const std::string& text) {
   return reading;
 }
 
+// Of "High Street 2" and "14" the 2 may be a unit where units go first: then the street is the
+// 14's.
+bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
+  const house_numbers::Habits& habits = *line.instance.habits;
+  const house_numbers::TypedNumbers numbers(habits, street.text), of_next(habits, next.text);
+  const house_numbers::Number* unit = numbers.House();
+  const bool ends_street =
+      unit != nullptr && !numbers.AreAll() && street.text.ends_with(unit->whole);
+  const bool is_house =
+      of_next.AreAll() && of_next.House() != nullptr && !line.HasFormOfPostcode(next);
+  if (!habits.unit_goes_first || !ends_street || !is_house) return false;
+  const size_t name_end = street.text.size() - unit->whole.size();
+  next.text.append(" ").append(street.text, 0, name_end);
+  street.text.erase(0, name_end);
+  return true;
+}
+
 // The last term that may be a postcode. The first one is a house number.
 const Item* FindPostcode(const Task& line) {
   for (size_t term = line.terms.size(); term-- > 1;) {
@@ -150,9 +167,19 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
   // That of "44 Collins Parade Unit B" says which unit.
   const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
   const house_numbers::Number* unit = numbers.At(letter);
-  if (unit != nullptr && !unit->word.empty()) return 0;
-  const Item next{std::string(text.substr(letter)) + '*', {kAnyPlace, kAnyPostcode}};
-  const Item rest{std::string(kernel::Trim(text.substr(0, letter)))};
+  const bool is_unit =
+      unit != nullptr && !unit->word.empty() && unit->value.data() == text.data() + letter;
+  if (is_unit) return 0;
+  // Of "Rose House 25 h" it begins the street of number 25.
+  const size_t before = kernel::WordStart(text, letter - 1);
+  const Item number{std::string(text.substr(before, letter - 1 - before))};
+  const bool is_house = kernel::IsDigit(kernel::CharAt(number.text, 0)) &&
+                        !line.HasFormOfPostcode(number) &&
+                        !line.instance.habits->number_follows_street;
+  const size_t start = is_house ? before : letter;
+  Item next{std::string(text.substr(start)) + '*'};
+  if (!is_house) next.filter = {kAnyPlace, kAnyPostcode};
+  const Item rest{std::string(kernel::Trim(text.substr(0, start)))};
   if (!HasLetter(rest) && line.terms.size() == 1) return 0;
 
   Reading apart;
@@ -221,26 +248,42 @@ KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
   return CutByNames(source.line, WithOtherTexts(source.line, with_office), reading);
 }
 
-// "25/2 High Street" may be flat 2 of number 25. Number 27 has no flat 7: then "7/27" is not to be
-// taken for number 7.
+// "25/2 High Street" may be flat 2 of number 25.
 KXStatus WithUnitFirst(const Source& source, Reading* reading) {
-  const auto unit_first = [&](std::string_view text) {
-    return house_numbers::WithUnitFirst({*source.line.instance.habits, text});
-  };
-  return CutByNames(source.line, WithOtherTexts(source.line, unit_first), reading);
+  const Task& line = source.line;
+  Reading other = Reading::Of(line);
+  bool is_other = false;
+  for (size_t term = 0; term < other.terms.size(); ++term) {
+    Item& item = other.terms[term];
+    const std::string text = house_numbers::WithUnitFirst({*line.instance.habits, item.text});
+    if (!text.empty()) item.text = text;
+    is_other |= !text.empty() || (term > 0 && GiveStreetToNext(line, other.terms[term - 1], item));
+  }
+  // Number 27 has no flat 7: then "7/27" is not to be taken for number 7.
+  other.only_if_all_fits = true;
+  if (is_other) *reading = std::move(other);
+  return 0;
+}
+
+// The line means the same with its numbers written otherwise, so it need not fit better than
+// before.
+template <typename Write>
+KXStatus WithOtherNumbers(const Task& line, Write write, Reading* reading) {
+  RETURN_IF_ERROR(CutByNames(line, WithOtherTexts(line, write), reading));
+  reading->only_if_all_fits = false;
+  return 0;
 }
 
 // "500 5th Ave" for "500 Fifth Ave", and the other way round.
 KXStatus WithOtherOrdinal(const Source& source, Reading* reading) {
-  const Reading other = WithOtherTexts(source.line, house_numbers::WithOtherOrdinal);
-  return CutByNames(source.line, other, reading);
+  return WithOtherNumbers(source.line, house_numbers::WithOtherOrdinal, reading);
 }
 
 KXStatus WithNumeralsInDigits(const Source& source, Reading* reading) {
   const auto in_digits = [&](std::string_view text) {
     return house_numbers::WithNumeralsInDigits(*source.line.instance.habits, text);
   };
-  return CutByNames(source.line, WithOtherTexts(source.line, in_digits), reading);
+  return WithOtherNumbers(source.line, in_digits, reading);
 }
 
 // People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.

@@ -69,7 +69,7 @@ constexpr Way kWays[] = {
     // 200 main st apt 4b anytown, where no flat is called so
     {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
     // 25/2 high street anytown
-    {"unit first", Step::kAsTyped, Cut::kCommas, WithUnitFirst, Found::kAll},
+    {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
     // 500 fifth ave
     {"other ordinal", Step::kAsTyped, Cut::kCommas, WithOtherOrdinal, Found::kAll},
     // flat one, 25 high street
@@ -115,13 +115,16 @@ constexpr Way kWays[] = {
     {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegun, Found::kSomething},
 };
 
-// Fewer than half; but a whole name may be missing even as one of two, "Alex Sample, AB1 2CD". The
-// postcode of "12 High Street Anytown, AB1 2CD" says enough for the rest to be found below it.
+// Fewer than half; but a whole name may be missing even as one of two, "Alex Sample, AB1 2CD", and
+// a unit that the data do not know: "12 Hihg Street, 3rd Floor". The postcode of "12 High Street
+// Anytown, AB1 2CD" says enough for the rest to be found below it.
 uint16_t MostTermsMissing(const Task& line) {
-  auto is_postcode = [&](const Item& term) { return line.IsClearPostcode(term); };
+  auto is_unit_or_postcode = [&](const Item& term) {
+    return line.IsUnit(term) || line.IsClearPostcode(term);
+  };
   const bool one_says_enough =
       line.terms.size() == 2 &&
-      (line.MayBeginWithWholeName() || std::ranges::any_of(line.terms, is_postcode));
+      (line.MayBeginWithWholeName() || std::ranges::any_of(line.terms, is_unit_or_postcode));
   return one_says_enough ? 1 : static_cast<uint16_t>((line.terms.size() - 1) / 2);
 }
 
