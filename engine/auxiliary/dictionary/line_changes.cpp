@@ -40,6 +40,12 @@ void LookBelow(const Task& line, std::vector<uint16_t> terms, Reading* reading) 
   if (reading->below.empty() || !has_name) *reading = Reading();
 }
 
+// Whether the last word may still be typed, and going on with it can be of any use.
+bool MayEndUnfinished(const Source& source) {
+  const Task& line = source.line;
+  return MayBeUnfinished(line) && source.search.MayFailByOnly(line.terms.size() - 1);
+}
+
 // Cuts what a line has become, if anything, between the names that the dictionary knows.
 KXStatus CutByNames(const Task& line, const Reading& changed, Reading* reading) {
   if (changed.terms.empty()) return 0;
@@ -100,9 +106,8 @@ const Item* FindDoubtedTerm(const Source& source) {
 
 }  // namespace
 
-// Of "32 rue vol" the street is still being typed, and of "25 Hihg Street, Any" another name is
-// misspelt.
-KXStatus WithNameBegun(const Source& source, Reading* reading) {
+// Of "25 Hihg Street, Any" another name is misspelt.
+KXStatus WithNameBegunToo(const Source& source, Reading* reading) {
   const Task& line = source.line;
   const std::string_view last = line.terms.back().text;
   // Two letters alone begin too many names. And the B of "2 chemin du Moulin 96210 b" is no 2 bis.
@@ -122,6 +127,11 @@ KXStatus WithNameBegun(const Source& source, Reading* reading) {
   return 0;
 }
 
+// Of "32 rue vol" the street is still being typed.
+KXStatus WithNameBegun(const Source& source, Reading* reading) {
+  return MayEndUnfinished(source) ? WithNameBegunToo(source, reading) : 0;
+}
+
 KXStatus WithLoneNameBegun(const Source& source, Reading* reading) {
   return source.line.terms.size() == 1 ? WithNameBegun(source, reading) : 0;
 }
@@ -138,14 +148,14 @@ KXStatus WithDirectionBegun(const Source& source, Reading* reading) {
 // Gemini Close, Charl". And "40 High Street, Ross" is in Ross On Wye, rather than a pub called The
 // Rose.
 KXStatus WithPlaceBegun(const Source& source, Reading* reading) {
-  if (source.line.terms.size() == 1 || !MayBeUnfinished(source.line)) return 0;
+  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return 0;
   *reading = WithLastOpen(source.line);
   reading->terms.back().filter = {kAnyPlace};
   return 0;
 }
 // The postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its neighbours.
 KXStatus WithPostcodeBegun(const Source& source, Reading* reading) {
-  if (source.line.terms.size() == 1 || !MayBeUnfinished(source.line)) return 0;
+  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return 0;
   *reading = WithLastOpen(source.line);
   reading->terms.back().filter = {kAnyPostcode};
   return 0;

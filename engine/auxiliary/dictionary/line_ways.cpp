@@ -112,7 +112,7 @@ constexpr Way kWays[] = {
     // 3 mill lane, samplebury
     {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
     // 8 market pllace, eh
-    {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegun, Found::kSomething},
+    {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegunToo, Found::kSomething},
 };
 
 // Fewer than half; but a whole name may be missing even as one of two, "Alex Sample, AB1 2CD", and

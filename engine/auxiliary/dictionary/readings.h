@@ -67,6 +67,7 @@ using Change = KXStatus (*)(const Source& source, Reading* reading);
 
 KXStatus WithDirectionBegun(const Source& source, Reading* reading);
 KXStatus WithNameBegun(const Source& source, Reading* reading);
+KXStatus WithNameBegunToo(const Source& source, Reading* reading);
 KXStatus WithLoneNameBegun(const Source& source, Reading* reading);
 KXStatus WithPlaceBegun(const Source& source, Reading* reading);
 KXStatus WithPostcodeBegun(const Source& source, Reading* reading);
