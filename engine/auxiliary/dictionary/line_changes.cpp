@@ -235,14 +235,14 @@ KXStatus WithTownMisspelt(const Source& source, Reading* reading) {
 // The line with the texts that `write` has for its terms; it gives an empty one for most.
 template <typename Write>
 Reading WithOtherTexts(const Task& line, Write write) {
-  Reading other = Reading::Of(line);
-  bool is_other = false;
-  for (Item& term : other.terms) {
-    const std::string text = write(term.text);
-    if (!text.empty()) term.text = text;
-    is_other |= !text.empty();
+  Reading other;
+  for (size_t term = 0; term < line.terms.size(); ++term) {
+    const std::string text = write(line.terms[term].text);
+    if (text.empty()) continue;
+    if (other.terms.empty()) other = Reading::Of(line);
+    other.terms[term].text = text;
   }
-  return is_other ? other : Reading();
+  return other;
 }
 
 // "Box 5" is the post office's, and may also be one of a rural route.

@@ -177,6 +177,10 @@ class ResultMaker {
   static bool IsMisspelt(const BKSTermMatch& term) {
     return term.TookPart() && term.differences > 0;
   }
+  // Which no later reading of the match leaves out, as it may a house, box or postcode.
+  static bool IsMisspeltName(const BKSTermMatch& term) {
+    return IsMisspelt(term) && (term.object == kStreet || term.object == kPlace);
+  }
 
   // "refused: Flat 2 | 25 | High Street | Anytown"
   void TraceRefused() const {
@@ -195,6 +199,8 @@ class ResultMaker {
 
   KXStatus BKGProcessMatch(uint32_t item) {
     KXAllocating what("BKG: unable to create result");
+    // Most matches end here, before anything of them is read.
+    if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspeltName)) return 0;
     RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
     if (report_->member >= 0) {
       LL2Range* run = LL2GetRangeOfData(record_);
