@@ -35,10 +35,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   if (size == 0) return 0;
   const size_t set = bytes[0] % kSets.size();
   std::vector<TQETermList> lists;
-  for (const auto& reading :
-       classifier::Classify(std::string(bytes + 1, bytes + size), kSets[set])) {
+  for (const auto& cut : classifier::Classify(std::string(bytes + 1, bytes + size), kSets[set])) {
     sagora::Classification alternative;
-    for (const classifier::Piece& piece : reading) {
+    for (const classifier::Piece& piece : cut) {
       auto& element = alternative.elements.emplace_back();
       element.type = piece.type;
       piece.text.copy(element.text, sizeof element.text - 1);

@@ -3,7 +3,7 @@
 #include "engine/catalogue/testing/address_line.h"
 #include "engine/catalogue/testing/typedown_operator.h"
 #include "engine/client/search/testing/test_client.h"
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/valid_combinations.h"
 #include "kernel/text/scanning.h"
@@ -119,11 +119,11 @@ TEST_P(EverySet, VerifiesItsAddressesAndNoOthers) {
 std::vector<std::string> Additions(const HKHDataSet& set) {
   DDFCreateInstance create{.data = set.settings};
   EXPECT_EQ(DDFDispatch(create), 0);
-  DDFGetRecord<settings::CountryRecord> country{create.instance.get()};
-  EXPECT_EQ(DDFDispatch(country), 0);
+  DDFGetRecord<settings::Habits> habits{create.instance.get()};
+  EXPECT_EQ(DDFDispatch(habits), 0);
   std::vector<std::string> additions = {"J Specimen"};
   const auto add = [&](settings::WordKind kind, const std::string& start, const std::string& end) {
-    const auto& rows = country.record->words.Rows();
+    const auto& rows = habits.record->words.Rows();
     const auto row = std::ranges::find(rows, kind, &settings::WordRow::kind);
     if (row != rows.end()) additions.push_back(start + row->forms.front() + end);
   };

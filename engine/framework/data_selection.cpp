@@ -66,7 +66,7 @@ KXStatus ReadDataSettings(Selection& data) {
   DDFGetRecord<DDFBrenvikRecord> filters{data.settings.get()};
   RETURN_IF_ERROR(DDFDispatch(filters));
   data.filters = std::move(filters.record);
-  DDFGetRecord<settings::CountryRecord> habits{data.settings.get()};
+  DDFGetRecord<settings::Habits> habits{data.settings.get()};
   RETURN_IF_ERROR(DDFDispatch(habits));
   data.habits = std::move(habits.record);
   data.has_additional_sets = !additional.empty();

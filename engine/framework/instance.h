@@ -12,7 +12,7 @@
 #include "engine/framework/local_servers.h"
 #include "engine/framework/picklist/list_context.h"
 #include "engine/settings/records/brenvik_record.h"
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "engine/settings/records/picklist_record.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "kernel/error.h"
@@ -44,7 +44,7 @@ struct Selection {
   std::shared_ptr<const DDFInstance> settings;
   std::shared_ptr<const settings::PickListRecord> picklist;
   std::shared_ptr<const DDFBrenvikRecord> filters;  // rewrite what people shorten
-  std::shared_ptr<const settings::CountryRecord> habits;
+  std::shared_ptr<const settings::Habits> habits;
   std::shared_ptr<FMTInstance> formatter;
 
   std::unique_ptr<FMTLayoutSpec> partial_layout, picklist_layout;

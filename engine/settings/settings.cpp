@@ -154,7 +154,7 @@ RECORD(settings::AddenzaSet)
 RECORD(settings::SuppressionRules)
 RECORD(settings::DefinedAddenzaSet)
 RECORD(DDFElementTable)
-RECORD(settings::CountryRecord)
+RECORD(settings::Habits)
 
 #undef RECORD
 

@@ -1,7 +1,7 @@
 // The words of a country that say something besides being a name: High *Street*, *Flat* 2, *North*
 // Main St. Each stands once, in the section [Words] of its language's settings, with its short
 // forms; every engine reads it here, and lldbuild makes the word lists of the older settings from
-// it. records/country_record.h has the vocabulary of a data set.
+// it. records/habits.h has the vocabulary of a data set.
 //
 //   [Words]
 //   Type=Street,St,Str          ; the full form, the usual short one, others

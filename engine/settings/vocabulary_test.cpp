@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "engine/settings/testing/test_settings.h"
 #include "kernel/text/accents.h"
 #include "samples/sample_settings.h"
@@ -29,11 +29,11 @@ TEST(Vocabulary, KnowsAWordInAllItsForms) {
 }
 
 // "Stock" is a floor in German, and a name in English.
-TEST(CountryRecord, HasTheWordsOfItsOwnCountry) {
-  const auto german = LoadRecord<CountryRecord>(OpenSettings("[KXDefault]\nSection=DEU\n"));
+TEST(Habits, HasTheWordsOfItsOwnCountry) {
+  const auto german = LoadRecord<Habits>(OpenSettings("[KXDefault]\nSection=DEU\n"));
   DDFCreateInstance create{.data = SampleSettings("GBR")};
   ASSERT_EQ(DDFDispatch(create), 0);
-  const auto british = LoadRecord<CountryRecord>(create.instance);
+  const auto british = LoadRecord<Habits>(create.instance);
   EXPECT_TRUE(german->words.Has(WordKind::kFloor, "Stock"));
   EXPECT_TRUE(german->number_follows_street);
   EXPECT_FALSE(british->words.Has(WordKind::kFloor, "Stock"));
@@ -41,7 +41,7 @@ TEST(CountryRecord, HasTheWordsOfItsOwnCountry) {
   EXPECT_EQ(british->codes, (std::vector<std::string>{"GBR", "GB"}));
 
   const auto misspelt = OpenSettings("[Words]\nHabits=NumberFolowsStreet\n");
-  DDFGetRecord<CountryRecord> refused{.instance = misspelt.get()};
+  DDFGetRecord<Habits> refused{.instance = misspelt.get()};
   EXPECT_EQ(DDFDispatch(refused), kInvalidSetting);
 }
 

@@ -194,10 +194,10 @@ class BKCInstance final : public UFEngineClient {
     RETURN_IF_ERROR(DDFDispatch(table));
     const std::string& name = create.data_map->base->name;
     rules_ = {brenvik.record, common.record, TOKLookupCountry(name).kind};
-    DDFGetRecord<settings::CountryRecord> country{data_set};
-    RETURN_IF_ERROR(DDFDispatch(country));
-    country_ = std::move(country.record);
-    rules_.habits = country_.get();
+    DDFGetRecord<settings::Habits> habits{data_set};
+    RETURN_IF_ERROR(DDFDispatch(habits));
+    habits_ = std::move(habits.record);
+    rules_.habits = habits_.get();
 
     KXAllocating what("BKC : reallocating filter element array");
     for (const uint16_t object : {datafiles::kPremise, datafiles::kPoBox}) {
@@ -304,7 +304,7 @@ class BKCInstance final : public UFEngineClient {
   uint16_t language_ = 0;
   uint32_t most_below_ = 0;
   uint32_t log_ = 0;  // of the engine's decisions; 0: none
-  std::shared_ptr<const settings::CountryRecord> country_;
+  std::shared_ptr<const settings::Habits> habits_;
   LineRules rules_;
   GradeRange grades_ = kByFuzziness[1];
 

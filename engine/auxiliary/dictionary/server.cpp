@@ -60,9 +60,9 @@ KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
   RETURN_IF_ERROR(USGOpenMappingData(*instance.mapping, &instance.data));
   const framework::MappingView& about = USGGetMappingData(*instance.mapping);
   instance.is_australian = kernel::EqualNoCase(about.base->name, "AUS");
-  DDFGetRecord<settings::CountryRecord> country{about.settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(country));
-  instance.habits = std::move(country.record);
+  DDFGetRecord<settings::Habits> habits{about.settings.get()};
+  RETURN_IF_ERROR(DDFDispatch(habits));
+  instance.habits = std::move(habits.record);
   instance.has_names = std::ranges::any_of(about.data_map->additional, [](const HKHDataSet* set) {
     return (set->contents & HKHDataSet::kNames) != 0;
   });

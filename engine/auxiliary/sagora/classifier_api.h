@@ -46,7 +46,7 @@ struct Element {
 };
 static_assert(sizeof(Element) == 264);
 
-// One reading of the input.
+// One way to cut the input into pieces.
 struct Alternative {
   uint32_t principal_type;  // in its low 16 bits; kStreet: a street and nothing else
   Element* elements;
@@ -62,7 +62,7 @@ extern "C" {
 int Initialise();
 // Adds words to those that the library knows for the USA; it copies them.
 int SetResources(int list, char** texts, int count);
-// The likeliest reading comes first. An unknown data set or an input without words has none.
+// The likeliest cut comes first. An unknown data set or an input without words has none.
 int ClassifyElements(const char* input, const char* data_set,
                      classifier::Alternative** alternatives, int* count, int* flag);
 void FreeAddressElements(classifier::Alternative* alternatives, int count);

@@ -74,7 +74,7 @@ bool ITMIsSearchable(const Classification& alternative) {
 }
 
 // The direction behind a street may still be typed, or stand in front in the data, where "main st
-// n" is N Main St; and "fifth ave" and "w 42 st" are 5th Ave and W 42nd St. Adds the last reading
+// n" is N Main St; and "fifth ave" and "w 42 st" are 5th Ave and W 42nd St. Adds the last cut
 // in these ways.
 void AddOtherWritings(const house_numbers::Habits& habits, std::vector<TQETermList>& lists) {
   const TQETermList typed = lists.back();
@@ -135,7 +135,7 @@ KXStatus ReadConstraint(std::string_view text, std::string_view data_set, Constr
   return 0;
 }
 
-// Each reading is searched once for each value, which becomes its first term.
+// Each cut is searched once for each value, which becomes its first term.
 void ITMApplyConstraints(const Constraint& constraint, std::vector<TQETermList>& lists) {
   KXAllocating what("Unable to process Constraints");
   std::vector<TQETermList> constrained;
@@ -161,10 +161,10 @@ class ITMInstance final : public UFEngineClient {
     ITMLoadSettings(request.settings, request.section.c_str());
     RETURN_IF_ERROR(ITMBindClassifier(data_set_, data_settings_.get()));
 
-    DDFGetRecord<settings::CountryRecord> country{data_settings_.get()};
-    RETURN_IF_ERROR(DDFDispatch(country));
-    country_ = std::move(country.record);
-    TQECreateRequest create{request.data_map.get(), /*scan_switch=*/true, country_};
+    DDFGetRecord<settings::Habits> habits{data_settings_.get()};
+    RETURN_IF_ERROR(DDFDispatch(habits));
+    habits_ = std::move(habits.record);
+    TQECreateRequest create{request.data_map.get(), /*scan_switch=*/true, habits_};
     if (TQEDispatch(create) != 0) {
       return KXReportError(kEngineNotStarted, "ITM: Failed to start up Tarquesh engine");
     }
@@ -256,7 +256,7 @@ class ITMInstance final : public UFEngineClient {
     for (const Classification& alternative : alternatives) {
       if (!ITMIsSearchable(alternative)) continue;
       lists.push_back(ITMBuildTerms(data_set_, alternative));
-      AddOtherWritings(*country_, lists);
+      AddOtherWritings(*habits_, lists);
     }
     Constraint constraint;
     RETURN_IF_ERROR(ReadConstraint(request.constraint, data_set_, &constraint));
@@ -300,7 +300,7 @@ class ITMInstance final : public UFEngineClient {
   const bool only_classifies_;
   std::string data_set_;
   std::shared_ptr<const DDFInstance> data_settings_;
-  std::shared_ptr<const settings::CountryRecord> country_;
+  std::shared_ptr<const settings::Habits> habits_;
   const char* prompt_ = nullptr;
   uint32_t limit_ = 0, time_limit_ = 0;
   tarquesh::OwnedInstance engine_;

@@ -1,6 +1,6 @@
 // Sagora finds an address from one line that needs no commas, while it is being typed: the library
-// Classifier says what the words may be, and Tarquesh searches each of its readings. The second
-// engine only classifies, and gives the likeliest reading as its one result.
+// Classifier says what the words may be, and Tarquesh searches each of its cuts. The second
+// engine only classifies, and gives the likeliest cut as its one result.
 #pragma once
 
 #include "engine/framework/base/engine_client.h"

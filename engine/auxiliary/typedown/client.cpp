@@ -58,7 +58,7 @@ UTDInstance::~UTDInstance() { UFStepLevelClear(steps_); }
 KXStatus UTDInstance::UTDCreate(const UFEngineCreate& lent) {
   using namespace typedown;
   RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &common_));
-  RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &country_));
+  RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &habits_));
   RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &elements_));
   RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &prompts_));
 

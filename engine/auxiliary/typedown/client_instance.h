@@ -17,7 +17,7 @@
 #include "engine/auxiliary/typedown/client.h"
 #include "engine/auxiliary/typedown/typedown_wire.h"
 #include "engine/framework/base/flags.h"
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 
 struct DDFCommonRecord;
 struct DDFElementTable;
@@ -134,7 +134,7 @@ class UTDInstance final : public UFEngineClient {
   const uint32_t dwStartupFlags;
   const uint32_t show_all_threshold_;
   std::shared_ptr<const DDFCommonRecord> common_;
-  std::shared_ptr<const settings::CountryRecord> country_;
+  std::shared_ptr<const settings::Habits> habits_;
   std::shared_ptr<const DDFElementTable> elements_;
   std::shared_ptr<const settings::PickListRecord> prompts_;
   TIXFeatureBits dwCountryFlags = 0;

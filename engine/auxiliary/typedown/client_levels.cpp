@@ -18,11 +18,11 @@ KXStatus OutcomeOf(const UTDLevel& level) { return level.was_cancelled ? typedow
 
 // "12" waits for its street, "high street f" for a flat, "i" for Ivy Cottage and "flat" for its
 // number, but "xyz" is no name that anybody knows.
-bool HasFound(const settings::CountryRecord& country, const UTDLevel& level) {
+bool HasFound(const settings::Habits& habits, const UTDLevel& level) {
   const bool may_go_on =
       std::ranges::count_if(level.text, kernel::IsAnyLetter) == 1 ||
       std::ranges::any_of(level.text, [](char c) { return kernel::IsDigit(c) || c == ' '; }) ||
-      house_numbers::MayNameUnit(country, level.text);
+      house_numbers::MayNameUnit(habits, level.text);
   return level.listed > 0 || (level.needs_more_text ? may_go_on : level.total > 0);
 }
 
@@ -73,7 +73,7 @@ KXStatus UTDInstance::UTDRefine(UFEngineRefine& request, uint32_t threshold) {
   if (!is_known) {
     const uint32_t before = dwStage2Exists;
     RETURN_IF_ERROR(UTDSendSearch(level, true));
-    request.found = request.only_if_held || HasFound(*country_, level);
+    request.found = request.only_if_held || HasFound(*habits_, level);
     if (request.only_if_found && !request.found) {
       dwStage2Exists = before;
       return OutcomeOf(level);

@@ -124,7 +124,7 @@ class NumberRetry {
     return 0;
   }
 
-  const house_numbers::Habits& Habits() const { return *task_.instance.country; }
+  const house_numbers::Habits& Habits() const { return *task_.instance.habits; }
 
   // "PO Box 77", "BP 77" and "Locked Bag 4001".
   bool IsBox(std::string_view text) const {

@@ -213,7 +213,7 @@ KXStatus SearchByParts(Task& task, TIXSearchRequest& search) {
 // After a text as it was typed has found nothing. `spelt_out` has to outlive the search.
 KXStatus SearchInOtherWords(Task& task, TIXSearchRequest& search, std::string& spelt_out) {
   for (std::string& spelling :
-       OtherSpellings(*task.instance.country, *task.instance.filters, task.request.text)) {
+       OtherSpellings(*task.instance.habits, *task.instance.filters, task.request.text)) {
     spelt_out = std::move(spelling);
     search.text = spelt_out;
     RETURN_IF_ERROR(TIXDispatch(search));
@@ -412,7 +412,7 @@ bool MayBeginPlace(const house_numbers::Habits& habits, std::string_view text, s
 
 KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, bool may_be_begun,
                          std::string_view& text) {
-  const house_numbers::Habits& habits = *task.instance.country;
+  const house_numbers::Habits& habits = *task.instance.habits;
   const char* typed_end = text.data() + text.size();
   // The longest name goes first: "Sample" alone also begins the county of "Newport Sample".
   for (size_t start = StartOfLastWords(text); start < text.size();) {
@@ -434,7 +434,7 @@ KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, bool may_be_be
 
 // "Beispielhausen, Dorfstraße 1". A number in front may be the house's.
 KXStatus CutPlaceInFront(Task& task, const TIXStageResult& place, std::string_view& text) {
-  const bool may_be_house = !task.instance.country->number_follows_street;
+  const bool may_be_house = !task.instance.habits->number_follows_street;
   for (size_t end = EndOfFirstWords(text); end > 0;) {
     const std::string_view first =
         text.substr(0, kernel::SkipBackWhile(text, end, std::not_fn(kernel::IsAlnum)));
@@ -488,7 +488,7 @@ KXStatus TakeOutPlaces(Task& task, const TIXStageResult& place, std::string& tex
 
 std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text) {
   constexpr size_t kShortestClear = 3;
-  const house_numbers::Habits& habits = *instance.country;
+  const house_numbers::Habits& habits = *instance.habits;
   const size_t start = kernel::WordStart(text, text.size());
   const std::string_view last = text.substr(start);
   const bool says_nothing =

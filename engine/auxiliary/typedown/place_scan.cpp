@@ -28,7 +28,7 @@ class PlaceScan {
   PlaceScan(Task& task, const TIXStageResult& place)
       : task_(task),
         place_(place),
-        habits_(*task.instance.country),
+        habits_(*task.instance.habits),
         is_postcode_(IsPostcode(task.instance, place)) {}
 
   KXStatus Find(const std::string& text) {

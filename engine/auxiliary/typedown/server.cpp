@@ -34,13 +34,13 @@ KXStatus TIGOpenIndex(COMConnection& client, TIGInstance& instance) {
   framework::AbbreviatedWords abbreviations;
   RETURN_IF_ERROR(abbreviations.Read(USGGetMappingData(*mapping).settings.get()));
   abbreviations.AddStreetTypes(*filters.record);
-  DDFGetRecord<settings::CountryRecord> country{USGGetMappingData(*mapping).settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(country));
-  abbreviations.AddShortForms(*country.record);
+  DDFGetRecord<settings::Habits> habits{USGGetMappingData(*mapping).settings.get()};
+  RETURN_IF_ERROR(DDFDispatch(habits));
+  abbreviations.AddShortForms(*habits.record);
 
   instance.places = nullptr;
   instance.filters = std::move(filters.record);
-  instance.country = std::move(country.record);
+  instance.habits = std::move(habits.record);
   instance.abbreviations = std::move(abbreviations);
   instance.index = std::move(open.instance);
   instance.features = open.features;
@@ -120,7 +120,7 @@ class TIGHandler final : public transport::Handler {
     TIGSearchRequest request;
     RETURN_IF_ERROR(ReadSearchRequest(message, &request));
     const bool is_step = message.code == kSearchWithin;
-    request.text = house_numbers::WithoutCountryOfPostcode(*instance.country, request.text);
+    request.text = house_numbers::WithoutCountryOfPostcode(*instance.habits, request.text);
     Progress progress(client, progress_interval_);
     TIGReply reply;
     Task task{instance, request, progress, reply};

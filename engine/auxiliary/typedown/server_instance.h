@@ -19,7 +19,7 @@ struct TIGInstance {
   std::shared_ptr<UFMappingData> mapping;
   LL2Search* data = nullptr;                        // the mapping's
   std::shared_ptr<const DDFBrenvikRecord> filters;  // rewrite what people shorten
-  std::shared_ptr<const settings::CountryRecord> country;
+  std::shared_ptr<const settings::Habits> habits;
   framework::AbbreviatedWords abbreviations;
   typedown::OwnedIndex index;
   TIXFeatureBits features = 0;

@@ -36,15 +36,15 @@ std::string WithWord(std::string text, std::string_view from, std::string_view t
 
 class SpellingList {
  public:
-  SpellingList(const settings::CountryRecord& country, const DDFBrenvikRecord& filters,
+  SpellingList(const settings::Habits& habits, const DDFBrenvikRecord& filters,
                std::string_view typed)
-      : country_(country), filters_(filters), typed_(typed) {}
+      : habits_(habits), filters_(filters), typed_(typed) {}
 
   void AddAllOf(const std::string& text) {
     if (spellings_.size() == kMostSpellings) return;
     AddFiltered(text);
     Add(text);
-    for (const auto& [brief, full] : country_.short_forms) {
+    for (const auto& [brief, full] : habits_.short_forms) {
       for (const std::string& other : {WithWord(text, brief, full), WithWord(text, full, brief)}) {
         if (other == text) continue;
         Add(other);
@@ -66,7 +66,7 @@ class SpellingList {
         if (rule.pattern.find('#') == rule.pattern.npos) complete(rule.pattern);
       }
     }
-    for (const auto& [brief, full] : country_.short_forms) {
+    for (const auto& [brief, full] : habits_.short_forms) {
       complete(full);
       if (kernel::EqualNoCase(brief, begun)) AddAllOf(text.substr(0, start).append(full));
     }
@@ -87,7 +87,7 @@ class SpellingList {
       Add(framework::SpeltLikeData(filters_, text, left_out));
     }
     // The R. of "12 bis r. Haute" begins the street, and "2a" is all of the house's number.
-    const house_numbers::TypedNumbers numbers(country_, text);
+    const house_numbers::TypedNumbers numbers(habits_, text);
     const house_numbers::Number* house = numbers.House();
     if (house == nullptr || house->addition.empty() || !text.starts_with(house->whole)) return;
     const size_t end = house->whole.size();
@@ -95,7 +95,7 @@ class SpellingList {
     if (!street.empty()) Add(text.substr(0, end).append(" ").append(street));
   }
 
-  const settings::CountryRecord& country_;
+  const settings::Habits& habits_;
   const DDFBrenvikRecord& filters_;
   const std::string_view typed_;
   std::vector<std::string> spellings_;
@@ -162,14 +162,14 @@ std::string WithNumbersApart(std::string_view text) {
   return spaced;
 }
 
-std::vector<std::string> OtherSpellings(const settings::CountryRecord& country,
+std::vector<std::string> OtherSpellings(const settings::Habits& habits,
                                         const DDFBrenvikRecord& filters, std::string_view typed) {
   // "528, North Street" is 528 North Street.
   std::string text(typed.substr(0, kLongestKey));
   std::ranges::replace(text, ',', ' ');
   kernel::CollapseBlanks(text);
   text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
-  SpellingList spellings(country, filters, typed);
+  SpellingList spellings(habits, filters, typed);
   spellings.AddAllOf(text);
   if (const std::string other = house_numbers::WithOtherOrdinal(text); !other.empty()) {
     spellings.AddAllOf(other);

@@ -8,7 +8,7 @@
 
 #include "engine/datafiles/scans/match.h"
 #include "engine/settings/records/brenvik_record.h"
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 
 namespace typedown {
 
@@ -18,7 +18,7 @@ namespace typedown {
 //   webster ro     webster Rd        the last word may still be being typed
 //   saint albans   St albans         and the other way round, as the country has it
 //   fifth ave      5th ave           "fif" as well
-std::vector<std::string> OtherSpellings(const settings::CountryRecord& country,
+std::vector<std::string> OtherSpellings(const settings::Habits& habits,
                                         const DDFBrenvikRecord& filters, std::string_view typed);
 
 // "RR 1 Box 7" for "RR1 Box7"

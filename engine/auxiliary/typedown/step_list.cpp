@@ -245,7 +245,7 @@ bool HasFound(const TIGReply& reply) {
 
 // Tells the house 3 of "hauptstr 3 b", and other neighbours of what was typed.
 auto IsNeighbourOf(const Task& task) {
-  return [typed = house_numbers::TypedNumbers(*task.instance.country, task.request.text)](
+  return [typed = house_numbers::TypedNumbers(*task.instance.habits, task.request.text)](
              const PickEntry& entry) {
     return entry.data && house_numbers::IsNeighbour(typed, *entry.data);
   };
@@ -359,7 +359,7 @@ KXStatus FindName(Task& task, const TypedName& typed, bool* found) {
 KXStatus FindAnywhere(Task& task, TypedName& typed, bool* found) {
   if (!task.request.box_retry) return 0;
   auto& [name, spellings] = typed;
-  const auto& habits = *task.instance.country;
+  const auto& habits = *task.instance.habits;
   spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
   spellings.push_back(house_numbers::WithLetterJoined({habits, name}));
   if (std::string apart = WithNumbersApart(name); apart != name) spellings.push_back(apart);
@@ -439,7 +439,7 @@ KXStatus FindTyped(Task& task) {
   // Anytown Road lies in Anytown: only what is left of other texts is looked for without the town.
   const TypedName whole{
       task.request.text,
-      OtherSpellings(*task.instance.country, *task.instance.filters, task.request.text)};
+      OtherSpellings(*task.instance.habits, *task.instance.filters, task.request.text)};
   RETURN_IF_ERROR(FindSpelling(task, whole.spellings, &found));
   // The last word may still become a place: the sa of "1 high street sa" is no Sample House.
   std::vector<TypedName> names;
@@ -449,10 +449,10 @@ KXStatus FindTyped(Task& task) {
     std::string_view name = task.request.text;
     RETURN_IF_ERROR(CutPlaces(task, *PlaceOf(task), may_be_begun, name));
     if (!names.empty() && name == names.front().name) break;
-    names.push_back(name == whole.name
-                        ? whole
-                        : TypedName{name, OtherSpellings(*task.instance.country,
-                                                         *task.instance.filters, name)});
+    names.push_back(
+        name == whole.name
+            ? whole
+            : TypedName{name, OtherSpellings(*task.instance.habits, *task.instance.filters, name)});
     RETURN_IF_ERROR(FindName(task, names.back(), &found));
   }
   for (size_t i = 0; i < names.size() && !found; ++i) {
@@ -478,7 +478,7 @@ KXStatus TIGConstrainedSearch(Task& task) {
   RETURN_IF_ERROR(FindTyped(task));
   const bool has_neighbour = LeaveOutNeighbours(task, task.reply);
   if (has_neighbour && task.reply.total == 0 &&
-      house_numbers::TypedNumbers(*task.instance.country, task.request.text).AreAll()) {
+      house_numbers::TypedNumbers(*task.instance.habits, task.request.text).AreAll()) {
     // No number is a miss: "10b" has found only the houses 10, but its street is still to come.
     task.reply.needs_more_text = true;
     task.reply.total = kTotalOfUnfinishedText;

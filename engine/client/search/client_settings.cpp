@@ -145,8 +145,7 @@ class SettingsReader {
     RETURN_IF_ERROR(Get(settings_.element_table));
     RETURN_IF_ERROR(Get(settings_.prompts));
     RETURN_IF_ERROR(Get(settings_.filters));
-    RETURN_IF_ERROR(Get(settings_.country));
-    settings_.numbers = settings_.country.get();
+    RETURN_IF_ERROR(Get(settings_.habits));
     settings_.separators = settings_.record->separators.substr(0, protocol::kLongestTokenText);
     settings_.extra_separators = settings_.separators;
     settings_.kept_punctuation = settings_.filters->retained;

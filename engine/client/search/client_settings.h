@@ -20,8 +20,8 @@
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/client_record.h"
 #include "engine/settings/records/common_record.h"
-#include "engine/settings/records/country_record.h"
 #include "engine/settings/records/element_table.h"
+#include "engine/settings/records/habits.h"
 #include "engine/settings/records/picklist_record.h"
 #include "engine/settings/records/shared_record.h"
 #include "engine/settings/settings.h"
@@ -36,8 +36,9 @@ struct Conversion {
 struct ClientSettings : protocol::CreateMessage {
   DataSetKind kind = DataSetKind::kUnknown;
   std::string language;  // "044"
-  std::shared_ptr<const settings::CountryRecord> country;
-  const house_numbers::Habits* numbers = &house_numbers::HabitsOf({});
+  // Those of the British sample until the data set is known.
+  std::shared_ptr<const settings::Habits> habits = {std::shared_ptr<void>(),
+                                                    &settings::HabitsOf({})};
   std::string map_section;  // of the element table
   KXIni input_layout;       // at its section
 

@@ -58,11 +58,11 @@ std::string_view FirmAmong(const settings::Vocabulary& words, std::string_view n
 // Where something begins that no person is called, or the end: the "Flat 9" of "J Specimen Flat 9",
 // but not the 3rd of "John Specimen 3rd".
 size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
-  const settings::Vocabulary& words = settings.country->words;
+  const settings::Vocabulary& words = settings.habits->words;
   // Some people are called Garden, but with another name in front.
   std::string_view behind = text;
   if (words.Has(WordKind::kFloorName, kernel::TakeWord(behind))) return 0;
-  const TypedNumbers numbers(*settings.numbers, text);
+  const TypedNumbers numbers(*settings.habits, text);
   const auto is_of_address = [&](const Number& number) {
     return number.counts != Counts::kNothing || number.whole.data() == text.data();
   };
@@ -80,7 +80,7 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
     const bool begins_more = word.data() == text.data() && !rest.empty();
     if (!begins_more && words.Has(WordKind::kSurname, word)) continue;
     // "Ground Floor": what belongs to the word stands before it as well.
-    if (NamesPartOfBuilding(*settings.numbers, word)) return 0;
+    if (NamesPartOfBuilding(*settings.habits, word)) return 0;
     const bool ends_with_floor =
         rest.empty() && word.size() > kMostInitials && words.Has(WordKind::kFloorName, word);
     if (ends_with_floor) return static_cast<size_t>(word.data() - text.data());
@@ -94,7 +94,7 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
     if (const size_t at = names.find(firm); at != names.npos) return names.substr(at, firm.size());
   }
   const std::string_view rest = names.substr(EndOfPerson(instance.settings, names));
-  const std::string_view firm = FirmAmong(instance.settings.country->words, names);
+  const std::string_view firm = FirmAmong(instance.settings.habits->words, names);
   if (firm.empty() || firm.data() >= rest.data()) return rest;
   instance.firms_among_names.emplace_back(firm);
   return firm;

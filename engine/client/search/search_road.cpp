@@ -228,7 +228,7 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   };
   if (is_known || (is_house && std::ranges::none_of(tried, is_its_name))) return 0;
 
-  const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
+  const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
   Answer answer(instance);
   while (!tried.empty() && !IsLate(instance)) {
     instance.firms_among_names = tried;
@@ -339,7 +339,7 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   if (std::ranges::count(commas, last_word) > 0) last_word = 0;
   if (last_word > 0) commas.push_back(last_word);
   if (commas.empty()) return 0;
-  const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
+  const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
 
   // The Hull of "Kingston Upon Hull" hides no town.
   const auto is_behind_town = [&](const protocol::UnusedItem& item) {
@@ -383,7 +383,7 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
            !house_numbers::WithOtherOrdinal(TextOf(instance, item)).empty();
   };
   const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
-  const house_numbers::Habits& habits = *instance.settings.numbers;
+  const house_numbers::Habits& habits = *instance.settings.habits;
   const std::string ordinal = misses_ordinal ? house_numbers::WithOtherOrdinal(text) : "";
   for (const std::string& other : {house_numbers::WithFloorAsAddition({habits, text}),
                                    house_numbers::WithFloorWordFirst({habits, text}),

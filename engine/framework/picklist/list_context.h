@@ -8,7 +8,7 @@
 
 #include "engine/framework/picklist/pick_list.h"
 #include "engine/settings/records/brenvik_record.h"
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "engine/settings/records/picklist_record.h"
 
 struct FMTInstance;
@@ -22,18 +22,18 @@ struct ListContext {
     return sort_order.empty() ? std::span(settings->sortOrder) : sort_order;
   }
 
-  const settings::CountryRecord& Country() const {
-    return habits != nullptr ? *habits : settings::CountryOf(code);
+  const settings::Habits& Habits() const {
+    return habits != nullptr ? *habits : settings::HabitsOf(code);
   }
 
   FMTInstance* formatter = nullptr;
   const settings::PickListRecord* settings = nullptr;
-  const DDFBrenvikRecord* filters = nullptr;        // rewrite what people shorten; none: nothing
-  const settings::CountryRecord* habits = nullptr;  // none: those of the sample with that code
-  const FMTLayoutSpec* picklist_layout = nullptr;   // "Picklist", or for Sagora its layout
-  const FMTLayoutSpec* partial_layout = nullptr;    // its order of items ranks the matches
-  const KXLocale* locale = nullptr;                 // none: without case and accents
-  std::string_view code = {};                       // the first three letters of the map's name
+  const DDFBrenvikRecord* filters = nullptr;       // rewrite what people shorten; none: nothing
+  const settings::Habits* habits = nullptr;        // none: those of the sample with that code
+  const FMTLayoutSpec* picklist_layout = nullptr;  // "Picklist", or for Sagora its layout
+  const FMTLayoutSpec* partial_layout = nullptr;   // its order of items ranks the matches
+  const KXLocale* locale = nullptr;                // none: without case and accents
+  std::string_view code = {};                      // the first three letters of the map's name
 
   bool typedown = false;            // the engine
   bool verification = false;        // likewise

@@ -38,9 +38,9 @@ std::vector<std::string> OtherSpellings(const ListContext& context, std::string_
     if (!like_data.empty()) spellings.push_back(std::move(like_data));
   }
   const size_t last = text.rfind(' ') + 1;
-  if (context.Country().has_directions && last < text.size()) {
+  if (context.Habits().has_directions && last < text.size()) {
     const std::string_view direction =
-        house_numbers::DirectionBegunBy(context.Country(), text.substr(last));
+        house_numbers::DirectionBegunBy(context.Habits(), text.substr(last));
     if (!direction.empty()) {
       spellings.push_back(std::string(text.substr(0, last)).append(direction));
     }
@@ -128,7 +128,7 @@ Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses
       refined_(refined),
       keeps_scores_(context.typedown && context.base != nullptr &&
                     IsPartOfBaseSearch(refined, *context.base)),
-      numbers_(context.Country(), typed_),
+      numbers_(context.Habits(), typed_),
       refuses_neighbours_(refuses_neighbours) {
   LL2NormaliseText(typed_line_, TextKind::kData);
   std::vector<DDFElementCode> item_order;
@@ -138,7 +138,7 @@ Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses
 
   // Runs that are not expanded stand for more than their numbers.
   const MatchOptions options{.po_box_types = context.po_box_types,
-                             .abbreviations = context.Country().short_forms,
+                             .abbreviations = context.Habits().short_forms,
                              .exact_members = context.expand_ranges};
   spellings_.emplace_back(numbers_.ReadBy(), text, options);
   for (const std::string& other : OtherSpellings(context, text))
@@ -442,7 +442,7 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
     }
   };
   refine(context.expand_ranges);
-  const house_numbers::TypedNumbers numbers(context.Country(), text);
+  const house_numbers::TypedNumbers numbers(context.Habits(), text);
   const bool has_letter_apart = !house_numbers::WithAdditionJoined(numbers).empty();
   if (refined.entries.empty() && has_letter_apart) refine(false);
 }
@@ -457,7 +457,7 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
     if (element.object != kCountry) known.push_back(element);
   }
   if (known.empty()) return {};
-  const house_numbers::Habits& habits = context.Country();
+  const house_numbers::Habits& habits = context.Habits();
   const house_numbers::TypedNumbers typed(habits, text);
   std::optional<std::string> rest = WithoutNamesOf(context, address, known, typed, whole_names);
   // The filters would part "10b", and its b be taken for Beach Road.
@@ -484,13 +484,13 @@ std::string_view WithoutBegunWord(const ListContext& context, std::string_view t
                            MayNameStreetType(*context.filters, word) &&
                            !NamesStreetType(*context.filters, word);
   const bool may_be_short =
-      std::ranges::any_of(context.Country().short_forms, [&](const Abbreviation& pair) {
+      std::ranges::any_of(context.Habits().short_forms, [&](const Abbreviation& pair) {
         return word.size() < pair.brief.size() && kernel::StartsWithNoCase(pair.brief, word);
       });
-  const house_numbers::TypedNumbers numbers(context.Country(), text);
+  const house_numbers::TypedNumbers numbers(context.Habits(), text);
   const bool says_nothing =
       std::ranges::none_of(word, kernel::IsDigit) &&
-      (house_numbers::MayNameUnit(context.Country(), word) || may_be_type || may_be_short) &&
+      (house_numbers::MayNameUnit(context.Habits(), word) || may_be_type || may_be_short) &&
       numbers.At(start) == nullptr;
   return says_nothing ? text.substr(0, start) : text;
 }

@@ -35,8 +35,8 @@ void AbbreviatedWords::AddStreetTypes(const DDFBrenvikRecord& filters) {
   }
 }
 
-void AbbreviatedWords::AddShortForms(const settings::CountryRecord& country) {
-  pairs_.insert(pairs_.end(), country.short_forms.begin(), country.short_forms.end());
+void AbbreviatedWords::AddShortForms(const settings::Habits& habits) {
+  pairs_.insert(pairs_.end(), habits.short_forms.begin(), habits.short_forms.end());
 }
 
 std::string_view AbbreviatedWords::Normalised(std::string_view word) {

@@ -9,7 +9,7 @@
 
 #include "engine/datafiles/scans/match.h"
 #include "engine/settings/records/brenvik_record.h"
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "engine/settings/settings.h"
 
 namespace framework {
@@ -22,7 +22,7 @@ class AbbreviatedWords {
   // compared as a whole may have them anywhere.
   void AddStreetTypes(const DDFBrenvikRecord& filters);
   // And the words that are shortened everywhere.
-  void AddShortForms(const settings::CountryRecord& country);
+  void AddShortForms(const settings::Habits& habits);
   std::span<const datafiles::Abbreviation> All() const { return pairs_; }
 
  private:

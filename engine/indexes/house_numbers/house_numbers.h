@@ -16,7 +16,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "kernel/element_code.h"
 
 struct LL2Data;
@@ -24,8 +24,8 @@ struct LL2Data;
 namespace house_numbers {
 
 // How a country writes numbers and which words say what they count.
-using Habits = settings::CountryRecord;
-inline const Habits& HabitsOf(std::string_view data_set) { return settings::CountryOf(data_set); }
+using settings::Habits;
+using settings::HabitsOf;
 
 enum class Counts : uint8_t { kHouse, kUnit, kFloor, kDoor, kNothing };
 

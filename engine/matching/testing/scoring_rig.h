@@ -69,14 +69,14 @@ class ScoringRig {
     Require(DDFDispatch(create));
     Load(*create.instance, instance.tables.settings);
     Load(*create.instance, instance.tables.shared);
-    Load(*create.instance, instance.tables.country);
+    Load(*create.instance, instance.tables.habits);
     instance.tables.common = std::make_shared<DDFCommonRecord>();
 
     Options& options = instance.options;
     options.kind = kind;
     for (const settings::KnownCountry& known : settings::KnownCountries()) {
       if (TOKLookupCountry(known.data_set).kind == kind)
-        options.numbers = &house_numbers::HabitsOf(known.data_set);
+        options.habits = &house_numbers::HabitsOf(known.data_set);
     }
     options.separators = "-";
     options.ranges_expanded = true;

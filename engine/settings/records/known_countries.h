@@ -7,7 +7,7 @@
 namespace settings {
 
 struct KnownCountry {
-  const char *data_set, *settings;  // the sections that CountryRecord is made of
+  const char *data_set, *settings;  // the sections that Habits is made of
 };
 std::span<const KnownCountry> KnownCountries();
 

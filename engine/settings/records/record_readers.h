@@ -6,9 +6,9 @@
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/client_record.h"
 #include "engine/settings/records/common_record.h"
-#include "engine/settings/records/country_record.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/records/format_record.h"
+#include "engine/settings/records/habits.h"
 #include "engine/settings/records/layout_rules.h"
 #include "engine/settings/records/matching_record.h"
 #include "engine/settings/records/picklist_record.h"
@@ -32,7 +32,7 @@ void ReadRecord(const Request& request, AddenzaSet& record);
 void ReadRecord(const Request& request, SuppressionRules& record);
 void ReadRecord(const Request& request, DefinedAddenzaSet& record);
 void ReadRecord(const Request& request, DDFElementTable& record);
-void ReadRecord(const Request& request, CountryRecord& record);
+void ReadRecord(const Request& request, Habits& record);
 
 // Parts of the matching settings.
 void ReadSearchStages(SectionReader& section, DDFVelmoraSettings& record);

@@ -7,9 +7,9 @@
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/client_record.h"
 #include "engine/settings/records/common_record.h"
-#include "engine/settings/records/country_record.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/records/format_record.h"
+#include "engine/settings/records/habits.h"
 #include "engine/settings/records/layout_rules.h"
 #include "engine/settings/records/matching_record.h"
 #include "engine/settings/records/picklist_record.h"
@@ -175,7 +175,7 @@ std::vector<InputError> CheckSettings(const SettingsText& settings) {
   SettingsCheck check(settings);
   check.Read<DDFElementTable, DDFCommonRecord, settings::FormatRecord>("Common");
   check.Read<DDFLayoutRules>("Variation1");
-  check.Read<settings::CountryRecord>("Words");
+  check.Read<settings::Habits>("Words");
   check.Read<settings::PickListRecord>("PickList");
   check.Read<settings::TokeniserRecord>("Tokeniser");
   check.Read<DDFBrenvikRecord>("Brenvik");

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "kernel/text/scanning.h"
 
 namespace lldbuild {

@@ -95,7 +95,7 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
 
 CountryWords::CountryWords(const ListCountry& country, const SettingsText& settings)
     : country_(country),
-      record_(ReadRecord<settings::CountryRecord>(settings)),
+      record_(ReadRecord<settings::Habits>(settings)),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf")),
       streets_(country, record_->words),
       boxes_(settings),

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "tools/lldbuild/input/settings_text.h"
 #include "tools/lldbuild/list/list_country.h"
 #include "tools/lldbuild/list/street_names.h"
@@ -63,7 +63,7 @@ class CountryWords {
   bool IsPartWord(std::string_view word) const;
 
   const ListCountry& country_;
-  const std::shared_ptr<const settings::CountryRecord> record_;
+  const std::shared_ptr<const settings::Habits> record_;
   const std::vector<std::string> care_of_;
   const StreetNames streets_;
   const BoxNames boxes_;

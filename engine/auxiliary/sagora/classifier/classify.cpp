@@ -73,7 +73,7 @@ Line::Line(const house_numbers::TypedNumbers& numbers, const Tables& tables)
   DropNamesOfNumbers();
 }
 
-void Line::Read(std::vector<Reading>& readings) {
+void Line::Read(std::vector<Cut>& cuts) {
   if (const auto name = PhraseAtEnd(tables_->names); name && name->first > 0) {
     // "Rue de France" is a street.
     if (!Is(Country::kFrance) || HasPostcodeBefore(name->first)) words_.resize(name->first);
@@ -81,22 +81,22 @@ void Line::Read(std::vector<Reading>& readings) {
   if (const size_t end = EndBeforeRemark(); end < words_.size()) {
     Line line = *this;
     line.words_.resize(end);
-    line.Read(readings);
+    line.Read(cuts);
   }
   TakePostcode();
   if (!postcode_) TakeArrondissement();
   if (MayBeginWithPostcode()) {
     Line line = *this;
     line.TakePostcodeAt(0);
-    line.ReadFromState(readings);
+    line.ReadFromState(cuts);
   }
-  if (!MayEndInUnfinishedPostcode()) return ReadFromState(readings);
+  if (!MayEndInUnfinishedPostcode()) return ReadFromState(cuts);
   // Behind a state or a French street it is most likely one; else it may end a street's name.
   Line begun = *this;
   begun.TakePostcodeAt(words_.size() - 1);
   const bool is_likely = Is(Country::kFrance) || begun.PhraseAtEnd(tables_->states).has_value();
-  (is_likely ? begun : *this).ReadFromState(readings);
-  (is_likely ? *this : begun).ReadFromState(readings);
+  (is_likely ? begun : *this).ReadFromState(cuts);
+  (is_likely ? *this : begun).ReadFromState(cuts);
 }
 
 // The "No" of "High Street No. 12" and "No.12" says nothing more, and is no part of the street.
@@ -120,9 +120,9 @@ void Line::DropNamesOfNumbers() {
   }
 }
 
-void Line::ReadFromState(std::vector<Reading>& readings) {
+void Line::ReadFromState(std::vector<Cut>& cuts) {
   const std::optional<Run> state = PhraseAtEnd(tables_->states);
-  if (!state || !HasNameBefore(state->first)) return ReadRest(readings);
+  if (!state || !HasNameBefore(state->first)) return ReadRest(cuts);
   // "Ct" may be a court, "Washington" a town, and "Wa" at the end the beginning of either.
   const std::string& key = words_[state->first].key;
   const bool may_go_on = state->end == words_.size();
@@ -130,8 +130,8 @@ void Line::ReadFromState(std::vector<Reading>& readings) {
                            tables_->directions.Has(key) || state->size() > 1 || may_go_on;
   Line without = *this;
   Take(*state, kState);
-  ReadRest(readings);
-  if (is_doubtful) without.ReadRest(readings);
+  ReadRest(cuts);
+  if (is_doubtful) without.ReadRest(cuts);
 }
 
 // The number that the word is of; null for other words.
@@ -321,17 +321,17 @@ bool Line::IsStreetAhead(size_t at) const {
   return false;
 }
 
-std::vector<Reading> Classify(std::string_view input, std::string_view data_set) {
-  std::vector<Reading> readings;
+std::vector<Cut> Classify(std::string_view input, std::string_view data_set) {
+  std::vector<Cut> cuts;
   const house_numbers::Habits& habits = house_numbers::HabitsOf(data_set);
   const std::string line = house_numbers::WithoutCountryOfPostcode(habits, CloseUpSlashes(input));
   const house_numbers::TypedNumbers numbers(habits, line);
-  if (const auto tables = TablesOf(data_set)) Line(numbers, *tables).Read(readings);
-  return readings;
+  if (const auto tables = TablesOf(data_set)) Line(numbers, *tables).Read(cuts);
+  return cuts;
 }
 
-Type PrincipalType(const Reading& reading) {
-  for (const Piece& piece : reading) {
+Type PrincipalType(const Cut& cut) {
+  for (const Piece& piece : cut) {
     if (piece.type != kStreet) return piece.type;
   }
   return kStreet;

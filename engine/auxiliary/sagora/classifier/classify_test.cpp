@@ -7,12 +7,12 @@
 namespace classifier {
 namespace {
 
-// Each reading as "2:12|4:high st".
-std::vector<std::string> Readings(std::string_view data_set, std::string_view input) {
+// Each cut as "2:12|4:high st".
+std::vector<std::string> Cuts(std::string_view data_set, std::string_view input) {
   std::vector<std::string> lines;
-  for (const Reading& reading : Classify(input, data_set)) {
+  for (const Cut& cut : Classify(input, data_set)) {
     std::string& line = lines.emplace_back();
-    for (const Piece& piece : reading) {
+    for (const Piece& piece : cut) {
       line += (line.empty() ? "" : "|") + std::to_string(piece.type) + ":" + piece.text;
     }
   }
@@ -21,7 +21,7 @@ std::vector<std::string> Readings(std::string_view data_set, std::string_view in
 
 TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
   const struct {
-    const char *data_set, *input, *reading;
+    const char *data_set, *input, *cut;
   } cases[] = {
       {"AUS", "2/14 high st sampleton nsw 2998", "1:2|2:14|4:high st|5:sampleton|8:nsw|6:2998"},
       {"AUS", "2/14 a high st sampleton", "1:2|2:14a|4:high st|5:sampleton"},
@@ -74,48 +74,47 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
       {"NZL", "private bag 12 sampleton", "7:Private Bag 12|15:sampleton"},
   };
   for (const auto& c : cases) {
-    const auto readings = Readings(c.data_set, c.input);
-    EXPECT_EQ(readings.empty() ? "" : readings[0], c.reading);
+    const auto cuts = Cuts(c.data_set, c.input);
+    EXPECT_EQ(cuts.empty() ? "" : cuts[0], c.cut);
   }
 }
 
 TEST(Classifier, OffersEachLikelyCutAndBothMeaningsOfAWord) {
   using testing::Contains, testing::ElementsAre;
-  EXPECT_THAT(Readings("AUS", "10 esplanade port example"),
+  EXPECT_THAT(Cuts("AUS", "10 esplanade port example"),
               ElementsAre("2:10|4:esplanade port|5:example", "2:10|4:esplanade|5:port example",
                           "2:10|4:esplanade port example"));
-  EXPECT_THAT(Readings("USA", "7 oak ct"), ElementsAre("2:7|4:oak|8:ct", "2:7|4:oak ct"));
-  EXPECT_THAT(Readings("USA", "7 main st north sample"), Contains("2:7|4:main st|5:north sample"));
-  EXPECT_THAT(Readings("USA", "7 main st n 5, anytown"),
+  EXPECT_THAT(Cuts("USA", "7 oak ct"), ElementsAre("2:7|4:oak|8:ct", "2:7|4:oak ct"));
+  EXPECT_THAT(Cuts("USA", "7 main st north sample"), Contains("2:7|4:main st|5:north sample"));
+  EXPECT_THAT(Cuts("USA", "7 main st n 5, anytown"),
               ElementsAre("2:7|4:main st n|1:5|5:anytown", "2:7|4:main st n 5|5:anytown"));
-  EXPECT_THAT(Readings("USA", "7 old hwy 5, anytown"), ElementsAre("2:7|4:old hwy 5|5:anytown"));
-  EXPECT_THAT(Readings("AUS", "lookout lodge"), Contains("3:lookout lodge"));
-  EXPECT_THAT(Readings("USA", "anytown, 7 main st"),
+  EXPECT_THAT(Cuts("USA", "7 old hwy 5, anytown"), ElementsAre("2:7|4:old hwy 5|5:anytown"));
+  EXPECT_THAT(Cuts("AUS", "lookout lodge"), Contains("3:lookout lodge"));
+  EXPECT_THAT(Cuts("USA", "anytown, 7 main st"),
               ElementsAre("3:anytown|2:7|4:main st", "5:anytown|2:7|4:main st"));
-  EXPECT_THAT(Readings("AUS", "sample house high street sampleton"),
+  EXPECT_THAT(Cuts("AUS", "sample house high street sampleton"),
               Contains("3:sample house|4:high street|5:sampleton"));
-  EXPECT_THAT(Readings("FRX", "2 rue des ateliers quartier de la gare 96100 villexemple"),
+  EXPECT_THAT(Cuts("FRX", "2 rue des ateliers quartier de la gare 96100 villexemple"),
               Contains("2:2|4:rue des ateliers|22:quartier de la gare|6:96100|24:villexemple"));
-  EXPECT_THAT(Readings("FRX", "boulangerie modele rue haute 96100 villexemple"),
+  EXPECT_THAT(Cuts("FRX", "boulangerie modele rue haute 96100 villexemple"),
               Contains("22:boulangerie modele|4:rue haute|6:96100|24:villexemple"));
   // Washington, or the beginning of a town.
-  EXPECT_THAT(Readings("USA", "7 main st wa"),
-              ElementsAre("2:7|4:main st|8:wa", "2:7|4:main st|5:wa"));
+  EXPECT_THAT(Cuts("USA", "7 main st wa"), ElementsAre("2:7|4:main st|8:wa", "2:7|4:main st|5:wa"));
 }
 
 TEST(Classifier, OffersNothingThatCannotBeSearched) {
   for (const char* input : {"", " , . ", "12", "2/14", "unit 2 14", "12 hi", "#"}) {
-    EXPECT_THAT(Readings("AUS", input), testing::IsEmpty()) << input;
+    EXPECT_THAT(Cuts("AUS", input), testing::IsEmpty()) << input;
   }
-  EXPECT_THAT(Readings("GBR", "12 high street"), testing::IsEmpty());
+  EXPECT_THAT(Cuts("GBR", "12 high street"), testing::IsEmpty());
   for (const char* input : {"12 rue", "12 rue de la", "12 rue d'", "12 rue d'e"}) {
-    EXPECT_THAT(Readings("FRX", input), testing::IsEmpty()) << input;
+    EXPECT_THAT(Cuts("FRX", input), testing::IsEmpty()) << input;
   }
 }
 
 TEST(Classifier, LearnsFurtherAmericanWordsAndKeepsItsOwn) {
   SetAddedWords(kSubPremise, {"Hangar"});
-  EXPECT_EQ(Readings("USA", "1 main st hangar 2 apt 3")[0], "2:1|4:main st|1:Hangar 2|1:Apt 3");
+  EXPECT_EQ(Cuts("USA", "1 main st hangar 2 apt 3")[0], "2:1|4:main st|1:Hangar 2|1:Apt 3");
 }
 
 }  // namespace

@@ -12,17 +12,17 @@ using classifier::Element;
 
 constexpr int kOutOfMemory = -1001;
 
-// The elements of all readings lie in one block, which the first one points at.
-Alternative* HandOver(const std::vector<classifier::Reading>& readings) {
+// The elements of all cuts lie in one block, which the first one points at.
+Alternative* HandOver(const std::vector<classifier::Cut>& cuts) {
   size_t total = 0;
-  for (const classifier::Reading& reading : readings) total += reading.size();
-  auto alternatives = std::make_unique<Alternative[]>(readings.size());
+  for (const classifier::Cut& cut : cuts) total += cut.size();
+  auto alternatives = std::make_unique<Alternative[]>(cuts.size());
   Element* next = std::make_unique<Element[]>(total).release();
-  for (size_t i = 0; i < readings.size(); ++i) {
-    const auto count = static_cast<uint16_t>(readings[i].size());
-    alternatives[i] = {classifier::PrincipalType(readings[i]), next, count, 0};
+  for (size_t i = 0; i < cuts.size(); ++i) {
+    const auto count = static_cast<uint16_t>(cuts[i].size());
+    alternatives[i] = {classifier::PrincipalType(cuts[i]), next, count, 0};
     uint16_t group = 0;
-    for (const classifier::Piece& piece : readings[i]) {
+    for (const classifier::Piece& piece : cuts[i]) {
       // "12 bis" is one item.
       group += piece.type != classifier::kPremiseSuffix;
       next->type = piece.type;
@@ -52,10 +52,10 @@ int ClassifyElements(const char* input, const char* data_set, Alternative** alte
   *alternatives = nullptr;
   *count = *flag = 0;
   if (input == nullptr || data_set == nullptr) return 0;
-  const auto readings = classifier::Classify(input, data_set);
-  if (readings.empty()) return 0;
-  *alternatives = HandOver(readings);
-  *count = static_cast<int>(readings.size());
+  const auto cuts = classifier::Classify(input, data_set);
+  if (cuts.empty()) return 0;
+  *alternatives = HandOver(cuts);
+  *count = static_cast<int>(cuts.size());
   return 0;
 } catch (const std::exception&) {
   return kOutOfMemory;

@@ -41,15 +41,15 @@ struct Run {
   size_t size() const { return end - first; }
 };
 
-// The input, and the pieces that are taken out of it so far. It is copied where readings part.
+// The input, and the pieces that are taken out of it so far. It is copied where cuts part.
 class Line {
  public:
   Line(const house_numbers::TypedNumbers& numbers, const Tables& tables);
-  void Read(std::vector<Reading>& readings);
+  void Read(std::vector<Cut>& cuts);
 
  private:
   void DropNamesOfNumbers();
-  void ReadFromState(std::vector<Reading>& readings);
+  void ReadFromState(std::vector<Cut>& cuts);
   bool Is(Country country) const { return tables_->country == country; }
   bool IsFree(size_t at) const { return at < words_.size() && !words_[at].taken; }
   bool GoesOn(size_t at) const { return IsFree(at) && !words_[at].follows_comma; }
@@ -100,7 +100,7 @@ class Line {
   void TakeFrenchHouse(size_t at);
   std::optional<size_t> FindBareUnit() const;
 
-  // --- Names, streets and towns: line_streets.cpp. What is offered becomes a reading.
+  // --- Names, streets and towns: line_streets.cpp. What is offered becomes a cut.
   std::vector<size_t> EndsByType(Run run) const;
   bool IsDirection(size_t at) const;
   bool LooksLikeStreet(Run run) const;
@@ -109,24 +109,23 @@ class Line {
   std::vector<size_t> EndsOfStreet(Run run) const;
   void TakeName(Run run);
   void TakePlaces(Type only_place);
-  void Offer(std::vector<Reading>& readings) const;
-  void OfferWithTwoPlaces(std::vector<Reading>& readings) const;
-  void OfferWithPlace(Type place, std::vector<Reading>& readings) const;
-  void OfferWithTownBefore(const std::vector<Run>& runs, std::vector<Reading>& readings) const;
+  void Offer(std::vector<Cut>& cuts) const;
+  void OfferWithTwoPlaces(std::vector<Cut>& cuts) const;
+  void OfferWithPlace(Type place, std::vector<Cut>& cuts) const;
+  void OfferWithTownBefore(const std::vector<Run>& runs, std::vector<Cut>& cuts) const;
   std::optional<size_t> FindStreet(const std::vector<Run>& runs) const;
-  void ReadRest(std::vector<Reading>& readings);
-  void ReadStreet(std::vector<Reading>& readings);
+  void ReadRest(std::vector<Cut>& cuts);
+  void ReadStreet(std::vector<Cut>& cuts);
   bool MayNameBuilding(Run name, bool town_follows) const;
-  void OfferNamed(Run street, Run name, std::vector<Reading>& readings) const;
-  void OfferWithNameBeside(Run run, size_t longest_town, std::vector<Reading>& readings) const;
-  void OfferWithFrenchStreetBehind(Run run, size_t longest_town,
-                                   std::vector<Reading>& readings) const;
+  void OfferNamed(Run street, Run name, std::vector<Cut>& cuts) const;
+  void OfferWithNameBeside(Run run, size_t longest_town, std::vector<Cut>& cuts) const;
+  void OfferWithFrenchStreetBehind(Run run, size_t longest_town, std::vector<Cut>& cuts) const;
   size_t FindQuarter(Run run) const;
 
   const Tables* tables_;
   const house_numbers::TypedNumbers* numbers_;
   std::vector<Word> words_;
-  Reading pieces_;
+  Cut pieces_;
   std::optional<size_t> postcode_, premise_;  // their words
 };
 

@@ -4,7 +4,7 @@
 namespace classifier {
 namespace {
 
-constexpr size_t kMostReadings = 8, kLongestTown = 3, kShortestLoneWord = 3;
+constexpr size_t kMostCuts = 8, kLongestTown = 3, kShortestLoneWord = 3;
 
 }  // namespace
 
@@ -96,22 +96,22 @@ void Line::TakePlaces(Type only_place) {
   }
 }
 
-void Line::Offer(std::vector<Reading>& readings) const {
+void Line::Offer(std::vector<Cut>& cuts) const {
   const bool has_box = HasTaken(kPoBox);
   if (Is(Country::kNewZealand)) {
-    OfferWithPlace(has_box ? kLobbyOrTown : kSuburbOrTown, readings);
-    if (has_box) OfferWithPlace(kTown, readings);
-    OfferWithTwoPlaces(readings);
+    OfferWithPlace(has_box ? kLobbyOrTown : kSuburbOrTown, cuts);
+    if (has_box) OfferWithPlace(kTown, cuts);
+    OfferWithTwoPlaces(cuts);
   } else {
     // The client searches no name with a place that may be a mere locality.
     const bool may_be_locality = Is(Country::kFrance) && (HasTaken(kStreet) || postcode_);
-    OfferWithPlace(may_be_locality ? kPostalLocalityOrTown : kTown, readings);
+    OfferWithPlace(may_be_locality ? kPostalLocalityOrTown : kTown, cuts);
   }
 }
 
 // "Beach Road Example Bay Sampleton" names a suburb and a town, though no comma says where they
 // meet. Only tried where the street's end is certain, so as to leave room for its other cuts.
-void Line::OfferWithTwoPlaces(std::vector<Reading>& readings) const {
+void Line::OfferWithTwoPlaces(std::vector<Cut>& cuts) const {
   constexpr size_t kLongestCity = 2;  // words
   const std::vector<Run> runs = FreeRuns();
   if (runs.size() != 1 || runs[0].first == 0) return;
@@ -124,36 +124,36 @@ void Line::OfferWithTwoPlaces(std::vector<Reading>& readings) const {
     if (is_mere_direction) continue;  // "Queen Street East Sampleton" has no suburb East
     Line line = *this;
     line.words_[run.end - town].follows_comma = true;
-    line.OfferWithPlace(kTown, readings);
+    line.OfferWithPlace(kTown, cuts);
   }
 }
 
-// Mere numbers or a lone beginning would keep the engine from trying the readings behind them.
-void Line::OfferWithPlace(Type place, std::vector<Reading>& readings) const {
+// Mere numbers or a lone beginning would keep the engine from trying the cuts behind them.
+void Line::OfferWithPlace(Type place, std::vector<Cut>& cuts) const {
   Line line = *this;
   line.TakePlaces(place);
-  Reading& pieces = line.pieces_;
+  Cut& pieces = line.pieces_;
   std::ranges::stable_sort(pieces, {}, &Piece::word);
   auto says_nothing = [&](const Piece& piece) {
     return piece.type == kPremise || piece.type == kSubPremise || piece.type == kPremiseSuffix ||
            (&piece == &pieces.back() && piece.text.size() < kShortestLoneWord);
   };
-  auto is_same = [&](const Reading& other) {
+  auto is_same = [&](const Cut& other) {
     return std::ranges::equal(pieces, other, [](const Piece& a, const Piece& b) {
       return a.type == b.type && a.text == b.text;
     });
   };
-  if (std::ranges::all_of(pieces, says_nothing) || std::ranges::any_of(readings, is_same)) return;
-  if (readings.size() < kMostReadings) readings.push_back(std::move(pieces));
+  if (std::ranges::all_of(pieces, says_nothing) || std::ranges::any_of(cuts, is_same)) return;
+  if (cuts.size() < kMostCuts) cuts.push_back(std::move(pieces));
 }
 
 // "Anytown, 12 High Street": what stands before the street may as well be its place, and behind a
 // postcode most likely is.
-void Line::OfferWithTownBefore(const std::vector<Run>& runs, std::vector<Reading>& readings) const {
+void Line::OfferWithTownBefore(const std::vector<Run>& runs, std::vector<Cut>& cuts) const {
   if (IsMereType(runs.back())) return;
   Line line = *this;
   line.Take(runs.back(), kStreet);
-  line.Offer(readings);
+  line.Offer(cuts);
 }
 
 // The run that has the street: the first that looks like one, else the first behind the number.
@@ -172,7 +172,7 @@ std::optional<size_t> Line::FindStreet(const std::vector<Run>& runs) const {
   return HasTaken(kPoBox) || HasTaken(kBox) ? std::nullopt : first;
 }
 
-void Line::ReadRest(std::vector<Reading>& readings) {
+void Line::ReadRest(std::vector<Cut>& cuts) {
   TakeBoxes();
   TakeUnits();
   TakePremise();
@@ -180,12 +180,12 @@ void Line::ReadRest(std::vector<Reading>& readings) {
   if (const std::optional<size_t> unit = FindBareUnit()) {
     Line line = *this;
     line.Take({*unit, *unit + 1}, kSubPremise);
-    line.ReadStreet(readings);
+    line.ReadStreet(cuts);
   }
-  ReadStreet(readings);
+  ReadStreet(cuts);
 }
 
-void Line::ReadStreet(std::vector<Reading>& readings) {
+void Line::ReadStreet(std::vector<Cut>& cuts) {
   const std::vector<Run> runs = FreeRuns();
   const std::optional<size_t> street = FindStreet(runs);
   if (!street) {
@@ -195,9 +195,9 @@ void Line::ReadStreet(std::vector<Reading>& readings) {
     for (const Run run : runs) {
       if (run.first < names_end) named.TakeName(run);
     }
-    named.Offer(readings);
+    named.Offer(cuts);
     // "Anytown PO Box 1": where no place follows the box, the one before it may be meant.
-    if (named.FreeRuns().empty()) Offer(readings);
+    if (named.FreeRuns().empty()) Offer(cuts);
     return;
   }
   const Run run = runs[*street];
@@ -207,7 +207,7 @@ void Line::ReadStreet(std::vector<Reading>& readings) {
   const bool ends_here =
       !ends_with_town && (*street + 1 < runs.size() || (Is(Country::kFrance) && postcode_));
   const bool may_follow_town = *street > 0 && *street + 1 == runs.size();
-  if (may_follow_town && postcode_ == 0) OfferWithTownBefore(runs, readings);
+  if (may_follow_town && postcode_ == 0) OfferWithTownBefore(runs, cuts);
   const Line before = *this;
   for (size_t i = 0; i < *street; ++i) TakeName(runs[i]);
   std::vector<size_t> ends = EndsOfStreet(run);
@@ -221,25 +221,25 @@ void Line::ReadStreet(std::vector<Reading>& readings) {
     if (IsMereType({run.first, end})) continue;
     Line line = *this;
     line.Take({run.first, end}, kStreet);
-    line.Offer(readings);
+    line.Offer(cuts);
   }
-  if (may_follow_town) before.OfferWithTownBefore(runs, readings);
+  if (may_follow_town) before.OfferWithTownBefore(runs, cuts);
   // "16 High St, Sample House"
   if (*street + 1 < runs.size() && MayNameBuilding(runs[*street + 1], false)) {
-    OfferNamed({run.first, run.end}, runs[*street + 1], readings);
+    OfferNamed({run.first, run.end}, runs[*street + 1], cuts);
   }
   const size_t longest_town = ends_here ? 0 : kLongestTown;
-  if (LooksLikeStreet(run)) return OfferWithNameBeside(run, longest_town, readings);
-  OfferWithFrenchStreetBehind(run, longest_town, readings);
+  if (LooksLikeStreet(run)) return OfferWithNameBeside(run, longest_town, cuts);
+  OfferWithFrenchStreetBehind(run, longest_town, cuts);
   // "Sample Savings Bank Anytown" names no street at all, and a French hamlet has none.
   if (premise_ && !Is(Country::kFrance)) return;
   for (size_t town = 0; town <= longest_town && town < run.size(); ++town) {
     const Run name{run.first, run.end - town};
-    if (!premise_) OfferNamed({}, name, readings);
+    if (!premise_) OfferNamed({}, name, cuts);
     if (!Is(Country::kFrance)) continue;
     Line line = *this;
     line.Take(name, kPostalLocality);
-    line.Offer(readings);
+    line.Offer(cuts);
   }
 }
 
@@ -251,22 +251,22 @@ bool Line::MayNameBuilding(Run name, bool town_follows) const {
          (town_follows || may_lack_town);
 }
 
-void Line::OfferNamed(Run street, Run name, std::vector<Reading>& readings) const {
+void Line::OfferNamed(Run street, Run name, std::vector<Cut>& cuts) const {
   Line line = *this;
   line.Take(street, kStreet);
   line.TakeName(name);
-  line.Offer(readings);
+  line.Offer(cuts);
 }
 
 // No comma parts the street from the building before it, as in "Sample House High Street", or in
 // France from the quarter behind it.
-void Line::OfferWithNameBeside(Run run, size_t longest_town, std::vector<Reading>& readings) const {
+void Line::OfferWithNameBeside(Run run, size_t longest_town, std::vector<Cut>& cuts) const {
   constexpr size_t kShortestName = 1;  // words
   constexpr size_t kShortestStreet = 2, kLongestStreet = 4;
   if (Is(Country::kFrance)) {
     const size_t quarter = FindQuarter(run);
     for (size_t town = 0; town <= longest_town && quarter + town < run.end; ++town) {
-      OfferNamed({run.first, quarter}, {quarter, run.end - town}, readings);
+      OfferNamed({run.first, quarter}, {quarter, run.end - town}, cuts);
     }
     // "14 rue de la Gare Boulangerie Dupont 96100 ...", but a short street is most likely whole.
     constexpr size_t kLeastOfFirm = 2, kLeastOfStreet = 3;
@@ -274,7 +274,7 @@ void Line::OfferWithNameBeside(Run run, size_t longest_town, std::vector<Reading
         quarter == run.end && longest_town == 0 && run.size() >= kLeastOfStreet + kLeastOfFirm;
     for (size_t size = kLeastOfFirm; may_have_firm && size + kLeastOfStreet <= run.size(); ++size) {
       if (IsIn(tables_->links, run.end - size - 1)) continue;
-      OfferNamed({run.first, run.end - size}, {run.end - size, run.end}, readings);
+      OfferNamed({run.first, run.end - size}, {run.end - size, run.end}, cuts);
       break;
     }
     return;
@@ -285,23 +285,22 @@ void Line::OfferWithNameBeside(Run run, size_t longest_town, std::vector<Reading
   const bool ends_with_name = MayNameBuilding({street_end, run.end}, longest_town == 0);
   for (size_t town = ends_with_name ? 0 : 1; town <= longest_town && street_end + town < run.end;
        ++town) {
-    OfferNamed({run.first, street_end}, {street_end, run.end - town}, readings);
+    OfferNamed({run.first, street_end}, {street_end, run.end - town}, cuts);
   }
   const size_t end = EndsByType(run).front();
   if (!premise_ && IsIn(tables_->lone_streets, end - 1) && end > run.first + kShortestName) {
-    OfferNamed({end - 1, end}, {run.first, end - 1}, readings);
+    OfferNamed({end - 1, end}, {run.first, end - 1}, cuts);
   }
   // "Main St North" is no North Street beside a building called Main.
   const size_t shortest = kShortestStreet + IsIn(tables_->directions, end - 1);
   for (size_t size = shortest; !premise_ && size <= kLongestStreet; ++size) {
     if (run.first + kShortestName + size > end) return;
-    OfferNamed({end - size, end}, {run.first, end - size}, readings);
+    OfferNamed({end - size, end}, {run.first, end - size}, cuts);
   }
 }
 
 // "Boulangerie Dupont Rue Haute". The 9e of "9e rue Haute" is no ordinal, but a house.
-void Line::OfferWithFrenchStreetBehind(Run run, size_t longest_town,
-                                       std::vector<Reading>& readings) const {
+void Line::OfferWithFrenchStreetBehind(Run run, size_t longest_town, std::vector<Cut>& cuts) const {
   size_t start = run.first + 1;
   auto begins_street = [&] {
     return IsIn(tables_->street_types, start) && !IsIn(tables_->links, start - 1);
@@ -314,7 +313,7 @@ void Line::OfferWithFrenchStreetBehind(Run run, size_t longest_town,
     Line line = *this;
     line.Take({start, run.end - town}, kStreet);
     has_house ? line.TakeFrenchHouse(run.first) : line.TakeName({run.first, start});
-    line.Offer(readings);
+    line.Offer(cuts);
   }
 }
 

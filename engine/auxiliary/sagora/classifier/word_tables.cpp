@@ -4,7 +4,7 @@
 #include <map>
 #include <mutex>
 
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "kernel/lasting.h"
 
 namespace classifier {
@@ -14,7 +14,7 @@ using settings::WordKind;
 
 // The words of the country's settings, with what its data have for each.
 Table WordsOf(std::string_view data_set, std::initializer_list<WordKind> kinds, Table table = {}) {
-  const settings::Vocabulary& words = settings::CountryOf(data_set).words;
+  const settings::Vocabulary& words = settings::HabitsOf(data_set).words;
   for (const settings::WordRow& row : words.Rows()) {
     if (std::ranges::count(kinds, row.kind) == 0) continue;
     const bool is_unit = row.kind == WordKind::kUnit || row.kind == WordKind::kFloor;

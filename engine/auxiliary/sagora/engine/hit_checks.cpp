@@ -181,7 +181,7 @@ bool TQECheckPartialTerm(const Search& search, const TQETerm& partial_term, TQED
   if (!fits_official && !fits_variant) return false;
   if (!fits_official) NoteVariant(hit);
   hit.term_score +=
-      kFullScore + BeginsDirection(*search.instance.country, partial_term.text, hit.data);
+      kFullScore + BeginsDirection(*search.instance.habits, partial_term.text, hit.data);
   return true;
 }
 

@@ -1,6 +1,6 @@
 // What the files of Tarquesh share: an instance, its running search, and the steps of that search.
 //
-//   passes        hands each reading to the dictionary and records its hits
+//   passes        hands each cut to the dictionary and records its hits
 //   hit_checks    refuses hits, and scores the terms that the dictionary matched
 //   premise_scan  looks below a hit for the terms that are left
 //   scoring       makes a result of each record that such a scan finds
@@ -21,7 +21,7 @@ namespace tarquesh {
 inline constexpr KXStatus kEnough = -8906;  // ends the dictionary's search; never leaves the door
 inline constexpr uint16_t kFullScore = 100;
 
-// One reading in one pass.
+// One cut in one pass.
 struct Block {
   TQETermList terms;
   std::optional<TQETerm> partial_term = {};  // a last term that is too short for the dictionary
@@ -37,7 +37,7 @@ struct Search;
 
 }  // namespace tarquesh
 
-// A place in the data where enough of a reading's terms meet.
+// A place in the data where enough of a cut's terms meet.
 struct TQEDictHit {
   uint32_t position = 0;
   int32_t member = -1;
@@ -64,7 +64,7 @@ struct TQEDictHit {
 struct TQEInstance {
   std::string code;
   const TQESearchProfile* profile = nullptr;
-  std::shared_ptr<const settings::CountryRecord> country;
+  std::shared_ptr<const settings::Habits> habits;
   bool scan_switch = false;
   std::unique_ptr<LL2Search> data;
   dictionary::OwnedInstance dictionary;
@@ -88,7 +88,7 @@ struct PassState {
   size_t partial_length = 0;  // of the last term that was held back
   uint32_t accepted_hits = 0, partial_matches = 0;
   std::vector<TQEDictHit> hits = {};
-  // Of the reading that is being searched.
+  // Of the cut that is being searched.
   std::map<std::pair<uint32_t, int32_t>, uint16_t> recorded = {};  // the terms of each hit
   std::unordered_map<uint32_t, std::vector<MadeScan>> scans = {};  // by position
 };
@@ -105,7 +105,7 @@ struct Search {
   indexes::SearchWork work = {};
   bool has_premise_terms = false;
   bool has_perfect_result = false;
-  bool has_known_place = false;  // a reading ends with the name of one, wherever it is
+  bool has_known_place = false;  // a cut ends with the name of one, wherever it is
   uint16_t most_matched_items = 0;
 };
 

@@ -1,7 +1,7 @@
-// The passes of a search. Each hands every reading to the dictionary, with more typing errors
+// The passes of a search. Each hands every cut to the dictionary, with more typing errors
 // allowed than the one before, and the first that finds anything is the last. Before them all goes
 // one without errors, which spares the others when it finds an address that has all that was typed.
-// It takes little time, whereas the wrong readings of a right address look like misspelt names.
+// It takes little time, whereas the wrong cuts of a right address look like misspelt names.
 // Another pass finds a street as it was typed though its town or postcode is another's. It comes
 // behind the first ordinary one that knows the town, else at the end.
 #include <algorithm>
@@ -85,9 +85,9 @@ DictionaryTerms TQEPrepareDictTerms(Block& block, const TQEPass& pass) {
   return prepared;
 }
 
-KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& pass) {
+KXStatus SearchCut(Search& search, const TQETermList& terms, const TQEPass& pass) {
   KXAllocating what("TQE: Unable to allocate new searches");
-  // Another reading may fit a place better than the one that came there first.
+  // Another cut may fit a place better than the one that came there first.
   search.pass.recorded.clear();
   search.pass.scans.clear();
   Block& block = search.blocks.emplace_back(Block{terms});
@@ -100,7 +100,7 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
   uint16_t most_missing = 0;
   if (search.pass.kind == PassState::Kind::kElsewhere) {
-    most_missing = CountDoubtful(*search.instance.country, block.terms);
+    most_missing = CountDoubtful(*search.instance.habits, block.terms);
   } else if (search.pass.kind != PassState::Kind::kExact) {
     most_missing = TQEMinimumTerms(prepared.terms.size());
   }
@@ -130,7 +130,7 @@ KXStatus RunPass(Search& search, const TQEPass& pass, PassState::Kind kind) {
       search.pass.goes_on = false;
       break;
     }
-    status = SearchReading(search, terms, pass);
+    status = SearchCut(search, terms, pass);
   }
   if (status != 0 && status != kEnough && status != kTimedOut) return status;
   if (kind == PassState::Kind::kExact && status == 0 &&

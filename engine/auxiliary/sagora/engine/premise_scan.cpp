@@ -43,7 +43,7 @@ void JoinTerm(Scan& scan, uint16_t index) {
   LL2NormaliseText(text, DropsLeadingZeros(scan.search) ? TextKind::kTerms : TextKind::kDictionary);
   kernel::TrimInPlace(text);
   if (text.empty()) return;
-  const house_numbers::Habits& habits = *scan.search.instance.country;
+  const house_numbers::Habits& habits = *scan.search.instance.habits;
   const house_numbers::TypedNumbers numbers(habits, text);
   const house_numbers::Number* house = numbers.House();
   const bool has_letter = house != nullptr && house_numbers::IsAddition(habits, house->addition);
@@ -71,7 +71,7 @@ void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
   if (role.number_like || role.mark == kSubPremise) return JoinTerm(scan, index);
   const bool is_name = match.object == kStreet || match.object == kPlace;
   const std::string_view lacking = is_name && !match.IsLikeOtherPlace()
-                                       ? single_line::BKGPassedOver(*scan.search.instance.country,
+                                       ? single_line::BKGPassedOver(*scan.search.instance.habits,
                                                                     term.text, match, scan.hit.data)
                                        : std::string_view();
   if (!lacking.empty()) {

@@ -185,7 +185,7 @@ void TQEAddResult(Search& search, TQEMatch match) {
 // Whether the house has the number that was typed, but not what stands behind it: 11 for "11 ter",
 // whose "ter" may be a term of its own.
 bool IsNeighbour(const Scan& scan, const LL2Data& data) {
-  const house_numbers::Habits& habits = *scan.search.instance.country;
+  const house_numbers::Habits& habits = *scan.search.instance.habits;
   const TQETermList& terms = scan.Terms();
   const auto number =
       std::ranges::find_if(terms, [](const TQETerm& term) { return Has(term, kHouseNumber); });
@@ -212,7 +212,7 @@ bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
 bool HasBothNumbers(const Scan& scan, const LL2Data& data) {
   std::string text = scan.text + ' ';  // the 14 is not still being typed
   text[text.find(' ')] = '/';
-  const house_numbers::TypedNumbers numbers(*scan.search.instance.country, text);
+  const house_numbers::TypedNumbers numbers(*scan.search.instance.habits, text);
   return MayStandAnywhere(scan.search) || house_numbers::MayName(numbers, data);
 }
 
@@ -220,7 +220,7 @@ bool HasBothNumbers(const Scan& scan, const LL2Data& data) {
 
 std::optional<bool> TQEHasUnit(const Search& search, const TQETerm& term, const LL2Data& data) {
   if (!Has(term, kSubPremise)) return std::nullopt;
-  const house_numbers::Habits& habits = *search.instance.country;
+  const house_numbers::Habits& habits = *search.instance.habits;
   std::string unit = term.text + ' ';  // which is not still being typed
   // The 3 of "3/15" and the 10 of "Shed 10" are units', though nothing says so to others.
   if (const house_numbers::TypedNumbers read(habits, unit); read.House() != nullptr) {

@@ -77,9 +77,9 @@ KXStatus TQECreateInstance(TQECreateRequest& request) {
   instance->code = map.base->name;
   instance->scan_switch = request.scan_switch;
   instance->profile = TQESelectProfile(instance->code);
-  instance->country = std::move(request.country);
-  if (instance->country == nullptr) {
-    instance->country = {std::shared_ptr<void>(), &settings::CountryOf(instance->code)};
+  instance->habits = std::move(request.habits);
+  if (instance->habits == nullptr) {
+    instance->habits = {std::shared_ptr<void>(), &settings::HabitsOf(instance->code)};
   }
   if (instance->profile == nullptr) {
     return KXReportError(kNoProfile, "TQE: Dataset search info not available");

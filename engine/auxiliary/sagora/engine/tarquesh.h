@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "engine/datafiles/records/element_data.h"
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 #include "kernel/element_code.h"
 #include "kernel/types.h"
 
@@ -49,12 +49,12 @@ struct TQETerm {
   uint16_t group = 0;  // the same for the words of one item of the input
   std::vector<DDFElementCode> classifications = {};  // the elements that it may be; none: any
 };
-using TQETermList = std::vector<TQETerm>;  // one reading of the input
+using TQETermList = std::vector<TQETerm>;  // one cut of the input
 
 struct TQEMatch {
   static constexpr uint16_t kNone = 255;
 
-  // Of the first terms of a reading.
+  // Of the first terms of a cut.
   class TermSet {
    public:
     void Add(size_t term) { bits_ |= term < kMost ? uint64_t{1} << term : 0; }
@@ -66,7 +66,7 @@ struct TQEMatch {
   };
 
   LL2Data data;
-  size_t block = 0;  // the reading and pass that found it
+  size_t block = 0;  // the cut and pass that found it
   bool unresolved_range = false;
   bool through_variant = false;  // a text was found by another name than its official one
   uint32_t variant_matches = 0;
@@ -91,7 +91,7 @@ struct TQEMatch {
 struct TQECreateRequest {
   const HKDataMap_t* data_map = nullptr;
   bool scan_switch = false;  // leading zeros of numbers do not count, where the profile agrees
-  std::shared_ptr<const settings::CountryRecord> country = {};  // none: that of the sample data set
+  std::shared_ptr<const settings::Habits> habits = {};  // none: that of the sample data set
 
   tarquesh::OwnedInstance instance = {};  // none after a failure
 };

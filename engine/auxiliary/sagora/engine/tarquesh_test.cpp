@@ -37,10 +37,10 @@ class Tarquesh : public testing::Test {
   }
 
   // Each result's elements as "U11:Apt 77 P11:200".
-  std::vector<std::string> Find(std::vector<TQETermList> readings, TQESearchRequest request = {}) {
+  std::vector<std::string> Find(std::vector<TQETermList> cuts, TQESearchRequest request = {}) {
     request.instance = instance_.get();
     request.match_limit = 10;
-    request.term_lists = readings;
+    request.term_lists = cuts;
     EXPECT_EQ(TQEDispatch(request), 0);
     std::vector<std::string> lines;
     unmatched_.clear();
@@ -81,7 +81,7 @@ TEST_F(Tarquesh, SaysThatAUnitBehindTheStreetIsNotThereButNothingOfAFirmThatIs) 
   EXPECT_THAT(unmatched_, ElementsAre());
 }
 
-TEST_F(Tarquesh, FindsAMisspeltReadingBeforeOneThatCannotBeSearched) {
+TEST_F(Tarquesh, FindsAMisspeltCutBeforeOneThatCannotBeSearched) {
   ASSERT_EQ(Open("USA"), 0);
   EXPECT_THAT(Find({{Term("200", "P11"), Term("maim st", "S11"), Term("anytown", "L31")},
                     {Term("200", "P11")}}),

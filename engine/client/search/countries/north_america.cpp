@@ -22,7 +22,7 @@ void WriteOutRoute(std::string& text, const ClientSettings& settings) {
   const bool has_number = digits_end > kNumber && digits_end <= kNumber + kMostDigits &&
                           end <= digits_end + 1 && kernel::IsAmong(road[kNumber - 1], " -");
   if (!has_number) return;
-  const house_numbers::TypedNumbers numbers(*settings.numbers, house);
+  const house_numbers::TypedNumbers numbers(*settings.habits, house);
   if (numbers.House() == nullptr) return;
 
   const std::string_view code = road.substr(0, kNumber - 1);
@@ -42,7 +42,7 @@ void WriteOutBox(SLCInstance& instance) {
   for (const TOKToken& token : tokens) {
     for (std::string_view rest = token.text; !rest.empty();) {
       const std::string_view word = kernel::TakeWord(rest);
-      numbers += house_numbers::NamesRoute(*instance.settings.numbers, word) ||
+      numbers += house_numbers::NamesRoute(*instance.settings.habits, word) ||
                  (word.size() < kZipCode && std::ranges::all_of(word, kernel::IsDigit));
     }
   }

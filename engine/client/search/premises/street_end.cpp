@@ -26,7 +26,7 @@ class StreetReader {
         shared_(*settings.shared),
         filters_(*settings.filters),
         text_(text),
-        numbers_(*settings.numbers, text) {}
+        numbers_(*settings.habits, text) {}
 
   size_t End() const {
     if (NumberFollows()) return BehindNumber();

@@ -165,7 +165,7 @@ class OtherNames {
   bool HasHouseWithLetter(uint32_t postcode) {
     const SLGMapEntry* entry = FindEntry(best_.map, "P11"_element);
     if (entry == nullptr) return false;
-    const house_numbers::TypedNumbers numbers(*instance_.options.numbers,
+    const house_numbers::TypedNumbers numbers(*instance_.options.habits,
                                               instance_.request.tokens[entry->token].text);
     const house_numbers::Number* house = numbers.At(entry->characters.first);
     if (house == nullptr) return false;

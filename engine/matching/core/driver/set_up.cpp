@@ -100,7 +100,7 @@ bool HasHouseBesideFlat(const SLGInstance& instance, std::span<const protocol::T
   };
   const auto has_house = [&](const protocol::Token& sent) {
     return std::ranges::any_of(sent.text, kernel::IsDigit) && sent.MayHold(kHouseNumber) &&
-           house_numbers::TypedNumbers(*instance.options.numbers, sent.text).House() != nullptr;
+           house_numbers::TypedNumbers(*instance.options.habits, sent.text).House() != nullptr;
   };
   return std::ranges::any_of(tokens, may_name_flat) && std::ranges::any_of(tokens, has_house);
 }
@@ -118,7 +118,7 @@ void SLGTakeInstanceConfig(SLGInstance& instance, protocol::CreateMessage config
   matching::Options& options = instance.options;
   static_cast<protocol::CreateMessage&>(options) = std::move(config);
   options.kind = kind;
-  options.numbers = &house_numbers::HabitsOf(options.data_set_code);
+  options.habits = &house_numbers::HabitsOf(options.data_set_code);
   options.textual_premises =
       !(options.Country().certified_premises_are_numbered && options.Certification);
   options.organisation_before_street =
@@ -136,8 +136,8 @@ KXStatus SLGOpenSettingsRecords(SLGInstance& instance, const DDFInstance& settin
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.settings));
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.shared));
   RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.common));
-  RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.country));
-  instance.options.numbers = tables.country.get();
+  RETURN_IF_ERROR(matching::GetSettingsRecord(instance, settings, data_map, tables.habits));
+  instance.options.habits = tables.habits.get();
   return matching::GetSettingsRecord(instance, settings, data_map, tables.elements);
 }
 

@@ -154,7 +154,7 @@ bool SLGBrenvikTermText(SLGInstance& instance, size_t index) {
   } else if (instance.options.Country().terms_keep_numbers) {
     // The number may be the street's, as in "Highway 12"; the 12 of "200 Main St Apt 12" is not.
     token.term_text =
-        WithoutUnits(house_numbers::TypedNumbers(*instance.options.numbers, token.filtered_text));
+        WithoutUnits(house_numbers::TypedNumbers(*instance.options.habits, token.filtered_text));
   } else if (token.term_text.size() > cut_off && token.ChangesIn(stage, TermChange::kCutPostcode)) {
     token.term_text.replace(cut_off, std::string::npos, "*");
   }

@@ -83,7 +83,7 @@ KXStatus StepWithToken(SLGInstance& instance, const IndexStep& step, const TIXSt
   if (!token.MayBe(datafiles::kPoBox)) {
     if (text.empty()) return 0;
     if (!options.Country().terms_keep_numbers)
-      text = SLGTypedownTrimStepText(*options.numbers, text);
+      text = SLGTypedownTrimStepText(*options.habits, text);
   }
 
   const bool is_box = token.IsOnly(datafiles::kPoBox);
@@ -91,7 +91,7 @@ KXStatus StepWithToken(SLGInstance& instance, const IndexStep& step, const TIXSt
       step.kind != typedown::kStreets || (entry.flags & typedown::kNoStreetsBelow) == 0;
   if (!text.empty() && has_names) {
     RETURN_IF_ERROR(SLGTypedownStepWithText(instance, step, text));
-    if (!is_box && !options.numbers->type_leads)
+    if (!is_box && !options.habits->type_leads)
       RETURN_IF_ERROR(StepWithEachWord(instance, step, text));
   }
   if (is_box || IsOver(instance)) return 0;
@@ -325,7 +325,7 @@ KXStatus SLGTypedownStepWithText(SLGInstance& instance, const matching::IndexSte
     return SLGTypedownStepScore(instance, step, letters, matching::kMostStepResults, &found);
   };
   RETURN_IF_ERROR(step_with(text));
-  if (found || matching::IsOver(instance) || instance.options.numbers->type_leads) {
+  if (found || matching::IsOver(instance) || instance.options.habits->type_leads) {
     return 0;
   }
 

@@ -33,7 +33,7 @@ std::string_view WithoutLeadingBlanks(std::string_view text) {
 }
 
 bool IsFloorWord(const SLGInstance& instance, std::string_view word) {
-  return house_numbers::NamesFloor(*instance.options.numbers, word);
+  return house_numbers::NamesFloor(*instance.options.habits, word);
 }
 
 // "2nd", but not the house 2 or 2A.
@@ -45,7 +45,7 @@ bool IsOrdinal(std::string_view word) {
 // As "2nd" and "First" do before a floor.
 bool NumbersFloor(const SLGInstance& instance, std::string_view word) {
   return IsOrdinal(word) ||
-         instance.options.numbers->words.Has(settings::WordKind::kFloorName, word) ||
+         instance.options.habits->words.Has(settings::WordKind::kFloorName, word) ||
          !house_numbers::WithOtherOrdinal(word).empty();
 }
 

@@ -14,7 +14,7 @@ using support::CountryTraits;
 
 struct Options : protocol::CreateMessage {
   DataSetKind kind = DataSetKind::kUnknown;
-  const house_numbers::Habits* numbers = &house_numbers::HabitsOf({});
+  const house_numbers::Habits* habits = &house_numbers::HabitsOf({});
 
   // From the facts of the data set.
   bool ranges_expanded = false;         // ranges are stored as their members

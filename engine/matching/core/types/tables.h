@@ -6,8 +6,8 @@
 
 #include "engine/matching/core/types/stage.h"
 #include "engine/settings/records/common_record.h"
-#include "engine/settings/records/country_record.h"
 #include "engine/settings/records/element_table.h"
+#include "engine/settings/records/habits.h"
 #include "engine/settings/records/matching_record.h"
 #include "engine/settings/records/shared_record.h"
 
@@ -19,7 +19,7 @@ struct Tables {
   std::shared_ptr<const DDFVelmoraSettings> settings;
   std::shared_ptr<const DDFVelmoraSharedSettings> shared;
   std::shared_ptr<const DDFCommonRecord> common;
-  std::shared_ptr<const settings::CountryRecord> country;
+  std::shared_ptr<const settings::Habits> habits;
   std::shared_ptr<const DDFElementTable> elements;
   std::shared_ptr<const EquivalenceTable> equivalences;
 

@@ -98,7 +98,7 @@ std::optional<SLGMapEntry> SLGCountryUSAUnmappedSubpremise(const SLGInstance& in
   const bool is_left_over = std::ranges::any_of(gaps, [&](const Gap& gap) {
     return gap.token == number->token && gap.from <= digits && gap.to == text.size();
   });
-  const house_numbers::TypedNumbers numbers(*instance.options.numbers, text);
+  const house_numbers::TypedNumbers numbers(*instance.options.habits, text);
   const house_numbers::Number* last = numbers.At(digits);
   const bool is_floor = last != nullptr && last->counts == house_numbers::Counts::kFloor;
   if (is_floor || !is_left_over) return std::nullopt;

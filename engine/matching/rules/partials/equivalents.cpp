@@ -142,7 +142,7 @@ class CommonPart {
     tag.wMatchNum = datafiles::kUnmatched;
   }
 
-  uint16_t NameItemOfStreet() const { return instance_.options.numbers->has_directions ? 1 : 0; }
+  uint16_t NameItemOfStreet() const { return instance_.options.habits->has_directions ? 1 : 0; }
 
   // What Mill Lane and Hill Lane have in common is no street, and a number without its street is no
   // line of an address.

@@ -149,7 +149,7 @@ void UnusedAddressInput::Account(const Gap& gap) {
   if (gap.right == 0 && !leads_street) return ListStartOfToken(left_over);
   const bool is_street_type =
       left != nullptr && right != nullptr && IsPremise(*left) && IsStreet(*right) &&
-      (options_.numbers->type_leads || TypeLeadsName(left_over, WholeElement(*right)));
+      (options_.habits->type_leads || TypeLeadsName(left_over, WholeElement(*right)));
   const bool before = left == nullptr || is_street_type;
   SLGResultEncodeTokenText(left_over, before ? *right : *left, before);
 }
@@ -303,7 +303,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   // Nor is the E of "400 King St E", where there is only a King St W.
   const SLGMapEntry* next = left_over.Right();
   const bool adjoins_street = IsStreet(entry) || (next != nullptr && IsStreet(*next));
-  const bool is_direction = adjoins_street && options_.numbers->has_directions &&
+  const bool is_direction = adjoins_street && options_.habits->has_directions &&
                             SLGIsDirection(instance_.Settings(), text);
   // Nor is the 4 of "Contoh Avenue 4", where the postcode has led to Contoh Avenue 3.
   const bool is_other_number = IsStreet(entry) && entry.unmatched_number != 0 && SLHHasDigit(text);

@@ -22,7 +22,7 @@ class NameReader {
  public:
   NameReader(const Tables& tables, const Tokens& tokens, TypedName& typed)
       : settings_(*tables.settings),
-        words_(tables.country->words),
+        words_(tables.habits->words),
         tokens_(tokens),
         typed_(typed),
         has_capitals_(std::ranges::any_of(tokens, [](const SLGToken& token) {

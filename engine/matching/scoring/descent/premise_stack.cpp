@@ -172,13 +172,13 @@ KXStatus SLGPremiseStackBuild(SLGInstance& instance, const matching::Step& step)
   instance.search.premise_stack.Clear();
   RETURN_IF_ERROR(matching::StackBuilder(instance, step.map).Build(step));
   using Hyphen = house_numbers::Habits::Hyphen;
-  if (instance.options.numbers->hyphen == Hyphen::kAddition) {
+  if (instance.options.habits->hyphen == Hyphen::kAddition) {
     for (SLGPremiseStackEntry& entry : instance.search.premise_stack) {
       matching::SetAdditionsApart(entry);
     }
     SLGPremiseStackPushNumberPair(instance);
   }
-  if (instance.options.numbers->hyphen == Hyphen::kUnitAndHouse) {
+  if (instance.options.habits->hyphen == Hyphen::kUnitAndHouse) {
     std::ranges::for_each(instance.search.premise_stack, matching::SetApartmentsApart);
   }
   if (!instance.request.name_tokens.empty() && matching::StacksNames(instance)) {

@@ -356,9 +356,9 @@ class ValueJudge {
     if (NextItemFollows(rest)) return false;
     if (SameElement(element_, {datafiles::kPremise, 0, 0})) return OtherItemFollows(rest);
     // Nor is Flat 2 the flat "2^A".
-    if (element_.level > 0 && house_numbers::IsAddition(*options_.numbers, NextItem())) return true;
+    if (element_.level > 0 && house_numbers::IsAddition(*options_.habits, NextItem())) return true;
     return house_numbers::MayGoOn(rest) &&
-           house_numbers::TypedNumbers(*options_.numbers, text).GoesOnBehind(last);
+           house_numbers::TypedNumbers(*options_.habits, text).GoesOnBehind(last);
   }
 
   // The A of house "17^A" is scored by itself.

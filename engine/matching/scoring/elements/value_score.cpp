@@ -113,7 +113,7 @@ bool IsHopeless(const EquivalenceTable& table, std::span<const ValueUnit> value,
 
 bool MayLackGivenName(const SLGInstance& instance, std::string_view text,
                       std::span<const ValueUnit> value, const UnitIndex& token) {
-  return instance.options.numbers->type_leads && !value.empty() && text.find(' ') != text.npos &&
+  return instance.options.habits->type_leads && !value.empty() && text.find(' ') != text.npos &&
          std::ranges::any_of(token.Of(value.back().equivalence),
                              [](const Occurrence& last) { return last.place.ends_word; });
 }

@@ -36,7 +36,7 @@ std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
     const size_t end = static_cast<size_t>(std::ranges::find_if(name, ends_word) - name.begin());
     const std::string_view word = name.substr(0, end);
     if (IsStreetType(instance, word)) type = word;
-    if (!type.empty() && instance.options.numbers->type_leads) break;
+    if (!type.empty() && instance.options.habits->type_leads) break;
     name.remove_prefix(std::min(end + 1, name.size()));
   }
   return type;
@@ -207,7 +207,7 @@ bool NamesOwnFirm(const LeftOver& left_over) {
 // The Ltd of "Sample Bakery Ltd", where the data have Sample Bakery.
 bool IsFormOfCompany(const LeftOver& left_over) {
   if (!Is(left_over.Left(), datafiles::kOrganisation) || left_over.gap.inside) return false;
-  const settings::Vocabulary& words = left_over.instance.tables.country->words;
+  const settings::Vocabulary& words = left_over.instance.tables.habits->words;
   for (std::string_view rest = left_over.text; kernel::HasAlnum(rest);) {
     if (!words.Has(settings::WordKind::kCompany, TakeWord(rest))) return false;
   }
@@ -219,7 +219,7 @@ bool IsWordBeforeNumber(const LeftOver& left_over) {
   const SLGMapEntry* house = left_over.Right();
   std::string_view rest = left_over.text;
   return Is(house, datafiles::kPremise) &&
-         house_numbers::NamesNumber(*left_over.instance.options.numbers, TakeWord(rest)) &&
+         house_numbers::NamesNumber(*left_over.instance.options.habits, TakeWord(rest)) &&
          !std::ranges::any_of(rest, IsAlnum) &&
          kernel::IsDigit(CharAt(left_over.Token().text, house->characters.first));
 }
@@ -282,7 +282,7 @@ bool IsWordBeforePlace(const LeftOver& left_over) {
 }
 
 bool IsOtherWordOfFlat(const LeftOver& left_over) {
-  const house_numbers::Habits& habits = *left_over.instance.options.numbers;
+  const house_numbers::Habits& habits = *left_over.instance.options.habits;
   const SLGMapEntry* flat = left_over.Right();
   const bool is_number_of_flat =
       Is(flat, datafiles::kPremise) && !left_over.gap.inside &&

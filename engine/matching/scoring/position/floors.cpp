@@ -82,7 +82,7 @@ bool SwapsNumberAndAddition(const SLGInstance& instance, MapView map, const SLGM
   const bool may_swap = is_addition ? FindEntry(map, "P111"_element) == nullptr : may_end_fraction;
   if (!may_swap) return false;
 
-  const house_numbers::TypedNumbers numbers(*instance.options.numbers, text);
+  const house_numbers::TypedNumbers numbers(*instance.options.habits, text);
   const house_numbers::Number* typed = numbers.At(first);
   if (typed == nullptr || typed->counts != house_numbers::Counts::kHouse) return false;
   return is_addition ? typed->value.data() == text.data() + first : typed->HasFraction();
@@ -136,7 +136,7 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
     const bool is_plain = kernel::SkipBackWhile(text, digit, kernel::IsDigit) == 0 &&
                           kernel::IsBlankOrEnd(text, digit + 1);
     if (is_plain) return false;
-    const house_numbers::TypedNumbers numbers(*instance.options.numbers, text);
+    const house_numbers::TypedNumbers numbers(*instance.options.habits, text);
     const house_numbers::Number* typed = numbers.At(digit);
     const bool is_units = typed != nullptr && !typed->word.empty() &&
                           (typed->counts == Counts::kUnit || typed->counts == Counts::kFloor);
@@ -153,7 +153,7 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
 }
 
 bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView map) {
-  const house_numbers::Habits& habits = *instance.options.numbers;
+  const house_numbers::Habits& habits = *instance.options.habits;
   const auto& rows = habits.words.Rows();
   const auto unit = std::ranges::find(rows, settings::WordKind::kUnit, &settings::WordRow::kind);
   return unit != rows.end() && std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
@@ -187,7 +187,7 @@ bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {
     const auto character = static_cast<uint8_t>(*place);
     if (IsMapped(map, street.token, {character, character})) return false;
 
-    const house_numbers::TypedNumbers numbers(*instance.options.numbers, text);
+    const house_numbers::TypedNumbers numbers(*instance.options.habits, text);
     const house_numbers::Number* beside = numbers.At(*place);
     if (beside == nullptr || beside->counts != house_numbers::Counts::kHouse) return false;
     // 12 1/2 is not the 12, though its letter may be missing in the data.

@@ -202,7 +202,7 @@ class LeftoverJudge {
       if (!IsHouseNumber(entry)) continue;
       ChargeBesideNumber(entry, Before(entry));
       // A Dutch house number may have an addition, which makes another address.
-      if (options_.numbers->hyphen == house_numbers::Habits::Hyphen::kAddition &&
+      if (options_.habits->hyphen == house_numbers::Habits::Hyphen::kAddition &&
           entry + 1 < map_.size() && Holds(Behind(entry), SLGSpanHasSignificantText)) {
         Charge(MatchFlags::kUnusedText, kSlightDeficit);
       }

@@ -225,7 +225,7 @@ bool HoldsForMatchedElement(const RuleTerm& term, RuleTest test, bool is_exact) 
     case RuleTest::kTextAfter:
       return SLGMapHasWordsAfter(term, SLGSpanHasSignificantText);
     case RuleTest::kTextBesideType:
-      return term.instance.options.numbers->type_leads
+      return term.instance.options.habits->type_leads
                  ? SLGMapHasWordsBefore(term, SLGSpanHasTextAroundDescriptor)
                  : SLGMapHasWordsAfter(term, SLGSpanHasTextAroundDescriptor);
     case RuleTest::kTextBeforeType:

@@ -198,7 +198,7 @@ void DropArticle(std::string& text) {
 
 // "12 III" is the Dutch house 12-3, and the B of "12B" the French BIS.
 bool IsSameNumber(const Options& options, std::string_view known, std::string_view typed) {
-  const house_numbers::Habits& habits = *options.numbers;
+  const house_numbers::Habits& habits = *options.habits;
   if (kernel::EqualFold(house_numbers::AdditionInFull(habits, typed), known)) return true;
   if (habits.hyphen != house_numbers::Habits::Hyphen::kAddition) return false;
   const house_numbers::TypedNumbers numbers(habits, typed);

@@ -225,7 +225,7 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       if (from == to) continue;
       const std::string_view word = text.substr(from, to - from);
       // The "No." of "No. 5-7", which is one range.
-      if (is_range && house_numbers::NamesNumber(*instance.options.numbers, word)) continue;
+      if (is_range && house_numbers::NamesNumber(*instance.options.habits, word)) continue;
       // The top of "Hilltop", of which Hill has matched.
       const bool has_more = (from < entry.characters.first || to > last + 1) && !SLHHasDigit(word);
       // Most often the last word, or the only one, has matched whole: there is nothing to look up.

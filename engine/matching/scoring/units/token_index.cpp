@@ -124,7 +124,7 @@ class TokenIndexer {
 
   // They are read when the first is met: most texts have none.
   const house_numbers::Number* TypedNumberAt(size_t offset) const {
-    if (!numbers_) numbers_.emplace(*instance_.options.numbers, text_);
+    if (!numbers_) numbers_.emplace(*instance_.options.habits, text_);
     return numbers_->At(offset);
   }
 
@@ -171,8 +171,8 @@ class TokenIndexer {
 
   // The B of "12B" is BIS too in France, but not that of "Bat B".
   void AddAdditionInFull(SLGEquivLookupResult found, std::string_view typed) {
-    if (!instance_.options.numbers->has_bis || !may_have_house_ || found.place.numeric) return;
-    const std::string_view full = house_numbers::AdditionInFull(*instance_.options.numbers, typed);
+    if (!instance_.options.habits->has_bis || !may_have_house_ || found.place.numeric) return;
+    const std::string_view full = house_numbers::AdditionInFull(*instance_.options.habits, typed);
     if (full.empty()) return;
     const house_numbers::Number* number =
         TypedNumberAt(static_cast<size_t>(typed.data() - text_.data()));
@@ -230,7 +230,7 @@ class TokenIndexer {
   void AddMisspeltDirection(const SLGEquivLookupResult& first, size_t offset) {
     constexpr size_t kLong = 5;
     const bool begins_name = first.length == 1 && first.place.starts_word && !first.place.ends_word;
-    if (!begins_name || !instance_.options.numbers->has_directions) return;
+    if (!begins_name || !instance_.options.habits->has_directions) return;
     constexpr std::array<std::string_view, 4> kDirections = {"NORTH", "SOUTH", "EAST", "WEST"};
     const char initial = kernel::FoldUpper(text_[offset]);
     const auto* direction = std::ranges::find_if(
@@ -251,7 +251,7 @@ class TokenIndexer {
 
   // "S.W. Ash St" and "South West Ash St" may be SW Ash St, and "5 S West St" may not.
   void AddJointDirection(const SLGEquivLookupResult& first, size_t offset) {
-    const house_numbers::Habits& habits = *instance_.options.numbers;
+    const house_numbers::Habits& habits = *instance_.options.habits;
     const bool is_word = first.place.starts_word && first.place.ends_word && !first.place.numeric;
     if (!is_word || !habits.has_directions) return;
     std::string joint;

@@ -1,4 +1,4 @@
-#include "engine/settings/records/country_record.h"
+#include "engine/settings/records/habits.h"
 
 #include <algorithm>
 #include <memory>
@@ -13,89 +13,89 @@
 namespace settings {
 namespace {
 
-using Hyphen = CountryRecord::Hyphen;
+using Hyphen = Habits::Hyphen;
 
 struct Habit {
   std::string_view name;
-  void (*take_up)(CountryRecord& country);
+  void (*take_up)(Habits& habits);
 };
 template <auto member, auto value = true>
-void TakeUp(CountryRecord& country) {
-  country.*member = value;
+void TakeUp(Habits& habits) {
+  habits.*member = value;
 }
 constexpr Habit kHabits[] = {
-    {"HyphenJoinsUnitAndHouse", TakeUp<&CountryRecord::hyphen, Hyphen::kUnitAndHouse>},
-    {"HyphenIsAddition", TakeUp<&CountryRecord::hyphen, Hyphen::kAddition>},
-    {"HyphenIsUnit", TakeUp<&CountryRecord::hyphen, Hyphen::kUnit>},
-    {"DirectionsInStreets", TakeUp<&CountryRecord::has_directions>},
-    {"FrenchNumberedStreets", TakeUp<&CountryRecord::has_french_streets>},
-    {"SidesOfFloors", TakeUp<&CountryRecord::has_sides>},
-    {"DoorsOfFloors", TakeUp<&CountryRecord::has_doors>},
-    {"UnitGoesFirst", TakeUp<&CountryRecord::unit_goes_first>},
-    {"TypeLeads", TakeUp<&CountryRecord::type_leads>},
-    {"NumberFollowsStreet", TakeUp<&CountryRecord::number_follows_street>},
+    {"HyphenJoinsUnitAndHouse", TakeUp<&Habits::hyphen, Hyphen::kUnitAndHouse>},
+    {"HyphenIsAddition", TakeUp<&Habits::hyphen, Hyphen::kAddition>},
+    {"HyphenIsUnit", TakeUp<&Habits::hyphen, Hyphen::kUnit>},
+    {"DirectionsInStreets", TakeUp<&Habits::has_directions>},
+    {"FrenchNumberedStreets", TakeUp<&Habits::has_french_streets>},
+    {"SidesOfFloors", TakeUp<&Habits::has_sides>},
+    {"DoorsOfFloors", TakeUp<&Habits::has_doors>},
+    {"UnitGoesFirst", TakeUp<&Habits::unit_goes_first>},
+    {"TypeLeads", TakeUp<&Habits::type_leads>},
+    {"NumberFollowsStreet", TakeUp<&Habits::number_follows_street>},
 };
 
-void ReadHabits(const Value& value, CountryRecord& country) {
+void ReadHabits(const Value& value, Habits& habits) {
   for (const std::string& name : value.List()) {
     const auto habit = std::ranges::find_if(
         kHabits, [&](const Habit& known) { return kernel::EqualNoCase(known.name, name); });
     if (habit == std::end(kHabits)) return value.Refuse();
-    habit->take_up(country);
+    habit->take_up(habits);
   }
 }
 
-void ReadShortInData(const Value& value, CountryRecord& country) {
+void ReadShortInData(const Value& value, Habits& habits) {
   for (const std::string& name : value.List()) {
     const WordKindName* kind = WordKindOf(name);
     if (kind == nullptr) return value.Refuse();
-    country.words.SetShortInData(kind->kind);
+    habits.words.SetShortInData(kind->kind);
   }
 }
 
-constexpr Key<CountryRecord> kCountryKeys[] = {
+constexpr Key<Habits> kKeys[] = {
     {"ShortInData", ReadShortInData},
     {"Habits", ReadHabits},
-    {"PostcodeLetters", ReadText<&CountryRecord::postcode_letters, 3>},
+    {"PostcodeLetters", ReadText<&Habits::postcode_letters, 3>},
 };
 
-std::string_view InCapitals(CountryRecord& country, std::string_view word) {
-  std::string& capitals = country.capitals.emplace_back(word);
+std::string_view InCapitals(Habits& habits, std::string_view word) {
+  std::string& capitals = habits.capitals.emplace_back(word);
   std::ranges::transform(capitals, capitals.begin(), kernel::FoldUpper);
   return capitals;
 }
 
-void ListShortForms(CountryRecord& country) {
+void ListShortForms(Habits& habits) {
   constexpr WordKind kKinds[] = {WordKind::kName, WordKind::kDirection, WordKind::kBuilding};
-  country.short_forms = {{"S/", "SUR "}, {"&", "AND"}, {"FLT", "FLAT"}};
-  for (const WordRow& row : country.words.Rows()) {
+  habits.short_forms = {{"S/", "SUR "}, {"&", "AND"}, {"FLT", "FLAT"}};
+  for (const WordRow& row : habits.words.Rows()) {
     if (std::ranges::count(kKinds, row.kind) == 0) continue;
-    const std::string_view full = InCapitals(country, row.forms.front());
+    const std::string_view full = InCapitals(habits, row.forms.front());
     for (size_t i = 1; i < row.forms.size(); ++i) {
-      country.short_forms.push_back({InCapitals(country, row.forms[i]), full});
+      habits.short_forms.push_back({InCapitals(habits, row.forms[i]), full});
     }
   }
 }
 
-void ReadCountry(const Request& request, CountryRecord& country) {
+void ReadHabitsAndWords(const Request& request, Habits& habits) {
   SectionReader section(request, "Words", Common::kNever);
   for (const auto& [kind, name] : kWordKinds) {
     const std::optional<Value> rows = section.Find(name);
     if (!rows) continue;
-    for (const std::string& row : rows->TextLines()) country.words.Add(kind, row);
+    for (const std::string& row : rows->TextLines()) habits.words.Add(kind, row);
   }
-  ReadKeys(section, kCountryKeys, country);
-  ListShortForms(country);
-  country.has_bis = country.words.Has(WordKind::kAddition, "B");
+  ReadKeys(section, kKeys, habits);
+  ListShortForms(habits);
+  habits.has_bis = habits.words.Has(WordKind::kAddition, "B");
   SectionReader format(request, "Variation1", Common::kNever);
   for (const char* key : {"CountryISO3", "CountryISO2"}) {
-    if (const std::optional<Value> code = format.Find(key)) country.codes.push_back(code->First());
+    if (const std::optional<Value> code = format.Find(key)) habits.codes.push_back(code->First());
   }
 }
 
 struct CountryOfSample {
   std::once_flag read = {};
-  CountryRecord country = {};
+  Habits habits = {};
 };
 struct CountriesOfSamples {
   std::vector<CountryOfSample> countries = std::vector<CountryOfSample>(KnownCountries().size());
@@ -115,33 +115,33 @@ size_t PlaceOfKnown(std::string_view data_set) {
   return PlaceOfKnown("GBR");
 }
 
-void ReadKnown(size_t place, CountryRecord& country) {
+void ReadKnown(size_t place, Habits& habits) {
   DDFCreateInstance create{.data = kernel::IniFromText(KnownCountries()[place].settings)};
   if (DDFDispatch(create) != 0) throw std::bad_alloc();
   Loading loading;
-  ReadCountry({*create.instance, {}, {}, false, loading}, country);
+  ReadHabitsAndWords({*create.instance, {}, {}, false, loading}, habits);
 }
 
 }  // namespace
 
-const CountryRecord& CountryOf(std::string_view data_set) {
+const Habits& HabitsOf(std::string_view data_set) {
   const size_t place = PlaceOfKnown(data_set);
   CountryOfSample& sample = kernel::OfProcess<CountriesOfSamples>().countries[place];
-  std::call_once(sample.read, [&] { ReadKnown(place, sample.country); });
-  return sample.country;
+  std::call_once(sample.read, [&] { ReadKnown(place, sample.habits); });
+  return sample.habits;
 }
 
 bool IsKnownAnywhere(WordKind kind, std::string_view word) {
   return std::ranges::any_of(KnownCountries(), [&](const KnownCountry& country) {
-    return CountryOf(country.data_set).words.Has(kind, word);
+    return HabitsOf(country.data_set).words.Has(kind, word);
   });
 }
 
-void ReadRecord(const Request& request, CountryRecord& record) {
+void ReadRecord(const Request& request, Habits& record) {
   if (!Section(request.instance, "Words", false, Common::kNever).Exists()) {
     ReadKnown(PlaceOfKnown(request.instance.set), record);
   } else {
-    ReadCountry(request, record);
+    ReadHabitsAndWords(request, record);
   }
 }
 

@@ -1,5 +1,5 @@
-// How the addresses of a data set's country are written: its words, and its habits where countries
-// differ. They stand in the section [Words], so a further country needs settings and no code:
+// The habits of a data set's country in writing addresses: its words, and where countries differ.
+// They stand in the section [Words], so a further country needs settings and no code:
 //
 //   [Words]
 //   Unit=Wohnung,Whg
@@ -20,12 +20,12 @@
 
 namespace settings {
 
-struct CountryRecord {
+struct Habits {
   enum class Hyphen : uint8_t { kRange, kUnitAndHouse, kAddition, kUnit };
 
-  CountryRecord() = default;
-  CountryRecord(const CountryRecord&) = delete;
-  CountryRecord& operator=(const CountryRecord&) = delete;
+  Habits() = default;
+  Habits(const Habits&) = delete;
+  Habits& operator=(const Habits&) = delete;
 
   Vocabulary words = {};
   // What data and people write either way, in capitals: SAINT and ST.
@@ -49,7 +49,7 @@ struct CountryRecord {
 };
 
 // Of the sample data set with that name, or of the British one: for who has no data set at hand.
-const CountryRecord& CountryOf(std::string_view data_set);
+const Habits& HabitsOf(std::string_view data_set);
 // Whether the word is one of that kind in any sample data set: for who does not know the country.
 bool IsKnownAnywhere(WordKind kind, std::string_view word);
 
