@@ -123,7 +123,9 @@ KXStatus Read(const COMMessage& message, BKGSearchRequest* request) {
   request->most_results = is_limited ? std::min(request->most_results, kMostResults) : kMostResults;
   for (unsigned count = in.U16(); count > 0 && in.Ok(); --count) {
     if (in.Remaining() == 0) in.Fail();
-    request->ends_with_comma = ReadItem(in, request->items.emplace_back()) == ',';
+    Item& item = request->items.emplace_back();
+    item.number = static_cast<uint16_t>(request->items.size() - 1);
+    request->ends_with_comma = ReadItem(in, item) == ',';
     if (!request->ends_with_comma && count > 1) in.Fail();
   }
   return WholeOrMalformed(in);

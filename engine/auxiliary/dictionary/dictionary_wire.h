@@ -61,6 +61,7 @@ inline constexpr uint32_t kMostPointlessResults = 30'000;
 struct Item {
   std::string text;
   std::vector<dictionary::FilterElement> filter = {};
+  uint16_t number = 0;  // in the request, also of each part when the server cuts it
 
   friend bool operator==(const Item&, const Item&) = default;
 };

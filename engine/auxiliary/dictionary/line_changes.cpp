@@ -18,7 +18,7 @@ bool HasDigit(const Item& term) { return std::ranges::any_of(term.text, kernel::
 
 // The last word may become a longer one.
 Reading WithLastOpen(const Task& line) {
-  Reading reading = Reading::Of(line);
+  Reading reading = line;
   reading.terms.back().text += '*';
   reading.is_begun = true;
   reading.only_if_all_fits = !line.outbox.IsEmpty();
@@ -50,7 +50,7 @@ bool MayEndUnfinished(const Source& source) {
 KXStatus CutByNames(const Task& line, const Reading& changed, Reading* reading) {
   if (changed.terms.empty()) return 0;
   Cuts cuts;
-  RETURN_IF_ERROR(cuts.Make(changed.TaskFor(line)));
+  RETURN_IF_ERROR(cuts.Make(line.ReadAs(changed)));
   *reading = std::move(cuts.by_name);
   reading->only_if_all_fits = true;
   return 0;
@@ -58,13 +58,9 @@ KXStatus CutByNames(const Task& line, const Reading& changed, Reading* reading) 
 
 // A term and the one before it have become one, with this text.
 Reading JoinedBefore(const Task& line, size_t behind, const std::string& text) {
-  Reading reading = Reading::Of(line);
+  Reading reading = line;
   reading.terms[behind - 1].text = text;
   reading.terms.erase(reading.terms.begin() + static_cast<ptrdiff_t>(behind));
-  reading.items.clear();
-  for (const Item& term : line.terms) {
-    if (&term != &line.terms[behind]) reading.items.push_back(line.ItemOf(term));
-  }
   return reading;
 }
 
@@ -168,7 +164,7 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
   const Item& last = line.terms.back();
   const std::string_view text = last.text;
   const size_t letter = kernel::WordStart(text, text.size());
-  const std::span<const Item> others = line.terms.first(line.terms.size() - 1);
+  const std::span<const Item> others(line.terms.begin(), line.terms.end() - 1);
   const bool has_number = std::ranges::any_of(text.substr(0, letter), kernel::IsDigit) ||
                           std::ranges::any_of(others, HasDigit);
   const bool may_begin_place =
@@ -187,17 +183,14 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
                         !line.HasFormOfPostcode(number) &&
                         !line.instance.habits->number_follows_street;
   const size_t start = is_house ? before : letter;
-  Item next{std::string(text.substr(start)) + '*'};
-  if (!is_house) next.filter = {kAnyPlace, kAnyPostcode};
-  const Item rest{std::string(kernel::Trim(text.substr(0, start)))};
+  const Item rest{std::string(kernel::Trim(text.substr(0, start))), {}, last.number};
   if (!HasLetter(rest) && line.terms.size() == 1) return 0;
 
-  Reading apart;
-  for (const Item& term : others) {
-    apart.Add(term, line.ItemOf(term));
-  }
-  if (!rest.text.empty()) apart.Add(rest, line.ItemOf(last));
-  apart.Add(next, line.ItemOf(last));
+  Reading apart = line;
+  Item& next = apart.terms.back();
+  next.text = next.text.substr(start) + '*';
+  if (!is_house) next.filter = {kAnyPlace, kAnyPostcode};
+  if (!rest.text.empty()) apart.terms.insert(apart.terms.end() - 1, rest);
   return CutByNames(line, apart, reading);
 }
 
@@ -218,11 +211,11 @@ KXStatus WithTownBegun(const Source& source, Reading* reading) {
 KXStatus WithTownMisspelt(const Source& source, Reading* reading) {
   constexpr size_t kFewTerms = 3;  // more differences would take the work that other ways need
   const Task& line = source.line;
-  const std::span<const Item> others = line.terms.first(line.terms.size() - 1);
+  const std::span<const Item> others(line.terms.begin(), line.terms.end() - 1);
   // "339 h" is no house 339 anywhere in Highgate, and digits are a district or postcode.
   const bool has_town = std::ranges::any_of(others, HasLetter) && !HasDigit(line.terms.back());
   if (!has_town || !MayBeUnfinished(line)) return 0;
-  *reading = Reading::Of(line);
+  *reading = line;
   reading->terms.back().filter = {kAnyPlace};
   reading->most_differences = line.terms.size() > kFewTerms ? 2 : 3;
   reading->only_if_all_fits = source.is_known;
@@ -239,7 +232,7 @@ Reading WithOtherTexts(const Task& line, Write write) {
   for (size_t term = 0; term < line.terms.size(); ++term) {
     const std::string text = write(line.terms[term].text);
     if (text.empty()) continue;
-    if (other.terms.empty()) other = Reading::Of(line);
+    if (other.terms.empty()) other = line;
     other.terms[term].text = text;
   }
   return other;
@@ -261,7 +254,7 @@ KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
 // "25/2 High Street" may be flat 2 of number 25.
 KXStatus WithUnitFirst(const Source& source, Reading* reading) {
   const Task& line = source.line;
-  Reading other = Reading::Of(line);
+  Reading other = line;
   bool is_other = false;
   for (size_t term = 0; term < other.terms.size(); ++term) {
     Item& item = other.terms[term];
@@ -305,10 +298,10 @@ KXStatus WithCedexBelow(const Source& source, Reading* reading) {
     const size_t cedex = std::min(kernel::FindNoCase(term.text, kCedex), term.text.size());
     Item town = term;
     town.text = kernel::Trim(std::string_view(town.text).substr(0, cedex));
-    if (!town.text.empty()) reading->Add(town, line.ItemOf(term));
+    if (!town.text.empty()) reading->terms.push_back(town);
     if (cedex == term.text.size()) continue;
     below.push_back(static_cast<uint16_t>(reading->terms.size()));
-    reading->Add({term.text.substr(cedex)}, line.ItemOf(term));
+    reading->terms.push_back({term.text.substr(cedex), {}, term.number});
   }
   LookBelow(line, std::move(below), reading);
   return 0;
@@ -324,7 +317,7 @@ KXStatus WithFloorAsAddition(const Source& source, Reading* reading) {
     const std::string& text = line.terms[term].text;
     const std::string own = house_numbers::WithFloorAsAddition({habits, text});
     if (!own.empty()) {
-      other = Reading::Of(line);
+      other = line;
       other.terms[term].text = own;
     } else if (term > 0) {
       const std::string both = line.terms[term - 1].text + " " + text;
@@ -356,13 +349,12 @@ KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading) {
   const bool is_postcode = line.HasFormOfPostcode(*doubted);
   for (const Item& term : line.terms) {
     if (&term == doubted) continue;
-    reading->Add(term, line.ItemOf(term));
+    reading->terms.push_back(term);
     // In the place of the wrong town there has to be another one.
     const bool is_place = &term + 1 == doubted && !is_postcode && term.filter.empty();
     if (is_place) reading->terms.back().filter = {kAnyPlace};
   }
   reading->doubted = doubted;
-  reading->item_of_doubted = line.ItemOf(*doubted);
   return is_postcode ? source.search.StreetsFound(&reading->streets_of_doubted) : 0;
 }
 
@@ -381,7 +373,7 @@ KXStatus WithUnitBelow(const Source& source, Reading* reading) {
   for (uint16_t term = 0; term < line.terms.size(); ++term) {
     if (line.IsUnit(line.terms[term])) units.push_back(term);
   }
-  *reading = Reading::Of(line);
+  *reading = line;
   LookBelow(line, std::move(units), reading);
   return 0;
 }
@@ -392,7 +384,7 @@ KXStatus WithUnknownBelow(const Source& source, Reading* reading) {
   if (line.IsExact()) return 0;
   std::vector<uint16_t> unknown(source.unknown.begin(), source.unknown.end());
   std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(line.terms[term]); });
-  *reading = Reading::Of(line);
+  *reading = line;
   LookBelow(line, std::move(unknown), reading);
   return 0;
 }
@@ -401,7 +393,7 @@ KXStatus WithUnknownBelow(const Source& source, Reading* reading) {
 // nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
 KXStatus OnlyAsTyped(const Source& source, Reading* reading) {
   if (source.line.IsExact()) return 0;
-  *reading = Reading::Of(source.line);
+  *reading = source.line;
   reading->only_as_typed = true;
   reading->needs_house = true;
   reading->most_differences = 1;  // with none, those that are found have to meet

@@ -26,7 +26,8 @@ constexpr size_t kMostWordsOfName = 7;  // its house number among them
 void Join(Parts parts, uint16_t item, Reading& reading) {
   if (parts.empty()) return;
   const std::string_view last = parts.back().text;
-  reading.Add({std::string(parts.front().text.data(), last.data() + last.size())}, item);
+  reading.terms.push_back(
+      {std::string(parts.front().text.data(), last.data() + last.size()), {}, item});
 }
 void AddEach(Parts parts, uint16_t item, Reading& reading) {
   for (const CutText::Part& part : parts) Join({&part, 1}, item, reading);
@@ -99,28 +100,8 @@ bool Task::IsUnit(const Item& term) const {
 
 // --- The line as it is cut.
 
-Reading Reading::Of(const Task& line) {
-  return {.terms = {line.terms.begin(), line.terms.end()},
-          .items = {line.items_of_terms.begin(), line.items_of_terms.end()}};
-}
-
-void Reading::Add(const Item& term, uint16_t item) {
-  terms.push_back(term);
-  items.push_back(item);
-}
-
-Task Reading::TaskFor(const Task& line) const {
-  Task task = line;
-  task.terms = terms;
-  task.items_of_terms = items;
-  task.below = below;
-  task.doubted = doubted;
-  task.item_of_doubted = item_of_doubted;
-  task.streets_of_doubted = streets_of_doubted;
-  task.needs_last = is_begun;
-  task.only_if_all_fits = only_if_all_fits;
-  task.only_as_typed = only_as_typed;
-  return task;
+Task Task::ReadAs(const Reading& reading) const {
+  return {reading, instance, request, extra, watch, outbox};
 }
 
 bool MayBeUnfinished(const Task& line) {
@@ -132,7 +113,6 @@ bool MayBeUnfinished(const Task& line) {
 
 KXStatus Cuts::Make(const Task& line) {
   for (const Item& item : line.terms) {
-    const uint16_t number = line.ItemOf(item);
     CutText cut{.instance = line.instance.index.get(),
                 .text = item.text,
                 .habits = line.instance.habits.get(),
@@ -146,12 +126,12 @@ KXStatus Cuts::Make(const Task& line) {
     const Parts parts = cut.parts;
     ends_with_place = PlacesAtEnd(parts) > 0;
     if (parts.size() < 2) {
-      by_name.Add(item, number);
-      before_places.Add(item, number);
+      by_name.terms.push_back(item);
+      before_places.terms.push_back(item);
       continue;
     }
-    AddEach(parts, number, by_name);
-    CutBeforePlaces(parts, number, before_places);
+    AddEach(parts, item.number, by_name);
+    CutBeforePlaces(parts, item.number, before_places);
     if (PlacesAtEnd(parts) > 1 || !MayBeMistypedName(parts)) may_be_as_typed = false;
   }
   return 0;
@@ -163,13 +143,10 @@ KXStatus Cuts::MakeBeforeLastWord(const Task& line) {
   // What stands by itself behind a comma is one name: "West Brom".
   const bool is_name = line.terms.size() > 1 && std::ranges::none_of(last.text, kernel::IsDigit);
   if (start == 0 || is_name) return 0;
-  Reading apart;
-  for (const Item& term : line.terms.first(line.terms.size() - 1)) {
-    apart.Add(term, line.ItemOf(term));
-  }
-  apart.Add({last.text.substr(0, start - 1)}, line.ItemOf(last));
-  apart.Add({last.text.substr(start)}, line.ItemOf(last));
-  return Make(apart.TaskFor(line));
+  Task apart = line;
+  apart.terms.back() = {last.text.substr(0, start - 1), {}, last.number};
+  apart.terms.push_back({last.text.substr(start), {}, last.number});
+  return Make(apart);
 }
 
 }  // namespace single_line

@@ -79,8 +79,7 @@ void LineNumbers::FindHouse() {
 
 // "flat 2 high street" may have been cut into "flat" and "2 high street".
 bool LineNumbers::FollowsUnit(size_t term, const Number& number) const {
-  const std::span<const uint16_t> items = task_.items_of_terms;
-  if (term == 0 || items.empty() || items[term] != items[term - 1]) return false;
+  if (term == 0 || task_.terms[term].number != task_.terms[term - 1].number) return false;
   const std::string_view before = task_.terms[term - 1].text;
   return task_.terms[term].text.starts_with(number.value) &&
          house_numbers::NamesUnit(*task_.instance.habits,

@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "engine/auxiliary/dictionary/readings.h"
-#include "engine/indexes/dictionary/word_search.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
 #include "kernel/text/scanning.h"
@@ -28,17 +27,6 @@ enum class Step : uint8_t {
   kMisspelt,  // rows that follow each other are tried together, with one more difference each time
   kMissing,   // terms may be missing as well, but fewer than half
   kAnything   // all terms but one
-};
-
-// How much of the line has been found.
-enum class Found : uint8_t {
-  kNothing,
-  kSomething,
-  kName,   // one of its names, as it was typed
-  kNames,  // all names
-  kAll,    // every word, or it was taken for a typing mistake
-  kWhole,  // every word
-  kNever
 };
 
 struct Way {
@@ -152,11 +140,8 @@ class LineSearch {
  private:
   // A reading, and how far the search for it has come. Ways that read the line alike share one.
   struct Attempt {
-    explicit Attempt(const Task& line) : task(line), search(task) {}
-    Attempt(const Task& line, Reading&& read)
-        : reading(std::move(read)), task(reading.TaskFor(line)), search(task) {}
+    explicit Attempt(const Task& read) : task(read), search(task) {}
 
-    const Reading reading;
     const Task task;
     TermSearch search;
     std::vector<uint16_t> unknown = {};  // terms, when none was misspelt
@@ -164,8 +149,7 @@ class LineSearch {
 
     // The word that is still being typed.
     bool BeginsNothing() const {
-      return reading.is_begun &&
-             std::ranges::count(search.UnknownTerms(), task.terms.size() - 1) > 0;
+      return task.is_begun && std::ranges::count(search.UnknownTerms(), task.terms.size() - 1) > 0;
     }
   };
 
@@ -196,7 +180,7 @@ class LineSearch {
         Attempt* attempt = nullptr;
         RETURN_IF_ERROR(FindAttempt(way, &attempt));
         const bool is_done = attempt == nullptr || attempt->BeginsNothing() ||
-                             differences > attempt->reading.most_differences;
+                             differences > attempt->task.most_differences;
         if (is_done) continue;
         is_one = is_one && (left.empty() || left.front().second == attempt);
         left.emplace_back(&kWays[way], attempt);
@@ -223,7 +207,7 @@ class LineSearch {
         Reading reading;
         RETURN_IF_ERROR(
             way.change({cut->task, cut->search, cut->unknown, found_ >= Found::kNames}, &reading));
-        cut = reading.terms.empty() ? nullptr : &AttemptFor(std::move(reading));
+        cut = reading.terms.empty() ? nullptr : &AttemptFor(reading);
       }
       prepared_[number] = cut;
     }
@@ -266,13 +250,11 @@ class LineSearch {
     return 0;
   }
 
-  Attempt& AttemptFor(Reading reading) {
+  Attempt& AttemptFor(const Reading& reading) {
     for (Attempt& attempt : attempts_) {
-      const bool is_same = std::ranges::equal(attempt.task.terms, reading.terms) &&
-                           attempt.reading.AsksAlike(reading);
-      if (is_same) return attempt;
+      if (attempt.task == reading) return attempt;
     }
-    return attempts_.emplace_back(line_, std::move(reading));
+    return attempts_.emplace_back(line_.ReadAs(reading));
   }
 
   KXStatus Try(const Way& way, Attempt& attempt, uint16_t differences, uint16_t missing) {
@@ -281,22 +263,15 @@ class LineSearch {
     if (found_ >= way.until || is_done) return 0;
     attempt.differences = differences;
     attempt.missing = missing;
-    const Reading& reading = attempt.reading;
-    if (reading.needs_house && !line_.outbox.IsEmpty()) attempt.search.NeedHouse();
-    RETURN_IF_ERROR(attempt.search.Run(std::min(differences, reading.most_differences), missing));
+    RETURN_IF_ERROR(
+        attempt.search.Run(std::min(differences, attempt.task.most_differences), missing));
     if (way.step == Step::kAsTyped) attempt.unknown = attempt.search.UnknownTerms();
-    found_ = std::max(found_, FoundBy(way, attempt.search));
+    found_ = std::max(found_, attempt.search.MostFound());
+    // What a change has made of the line may be names that nobody typed.
+    const bool has_names = way.change == nullptr && attempt.search.HasAllNames();
+    if (has_names) found_ = std::max(found_, Found::kNames);
     if (KXTraceFlags != 0) Trace(way, attempt);
     return 0;
-  }
-
-  Found FoundBy(const Way& way, const TermSearch& search) const {
-    return search.HasFoundWhole()                          ? Found::kWhole
-           : search.HasFoundAll()                          ? Found::kAll
-           : way.change == nullptr && search.IsConvinced() ? Found::kNames
-           : line_.outbox.HasName()                        ? Found::kName
-           : line_.outbox.IsEmpty()                        ? Found::kNothing
-                                                           : Found::kSomething;
   }
 
   // "by names: 12 high street | anytown; 0 differences, 0 missing; so far found every word"

@@ -23,7 +23,7 @@ LL2Range* OpenRun(const Task& task, LL2Data& data) {
   return is_delivery_id ? nullptr : range;
 }
 
-KXStatus AddMembers(Task& task, Result& address, Rank rank) {
+KXStatus AddMembers(const Task& task, Result& address, Rank rank) {
   const bool expands = (task.request.flags & kExpandRanges) != 0;
   LL2Range* run = expands ? OpenRun(task, address.data) : nullptr;
   if (run == nullptr) return task.outbox.Add(address, rank);
@@ -66,7 +66,7 @@ bool IsOfOtherMember(const LL2Data& below, const LL2Data& chosen) {
 
 }  // namespace
 
-KXStatus BKGRangeResults(Task& task, const Result& result, uint32_t position, Rank rank) {
+KXStatus BKGRangeResults(const Task& task, const Result& result, uint32_t position, Rank rank) {
   Result address = result;
   address.flags = (result.flags & ~kMuchBelow) | kFinal;
   if ((result.flags & kFinal) != 0) return AddMembers(task, address, rank);

@@ -2,42 +2,9 @@
 // line_ways.cpp has the table of the ways, and looks for the line in each until it is found.
 #pragma once
 
-#include <tuple>
-
 #include "engine/auxiliary/dictionary/task.h"
-#include "engine/indexes/dictionary/word_search.h"
 
 namespace single_line {
-
-struct Reading {
-  // The line as it stands, or as it was cut before.
-  static Reading Of(const Task& line);
-
-  void Add(const Item& term, uint16_t item);
-  Task TaskFor(const Task& line) const;
-  // Whether the same is wanted of the terms.
-  bool AsksAlike(const Reading& other) const {
-    auto wants = [](const Reading& reading) {
-      return std::tie(reading.below, reading.doubted, reading.is_begun, reading.only_if_all_fits,
-                      reading.only_as_typed, reading.needs_house, reading.most_differences);
-    };
-    return wants(*this) == wants(other);
-  }
-
-  std::vector<Item> terms = {};      // none: the line cannot be read so
-  std::vector<uint16_t> items = {};  // the request's item of each term; none: they are the same
-  std::vector<uint16_t> below = {};  // terms that are only looked for below what the others name
-  // A term that is left out because it may be wrong, and the streets that it names.
-  const Item* doubted = nullptr;
-  uint16_t item_of_doubted = 0;
-  std::vector<std::string> streets_of_doubted = {};
-
-  bool is_begun = false;          // the last term, which ends with "*"
-  bool only_if_all_fits = false;  // else it adds nothing to what is known
-  bool only_as_typed = false;     // a misspelt name is none of the line's
-  bool needs_house = false;       // once something is known, only the house is better
-  uint16_t most_differences = dictionary::kMostDifferences;
-};
 
 // A line that is cut between the names that the dictionary knows.
 struct Cuts {

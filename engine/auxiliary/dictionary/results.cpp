@@ -37,7 +37,8 @@ std::string_view NumberWordOf(std::string_view text) {
 
 class ResultMaker {
  public:
-  explicit ResultMaker(Task& task) : task_(task), data_(*task.instance.data), leftovers_(task) {
+  explicit ResultMaker(const Task& task)
+      : task_(task), data_(*task.instance.data), leftovers_(task) {
     constexpr size_t kWordsOfAddress = 10;
     size_t words = 0;
     for (const Item& term : task.terms) words += 1 + std::ranges::count(term.text, ' ');
@@ -75,7 +76,7 @@ class ResultMaker {
   KXStatus AnswerAroundOthers() {
     for (const auto& entry : std::exchange(others_, {})) {
       const Other& other = entry.second;
-      if (has_found_all_) return 0;
+      if (found_ >= Found::kAll) return 0;
       terms_ = other.terms;
       uint32_t around = 0;  // the deepest node that something else names
       // Box 7 of RR 1 is somebody else's than that of RR 3.
@@ -117,9 +118,10 @@ class ResultMaker {
   }
 
   bool HasFoundAny() const { return !answered_.empty(); }
-  bool HasFoundAll() const { return has_found_all_; }
-  bool HasFoundWhole() const { return has_found_whole_; }
-  bool IsConvinced() const { return is_convinced_; }
+  Found MostFound() const { return found_; }
+  bool HasAllNames() const { return has_all_names_; }
+  // From now on only results with the house count, if the line needs it.
+  void NoteKnown() { needs_house_ = task_.needs_house && !task_.outbox.IsEmpty(); }
 
  private:
   // The Station Hotel is a building, and the one firm in it. Both are found by that name, and would
@@ -246,7 +248,7 @@ class ResultMaker {
     const Item& last = task_.terms.back();
     if (terms_.back().TookPart()) return true;
     const bool is_tried_as_town =
-        !last.filter.empty() && task_.request.items[task_.ItemOf(last)].filter.empty();
+        !last.filter.empty() && task_.request.items[last.number].filter.empty();
     return !is_tried_as_town;
   }
 
@@ -292,18 +294,18 @@ class ResultMaker {
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
     if (task_.only_as_typed && std::ranges::any_of(report_->terms, IsMisspelt)) return 0;
     const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
-    if (task_.needs_house && (fit.covered == 0 || is_street)) return 0;
+    if (needs_house_ && (fit.covered == 0 || is_street)) return 0;
     if (HasLeftHouseForLikeFirm()) return 0;
     const Rank rank = BKGBestScore();
-    if (WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0)) task_.outbox.NoteName();
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name =
         IsMisspelt(report_->terms.front()) && task_.MayBeginWithWholeName();
-    if (!may_mistake_name) {
-      has_found_all_ |= accounts_for_all;
-      has_found_whole_ |= accounts_for_all && fit.passed_over == 0;
-      is_convinced_ |= accounts_for_all || std::ranges::none_of(report_->terms, IsMisspelt);
-    }
+    const bool has_name = WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0);
+    const Found found = accounts_for_all && !may_mistake_name
+                            ? (fit.passed_over == 0 ? Found::kWhole : Found::kAll)
+                            : (has_name ? Found::kName : Found::kSomething);
+    found_ = std::max(found_, found);
+    has_all_names_ |= std::ranges::none_of(report_->terms, IsMisspelt);
     for (Candidate& candidate : best_) {
       RETURN_IF_ERROR(task_.outbox.Wants(rank) ? Deliver(candidate, rank)
                                                : task_.outbox.LeaveOut());
@@ -317,7 +319,7 @@ class ResultMaker {
     bool has_left_house = best_.front().fit.lacks_house, has_like_firm = false;
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
-      const bool is_begun = task_.needs_last && i + 1 == terms_.size();
+      const bool is_begun = task_.is_begun && i + 1 == terms_.size();
       has_left_house |= term.names_other && leftovers_.NumbersOf(i).House() != nullptr;
       has_like_firm |= term.object == kOrganisation && (is_begun || term.differences > 0);
     }
@@ -456,18 +458,15 @@ class ResultMaker {
 
   // The client knows the items of its request, but not the terms into which they were cut.
   void NameByItems(std::vector<UnmatchedText>& unmatched) const {
-    if (task_.items_of_terms.empty()) return;
-    auto name = [&](UnmatchedText& each, const std::string& term, uint16_t item) {
-      each.term = item;
-      const std::string_view typed =
-          term.ends_with('*') ? std::string_view(term).substr(0, term.size() - 1) : term;
-      if (each.text.empty() && typed != task_.request.items[item].text) each.text = typed;
+    auto name = [&](UnmatchedText& each, const Item& term) {
+      each.term = term.number;
+      const std::string& whole = task_.request.items[term.number].text;
+      if (!each.text.empty() || term.text == whole) return;
+      const size_t length = term.text.size() - term.text.ends_with('*');
+      if (whole != term.text.substr(0, length)) each.text = term.text.substr(0, length);
     };
-    for (UnmatchedText& each : unmatched) {
-      name(each, task_.terms[each.term].text, task_.items_of_terms[each.term]);
-    }
-    if (task_.doubted == nullptr) return;
-    name(unmatched.emplace_back(), task_.doubted->text, task_.item_of_doubted);
+    for (UnmatchedText& each : unmatched) name(each, task_.terms[each.term]);
+    if (task_.doubted != nullptr) name(unmatched.emplace_back(), *task_.doubted);
   }
 
   KXStatus Deliver(Candidate& candidate, Rank rank) {
@@ -489,7 +488,7 @@ class ResultMaker {
                : task_.outbox.Add(result, rank);
   }
 
-  Task& task_;
+  const Task& task_;
   uint64_t steps_ = 0;  // of work, to compare an address with the line
   LL2Search& data_;
   Leftovers leftovers_;
@@ -505,7 +504,8 @@ class ResultMaker {
   };
   std::map<uint32_t, Other> others_;
   std::set<uint32_t> answered_;  // items, or what is around them
-  bool has_found_all_ = false, has_found_whole_ = false, is_convinced_ = false;
+  Found found_ = Found::kNothing;
+  bool has_all_names_ = false, needs_house_ = false;
 
   // Of the report, and of the item, that is being worked on.
   BKSMatchReport* report_ = nullptr;
@@ -548,9 +548,8 @@ bool BeginsStreet(std::string_view term) {
 TermSearch::TermSearch(const Task& task)
     : task_(task), results_(std::make_unique<ResultMaker>(task_)) {}
 TermSearch::~TermSearch() = default;
-bool TermSearch::HasFoundAll() const { return results_->HasFoundAll(); }
-bool TermSearch::HasFoundWhole() const { return results_->HasFoundWhole(); }
-bool TermSearch::IsConvinced() const { return results_->IsConvinced(); }
+Found TermSearch::MostFound() const { return results_->MostFound(); }
+bool TermSearch::HasAllNames() const { return results_->HasAllNames(); }
 KXStatus TermSearch::StreetsFound(std::vector<std::string>* streets) const {
   return results_->StreetsFound(streets);
 }
@@ -564,6 +563,7 @@ bool TermSearch::MayFailByOnly(size_t term) const {
 KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   KXAllocating what("BKG: unable to allocate search terms");
   BKGInstance& instance = task_.instance;
+  results_->NoteKnown();
   std::vector<BKSSearchTerm> terms;
   for (const Item& item : task_.terms) {
     BKSSearchTerm& term = terms.emplace_back(
@@ -572,7 +572,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
     // There is no end to the names that begin nearly like "any".
-    if (task_.needs_last && &item == &task_.terms.back()) {
+    if (task_.is_begun && &item == &task_.terms.back()) {
       term.max_differences = std::min(term.max_differences, term.differences);
     }
     if (task_.IsRoute(item)) term.filter = kRoutes;

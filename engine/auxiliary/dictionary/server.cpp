@@ -157,13 +157,14 @@ class BKGHandler final : public transport::Handler {
 
     // A lone item has no results below which it could be looked for.
     const bool has_extra = (request.flags & kLastIsExtra) != 0 && request.items.size() > 1;
-    const size_t terms = std::min(request.items.size() - has_extra, dictionary::kMostTerms);
+    const auto terms =
+        static_cast<ptrdiff_t>(std::min(request.items.size() - has_extra, dictionary::kMostTerms));
     Watch watch(client, request, message.parameter, second_);
     instance->progress = [&watch] { return watch.BKGProgress(); };
     Outbox outbox(client, request, message.parameter, watch);
-    Task task{*instance,
+    Task task{{.terms = {request.items.begin(), request.items.begin() + terms}},
+              *instance,
               request,
-              std::span(request.items).first(terms),
               has_extra ? &request.items.back() : nullptr,
               watch,
               outbox};

@@ -80,9 +80,6 @@ class Outbox {
   // Whether `result` can be collected so many times; if not, what is collected is given up.
   [[nodiscard]] KXStatus MakeRoom(const Result& result, size_t times, Rank rank, bool* has_room);
   bool IsEmpty() const { return !has_results_ && !has_overflowed_; }
-  // Whether a result has a name that was typed, and not only one that is like it.
-  bool HasName() const { return has_name_; }
-  void NoteName() { has_name_ = true; }
   [[nodiscard]] KXStatus Finish();
 
  private:
@@ -101,7 +98,7 @@ class Outbox {
   size_t sent_ = 0;                             // of the highest rank
   uint32_t left_out_ = 0;
   Rank best_;
-  bool has_results_ = false, has_overflowed_ = false, has_name_ = false;
+  bool has_results_ = false, has_overflowed_ = false;
 };
 
 }  // namespace single_line
