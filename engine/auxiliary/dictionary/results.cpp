@@ -70,40 +70,20 @@ class ResultMaker {
     return 0;
   }
 
-  // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Flat 2, 12 High
-  // Street" the Flat 2 of number 25. Where nothing better was found, what is around such a premise
-  // is the answer. And the even side of a Dutch street has another postcode than its odd houses.
+  // Where nothing better was found than a premise of somebody else, what is around it is the
+  // answer.
   KXStatus AnswerAroundOthers() {
-    for (const auto& entry : std::exchange(others_, {})) {
-      const Other& other = entry.second;
+    for (const auto& [item, other] : std::exchange(others_, {})) {
       if (found_ >= Found::kAll) return 0;
-      terms_ = other.terms;
-      uint32_t around = 0;  // the deepest node that something else names
-      // Box 7 of RR 1 is somebody else's than that of RR 3.
-      auto is_left = [&](const BKSTermMatch& term) {
-        if (other.is_across) return term.object == kPostcode;
-        if (other.lacks_street) return IsPremise(term);
-        return term.object == kPoBox ||
-               (term.object == kPremise &&
-                (term.level > 0 ||
-                 leftovers_.NumbersOf(static_cast<size_t>(&term - terms_.data())).AreAll()));
-      };
-      for (BKSTermMatch& term : terms_) {
-        if (is_left(term)) term = {};
-        if (term.TookPart()) around = std::max(around, term.range_start + other.shift);
-      }
-      if (around == 0 || !answered_.insert(around).second) continue;
+      if (other.around == 0 || !answered_.insert(other.around).second) continue;
       RETURN_IF_ERROR(task_.watch.Look(steps_));
-      BKSMatchReport report{.position = around, .terms = terms_};
-      report_ = &report;
+      terms_ = other.terms;
       leftovers_.Take(terms_);
-      RETURN_IF_ERROR(data_.GetDataAt(around, &record_));
-      scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
-                                       task_.instance.settings, record_);
-      TakePassedOver();
-      RETURN_IF_ERROR(FindBestFits(task_, leftovers_, around, record_, &best_));
-      if (answered_.contains(entry.first) && best_.front().fit.lacks_house) continue;
-      RETURN_IF_ERROR(Finish());
+      RETURN_IF_ERROR(data_.GetDataAt(other.around, &record_));
+      RETURN_IF_ERROR(FindBest(other.around));
+      const bool is_known =
+          best_.empty() || (answered_.contains(item) && best_.front().fit.lacks_house);
+      if (!is_known) RETURN_IF_ERROR(Finish());
     }
     return 0;
   }
@@ -124,6 +104,15 @@ class ResultMaker {
   void NoteKnown() { needs_house_ = task_.needs_house && !task_.outbox.IsEmpty(); }
 
  private:
+  // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Flat 2, 12 High
+  // Street" the Flat 2 of number 25. Box 7 of RR 1 is somebody else's than that of RR 3. And the
+  // even side of a Dutch street has another postcode than its odd houses.
+  enum class Wrong { kUnit, kPremise, kPostcode };
+  struct Other {
+    std::vector<BKSTermMatch> terms;  // without those of the wrong object
+    uint32_t around = 0;              // the deepest node that one of them names
+  };
+
   // The Station Hotel is a building, and the one firm in it. Both are found by that name, and would
   // be listed twice.
   KXStatus TakeFirmForItsBuilding(uint32_t& item) {
@@ -169,7 +158,7 @@ class ResultMaker {
   bool CheckMatchPosVisited(uint32_t item) {
     KXAllocating what("CheckMatchPosVisited");
     uint64_t terms = 0;
-    for (const BKSTermMatch& term : report_->terms) {
+    for (const BKSTermMatch& term : terms_) {
       for (const unsigned value : {term.object, term.level, term.differences})
         terms = terms * 31 + value;
     }
@@ -210,36 +199,60 @@ class ResultMaker {
       if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
     }
     // A long street has a Flat 2 in most of its houses.
-    const bool is_flat_elsewhere = std::ranges::any_of(report_->terms, IsFlat) &&
-                                   HasHouseNumber(record_) && leftovers_.IsElsewhere(record_);
+    const bool is_flat_elsewhere = std::ranges::any_of(terms_, IsFlat) && HasHouseNumber(record_) &&
+                                   leftovers_.IsElsewhere(record_);
     if (is_flat_elsewhere) {
       flats_elsewhere_.insert(item);
-      others_.try_emplace(item, Other{terms_, task_.instance.shifts[report_->index]});
+      KeepAround(item, Wrong::kUnit);
       return 0;
     }
-    scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
-                                     task_.instance.settings, record_);
-    if (!TakePassedOver()) return 0;
-    RETURN_IF_ERROR(FindBestFits(task_, leftovers_, item, record_, &best_));
+    RETURN_IF_ERROR(FindBest(item));
+    if (best_.empty()) return 0;
     if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
     const Fit& fit = best_.front().fit;
-    const uint32_t shift = task_.instance.shifts[report_->index];
     const bool names_postcode = std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
     const bool is_in_other_street = fit.lacks_street && std::ranges::any_of(terms_, IsPremise);
     if (is_in_other_street || fit.of_another_premise || IsUnitOfAnotherLetter()) {
       // "Apt 6, 12395-2001" has found the Apt 1 of that postcode.
-      const bool is_across = std::ranges::none_of(terms_, IsPremise);
-      others_.try_emplace(item, Other{terms_, shift, is_across, fit.lacks_street});
+      KeepAround(item, std::ranges::none_of(terms_, IsPremise) ? Wrong::kPostcode
+                       : fit.lacks_street                      ? Wrong::kPremise
+                                                               : Wrong::kUnit);
       return 0;
     }
     const bool lacks_house = fit.lacks_house && names_postcode;
     const bool has_postcode = lacks_house && HasWholePostcode();
     // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so.
     const bool is_other_house = lacks_house && !has_postcode && HasHouseNumber(best_.front().data);
-    if (has_postcode || is_other_house) others_.try_emplace(item, Other{terms_, shift, true});
+    if (has_postcode || is_other_house) KeepAround(item, Wrong::kPostcode);
     if (is_other_house) return 0;
     answered_.insert(item);
     return Finish();
+  }
+
+  // Keeps what the terms say without those that have led to the wrong place.
+  void KeepAround(uint32_t item, Wrong wrong) {
+    Other other{terms_};
+    for (size_t i = 0; i < terms_.size(); ++i) {
+      BKSTermMatch& term = other.terms[i];
+      const bool is_unit = term.object == kPoBox || IsFlat(term) ||
+                           (term.object == kPremise && leftovers_.NumbersOf(i).AreAll());
+      const bool is_wrong = wrong == Wrong::kPostcode  ? term.object == kPostcode
+                            : wrong == Wrong::kPremise ? IsPremise(term)
+                                                       : is_unit;
+      if (is_wrong) term = {};
+      if (!term.TookPart()) continue;
+      other.around =
+          std::max(other.around, term.range_start + task_.instance.shifts[report_->index]);
+    }
+    others_.try_emplace(item, std::move(other));
+  }
+
+  // Leaves nothing where the street has none of the words with which it was found.
+  KXStatus FindBest(uint32_t position) {
+    scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
+                                     task_.instance.settings, record_);
+    best_.clear();
+    return TakePassedOver() ? FindBestFits(task_, leftovers_, position, record_, &best_) : 0;
   }
 
   // A word that is tried as a town, as the last of "12 hihg street", is found as one, or it is
@@ -292,20 +305,19 @@ class ResultMaker {
     const bool accounts_for_all = fit.uncovered == fit.passed_over &&
                                   std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
-    if (task_.only_as_typed && std::ranges::any_of(report_->terms, IsMisspelt)) return 0;
+    if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspelt)) return 0;
     const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
     if (needs_house_ && (fit.covered == 0 || is_street)) return 0;
     if (HasLeftHouseForLikeFirm()) return 0;
     const Rank rank = BKGBestScore();
     // "Alex Sample" is but three letters from the surname Example.
-    const bool may_mistake_name =
-        IsMisspelt(report_->terms.front()) && task_.MayBeginWithWholeName();
+    const bool may_mistake_name = IsMisspelt(terms_.front()) && task_.MayBeginWithWholeName();
     const bool has_name = WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0);
     const Found found = accounts_for_all && !may_mistake_name
                             ? (fit.passed_over == 0 ? Found::kWhole : Found::kAll)
                             : (has_name ? Found::kName : Found::kSomething);
     found_ = std::max(found_, found);
-    has_all_names_ |= std::ranges::none_of(report_->terms, IsMisspelt);
+    has_all_names_ |= std::ranges::none_of(terms_, IsMisspelt);
     for (Candidate& candidate : best_) {
       RETURN_IF_ERROR(task_.outbox.Wants(rank) ? Deliver(candidate, rank)
                                                : task_.outbox.LeaveOut());
@@ -343,7 +355,7 @@ class ResultMaker {
   // "Flat 2, 12 High Street" meets at Flat 2 of number 25 too. That is no reason to end the
   // search before it has tried the street without the flat, where number 12 may be.
   bool IsFlatOfAnotherHouse() const {
-    return best_.front().fit.lacks_house && std::ranges::any_of(report_->terms, IsFlat);
+    return best_.front().fit.lacks_house && std::ranges::any_of(terms_, IsFlat);
   }
   static bool IsPremise(const BKSTermMatch& term) {
     return term.object == kPremise || term.object == kPoBox;
@@ -427,8 +439,8 @@ class ResultMaker {
   }
 
   uint16_t ScoreOf(const Candidate& candidate) const {
-    size_t parts = report_->terms.size() + (task_.extra != nullptr);
-    for (const BKSTermMatch& term : report_->terms) parts += !term.non_indexed_word.empty();
+    size_t parts = terms_.size() + (task_.extra != nullptr);
+    for (const BKSTermMatch& term : terms_) parts += !term.non_indexed_word.empty();
     unsigned sum = scores_.sum + candidate.fit.score;
     if (task_.doubted != nullptr) {
       ++parts;
@@ -494,14 +506,6 @@ class ResultMaker {
   Leftovers leftovers_;
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
   std::set<uint32_t> flats_elsewhere_;
-  // Premises that have but the words of a term, and streets that lack the house where the
-  // postcode is that of the typed one, with what was found there.
-  struct Other {
-    std::vector<BKSTermMatch> terms;
-    uint32_t shift;          // from the positions in the terms to those of the data
-    bool is_across = false;  // the house may be in the same street, with another postcode
-    bool lacks_street = false;
-  };
   std::map<uint32_t, Other> others_;
   std::set<uint32_t> answered_;  // items, or what is around them
   Found found_ = Found::kNothing;
