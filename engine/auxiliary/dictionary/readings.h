@@ -1,5 +1,5 @@
-// A typed line as one way reads it: cut into terms in one of a few ways, and perhaps changed.
-// line_ways.cpp has the table of the ways, and looks for the line in each until it is found.
+// The ways in which a typed line may be meant. Each cuts the line somewhere, and may then change
+// what it says; line_search.cpp tries one after the other until the line is found.
 #pragma once
 
 #include "engine/auxiliary/dictionary/task.h"
@@ -29,29 +29,34 @@ struct Source {
   bool is_known;                      // all names of the line have been found as they were typed
 };
 
-// The changes. Each leaves a reading without terms where it does not apply.
+// What a way makes of the line. It leaves a reading without terms where it does not apply.
 using Change = KXStatus (*)(const Source& source, Reading* reading);
 
-KXStatus WithDirectionBegun(const Source& source, Reading* reading);
-KXStatus WithNameBegun(const Source& source, Reading* reading);
-KXStatus WithNameBegunToo(const Source& source, Reading* reading);
-KXStatus WithLoneNameBegun(const Source& source, Reading* reading);
-KXStatus WithPlaceBegun(const Source& source, Reading* reading);
-KXStatus WithPostcodeBegun(const Source& source, Reading* reading);
-KXStatus WithLastLetterApart(const Source& source, Reading* reading);
-KXStatus WithTownBegun(const Source& source, Reading* reading);
-KXStatus WithTownMisspelt(const Source& source, Reading* reading);
-KXStatus WithUnitBelow(const Source& source, Reading* reading);
-KXStatus WithUnitFirst(const Source& source, Reading* reading);
-KXStatus WithPostOfficeBox(const Source& source, Reading* reading);
-KXStatus WithFloorAsAddition(const Source& source, Reading* reading);
-KXStatus WithOtherOrdinal(const Source& source, Reading* reading);
-KXStatus WithNumeralsInDigits(const Source& source, Reading* reading);
-KXStatus WithCedexBelow(const Source& source, Reading* reading);
-KXStatus WithNameJoined(const Source& source, Reading* reading);
-KXStatus WithoutDoubtedPostcode(const Source& source, Reading* reading);
-KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading);
-KXStatus WithUnknownBelow(const Source& source, Reading* reading);
-KXStatus OnlyAsTyped(const Source& source, Reading* reading);
+enum class Cut : uint8_t {
+  kCommas,    // as it was typed: 12 hihg street anytown | ab1 2cd
+  kNames,     // between all known names: 12 | hihg street | anytown | ab1 2cd
+  kPlaces,    // before the places at its end: 12 hihg street | anytown | ab1 2cd
+  kLastWord,  // where no place is known, before the last word: 12 hihg street | anytwn
+  kTown       // in the one way or the other
+};
+
+// What may differ from the data.
+enum class Step : uint8_t {
+  kAsTyped,
+  kMisspelt,  // rows that follow each other are tried together, with one more difference each time
+  kMissing,   // terms may be missing as well, but fewer than half
+  kAnything   // all terms but one
+};
+
+struct Way {
+  const char* name;
+  Step step;
+  Cut cut;
+  Change change;  // or none
+  Found until;    // when so much has been found, this way can add nothing
+};
+
+// In the order in which they are tried.
+std::span<const Way> WaysToRead();
 
 }  // namespace single_line

@@ -1,5 +1,4 @@
-// The ways in which a typed line may be meant, and the search that tries one after the other until
-// the line is found. Each way cuts the line somewhere, and may then change what it says.
+// Looks for a line in the ways of readings.cpp, one after the other, until it is found.
 #include <algorithm>
 #include <deque>
 #include <optional>
@@ -12,96 +11,6 @@
 
 namespace single_line {
 namespace {
-
-enum class Cut : uint8_t {
-  kCommas,    // as it was typed: 12 hihg street anytown | ab1 2cd
-  kNames,     // between all known names: 12 | hihg street | anytown | ab1 2cd
-  kPlaces,    // before the places at its end: 12 hihg street | anytown | ab1 2cd
-  kLastWord,  // where no place is known, before the last word: 12 hihg street | anytwn
-  kTown       // in the one way or the other
-};
-
-// What may differ from the data.
-enum class Step : uint8_t {
-  kAsTyped,
-  kMisspelt,  // rows that follow each other are tried together, with one more difference each time
-  kMissing,   // terms may be missing as well, but fewer than half
-  kAnything   // all terms but one
-};
-
-struct Way {
-  const char* name;
-  Step step;
-  Cut cut;
-  Change change;  // or none
-  Found until;    // when so much has been found, this way can add nothing
-};
-
-constexpr Way kWays[] = {
-    // box 5, anytown ny
-    {"post office's box", Step::kAsTyped, Cut::kCommas, WithPostOfficeBox, Found::kWhole},
-    // dijkweg 12 3 hoog, proefdam
-    {"floor as addition", Step::kAsTyped, Cut::kCommas, WithFloorAsAddition, Found::kWhole},
-    // 12 high street, anytown
-    {"as typed", Step::kAsTyped, Cut::kCommas, nullptr, Found::kWhole},
-    // 108 main s
-    {"direction begun", Step::kAsTyped, Cut::kCommas, WithDirectionBegun, Found::kNever},
-    // 12 high stre
-    {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
-    // 3 avenue de la gare 96100 v
-    {"last letter apart", Step::kAsTyped, Cut::kCommas, WithLastLetterApart, Found::kAll},
-    // 12 high street, anytown, ab9 9zz
-    {"postcode wrong", Step::kAsTyped, Cut::kCommas, WithoutDoubtedPostcode, Found::kSomething},
-    // 12 high street anytown
-    {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
-    // 200 main st apt 4b anytown, where no flat is called so
-    {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
-    // 25/2 high street anytown
-    {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
-    // 500 fifth ave
-    {"other ordinal", Step::kAsTyped, Cut::kCommas, WithOtherOrdinal, Found::kAll},
-    // flat one, 25 high street
-    {"number in words", Step::kAsTyped, Cut::kCommas, WithNumeralsInDigits, Found::kAll},
-    // bp 77, villexemple cedex
-    {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
-    // 12 high street anyt
-    {"place begun", Step::kAsTyped, Cut::kNames, WithPlaceBegun, Found::kWhole},
-    // 12 high street anytown ab1
-    {"postcode begun", Step::kAsTyped, Cut::kNames, WithPostcodeBegun, Found::kWhole},
-    // flat 2, 25 high st
-    {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
-    // urb las muestras 4 cal
-    {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
-    // 1 rue paul, jean et luc exemple, villexemple
-    {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
-    // 12 high street anytown ab9 9zz
-    {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kWhole},
-
-    // 25 hihg stret any
-    {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},
-    // flat one, 25 hihg street
-    {"misspelt, number in words", Step::kMisspelt, Cut::kCommas, WithNumeralsInDigits,
-     Found::kNames},
-    // 12 hihg street, ab1 2cd
-    {"misspelt", Step::kMisspelt, Cut::kCommas, nullptr, Found::kNames},
-    // 12 bolton raod anytown
-    {"misspelt before its places", Step::kMisspelt, Cut::kPlaces, nullptr, Found::kNames},
-    // 12 hgih stret anytown ab1 2cd
-    {"misspelt by names", Step::kMisspelt, Cut::kNames, nullptr, Found::kNames},
-    // 25 hihg stret anytwon
-    {"town misspelt too", Step::kMisspelt, Cut::kLastWord, WithTownMisspelt, Found::kNames},
-
-    // 99 high street xx 2, anytown
-    {"by names, in part", Step::kMissing, Cut::kNames, nullptr, Found::kNames},
-    // maple tower, 400 king st w u 3, sample bay
-    {"in part", Step::kMissing, Cut::kCommas, nullptr, Found::kNames},
-    // 12 xyz street, anytown
-    {"unknown below the rest", Step::kAsTyped, Cut::kNames, WithUnknownBelow, Found::kSomething},
-    // 3 mill lane, samplebury
-    {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
-    // 8 market pllace, eh
-    {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegunToo, Found::kSomething},
-};
 
 // Fewer than half; but a whole name may be missing even as one of two, "Alex Sample, AB1 2CD", and
 // a unit that the data do not know: "12 Hihg Street, 3rd Floor". The postcode of "12 High Street
@@ -125,10 +34,10 @@ class LineSearch {
                        static_cast<uint16_t>(dictionary::kMostDifferences))) {}
 
   KXStatus Run() {
-    for (size_t way = 0; way < std::size(kWays);) {
+    for (size_t way = 0; way < ways_.size();) {
       size_t end = way + 1;
-      while (kWays[way].step == Step::kMisspelt && end < std::size(kWays) &&
-             kWays[end].step == Step::kMisspelt) {
+      while (ways_[way].step == Step::kMisspelt && end < ways_.size() &&
+             ways_[end].step == Step::kMisspelt) {
         ++end;
       }
       RETURN_IF_ERROR(end - way > 1 ? RunInTurns(way, end) : RunAlone(way));
@@ -155,7 +64,7 @@ class LineSearch {
 
   // One way by itself goes to the most differences at once.
   KXStatus RunAlone(size_t number) {
-    const Way& way = kWays[number];
+    const Way& way = ways_[number];
     Attempt* attempt = nullptr;
     RETURN_IF_ERROR(FindAttempt(number, &attempt));
     if (attempt == nullptr) return 0;
@@ -183,7 +92,7 @@ class LineSearch {
                              differences > attempt->task.most_differences;
         if (is_done) continue;
         is_one = is_one && (left.empty() || left.front().second == attempt);
-        left.emplace_back(&kWays[way], attempt);
+        left.emplace_back(&ways_[way], attempt);
       }
       // What has all names as they were typed is hardly meant otherwise.
       const bool is_likely = found_ >= Found::kNames;
@@ -198,7 +107,7 @@ class LineSearch {
 
   // Null when the way is not needed, or the line cannot be read so.
   KXStatus FindAttempt(size_t number, Attempt** attempt) {
-    const Way& way = kWays[number];
+    const Way& way = ways_[number];
     if (found_ >= way.until) return 0;
     if (!prepared_[number]) {
       Attempt* cut = nullptr;
@@ -286,11 +195,12 @@ class LineSearch {
   }
 
   const Task& line_;
+  const std::span<const Way> ways_ = WaysToRead();
   const uint16_t least_, most_;
   Found found_ = Found::kNothing;
   std::optional<Cuts> cuts_, before_last_word_;
   std::deque<Attempt> attempts_;  // a search stays where it is
-  std::array<std::optional<Attempt*>, std::size(kWays)> prepared_;
+  std::vector<std::optional<Attempt*>> prepared_{ways_.size()};
 };
 
 }  // namespace

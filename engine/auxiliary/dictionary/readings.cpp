@@ -1,4 +1,4 @@
-// What a line may mean besides what it says: the changes in the table of line_ways.cpp.
+// The table of the ways to read a line stands at the end, behind the changes that it names.
 #include <algorithm>
 
 #include "engine/auxiliary/dictionary/readings.h"
@@ -100,8 +100,6 @@ const Item* FindDoubtedTerm(const Source& source) {
   return source.unknown.empty() && !HasDigit(last) ? &last : nullptr;
 }
 
-}  // namespace
-
 // Of "25 Hihg Street, Any" another name is misspelt.
 KXStatus WithNameBegunToo(const Source& source, Reading* reading) {
   const Task& line = source.line;
@@ -194,19 +192,6 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
   return CutByNames(line, apart, reading);
 }
 
-// Of "6 albert steret hebden" the street is misspelt and the town still being typed.
-KXStatus WithTownBegun(const Source& source, Reading* reading) {
-  RETURN_IF_ERROR(WithTownMisspelt(source, reading));
-  if (reading->terms.empty()) return 0;
-  std::string& town = reading->terms.back().text;
-  const bool may_be_direction =
-      town.size() == 1 && kernel::IsAmong(kernel::ToUpper(town.front()), "NSEW");
-  town += '*';
-  reading->is_begun = true;
-  if (may_be_direction) *reading = Reading();
-  return 0;
-}
-
 // Of "12 hihg stret anytwon" both are misspelt.
 KXStatus WithTownMisspelt(const Source& source, Reading* reading) {
   constexpr size_t kFewTerms = 3;  // more differences would take the work that other ways need
@@ -222,6 +207,19 @@ KXStatus WithTownMisspelt(const Source& source, Reading* reading) {
   // "80 Barndon Street" is no firm in a town called Street, if there is anything like it.
   reading->needs_house = std::ranges::any_of(
       line.terms, [](const Item& term) { return kernel::IsDigit(kernel::CharAt(term.text, 0)); });
+  return 0;
+}
+
+// Of "6 albert steret hebden" the street is misspelt and the town still being typed.
+KXStatus WithTownBegun(const Source& source, Reading* reading) {
+  RETURN_IF_ERROR(WithTownMisspelt(source, reading));
+  if (reading->terms.empty()) return 0;
+  std::string& town = reading->terms.back().text;
+  const bool may_be_direction =
+      town.size() == 1 && kernel::IsAmong(kernel::ToUpper(town.front()), "NSEW");
+  town += '*';
+  reading->is_begun = true;
+  if (may_be_direction) *reading = Reading();
   return 0;
 }
 
@@ -399,5 +397,75 @@ KXStatus OnlyAsTyped(const Source& source, Reading* reading) {
   reading->most_differences = 1;  // with none, those that are found have to meet
   return 0;
 }
+
+constexpr Way kWays[] = {
+    // box 5, anytown ny
+    {"post office's box", Step::kAsTyped, Cut::kCommas, WithPostOfficeBox, Found::kWhole},
+    // dijkweg 12 3 hoog, proefdam
+    {"floor as addition", Step::kAsTyped, Cut::kCommas, WithFloorAsAddition, Found::kWhole},
+    // 12 high street, anytown
+    {"as typed", Step::kAsTyped, Cut::kCommas, nullptr, Found::kWhole},
+    // 108 main s
+    {"direction begun", Step::kAsTyped, Cut::kCommas, WithDirectionBegun, Found::kNever},
+    // 12 high stre
+    {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
+    // 3 avenue de la gare 96100 v
+    {"last letter apart", Step::kAsTyped, Cut::kCommas, WithLastLetterApart, Found::kAll},
+    // 12 high street, anytown, ab9 9zz
+    {"postcode wrong", Step::kAsTyped, Cut::kCommas, WithoutDoubtedPostcode, Found::kSomething},
+    // 12 high street anytown
+    {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
+    // 200 main st apt 4b anytown, where no flat is called so
+    {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
+    // 25/2 high street anytown
+    {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
+    // 500 fifth ave
+    {"other ordinal", Step::kAsTyped, Cut::kCommas, WithOtherOrdinal, Found::kAll},
+    // flat one, 25 high street
+    {"number in words", Step::kAsTyped, Cut::kCommas, WithNumeralsInDigits, Found::kAll},
+    // bp 77, villexemple cedex
+    {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
+    // 12 high street anyt
+    {"place begun", Step::kAsTyped, Cut::kNames, WithPlaceBegun, Found::kWhole},
+    // 12 high street anytown ab1
+    {"postcode begun", Step::kAsTyped, Cut::kNames, WithPostcodeBegun, Found::kWhole},
+    // flat 2, 25 high st
+    {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
+    // urb las muestras 4 cal
+    {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
+    // 1 rue paul, jean et luc exemple, villexemple
+    {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
+    // 12 high street anytown ab9 9zz
+    {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kWhole},
+
+    // 25 hihg stret any
+    {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},
+    // flat one, 25 hihg street
+    {"misspelt, number in words", Step::kMisspelt, Cut::kCommas, WithNumeralsInDigits,
+     Found::kNames},
+    // 12 hihg street, ab1 2cd
+    {"misspelt", Step::kMisspelt, Cut::kCommas, nullptr, Found::kNames},
+    // 12 bolton raod anytown
+    {"misspelt before its places", Step::kMisspelt, Cut::kPlaces, nullptr, Found::kNames},
+    // 12 hgih stret anytown ab1 2cd
+    {"misspelt by names", Step::kMisspelt, Cut::kNames, nullptr, Found::kNames},
+    // 25 hihg stret anytwon
+    {"town misspelt too", Step::kMisspelt, Cut::kLastWord, WithTownMisspelt, Found::kNames},
+
+    // 99 high street xx 2, anytown
+    {"by names, in part", Step::kMissing, Cut::kNames, nullptr, Found::kNames},
+    // maple tower, 400 king st w u 3, sample bay
+    {"in part", Step::kMissing, Cut::kCommas, nullptr, Found::kNames},
+    // 12 xyz street, anytown
+    {"unknown below the rest", Step::kAsTyped, Cut::kNames, WithUnknownBelow, Found::kSomething},
+    // 3 mill lane, samplebury
+    {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
+    // 8 market pllace, eh
+    {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegunToo, Found::kSomething},
+};
+
+}  // namespace
+
+std::span<const Way> WaysToRead() { return kWays; }
 
 }  // namespace single_line
