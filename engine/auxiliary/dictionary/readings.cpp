@@ -32,12 +32,12 @@ Reading WithLastOpen(const Task& line) {
 // themselves.
 void LookBelow(const Task& line, std::vector<uint16_t> terms, Reading* reading) {
   bool has_name = false;
-  for (uint16_t term = 0; term < reading->terms.size(); ++term) {
+  for (uint16_t term = 0; !terms.empty() && term < reading->terms.size(); ++term) {
     const house_numbers::TypedNumbers numbers(*line.instance.habits, reading->terms[term].text);
     has_name |= std::ranges::count(terms, term) == 0 && !numbers.AreAll();
   }
   reading->below = std::move(terms);
-  if (reading->below.empty() || !has_name) *reading = Reading();
+  if (!has_name) *reading = Reading();
 }
 
 // Whether the last word may still be typed, and going on with it can be of any use.
@@ -74,7 +74,7 @@ bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
       unit != nullptr && !numbers.AreAll() && street.text.ends_with(unit->whole);
   const bool is_house =
       of_next.AreAll() && of_next.House() != nullptr && !line.HasFormOfPostcode(next);
-  if (!habits.unit_goes_first || !ends_street || !is_house) return false;
+  if (!ends_street || !is_house) return false;
   const size_t name_end = street.text.size() - unit->whole.size();
   next.text.append(" ").append(street.text, 0, name_end);
   street.text.erase(0, name_end);
@@ -256,9 +256,13 @@ KXStatus WithUnitFirst(const Source& source, Reading* reading) {
   bool is_other = false;
   for (size_t term = 0; term < other.terms.size(); ++term) {
     Item& item = other.terms[term];
-    const std::string text = house_numbers::WithUnitFirst({*line.instance.habits, item.text});
-    if (!text.empty()) item.text = text;
-    is_other |= !text.empty() || (term > 0 && GiveStreetToNext(line, other.terms[term - 1], item));
+    if (line.instance.habits->unit_goes_first) {
+      is_other |= term > 0 && GiveStreetToNext(line, other.terms[term - 1], item);
+    } else if (item.text.find('/') != item.text.npos) {
+      const std::string text = house_numbers::WithUnitFirst({*line.instance.habits, item.text});
+      if (!text.empty()) item.text = text;
+      is_other |= !text.empty();
+    }
   }
   // Number 27 has no flat 7: then "7/27" is not to be taken for number 7.
   other.only_if_all_fits = true;

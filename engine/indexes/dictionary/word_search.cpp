@@ -17,12 +17,52 @@ namespace {
 // More letters save more, and are common to fewer patterns.
 constexpr size_t kLongestStart = 7;
 
+KXStatus Damaged() { return KXReportError(kDamaged, "BKS: In DecompressNumber"); }
+
+// A node, and how many of a pattern's letters lead to it.
+struct Descent {
+  size_t node = 0, letters = 0;
+  bool fits = true;
+};
+
+// Where nothing may differ only one letter can follow, up to the first wildcard or the end of a
+// name that may lack its type. Most texts that are looked up are no word, which shows on this way.
+KXStatus FollowPlainLetters(const Trie& trie, const WordPattern& pattern, Pace& pace,
+                            Descent* descent) {
+  if (pattern.differences > 0) return 0;
+  const auto ends_plain = [&](char c) {
+    return c == '*' || c == '?' || (c == kSeparator && pattern.with_reserve);
+  };
+  const std::string_view letters(pattern.text.begin(),
+                                 std::ranges::find_if(pattern.text, ends_plain));
+  while (descent->letters < letters.size()) {
+    const std::string_view rest = letters.substr(descent->letters);
+    BKSTrieNode node(trie, descent->node);
+    if (!node.Ok()) return Damaged();
+    RETURN_IF_ERROR(pace.Step());
+    unsigned child = 0, taken = 1;
+    if (node.IsChain()) {
+      taken = node.Size();
+      for (unsigned i = 0; i < std::min<size_t>(taken, rest.size()); ++i) {
+        if (node.Code(i) != trie.alphabet.CodeOf(rest[i])) descent->fits = false;
+      }
+    } else {
+      child = node.Find(rest.front());
+      descent->fits = child < node.Size();
+    }
+    const bool goes_on = descent->fits && taken <= rest.size() && node.Children() > 0;
+    if (!goes_on) return 0;
+    *descent = {node.ReadChild(child), descent->letters + taken};
+    if (!node.Ok()) return Damaged();
+  }
+  return 0;
+}
+
 template <size_t kBits>
 class TrieWalk {
  public:
   TrieWalk(const Trie& trie, const WordPattern& pattern, Pace& pace, std::vector<FoundWord>& found)
       : trie_(trie),
-        text_(pattern.text),
         pace_(pace),
         found_(found),
         separator_(trie.alphabet.CodeOf(kSeparator)),
@@ -50,23 +90,19 @@ class TrieWalk {
     const size_t name_length = std::min(text.find(kSeparator), length_);
     if (pattern.with_reserve && name_length > 0) name_end_.set(name_length);
     start_length_ = std::min(name_length, kLongestStart);
-    if (differences_ == 0 && !has_wildcards_) {
-      plain_length_ =
-          std::min({pattern.text.find('*'), length_, pattern.with_reserve ? name_length : length_});
-    }
   }
 
   using State = WalkState<kBits>;
   using Nodes = std::vector<std::pair<size_t, State>>;
 
-  KXStatus Run() {
-    if (plain_length_ > 0) return RunFromPlainLetters();
+  KXStatus Run(const Descent& descent = {}) {
     State start;
-    Bits reached(1);
+    start.letters = static_cast<unsigned>(descent.letters);
+    Bits reached = Bits(1) << descent.letters;
     for (unsigned d = 0; d <= differences_; ++d, reached |= reached << 1) {
       start.reached[d] = reached & whole_;
     }
-    return Visit(0, start);
+    return Visit(descent.node, start);
   }
 
   // The same in two steps. Up to the end of its first letters a walk does not depend on what
@@ -135,37 +171,6 @@ class TrieWalk {
     return 0;
   }
 
-  // Where only one letter can follow, the walk goes straight down, until a node has more than that.
-  KXStatus RunFromPlainLetters() {
-    size_t offset = 0;
-    State state;
-    for (;;) {
-      BKSTrieNode node(trie_, offset);
-      if (!node.Ok()) return Damaged();
-      const std::string_view letters = text_.substr(state.letters, plain_length_ - state.letters);
-      const unsigned taken = node.IsChain() ? node.Size() : 1;
-      if (taken > letters.size() || node.Children() == 0) break;
-
-      RETURN_IF_ERROR(pace_.Step(1));
-      size_t child = 0;
-      if (node.IsChain()) {
-        for (unsigned i = 0; i < taken; ++i) {
-          if (node.Code(i) != trie_.alphabet.CodeOf(letters[i])) return 0;
-        }
-        child = node.ReadChild(0);
-      } else {
-        const unsigned number = node.Find(letters[0]);
-        if (number == node.Size()) return 0;
-        child = node.ReadChild(number);
-      }
-      if (!node.Ok()) return Damaged();
-      offset = child;
-      state.letters += taken;
-    }
-    state.reached[0].set(state.letters);
-    return Visit(offset, state);
-  }
-
   KXStatus VisitChain(size_t offset, BKSTrieNode& node, const State& before) {
     State state;
     for (unsigned i = 0; i < node.Size(); ++i) {
@@ -215,17 +220,13 @@ class TrieWalk {
     return 0;
   }
 
-  static KXStatus Damaged() { return KXReportError(kDamaged, "BKS: In DecompressNumber"); }
-
   const Trie& trie_;
-  const std::string_view text_;
   Pace& pace_;
   std::vector<FoundWord>& found_;
   const unsigned separator_;  // its code
   const unsigned differences_, name_differences_;
   size_t nodes_left_;
   size_t length_ = 0, start_length_ = 0;
-  size_t plain_length_ = 0;                         // of the first letters, where nothing else fits
   Nodes* start_nodes_ = nullptr;                    // keeps the nodes at which the walk is to end
   std::array<Bits, Alphabet::kNoCode + 1> places_;  // where a character fits the pattern, by code
   Bits whole_, open_, name_end_;
@@ -238,14 +239,17 @@ KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
                    std::vector<FoundWord>* found) {
   if (trie.bytes.empty() || pattern.text.size() > kLongestTerm) return 0;
   KXAllocating what("BKS: unable to allocate dictionary matches");
+  Descent descent;
+  RETURN_IF_ERROR(FollowPlainLetters(trie, pattern, pace, &descent));
+  if (!descent.fits) return 0;
   return pattern.text.size() < kMachineWord
-             ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run()
-             : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run();
+             ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run(descent)
+             : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run(descent);
 }
 
 KXStatus RecentWords::Walk(const Trie& trie, const WordPattern& pattern, Pace& pace) {
-  if (trie.bytes.empty() || pattern.text.size() >= kMachineWord)
-    return FindWords(trie, pattern, pace, &found_);
+  const bool has_start = pattern.differences > 0 && pattern.text.size() < kMachineWord;
+  if (!has_start || trie.bytes.empty()) return FindWords(trie, pattern, pace, &found_);
 
   TrieWalk<kMachineWord> walk(trie, pattern, pace, found_);
   const std::string_view letters = pattern.text.substr(0, walk.StartLength());
