@@ -20,6 +20,32 @@ Number Without(Number number, std::string_view Number::*part) {
   return number;
 }
 
+// Whether the test holds for one of the names in the record, with its element.
+template <typename Test>
+bool HasName(const LL2Data& address, Test test) {
+  return std::ranges::any_of(address.objects, [&](const LL2Object& object) {
+    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
+      return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
+        std::string_view rest = tag.sTagData;
+        bool holds = false;
+        while (!rest.empty() && !holds) {
+          const std::string_view name = FirstName(rest);
+          holds = test(DDFElementCode{object.type, level.number, tag.number}, name);
+          rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+        }
+        return holds;
+      });
+    });
+  });
+}
+
+// Whether one of the runs is the number.
+bool HasNumber(Runs runs, std::string_view number) {
+  std::string_view run = runs.Next();
+  while (!run.empty() && !IsSame(run, WithoutZeros(number))) run = runs.Next();
+  return !run.empty();
+}
+
 // The number of the line that is the house's, or null.
 const Number* HouseOf(const TypedLine& line, const LL2Data& address);
 
@@ -60,34 +86,19 @@ Answer PerhapsUnitOfHouse(const Question& asked) {
 
 // Whether a name of the record begins with the letter: its street, a place, a building or a firm.
 // The m of "104 m" begins both Main St and N Main St.
-bool HasNameFrom(char letter, const Question& asked) {
+bool HasNameFrom(std::string_view letter, const Question& asked) {
+  constexpr uint16_t kNamed[] = {datafiles::kStreet, datafiles::kPlace, datafiles::kPremise,
+                                 datafiles::kOrganisation};
   constexpr size_t kLongestDirection = 2;
-  auto begins_so = [&](const LL2Tag& tag) {
-    size_t passed = 0;  // letters of the name
-    bool is_start = true;
-    for (const char c : std::string_view(tag.sTagData)) {
-      if (c == datafiles::kNextGroup || c == datafiles::kNextName) {
-        passed = 0;
-        is_start = true;
-      } else if (c == datafiles::kNextItem) {
-        is_start =
-            passed == 0 || (asked.line.habits->has_directions && passed <= kLongestDirection);
-      } else if (is_start && kernel::FoldUpper(c) == kernel::FoldUpper(letter)) {
-        return true;
-      } else {
-        is_start = false;
-        ++passed;
-      }
-    }
-    return false;
+  auto begins_so = [&](std::string_view name) {
+    return kernel::EqualFold(name.substr(0, 1), letter);
   };
-  return std::ranges::any_of(asked.address.objects, [&](const LL2Object& object) {
-    constexpr uint16_t kNamed[] = {datafiles::kStreet, datafiles::kPlace, datafiles::kPremise,
-                                   datafiles::kOrganisation};
-    return std::ranges::count(kNamed, object.type) > 0 &&
-           std::ranges::any_of(object.levels, [&](const LL2Level& level) {
-             return std::ranges::any_of(level.tags, begins_so);
-           });
+  return HasName(asked.address, [&](const DDFElementCode& element, std::string_view name) {
+    const size_t first = datafiles::SubItem(name, 0).size();
+    const bool may_follow_direction =
+        first == 0 || (asked.line.habits->has_directions && first <= kLongestDirection);
+    return std::ranges::count(kNamed, element.object) > 0 &&
+           (begins_so(name) || (may_follow_direction && begins_so(datafiles::SubItem(name, 1))));
   });
 }
 
@@ -175,24 +186,13 @@ Answer Name(const Question&) { return {Verdict::kMore}; }
 
 // --- When it may answer.
 
-template <typename Has>
-bool HasTag(const LL2Data& address, Has has) {
-  return std::ranges::any_of(address.objects, [&](const LL2Object& object) {
-    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
-      return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
-        return has(DDFElementCode{object.type, level.number, tag.number}, FirstName(tag.sTagData));
-      });
-    });
-  });
-}
-
 bool Always(const Question&) { return true; }
 
 // The h of "Sample House, 16 h" may begin the High Street, and "51 G Maple Rd" stand in G Maple Rd.
 bool LetterMayBeginName(const Question& asked) {
   const std::string_view letter = asked.typed.addition;
   if (!IsLetter(letter)) return false;
-  if (asked.EndsText(letter)) return letter.data()[-1] == ' ' && HasNameFrom(letter.front(), asked);
+  if (asked.EndsText(letter)) return letter.data()[-1] == ' ' && HasNameFrom(letter, asked);
   const std::string_view street = datafiles::ElementName(asked.address, {datafiles::kStreet});
   return kernel::EqualFold(Runs{street}.Next(), letter) && street.size() > 1;
 }
@@ -236,7 +236,7 @@ bool MayStandAtBuilding(const Question& asked) {
 // "Harbour Office 22" has no other number.
 bool WordEndsName(const Question& asked) {
   if (asked.typed.word.empty() || HouseOf(asked.line, asked.address) != nullptr) return false;
-  return HasTag(asked.address, [&](const DDFElementCode& element, std::string_view name) {
+  return HasName(asked.address, [&](const DDFElementCode& element, std::string_view name) {
     const bool is_unit = element.object == kPremise && element.level > 0;
     const size_t last = kernel::SkipBackWhile(name, name.size(), kernel::IsAlnum);
     return !is_unit && kernel::EqualNoCase(name.substr(last), asked.typed.word);
@@ -246,8 +246,8 @@ bool WordEndsName(const Question& asked) {
 // "Villa P" begins Villa Prueba, and the r of "Garden Flat r" Rose House.
 bool IsBegunName(const Question& asked) {
   if (!IsLetter(asked.typed.value) || asked.typed.word.empty()) return false;
-  const bool may_go_on = asked.IsOpen() && HasNameFrom(asked.typed.value.front(), asked);
-  return HasTag(asked.address, [&](const DDFElementCode& element, std::string_view name) {
+  const bool may_go_on = asked.IsOpen() && HasNameFrom(asked.typed.value, asked);
+  return HasName(asked.address, [&](const DDFElementCode& element, std::string_view name) {
     const size_t last = kernel::SkipBackWhile(name, name.size(), IsAnyLetter);
     const bool ends_so = element.object == kPremise && last > 0 &&
                          kernel::EqualFold(name.substr(last), asked.typed.word);
@@ -262,17 +262,15 @@ bool IsNoOrdinal(const Question& asked) {
   const bool may_be_house = IsDigit(asked.typed.whole.front()) && asked.typed.addition.empty() &&
                             HouseOf(asked.line, asked.address) == nullptr;
   return may_be_house &&
-         !HasTag(asked.address, [&](const DDFElementCode& element, std::string_view name) {
-           Runs runs{name};
-           std::string_view run = runs.Next();
-           while (!run.empty() && !IsSame(run, WithoutZeros(asked.typed.value))) run = runs.Next();
-           return element != kOwnNumber && element.object != datafiles::kPostcode && !run.empty();
+         !HasName(asked.address, [&](const DDFElementCode& element, std::string_view name) {
+           return element != kOwnNumber && element.object != datafiles::kPostcode &&
+                  HasNumber({name}, asked.typed.value);
          });
 }
 
 // --- The table.
 
-enum class Typed : uint8_t { kHouse, kBesideHouse, kUnit, kFloor, kDoor, kOrdinal };
+enum class Typed : uint8_t { kHouse, kBesideHouse, kUnit, kDoor, kOrdinal };
 
 // The first row that finds the number answers; otherwise the best verdict counts.
 constexpr struct {
@@ -294,38 +292,32 @@ constexpr struct {
     {Typed::kUnit, PartOfOwnNumber, HasNoWord},                  // the A of "A/8" in 8A
     {Typed::kUnit, OwnNumberBehindName, WordEndsName},           // "Harbour Office 22" in 22
     {Typed::kUnit, Name, IsBegunName},                           // "Villa P" in Villa Prueba
-    {Typed::kFloor, UnitOfHouse, Always},                        // "2nd Floor" in Level 2
-    {Typed::kFloor, OwnNumberBehindName, WordEndsName},          // "Sample Level 22" in 22
     {Typed::kDoor, DoorOfFloor, Always},                         // the th of "1. th" in 1, th
     {Typed::kOrdinal, OwnNumberWithEnding, IsNoOrdinal},         // "3e rue Haute" in 3E, not 3
 };
 
 // The 3 of "Contoh Avenue 3 35", but not the first 1 of "1 Calle 1".
 bool IsOfStreet(const TypedLine& line, const Number& number, const LL2Data& address) {
-  const std::string_view text = line.text->Text();
-  const auto start = static_cast<size_t>(number.whole.data() - text.data());
-  const size_t before = kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum));
-  if (before == 0 || !IsAnyLetter(text[before - 1])) return false;
-  return HasTag(address, [&](const DDFElementCode& element, std::string_view name) {
-    if (element.object != datafiles::kStreet) return false;
+  std::string_view before(line.text->Text().begin(), number.whole.begin());
+  before =
+      before.substr(0, kernel::SkipBackWhile(before, before.size(), std::not_fn(kernel::IsAlnum)));
+  if (before.empty() || !IsAnyLetter(before.back())) return false;
+  return HasName(address, [&](const DDFElementCode& element, std::string_view name) {
     Runs runs{name};
     runs.Next();
-    std::string_view run = runs.Next();
-    while (!run.empty() && !IsSame(run, WithoutZeros(number.whole))) run = runs.Next();
-    return !run.empty();
+    return element.object == datafiles::kStreet && HasNumber(runs, number.whole);
   });
 }
 
 // The 1 of "1, 14 High Street", behind which the house's number follows.
 bool IsUnitBeforeHouse(const TypedLine& line, const Number& number) {
-  if (line.house || number.counts != Counts::kHouse || &number != line.numbers.data()) return false;
+  if (line.house || line.numbers.size() < 2 || &number != line.numbers.data()) return false;
   const std::string_view text = line.text->Text();
-  if (number.whole.data() != text.data() || line.numbers.size() < 2) return false;
   const Number& next = line.numbers[1];
-  const auto start = static_cast<size_t>(next.whole.data() - text.data());
-  const std::string_view between = text.substr(0, start).substr(number.whole.size());
-  return next.counts == Counts::kHouse && !kernel::HasAlnum(between) &&
-         std::ranges::any_of(text.substr(start + next.whole.size()), IsAnyLetter);
+  const bool are_houses = number.counts == Counts::kHouse && next.counts == Counts::kHouse;
+  return are_houses && number.whole.begin() == text.begin() &&
+         !kernel::HasAlnum({number.whole.end(), next.whole.begin()}) &&
+         std::any_of(next.whole.end(), text.end(), IsAnyLetter);
 }
 
 const Number* HouseOf(const TypedLine& line, const LL2Data& address) {
@@ -346,9 +338,8 @@ Typed KindOf(const TypedLine& line, const Number& typed, const LL2Data& address)
       if (line.house && *line.house == nullptr) return Typed::kHouse;
       return &typed == HouseOf(line, address) ? Typed::kHouse : Typed::kBesideHouse;
     case Counts::kUnit:
-      return Typed::kUnit;
     case Counts::kFloor:
-      return Typed::kFloor;
+      return Typed::kUnit;
     case Counts::kDoor:
       return Typed::kDoor;
     case Counts::kNothing:

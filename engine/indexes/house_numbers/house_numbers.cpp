@@ -95,8 +95,8 @@ std::string_view AdditionInFull(const Habits& habits, std::string_view addition)
   return is_short ? std::string_view(row->forms.front()) : std::string_view();
 }
 
-// Goes through the words of a text. Words end at blanks and commas, and a full stop behind one is
-// left out: "1." is 1.
+// Goes through the words of a text. Words end at blanks, commas and full stops: "1." is 1, and
+// "1.th" and "No.12" are two words. But "J.Smith" is one.
 class Reader {
  public:
   Reader(const Habits& habits, TypedNumbers& numbers)
@@ -122,6 +122,9 @@ class Reader {
       word.follows_comma = word.follows_comma || kernel::IsAmong(text_[word.start], ",;");
     }
     word.end = kernel::SkipWhile(text_, word.start, std::not_fn(ends_word));
+    const size_t initial = IsAnyLetter(CharAt(text_, word.start)) ? 1 : 0;
+    const size_t point = text_.find('.', word.start + initial + 1);
+    if (point < word.end && kernel::IsAlnum(CharAt(text_, point + 1))) word.end = point + 1;
     word.text = text_.substr(word.start, word.end - word.start);
     while (word.text.ends_with('.')) word.text.remove_suffix(1);
     return word.text.empty() && word.end > word.start ? WordFrom(word.end) : word;
@@ -182,27 +185,6 @@ class Reader {
     if (habits_.has_sides) {
       if (const size_t end = ReadLowFloor(word, Next(word)); end > 0) return end;
     }
-    if (Is(WordKind::kRoute, word.text)) {
-      const Word number = Next(word);
-      if (!IsDigit(CharAt(number.text, 0))) return word.end;
-      return Add(Counts::kNothing, word.start, number.end, {.value = number.text});
-    }
-    const bool is_floor = IsFloor(word.text);
-    const bool is_short_unit = IsLetter(word.text) && Is(WordKind::kUnit, word.text) &&
-                               !Is(WordKind::kDirection, word.text) &&
-                               IsDigit(CharAt(Next(word).text, 0));
-    if (is_floor || is_short_unit || IsUnit(word.text)) {
-      Word number = Next(word);
-      if (number.text.starts_with('#')) number.text.remove_prefix(1);
-      const bool is_number =
-          IsDigit(CharAt(number.text, 0)) || IsLetter(number.text.substr(0, UnitEnd(number.text)));
-      const std::string_view before = is_floor ? WordBefore(word.start) : std::string_view();
-      const bool has_name = Is(WordKind::kFloorName, before) || !WithOtherOrdinal(before).empty();
-      if (!is_number || has_name || GoesOnWithName(word)) return word.end;
-      const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
-      const size_t end = ReadUnit(counts, word.start, word.text, number);
-      return is_floor && end == number.end ? ReadSide(number) : end;
-    }
     // "B/9" and, in Canada, "B-9"
     const char mark = CharAt(word.text, 1);
     const bool is_unit_and_house =
@@ -213,50 +195,59 @@ class Reader {
       Add(Counts::kUnit, word.start, word.start + 1, {.value = word.text.substr(0, 1)});
       return ReadHouse(WordFrom(word.start + 2));
     }
-    // "No. 12", "No.12" and, in Singapore, "Blk 35"
+    return ReadNamed(word);
+  }
+
+  // A word and the number that it names, which may be glued to it: "Apt 5", "U3" and, in Singapore,
+  // "Blk35".
+  size_t ReadNamed(const Word& word) {
     const size_t name_end = kernel::SkipWhile(word.text, 0, std::not_fn(IsDigit));
+    const bool is_glued = name_end < word.text.size();
     std::string_view name = word.text.substr(0, name_end);
     while (name.ends_with('.')) name.remove_suffix(1);
-    const bool is_glued = name_end < word.text.size();
-    const bool names_house = Is(WordKind::kHouse, name) ||
-                             (Is(WordKind::kNumber, name) && !IsOfPostcode(word, name_end));
-    if (names_house) {
-      const Word house = is_glued ? WordFrom(word.start + name_end) : Next(word);
-      return IsDigit(CharAt(house.text, 0)) ? ReadHouse(house, word.start) : word.end;
+    Word number = is_glued ? WordFrom(word.start + name_end) : Next(word);
+    if (number.text.starts_with('#')) number.text.remove_prefix(1);
+    const bool has_digits = IsDigit(CharAt(number.text, 0));
+
+    if (Is(WordKind::kRoute, name) && !is_glued) {
+      return has_digits ? Add(Counts::kNothing, word.start, number.end, {.value = number.text})
+                        : word.end;
     }
-    // "U3", "Apt.5" and, in Australia, "L2"
-    const bool is_level = Is(WordKind::kFloor, name);
-    if (!is_glued || !(is_level || Is(WordKind::kUnit, name) || IsUnit(name))) return word.end;
-    Word number = word;
-    number.text.remove_prefix(name_end);
-    return ReadUnit(is_level ? Counts::kFloor : Counts::kUnit, word.start, name, number);
+    const bool names_house = Is(WordKind::kHouse, name) ||
+                             (Is(WordKind::kNumber, name) && !IsOfPostcode(word, is_glued));
+    if (names_house) return has_digits ? ReadHouse(number, word.start) : word.end;
+
+    const bool is_short =
+        IsLetter(name) && has_digits && (is_glued || !Is(WordKind::kDirection, name));
+    const bool is_floor = IsFloor(name) || (is_short && is_glued && Is(WordKind::kFloor, name));
+    const bool is_unit = IsUnit(name) || (is_short && Is(WordKind::kUnit, name));
+    const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
+    if (!(is_floor || is_unit) || !is_number) return word.end;
+    const std::string_view before = is_floor ? WordBefore(word.start) : std::string_view();
+    const bool has_name = Is(WordKind::kFloorName, before) || !WithOtherOrdinal(before).empty();
+    if (has_name || GoesOnWithName(word)) return word.end;
+    const size_t end =
+        ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
+    return is_floor && end == number.end ? ReadSide(number) : end;
   }
 
   // The NR of "9999 NR 17" says nothing of the digits behind it.
-  bool IsOfPostcode(const Word& word, size_t name_end) const {
+  bool IsOfPostcode(const Word& word, bool is_glued) const {
     constexpr size_t kDutchDigits = 4;
-    const bool is_glued = name_end < word.text.size();
     if (is_glued) return IsDigit(CharAt(Next(word).text, 0));
     const size_t before = kernel::SkipBackWhile(text_, word.start, kernel::IsSpace);
     return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
   }
 
-  // "st. tv", "stuen tv", "st.tv", "stuen" and, behind a house, "kl". Returns 0 for anything else.
+  // "st. tv", "stuen tv", "stuen" and, behind a house, "kl". Returns 0 for anything else.
   size_t ReadLowFloor(const Word& word, const Word& next) {
-    const size_t point = std::min(word.text.find('.'), word.text.size());
-    const std::string_view floor = word.text.substr(0, point);
-    if (!Is(WordKind::kFloorName, floor)) return 0;
-    const std::string_view side = word.text.substr(std::min(point + 1, word.text.size()));
+    if (!Is(WordKind::kFloorName, word.text)) return 0;
     // "st" may also begin the name of a saint.
-    const bool is_clear = !IsSame(UsualName(habits_, floor), floor) ||
-                          (numbers_.House() != nullptr && !Is(WordKind::kName, floor));
-    const bool has_side = Is(WordKind::kDoor, side) || Is(WordKind::kDoor, next.text);
-    if (!has_side && !(is_clear && next.text.empty())) return 0;
-    const size_t floor_end = side.empty() ? word.end : word.start + point;
-    Add(Counts::kFloor, word.start, floor_end, {.value = floor});
-    if (!side.empty()) {
-      return Add(Counts::kDoor, word.start + point + 1, word.end, {.value = side});
-    }
+    const bool is_clear = !IsSame(UsualName(habits_, word.text), word.text) ||
+                          (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
+    const bool is_floor = Is(WordKind::kDoor, next.text) || (is_clear && next.text.empty());
+    if (!is_floor) return 0;
+    Add(Counts::kFloor, word.start, word.end, {.value = word.text});
     return ReadSide(word);
   }
 
@@ -308,40 +299,62 @@ class Reader {
   // "Hauptstr. 5/3" is number 5, and "Calle Mayor 2/1" number 2.
   bool HouseGoesFirst() const { return habits_.number_follows_street && numbers_.All().empty(); }
 
-  // "2 / 14" and "5 - 7", with blanks around the mark. Returns 0 for anything else.
-  size_t ReadApart(const Word& word, const Word& mark) {
-    const size_t digits = DigitsAt(word.text);
-    const Word last = Next(mark);
-    if (digits + 1 < word.text.size() || !IsDigit(CharAt(last.text, 0))) return 0;
-    if (IsFloor(Next(last).text)) return 0;  // "Hauptstr. 5 / 2. Stock"
-    if (mark.text == "/" && HouseGoesFirst()) {
-      Add(Counts::kHouse, word.start, word.end, {.value = word.text});
-      return Add(Counts::kUnit, last.start, last.end, {.value = last.text});
+  // Whether the number is that of the floor behind it: "2nd Floor", but not "51 Storey Lane" and
+  // "2 Floor 12 High St".
+  bool CountsFloor(const Word& number) const {
+    const Word floor = Next(number);
+    const std::string_view behind = Next(floor).text;
+    return IsFloor(floor.text) &&
+           (IsOrdinal(number) || !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind)));
+  }
+
+  // "2/14" and "5-7", also with blanks around the mark. Returns 0 for what may be one number.
+  size_t ReadTwo(const Word& word) {
+    auto mark_in_word = [&](char mark) {
+      const size_t at = word.text.find(mark);
+      return at != word.text.npos && IsDigit(CharAt(word.text, at + 1)) ? word.start + at : 0;
+    };
+    const Word next = Next(word);
+    const size_t stroke = mark_in_word('/'), glued = stroke > 0 ? stroke : mark_in_word('-');
+    const bool stands_apart = glued == 0 && (next.text == "/" || next.text == "-");
+    const size_t mark = stands_apart ? next.start : glued, end = std::min(mark, word.end);
+    const Word second = mark > 0 ? WordFrom(mark + 1) : Word();
+    if (!IsDigit(CharAt(second.text, 0))) return 0;
+
+    const std::string_view first = text_.substr(word.start, end - word.start);
+    const bool has_floor = CountsFloor(second);  // "Hauptstr. 5/2. Stock"
+    if (text_[mark] == '/' && (HouseGoesFirst() || has_floor || HasLetterInside(second.text))) {
+      ReadHouse({first, word.start, end});
+      return has_floor ? second.start
+                       : Add(Counts::kUnit, second.start, second.end, {.value = second.text});
     }
-    if (mark.text == "/" || habits_.hyphen == Hyphen::kUnitAndHouse) {
-      Add(Counts::kUnit, word.start, word.end, {.value = word.text});
-      return ReadHouse(last);
+    if (text_[mark] == '/' || habits_.hyphen == Hyphen::kUnitAndHouse) {
+      Add(Counts::kUnit, word.start, end, {.value = first});
+      return ReadHouse(second);
     }
-    const std::string_view value = word.text.substr(0, digits);
-    if (habits_.hyphen != Hyphen::kRange || !IsGreater(last.text, value)) return 0;
-    return Add(Counts::kHouse, word.start, last.end, {.value = value, .last = last.text});
+    if (habits_.hyphen == Hyphen::kUnit) {
+      const std::string_view both = text_.substr(word.start, second.end - word.start);
+      return Add(Counts::kUnit, word.start, second.end, {.value = both});
+    }
+    const bool is_range =
+        stands_apart && habits_.hyphen == Hyphen::kRange && IsGreater(second.text, first);
+    if (!is_range) return 0;
+    return Add(Counts::kHouse, word.start, second.end, {.value = first, .last = second.text});
   }
 
   // Returns 0 where no side or letter says which door it is.
   size_t ReadFloorWithDoor(const Word& word, const Word& next) {
     const size_t digits = DigitsAt(word.text);
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
-    // "1. th", "1 th", "1th" and "1.th"; but the 7 of "Havnegade 7 th" is the house.
+    // "1. th", "1 th" and "1th"; but the 7 of "Havnegade 7 th" is the house.
     if (habits_.has_sides && ending.empty() && Is(WordKind::kDoor, next.text)) {
       const bool is_house = word.start > 0 && numbers_.House() == nullptr;
       Add(is_house ? Counts::kHouse : Counts::kFloor, word.start, word.end, {.value = value});
       return Add(Counts::kDoor, next.start, next.end, {.value = next.text});
     }
-    const size_t point = ending.starts_with('.') ? 1 : 0;
-    if (habits_.has_sides && Is(WordKind::kDoor, ending.substr(point))) {
+    if (habits_.has_sides && Is(WordKind::kDoor, ending)) {
       Add(Counts::kFloor, word.start, word.start + digits, {.value = value});
-      const size_t side = word.start + digits + point;
-      return Add(Counts::kDoor, side, word.end, {.value = ending.substr(point)});
+      return Add(Counts::kDoor, word.start + digits, word.end, {.value = ending});
     }
     // "2º A", "1º Izda" and "1 izda"
     const bool has_side = Is(WordKind::kDoor, next.text);
@@ -356,71 +369,33 @@ class Reader {
     return 0;
   }
 
-  // "2/14" and "2-14", or one number alone.
-  size_t ReadTwo(const Word& word) {
-    const size_t stroke = word.text.find('/');
-    if (stroke != word.text.npos && IsDigit(CharAt(word.text, stroke + 1))) {
-      const size_t at = word.start + stroke;
-      const std::string_view first = word.text.substr(0, stroke);
-      const std::string_view second = word.text.substr(stroke + 1);
-      if (HasLetterInside(second) || HouseGoesFirst()) {
-        Add(Counts::kHouse, word.start, at, {.value = first});
-        return Add(Counts::kUnit, at + 1, word.end, {.value = second});
-      }
-      Add(Counts::kUnit, word.start, at, {.value = first});
-      return ReadHouse(WordFrom(at + 1));
-    }
-    const size_t hyphen = word.text.find('-');
-    const bool are_two = hyphen != word.text.npos && IsDigit(CharAt(word.text, hyphen + 1));
-    if (are_two && habits_.hyphen == Hyphen::kUnit) {
-      return Add(Counts::kUnit, word.start, word.end, {.value = word.text});
-    }
-    if (are_two && habits_.hyphen == Hyphen::kUnitAndHouse) {
-      const size_t at = word.start + hyphen;
-      Add(Counts::kUnit, word.start, at, {.value = word.text.substr(0, hyphen)});
-      return ReadHouse(WordFrom(at + 1));
-    }
-    return ReadHouse(word);
-  }
-
   size_t ReadDigits(const Word& word) {
     const size_t digits = DigitsAt(word.text);
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
     const Word next = Next(word);
 
-    if (next.text == "/" || next.text == "-") {
-      if (const size_t end = ReadApart(word, next); end > 0) return end;
-    }
+    if (const size_t end = ReadTwo(word); end > 0) return end;
     if (const size_t end = ReadFloorWithDoor(word, next); end > 0) return end;
     // "3-hoog" and "2sal"
     if (IsFloor(ending.substr(ending.starts_with('-')))) {
       return Add(Counts::kFloor, word.start, word.end, {.word = ending, .value = value});
     }
-    const bool is_ordinal =
-        StartsWithOrdinal(word.text) || (Is(WordKind::kOrdinalEnding, ending) && IsOrdinalOf(next));
-    if (IsFloor(next.text)) {
-      // "51 Storey Lane" and "2 Floor 12 High St"
-      const std::string_view behind = Next(next).text;
-      const bool is_house = !is_ordinal && (IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
-      if (!is_house) {
-        // "Hauptstr. 5/2. Stock"
-        if (const size_t stroke = word.text.find('/'); stroke != word.text.npos) {
-          Add(Counts::kHouse, word.start, word.start + stroke, {.value = value});
-          return ReadDigits(WordFrom(word.start + stroke + 1));
-        }
-        Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
-        return ReadSide(next);
-      }
+    if (CountsFloor(word)) {
+      Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
+      return ReadSide(next);
     }
-    if (is_ordinal) return Add(Counts::kNothing, word.start, word.end, {.value = value});
-
-    return ReadTwo(word);
+    return IsOrdinal(word) ? Add(Counts::kNothing, word.start, word.end, {.value = value})
+                           : ReadHouse(word);
   }
 
-  // The "5e" of a Canadian "5e Avenue", and of a French "rue du 5e Bataillon". But a "26e" with
-  // which the text ends is number 26E.
-  bool IsOrdinalOf(const Word& next) const {
-    return habits_.has_french_streets ? Is(WordKind::kLeadingType, next.text) : !next.text.empty();
+  // "5th", the "5e" of a Canadian "5e Avenue", and that of a French "rue du 5e Bataillon". But a
+  // "26e" with which the text ends is number 26E.
+  bool IsOrdinal(const Word& word) const {
+    const std::string_view next = Next(word).text;
+    const bool may_be_one =
+        habits_.has_french_streets ? Is(WordKind::kLeadingType, next) : !next.empty();
+    return StartsWithOrdinal(word.text) ||
+           (may_be_one && Is(WordKind::kOrdinalEnding, word.text.substr(DigitsAt(word.text))));
   }
 
   // "16 A High Street", "16 A N Main St", "16 A St Johns Road" and "28 N rue Haute", but not "5 C
@@ -535,8 +510,7 @@ bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) co
   if (!is_plain) return false;
 
   // Some write "25/2" for flat 2 of house 25.
-  const std::string_view rest =
-      text_.substr(static_cast<size_t>(number.whole.data() - text_.data()) + number.whole.size());
+  const std::string_view rest(number.whole.end(), text_.end());
   if (number.word.empty()) return rest.starts_with('/');
   // Neither "First Floor 25 High Street" nor "Flat 25 High Street" has another number.
   // And "Kamer 25" may be a house in the street Kamer.
@@ -546,9 +520,9 @@ bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) co
 }
 
 const Number* TypedNumbers::At(size_t place) const {
+  const char* at = text_.begin() + place;
   const auto found = std::ranges::find_if(All(), [&](const Number& number) {
-    const auto start = static_cast<size_t>(number.whole.data() - text_.data());
-    return place >= start && place < start + number.whole.size();
+    return at >= number.whole.begin() && at < number.whole.end();
   });
   return found != All().end() ? &*found : nullptr;
 }

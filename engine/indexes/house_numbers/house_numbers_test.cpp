@@ -44,6 +44,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"AUS", "S2 L3 20 Market Sq", "unit 2, floor 3, house 20"},
       {"DEU", "Hauptstr. 2 ab Musterstadt", "house 2 +ab"},
       {"DEU", "Hauptstr. 2 Au", "house 2"},
+      {"DEU", "Hauptstr.2 Musterstadt", "house 2"},
       {"NLD", "Laan 12 III Voorbeeldstad", "house 12 +III"},
       {"AUS", "31 E K Avenue", "house 31"},
       {"AUS", "U3, 12 High St", "unit 3, house 12"},

@@ -14,6 +14,11 @@ using kernel::IsDigit;
 using settings::WordKind;
 using Hyphen = Habits::Hyphen;
 
+// The text with another one in place of a part.
+std::string Replaced(std::string_view text, std::string_view part, std::string_view other) {
+  return std::string(text.begin(), part.begin()).append(other).append(part.end(), text.end());
+}
+
 // The text without the words for units, and its numbers as `add_number` writes them.
 template <typename AddNumber>
 std::string Rewritten(const TypedNumbers& numbers, AddNumber add_number) {
@@ -27,15 +32,14 @@ std::string Rewritten(const TypedNumbers& numbers, AddNumber add_number) {
   };
   std::string_view rest = numbers.Text();
   for (const Number& number : numbers.All()) {
-    const auto start = static_cast<size_t>(number.whole.data() - rest.data());
-    add_words(rest.substr(0, start));
+    add_words({rest.begin(), number.whole.begin()});
     const bool is_name = number.counts == Counts::kNothing && number.addition.empty();
     if (is_name) {
       add(number.whole);  // "5th", "RR 2"
     } else {
       add_number(number, add);
     }
-    rest.remove_prefix(start + number.whole.size());
+    rest = {number.whole.end(), rest.end()};
   }
   add_words(rest);
   return parts;
@@ -54,11 +58,10 @@ std::string WithoutUnitWords(const TypedNumbers& numbers) {
 std::string WithLetterJoined(const TypedNumbers& numbers) {
   const Number* house = numbers.House();
   if (house == nullptr || !house->addition.empty()) return {};
-  const std::string_view text = numbers.Text();
-  const size_t end = static_cast<size_t>(house->whole.data() - text.data()) + house->whole.size();
-  const bool has_letter = CharAt(text, end) == ' ' && IsAnyLetter(CharAt(text, end + 1)) &&
-                          CharAt(text, end + 2) == ' ';
-  return has_letter ? std::string(text.substr(0, end)).append(text.substr(end + 1)) : std::string();
+  const std::string_view text = numbers.Text(), behind(house->whole.end(), text.end());
+  const bool has_letter =
+      behind.starts_with(' ') && IsAnyLetter(CharAt(behind, 1)) && CharAt(behind, 2) == ' ';
+  return has_letter ? Replaced(text, behind.substr(0, 1), "") : std::string();
 }
 
 std::string WithoutUnits(const TypedNumbers& numbers) {
@@ -82,49 +85,34 @@ std::string WithAdditionJoined(const TypedNumbers& numbers) {
                            house->addition.size() <= 2 &&
                            std::ranges::all_of(house->addition, IsAnyLetter);
   if (!has_letters) return {};
-  const std::string_view text = numbers.Text();
-  const auto value_end =
-      static_cast<size_t>(house->value.data() - text.data()) + house->value.size();
-  const auto addition = static_cast<size_t>(house->addition.data() - text.data());
-  const bool is_hyphen = numbers.ReadBy().hyphen != Hyphen::kAddition && text[value_end] == '-';
-  if (text[value_end] != ' ' && !is_hyphen) return {};
-  return std::string(text.substr(0, value_end)).append(text.substr(addition));
+  const std::string_view between(house->value.end(), house->addition.begin());
+  const bool stands_apart =
+      between.starts_with(' ') ||
+      (between.starts_with('-') && numbers.ReadBy().hyphen != Hyphen::kAddition);
+  return stands_apart ? Replaced(numbers.Text(), between, "") : std::string();
 }
 
 std::string WithUnitFirst(const TypedNumbers& numbers) {
   const std::span<const Number> all = numbers.All();
-  const std::string_view text = numbers.Text();
   if (numbers.ReadBy().unit_goes_first || all.size() < 2) return {};
-  const Number &first = all[0], &second = all[1];
-  const char* stroke = first.whole.data() + first.whole.size();
-  const bool are_two = first.word.empty() && first.counts == Counts::kUnit &&
-                       second.counts == Counts::kHouse && second.whole.data() == stroke + 1 &&
-                       *stroke == '/';
+  const std::string_view first = all[0].whole, second = all[1].whole;
+  const bool are_two = all[0].word.empty() && all[0].counts == Counts::kUnit &&
+                       all[1].counts == Counts::kHouse &&
+                       std::string_view(first.end(), second.begin()) == "/";
   if (!are_two) return {};
-  const auto start = static_cast<size_t>(first.whole.data() - text.data());
-  const size_t end = start + first.whole.size() + 1 + second.whole.size();
-  return std::string(text.substr(0, start))
-      .append(second.whole)
-      .append("/")
-      .append(first.whole)
-      .append(text.substr(end));
+  return Replaced(numbers.Text(), {first.begin(), second.end()},
+                  std::string(second).append("/").append(first));
 }
 
 std::string WithFloorAsAddition(const TypedNumbers& numbers) {
   const Number *house = numbers.House(), *floor = numbers.Find(Counts::kFloor);
   const bool has_both = house != nullptr && floor != nullptr && house->addition.empty();
   if (numbers.ReadBy().hyphen != Hyphen::kAddition || !has_both) return {};
-  const std::string_view text = numbers.Text();
-  const auto house_end =
-      static_cast<size_t>(house->whole.data() - text.data()) + house->whole.size();
-  const auto start = static_cast<size_t>(floor->whole.data() - text.data());
-  const bool adjoins = house_end <= start &&
-                       kernel::SkipWhile(text, house_end, std::not_fn(kernel::IsAlnum)) == start;
+  const bool adjoins =
+      house < floor && !kernel::HasAlnum({house->whole.end(), floor->whole.begin()});
   if (!adjoins) return {};
-  return std::string(text.substr(0, house_end))
-      .append("-")
-      .append(floor->value)
-      .append(text.substr(start + floor->whole.size()));
+  return Replaced(numbers.Text(), {house->whole.end(), floor->whole.end()},
+                  std::string("-").append(floor->value));
 }
 
 std::string WithFloorWordFirst(const TypedNumbers& numbers) {
@@ -132,13 +120,8 @@ std::string WithFloorWordFirst(const TypedNumbers& numbers) {
   const bool is_behind = floor != nullptr && floor->word.data() > floor->value.data() &&
                          IsAnyLetter(CharAt(floor->word, 0));
   if (!is_behind) return {};
-  const std::string_view text = numbers.Text();
-  const auto start = static_cast<size_t>(floor->whole.data() - text.data());
-  return std::string(text.substr(0, start))
-      .append(floor->word)
-      .append(" ")
-      .append(floor->value)
-      .append(text.substr(start + floor->whole.size()));
+  return Replaced(numbers.Text(), floor->whole,
+                  std::string(floor->word).append(" ").append(floor->value));
 }
 
 std::string WithNumeralsInDigits(const Habits& habits, std::string_view text) {
