@@ -50,7 +50,7 @@ void WriteCompanion(const DataSet& set, const std::string& name, std::span<const
 }
 
 void WriteDictionaries(const DataSet& set, OutputFiles& files) {
-  const WordMaker maker(set.dictionary, set.name);
+  const WordMaker maker(set.dictionary);
   auto write = [&](const std::string& name, const StoreTree& tree, bool only_places) {
     std::vector<WordList> lists = GatherWords(tree, set.dictionary, maker, only_places);
     WriteCompanion(set, name, WriteDictionaryFile(tree, maker, std::move(lists)), files);

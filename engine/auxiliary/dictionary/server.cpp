@@ -31,7 +31,7 @@ KXStatus BKGOpenIndex(BKGInstance& instance, const HKDataMap_t& map) {
       framework::DictionariesOf(map, *instance.data, IndexFlagsOf(map.base->name));
   instance.shifts = dictionaries.shifts;
   BKSOpenRequest open{.indexes = dictionaries.files,
-                      .number_tests = dictionary::NumberTestsOf(map.base->name),
+                      .number_tests = dictionary::NumberTestsOf(*instance.habits),
                       .progress = [&instance] { return instance.progress(); },
                       .match = [&instance](BKSMatchReport& at) { return instance.match(at); }};
   RETURN_IF_ERROR(BKSDispatch(open));

@@ -2,17 +2,19 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace framework {
 namespace {
 
+using house_numbers::StartsWithOrdinal;
+
 using LineWords = std::vector<std::string>;
 using Alternatives = std::vector<std::string>;
 
 constexpr size_t kCategoryFields = 5, kLongestCategory = 39;
-constexpr std::string_view kOrdinalEndings[] = {"st", "nd", "rd", "th"};
 // A number behind these belongs to the street's name, or to a box on a rural route.
 constexpr std::string_view kNumberedRoads[] = {"avenue", "highway",  "road",   "route", "rr",
                                                "hc",     "contract", "county", "box"};
@@ -30,12 +32,6 @@ const Alternatives* EntryWith(std::string_view word, std::span<const Alternative
 }
 
 bool HasDigit(std::string_view word) { return std::ranges::any_of(word, kernel::IsDigit); }
-
-bool IsOrdinal(std::string_view word) {
-  const size_t size = word.size();
-  return size >= 3 && kernel::IsDigit(word[size - 3]) &&
-         IsAmong(word.substr(size - 2), kOrdinalEndings);
-}
 
 // Without commas and full stops, but for the point of a number.
 std::string CleanUsLine(std::string_view line) {
@@ -87,7 +83,7 @@ std::string Joined(std::span<const std::string> words, bool capitals) {
 size_t TakePremise(const LineWords& words, std::string* premise) {
   const std::string first = kernel::Lower(words[0]);
   const bool route = first.find("hc") != std::string::npos || first.find("rr") != std::string::npos;
-  if (route || IsOrdinal(first) || !HasDigit(first)) return 0;
+  if (route || StartsWithOrdinal(first) || !HasDigit(first)) return 0;
   const bool fraction =
       words.size() > 1 && kernel::IsDigit(words[1][0]) && words[1].find('/') != std::string::npos;
   *premise = fraction ? words[0] + " " + words[1] : words[0];
@@ -109,11 +105,12 @@ void PreferLastAbbreviation(const UsLineRules& rules, LineWords& words, size_t f
 size_t FindSubPremise(const UsLineRules& rules, const LineWords& words, size_t first) {
   for (size_t i = first + 1; i < words.size(); ++i) {
     const Alternatives* entry = EntryWith(words[i], rules.sub_premise_words);
-    if (entry != nullptr && IsAmong("fl", *entry) && IsOrdinal(words[i - 1])) return i - 1;
+    if (entry != nullptr && IsAmong("fl", *entry) && StartsWithOrdinal(words[i - 1])) return i - 1;
     if (entry != nullptr || words[i] == "#") return i;
   }
   const size_t last = words.size() - 1;
-  const bool bare_number = last >= first + 2 && HasDigit(words[last]) && !IsOrdinal(words[last]) &&
+  const bool bare_number = last >= first + 2 && HasDigit(words[last]) &&
+                           !StartsWithOrdinal(words[last]) &&
                            !IsAmong(words[last - 1], kNumberedRoads);
   return bare_number ? last : words.size();
 }

@@ -133,7 +133,8 @@ TEST_F(DictionarySearch, CutsATextBetweenItsNames) {
 }
 
 TEST_F(DictionarySearch, KnowsAmericanWays) {
-  TestDictionary usa(ZEL_SAMPLE_DATA, {{"USA.bkx", kZipPlusFour}}, NumberTestsOf("USA"));
+  TestDictionary usa(ZEL_SAMPLE_DATA, {{"USA.bkx", kZipPlusFour}},
+                     NumberTestsOf(settings::HabitsOf("USA")));
   for (const char* zip : {"12395-1003", "123951003"}) {
     EXPECT_EQ(usa.Find(zip), usa.Find("12395").replace(usa.Find("12395").size() - 1, 1, "'1003']"));
   }

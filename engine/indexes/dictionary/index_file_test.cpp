@@ -103,7 +103,7 @@ TEST(DictionaryFile, ItsFlagsDecideHowTermsAreRead) {
                       {"st", "street", Qualifier::kNeverFirst},
                       {"the", "", Qualifier::kDropped},
                       {"north east", "ne", 0}};
-  const lldbuild::WordMaker maker(rules, "GBR");
+  const lldbuild::WordMaker maker(rules);
   const struct {
     const char* term;
     BKSDictFlags flags;
@@ -123,8 +123,10 @@ TEST(DictionaryFile, ItsFlagsDecideHowTermsAreRead) {
   for (const auto& [term, flags, expected] : kCases) {
     Dictionary dictionary = maker.Form();
     dictionary.flags = flags;
+    const TermRules term_rules{.tests = {.habits = &settings::HabitsOf("USA")},
+                               .index_flags = kCompassWords};
     std::vector<BKSDictTerm> readings;
-    ASSERT_EQ(BKSPrepareTermWords(dictionary, term, {.index_flags = kCompassWords}, &readings), 0);
+    ASSERT_EQ(BKSPrepareTermWords(dictionary, term, term_rules, &readings), 0);
     std::string shown;
     for (const BKSDictTerm& reading : readings) {
       const std::string& aside = reading.non_indexed_word;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/settings/records/habits.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -13,6 +13,7 @@ namespace {
 using kernel::IsAnyLetter;
 using kernel::IsDigit;
 using kernel::IsSpace;
+using settings::Habits, settings::WordKind;
 
 // Takes the characters that pass the test off the front of the text, and counts them.
 template <typename Test>
@@ -44,10 +45,13 @@ std::string_view NumberWord(std::string_view text) {
   return rest.empty() || is_fraction ? text.substr(0, length) : std::string_view();
 }
 
-// Whether the word begins with a digit and ends with one but for that many letters.
+// Whether the word begins with a digit and ends with one but for that many letters, which may stand
+// behind a hyphen.
 bool HasDigitsAtBothEnds(std::string_view word, size_t most_letters) {
   if (word.empty() || !IsDigit(word.front())) return false;
+  const size_t length = word.size();
   for (; most_letters > 0 && IsAnyLetter(word.back()); --most_letters) word.remove_suffix(1);
+  if (word.size() < length && word.ends_with('-')) word.remove_suffix(1);
   return IsDigit(word.back());
 }
 
@@ -68,24 +72,27 @@ bool FitsPostcodeTemplate(std::string_view text, std::string_view shape) {
 
 }  // namespace
 
-NumberTests NumberTestsOf(std::string_view data_set) {
-  struct Row {
-    std::string_view data_set;
-    NumberTests tests;
-  };
-  static constexpr Row kRows[] = {
-      {"NLD", {BKSNumberNLD, BKSNumberNLD}},
-      {"CAN", {BKSNumberCAN}},
-      {"DEU", {BKSNumberDEU}},
-      {"NOR", {BKSNumberNOR}},
-      {"SGP", {BKSNumberSGP}},
-      {"SGF", {BKSNumberSGP}},
-      {"USA", {BKSNumberUSA}},
-  };
-  for (const Row& row : kRows) {
-    if (kernel::EqualNoCase(row.data_set, data_set)) return row.tests;
-  }
-  return house_numbers::HabitsOf(data_set).has_bis ? NumberTests{BKSNumberFRX} : NumberTests();
+NumberTests NumberTestsOf(const Habits& habits) {
+  using Hyphen = Habits::Hyphen;
+  if (habits.hyphen == Hyphen::kAddition) return {BKSNumberNLD, BKSNumberNLD, &habits};
+  const NumberTest of_country = habits.hyphen == Hyphen::kUnit ? BKSNumberSGP
+                                : habits.has_french_streets    ? BKSNumberCAN
+                                : habits.has_directions        ? BKSNumberUSA
+                                : habits.number_follows_street ? BKSNumberDEU
+                                                               : BKSNumberGeneric;
+  return {of_country, BKSNumberGeneric, &habits};
+}
+
+bool NumberTests::HasAddition(std::string_view text) const {
+  std::string_view word = NumberWord(text);
+  return habits != nullptr && TakeWhile(word, IsDigit) > 0 &&
+         habits->words.Has(WordKind::kAddition, word);
+}
+
+std::string_view NumberTests::Direction(std::string_view word) const {
+  const settings::WordRow* row =
+      habits != nullptr ? habits->words.Find(WordKind::kDirection, word) : nullptr;
+  return row != nullptr ? std::string_view(row->forms.front()) : std::string_view();
 }
 
 }  // namespace dictionary
@@ -99,26 +106,12 @@ bool BKSNumberGeneric(std::string_view text) { return HasDigitsAtBothEnds(Number
 
 bool BKSNumberDEU(std::string_view text) { return HasDigitsAtBothEnds(NumberWord(text), 2); }
 
-bool BKSNumberFRX(std::string_view text) {
-  std::string_view word = NumberWord(text);
-  return BKSNumberGeneric(text) ||
-         (TakeWhile(word, kernel::IsDigit) > 0 &&
-          house_numbers::IsAddition(house_numbers::HabitsOf("FRX"), word));
-}
-
 bool BKSNumberNLD(std::string_view text) {
   constexpr size_t kLongestAddition = 6;
   if (TakeWhile(text, kernel::IsDigit) == 0) return false;
   TakeChar(text, '-');
   return text.size() <= kLongestAddition &&
          std::ranges::all_of(text, [](char c) { return kernel::IsAlnum(c) || c == ' '; });
-}
-
-bool BKSNumberNOR(std::string_view text) {
-  const std::string_view word = NumberWord(text);
-  const bool ends_with_dash_and_letter =
-      word.size() > 2 && word[word.size() - 2] == '-' && kernel::IsAnyLetter(word.back());
-  return ends_with_dash_and_letter ? kernel::IsDigit(word.front()) : HasDigitsAtBothEnds(word, 1);
 }
 
 bool BKSNumberSGP(std::string_view text) {

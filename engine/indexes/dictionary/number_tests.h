@@ -6,11 +6,11 @@
 #include <string>
 #include <string_view>
 
-bool BKSNumberGeneric(std::string_view text);  // 12, 12A, 5-7, "12 1/2"
+#include "engine/settings/records/habits.h"
+
+bool BKSNumberGeneric(std::string_view text);  // 12, 12A, 12-A, 5-7, "12 1/2"
 bool BKSNumberDEU(std::string_view text);      // also 12AB
-bool BKSNumberFRX(std::string_view text);      // also 12bis
 bool BKSNumberNLD(std::string_view text);      // 12, 12-III, "12 bis"
-bool BKSNumberNOR(std::string_view text);      // also 12-A
 bool BKSNumberSGP(std::string_view text);      // also Blk12, A, A12, A-12
 bool BKSNumberUSA(std::string_view text);      // any word with a digit, and A or AB
 bool BKSNumberCAN(std::string_view text);      // also A
@@ -29,15 +29,22 @@ namespace dictionary {
 
 using NumberTest = bool (*)(std::string_view text);
 
-inline bool NoNumber(std::string_view) { return false; }
-
 struct NumberTests {
-  NumberTest IsNumber = BKSNumberGeneric;
+  NumberTest IsPlainNumber = BKSNumberGeneric;
   // For dictionaries that keep the numbers within a name behind its other words.
   NumberTest IsIndexedNumber = BKSNumberGeneric;
+  const settings::Habits* habits = nullptr;  // of the country; null: nothing is known of it
+
+  bool IsNumber(std::string_view text) const { return IsPlainNumber(text) || HasAddition(text); }
+  // "12bis", where people have such additions.
+  bool HasAddition(std::string_view text) const;
+  // The N of "N Main St" in full, or nothing.
+  std::string_view Direction(std::string_view word) const;
 };
 
-// The tests of single-line searches in the data set with that code.
-NumberTests NumberTestsOf(std::string_view data_set);
+NumberTests NumberTestsOf(const settings::Habits& habits);
+
+inline bool NoNumber(std::string_view) { return false; }
+inline constexpr NumberTests kNoNumbers = {NoNumber, NoNumber};
 
 }  // namespace dictionary

@@ -32,7 +32,7 @@ TEST(PlainScan, AgreesWithTheTrieWalk) {
   std::vector<lldbuild::TrieWord> words;
   for (const std::string& word : sorted)
     words.push_back({word, static_cast<uint32_t>(words.size())});
-  const Alphabet alphabet(lldbuild::WordMaker({}, "GBR").Form().map);
+  const Alphabet alphabet(lldbuild::WordMaker({}).Form().map);
   const lldbuild::WrittenTrie trie = lldbuild::WriteTrie(words, alphabet);
 
   for (unsigned i = 0; i < 240; ++i) {

@@ -26,13 +26,13 @@ std::string_view WithoutLoneLetter(std::string_view text) {
 }
 
 bool IsExpectedText(const Search& search, const BKSSearchTerm& term) {
-  const NumberTest is_number = search.instance.number_tests.IsNumber;
+  const NumberTests& tests = search.instance.number_tests;
   // Of "75011 p" the letter begins a town.
   const std::string_view number = WithoutLoneLetter(term.text);
   // The American test takes a state's two letters for the number of a unit.
-  return (term.flags & kAlwaysExpected) != 0 || !is_number(number) ||
+  return (term.flags & kAlwaysExpected) != 0 || !tests.IsNumber(number) ||
          BKSMatchPostcodeTemplate(number, search.request.postcode_templates) ||
-         (is_number == BKSNumberUSA && BKSLeadingLetters(term.text)) ||
+         (tests.IsPlainNumber == BKSNumberUSA && BKSLeadingLetters(term.text)) ||
          BKSIsGridReference(term.text);
 }
 

@@ -20,11 +20,11 @@ std::string_view UpTo(std::string_view text, Test is_end) {
 }
 
 // Takes the next word off the text, which begins with no blank.
-TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, NumberTest is_number,
+TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, const NumberTests& tests,
                      bool is_open) {
   // A map parts words at "-" and "/", which belong to a number.
   std::string_view typed = UpTo(text, kernel::IsSpace);
-  const bool is_whole_number = is_number(typed) || IsZipPlusFour(typed);
+  const bool is_whole_number = tests.IsNumber(typed) || IsZipPlusFour(typed);
   if (!is_whole_number) typed = UpTo(text, [&](char c) { return kernel::IsSpace(Mapped(map, c)); });
   text = kernel::Trim(text.substr(std::min(typed.size() + 1, text.size())));
 
@@ -32,14 +32,14 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, NumberTest i
   AppendMapped(map, typed, word.text);
   if (is_whole_number) {
     word.number = typed;
-  } else if (is_number(word.text) || BKSIsGridReference(word.text)) {
+  } else if (tests.IsNumber(word.text) || BKSIsGridReference(word.text)) {
     word.number = word.text;
   }
   if (std::ranges::none_of(word.number, kernel::IsDigit)) return word;
 
   // "12 A", and the French "12 bis". Of "12 h*" the letter begins the street.
-  const bool has_word = is_number == BKSNumberFRX && text.find(' ') == text.npos &&
-                        is_number(word.number + std::string(text));
+  const bool has_word =
+      text.find(' ') == text.npos && tests.HasAddition(word.number + std::string(text));
   const bool has_addition = !is_open && !text.empty() && (BKSIsLoneLetter(text) || has_word);
   if (const bool is_fraction = BKSIsFraction(text); is_fraction || has_addition) {
     const std::string_view addition = UpTo(text, kernel::IsSpace);
@@ -84,13 +84,13 @@ bool IsZipPlusFour(std::string_view word) {
          (are_digits(word.substr(2)) || kernel::EqualNoCase(word.substr(2), "ND"));
 }
 
-TermWords SplitTerm(const BKSCharMap& map, std::string_view text, NumberTest is_number) {
+TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTests& tests) {
   TermWords term;
   text = text.substr(0, kLongestTerm);
   term.is_open = text.find('*') != std::string_view::npos;
   text = kernel::Trim(text.substr(0, text.find('*')));
   while (!text.empty()) {
-    TermWord word = BKSNextWord(map, text, is_number, term.is_open);
+    TermWord word = BKSNextWord(map, text, tests, term.is_open);
     if (!word.text.empty()) term.words.push_back(std::move(word));
   }
   return term;

@@ -28,7 +28,7 @@ struct TermWords {
 };
 
 // A number takes with it a fraction that follows, and a letter that ends the term.
-TermWords SplitTerm(const BKSCharMap& map, std::string_view text, NumberTest is_number);
+TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTests& tests);
 
 // Appends what the map makes of the text, without white space.
 void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out);

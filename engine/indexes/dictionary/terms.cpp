@@ -15,10 +15,6 @@
 namespace dictionary {
 namespace {
 
-constexpr std::pair<std::string_view, std::string_view> kCompass[] = {
-    {"n", "north"},      {"s", "south"},      {"e", "east"},       {"w", "west"},
-    {"ne", "northeast"}, {"nw", "northwest"}, {"se", "southeast"}, {"sw", "southwest"}};
-
 class TermReader {
  public:
   TermReader(const Dictionary& dictionary, const TermWords& term, const TermRules& rules,
@@ -67,7 +63,7 @@ class TermReader {
     for (; next < words_.size(); ++next) {
       if (IsFull() || !TryQualifiers(next, reading)) return;
       if (words_.size() > 1 && !words_[next].number.empty() && TakeNumber(next, reading)) continue;
-      reading.name += SpeltOut(next);
+      AddSpeltOut(next, reading.name);
       reading.ends_with_name = true;
       if (has_initials_) AddPerhapsInitial(words_[next].text, reading);
       reading.has_word_in_place |=
@@ -166,7 +162,7 @@ class TermReader {
   // "V", "Ch" or the "JJ" of "J.J. Rousseau". Where directions lead, the N of "N Main St" is North.
   bool MayBeInitial(std::string_view word) const {
     const bool is_code = (rules_.index_flags & kShortWordsAreCodes) != 0 &&
-                         (word.size() > 1 || !CompassWord(word).empty());
+                         (word.size() > 1 || !rules_.tests.Direction(word).empty());
     return !is_code && indexes::MayBeShortName(word);
   }
 
@@ -178,18 +174,15 @@ class TermReader {
     }
   }
 
-  // North for N, or nothing.
-  static std::string_view CompassWord(std::string_view word) {
-    for (const auto& [brief, full] : kCompass) {
-      if (kernel::EqualNoCase(brief, word)) return full;
-    }
-    return {};
-  }
-
-  std::string_view SpeltOut(size_t at) const {
+  // The N of "N Main St" is North where directions lead.
+  void AddSpeltOut(size_t at, std::string& name) const {
     const bool may_lead = at == 0 && words_.size() > 1 && (rules_.index_flags & kCompassWords) != 0;
-    const std::string_view full = may_lead ? CompassWord(words_[at].text) : std::string_view();
-    return full.empty() ? words_[at].text : full;
+    const std::string_view full = may_lead ? rules_.tests.Direction(words_[at].text) : "";
+    if (full.empty()) {
+      name += words_[at].text;
+    } else {
+      AppendMapped(dictionary_.map, full, name);
+    }
   }
 
   void Add(const Reading& reading) {
@@ -306,7 +299,7 @@ KXStatus BKSPrepareTermWords(const Dictionary& dictionary, std::string_view text
   constexpr size_t kAmple = 1000 / sizeof(BKSDictTerm);
   KXAllocating what("BKS: unable to create search terms");
   readings->reserve(kAmple);
-  TermWords term = SplitTerm(dictionary.map, text, rules.tests.IsNumber);
+  TermWords term = SplitTerm(dictionary.map, text, rules.tests);
   if (rules.with_qualifiers) {
     RETURN_IF_ERROR(BKSSearchQualifiers(dictionary, rules.differences > 0, term.words));
   }

@@ -75,6 +75,8 @@ void DictionaryRules::ReadSettings(const SettingsText& settings) {
   if (DDFDispatch(create) != 0) throw std::bad_alloc();
   DDFGetPrivateRecord<DDFBrenvikRecord> brenvik{.instance = create.instance.get()};
   if (DDFDispatch(brenvik) == 0) typed = std::move(*brenvik.record);
+  DDFGetRecord<settings::Habits> own{create.instance.get()};
+  if (DDFDispatch(own) == 0) habits = std::move(own.record);
 }
 
 }  // namespace lldbuild

@@ -15,11 +15,13 @@
 //   +road,rd
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "engine/indexes/dictionary/index_file.h"
 #include "engine/settings/records/brenvik_record.h"
+#include "engine/settings/records/habits.h"
 #include "kernel/element_code.h"
 #include "tools/lldbuild/input/input_file.h"
 #include "tools/lldbuild/input/settings_text.h"
@@ -33,8 +35,9 @@ struct DictionaryRules {
 
   std::vector<dictionary::Qualifier> qualifiers;  // as they were written, each form by itself
   std::vector<DDFElementCode> omitted, apart, keywords;
-  std::vector<std::string> box_types;  // by tag
-  DDFBrenvikRecord typed;              // how a search rewrites what people type
+  std::vector<std::string> box_types;                   // by tag
+  DDFBrenvikRecord typed;                               // how a search rewrites what people type
+  std::shared_ptr<const settings::Habits> habits = {};  // of the country
   bool builtin = false;
 };
 

@@ -154,7 +154,7 @@ class WordGatherer {
     std::vector<std::string> words;
     if (form == Form::kEachWord) {
       const auto split = dictionary::SplitTerm(maker_.Form().map, kernel::Fold(0, kEnglish, name),
-                                               dictionary::NoNumber);
+                                               dictionary::kNoNumbers);
       for (const dictionary::TermWord& word : split.words) {
         if (word.text.size() >= kShortestKeyword) maker_.AddWords(word.text, false, words);
       }
@@ -204,8 +204,8 @@ class WordGatherer {
 
 }  // namespace
 
-WordMaker::WordMaker(const DictionaryRules& rules, std::string_view data_set)
-    : typed_(rules.typed), tests_(dictionary::NumberTestsOf(data_set)) {
+WordMaker::WordMaker(const DictionaryRules& rules) : typed_(rules.typed), habits_(rules.habits) {
+  if (habits_ != nullptr) tests_ = dictionary::NumberTestsOf(*habits_);
   form_.flags = dictionary::kNumbersStay;
   form_.map = MakeCharMap();
   form_.qualifiers = SortedQualifiers(rules, form_.map);
@@ -230,7 +230,7 @@ bool WordMaker::IsNumber(std::string_view text) const {
 
 std::vector<std::string> WordMaker::SpeltOut(std::string_view name) const {
   constexpr size_t kMostSpellings = 4;
-  dictionary::TermWords term = dictionary::SplitTerm(form_.map, name, dictionary::NoNumber);
+  dictionary::TermWords term = dictionary::SplitTerm(form_.map, name, dictionary::kNoNumbers);
   if (dictionary::BKSSearchQualifiers(form_, false, term.words) != 0) return {};
   std::vector<std::string> spellings = {""};
   bool is_longer = false;

@@ -28,7 +28,7 @@ namespace lldbuild {
 // Makes words of names, in the way in which a search makes them of its terms.
 class WordMaker {
  public:
-  WordMaker(const DictionaryRules& rules, std::string_view data_set);
+  explicit WordMaker(const DictionaryRules& rules);
   WordMaker(const WordMaker&) = delete;
   WordMaker& operator=(const WordMaker&) = delete;
 
@@ -47,6 +47,7 @@ class WordMaker {
   const DDFBrenvikRecord typed_;
   dictionary::Dictionary form_;
   WrittenTrie qualifier_trie_;
+  std::shared_ptr<const settings::Habits> habits_;
   dictionary::NumberTests tests_;
   std::map<std::string, std::string> longest_forms_;  // by replacement
 };

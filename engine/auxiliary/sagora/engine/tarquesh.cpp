@@ -57,11 +57,12 @@ KXStatus TQEOpenData(TQEInstance& instance, const HKDataMap_t& map) {
 KXStatus TQEOpenDictionary(TQEInstance& instance, const HKDataMap_t& map) {
   KXAllocating what("TQE: Unable to allocate Brenvik index info");
   BKSIndexFlags flags = dictionary::kCacheTopLevels;
-  if (instance.profile->code == "USA") flags |= dictionary::kCompassWords;
+  if (instance.habits->has_directions) flags |= dictionary::kCompassWords;
   const auto indexes = framework::DictionariesOf(map, *instance.data, flags);
   instance.shifts = indexes.shifts;
   BKSOpenRequest open{
       .indexes = indexes.files,
+      .number_tests = {.habits = instance.habits.get()},
       .progress = [&instance] { return TQEProgressCallback(*instance.search); },
       .match = [&instance](BKSMatchReport& at) { return TQEOnDictMatch(*instance.search, at); }};
   const KXStatus status = BKSDispatch(open);

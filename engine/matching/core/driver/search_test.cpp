@@ -314,9 +314,9 @@ TEST(DictionaryTerms, HaveAmericanDirectionsAbbreviated) {
   const std::pair<std::string, const char*> cases[] = {{"123 North Main", "123 N Main"},
                                                        {"north east Main", "NE Main"},
                                                        {"North Easton Rd", "N Easton Rd"},
-                                                       {"Northfield South", "Northfield South"}};
+                                                       {"Northfield South", "Northfield S"}};
   for (auto [text, expected] : cases) {
-    SLGUsaAbbreviateDirection(text);
+    SLGUsaAbbreviateDirection(house_numbers::HabitsOf("USA"), text);
     EXPECT_EQ(text, expected);
   }
 }

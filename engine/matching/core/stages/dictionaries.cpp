@@ -58,9 +58,7 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
       framework::DictionariesOf(*instance.data.map, *instance.data.tree, flags);
   dictionaries.shifts = std::move(main.shifts);
   return SLGOpenBrenvikIndex(
-      instance, main.files,
-      dictionary::NumberTestsOf(TOKCountryRowOfGroup(instance.options.kind, 0).code),
-      dictionaries.main);
+      instance, main.files, dictionary::NumberTestsOf(*instance.options.habits), dictionaries.main);
 }
 
 void ListParts(const BKInstance_t& instance, framework::CacheDescription& sizes) {
@@ -88,7 +86,7 @@ void ReadDictionaryAhead(const BKInstance_t& instance, const framework::CacheDes
 KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
   const BKSIndexDescriptor file{framework::DictionaryFileOf(*instance.data.map->base, ".bkb"),
                                 dictionary::kPlacesSuffice | dictionary::kReadWhole};
-  dictionary::NumberTests tests{dictionary::NoNumber, dictionary::NoNumber};
+  dictionary::NumberTests tests = dictionary::kNoNumbers;
   if (instance.options.PlacesDecide()) tests = {};
 
   // A data set need not have this dictionary.

@@ -10,6 +10,7 @@
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/stage_scripts/stage_scripts.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -36,7 +37,9 @@ std::optional<std::string_view> WithWordsChanged(const SLGInstance& instance,
 TermParts& AddTermOf(SLGInstance& instance, size_t token, std::string_view text) {
   TermParts& term = instance.data.finders->dictionaries->term_parts.Add();
   term.text = text;
-  if (instance.options.Country().short_words_are_codes) SLGUsaAbbreviateDirection(term.text);
+  if (instance.options.Country().short_words_are_codes) {
+    SLGUsaAbbreviateDirection(*instance.options.habits, term.text);
+  };
   if (instance.options.Country().terms_keep_numbers) {
     term.flags = dictionary::kAlwaysExpected;
   }
@@ -177,22 +180,22 @@ void SLGBrenvikTermFilter(SLGInstance& instance, size_t index, matching::TermPar
   for (const DDFElementCode& item : token.determined.items) term.AddToFilter(item);
 }
 
-void SLGUsaAbbreviateDirection(std::string& text) {
-  // The longer forms first, as the shorter are part of them.
-  constexpr std::pair<std::string_view, std::string_view> kDirections[] = {
-      {"North East", "NE"}, {"South East", "SE"}, {"North West", "NW"}, {"South West", "SW"},
-      {"NorthEast", "NE"},  {"SouthEast", "SE"},  {"NorthWest", "NW"},  {"SouthWest", "SW"},
-      {"North", "N"},       {"South", "S"},       {"East", "E"},        {"West", "W"}};
-  for (const auto& [word, abbreviation] : kDirections) {
-    const size_t at = SLGFindTextNoCase(text, word);
-    if (at == std::string_view::npos) continue;
-
-    const size_t end = at + word.size();
-    const bool is_whole_word = (at == 0 || kernel::IsSpace(text[at - 1])) &&
-                               (end == text.size() || kernel::IsSpace(text[end]));
-    // "North Easton" is still in the north.
-    if (!is_whole_word && word.find(' ') != std::string_view::npos) continue;
-    if (is_whole_word) text.replace(at, word.size(), abbreviation);
+void SLGUsaAbbreviateDirection(const settings::Habits& habits, std::string& text) {
+  const auto named_by = [&](std::string_view word) {
+    const settings::WordRow* row = habits.words.Find(settings::WordKind::kDirection, word);
+    return row != nullptr && kernel::EqualNoCase(row->forms.front(), word) ? row : nullptr;
+  };
+  for (std::string_view rest = text; !rest.empty();) {
+    std::string_view word = kernel::TakeWord(rest);
+    const settings::WordRow* direction = named_by(word);
+    if (direction == nullptr) continue;
+    const std::string_view next = kernel::TakeWord(rest);
+    // "North East"
+    if (const settings::WordRow* joint = named_by(std::string(word).append(next))) {
+      direction = joint;
+      word = {word.data(), next.data() + next.size()};
+    }
+    text.replace(static_cast<size_t>(word.data() - text.data()), word.size(), direction->Short());
     return;
   }
 }

@@ -33,4 +33,4 @@ bool SLGBrenvikTermText(SLGInstance& instance, size_t token);
 void SLGBrenvikTermFilter(SLGInstance& instance, size_t token, matching::TermParts& term);
 
 // "123 North Main" becomes "123 N Main", as the data of the United States have it.
-void SLGUsaAbbreviateDirection(std::string& text);
+void SLGUsaAbbreviateDirection(const settings::Habits& habits, std::string& text);

@@ -1,22 +1,9 @@
 #include "engine/matching/core/types/gaps.h"
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
-
-namespace {
-
-// The length of the rd in "3rd Floor" when the text goes on with it: number and ending are one
-// word.
-size_t OrdinalEnding(std::string_view text) {
-  constexpr size_t kLength = 2;
-  const bool is_ending = std::ranges::any_of(
-      std::initializer_list<std::string_view>{"st", "nd", "rd", "th"},
-      [&](std::string_view ending) { return kernel::StartsWithNoCase(text, ending); });
-  return is_ending && !kernel::IsAlnum(kernel::CharAt(text, kLength)) ? kLength : 0;
-}
-
-}  // namespace
 
 void matching::ListGaps(TokensView tokens, MapView map, Gaps& gaps) {
   gaps.clear();
@@ -31,8 +18,10 @@ void matching::ListGaps(TokensView tokens, MapView map, Gaps& gaps) {
       to = std::min(to, text.size());
       if (from > 0 && is_letter(from - 1)) {
         while (from < to && is_letter(from)) ++from;
-      } else if (from > 0 && kernel::IsDigit(text[from - 1])) {
-        from += OrdinalEnding(text.substr(from));
+      } else if (is_letter(from)) {
+        // Number and ending of "3rd Floor" are one word.
+        const size_t digits = kernel::SkipBackWhile(text, from, kernel::IsDigit);
+        if (house_numbers::StartsWithOrdinal(text.substr(digits))) from += 2;
       }
       if (is_letter(to)) {
         while (from < to && is_letter(to - 1)) --to;

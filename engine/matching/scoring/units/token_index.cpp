@@ -1,7 +1,6 @@
 #include "engine/matching/scoring/units/token_index.h"
 
 #include <algorithm>
-#include <array>
 #include <cassert>
 #include <functional>
 #include <optional>
@@ -21,6 +20,8 @@
 
 namespace matching {
 namespace {
+
+using settings::WordKind;
 
 // A unit that equals none of the data's.
 constexpr Equivalence kIllegibleNumber = UINT64_MAX;
@@ -231,21 +232,23 @@ class TokenIndexer {
     constexpr size_t kLong = 5;
     const bool begins_name = first.length == 1 && first.place.starts_word && !first.place.ends_word;
     if (!begins_name || !instance_.options.habits->has_directions) return;
-    constexpr std::array<std::string_view, 4> kDirections = {"NORTH", "SOUTH", "EAST", "WEST"};
-    const char initial = kernel::FoldUpper(text_[offset]);
-    const auto* direction = std::ranges::find_if(
-        kDirections, [&](std::string_view each) { return each[0] == initial; });
-    if (direction == kDirections.end()) return;
+    const settings::Vocabulary& words = instance_.options.habits->words;
+    const settings::WordRow* meant = words.Find(WordKind::kDirection, text_.substr(offset, 1));
+    if (meant == nullptr) return;
     const size_t end = kernel::SkipWhile(text_, offset, kernel::IsAnyLetter);
     const std::string typed = kernel::Upper(text_.substr(offset, end - offset));
-    const auto is_near = [&](std::string_view each) { return CountSlips(typed, each) <= 1; };
+    const std::string direction = kernel::Upper(meant->forms.front());
+    const auto is_near = [&](const settings::WordRow& row) {
+      return row.kind == WordKind::kDirection &&
+             CountSlips(typed, kernel::Upper(row.forms.front())) <= 1;
+    };
     const bool has_its_letters =
-        direction->size() >= kLong || std::ranges::is_permutation(typed, *direction);
+        direction.size() >= kLong || std::ranges::is_permutation(typed, direction);
     // "Sorth" may be either.
-    if (!has_its_letters || !is_near(*direction) || std::ranges::count_if(kDirections, is_near) > 1)
+    if (!has_its_letters || !is_near(*meant) || std::ranges::count_if(words.Rows(), is_near) > 1)
       return;
-    const SLGEquivLookupResult found = table_.LookupAt(*direction, 0);
-    if (found.length < direction->size()) return;  // it is only letters there
+    const SLGEquivLookupResult found = table_.LookupAt(direction, 0);
+    if (found.length < direction.size()) return;  // it is only letters there
     AddSilently(found).characters = SpanOf(offset, typed.size());
   }
 
