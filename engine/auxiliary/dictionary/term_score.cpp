@@ -104,39 +104,6 @@ bool StandsInAddress(const LL2Data& data, std::string_view words) {
   return false;
 }
 
-// The longest words without which the text would be closer to the name by all their letters.
-// Numbers count only up to the differences with which the term was found: the 12 of "Hoofdstraay 12
-// A" is a part of the house.
-std::string_view WordsLeftOut(std::string_view searched, const std::string& name,
-                              unsigned differences, const LL2Data& data) {
-  // More letters were not mistyped, but stand for stars: "a* b? c* ..."
-  constexpr unsigned kMostMistyped = 16;
-  const unsigned distance = BKSEditDistance(ForComparing(searched), name);
-  if (distance > kMostMistyped) return {};
-  std::string_view longest;
-  size_t most_letters = 0;
-  for (size_t start = 0; start < searched.size();) {
-    size_t end = start;
-    do {
-      end = kernel::WordEnd(searched, kernel::SkipBlanks(searched, end));
-      const std::string_view words = searched.substr(start, end - start);
-      const size_t letters = LettersAndDigits(words).size();
-      const bool has_number = std::ranges::any_of(words, kernel::IsDigit);
-      if (letters > (has_number ? differences : distance)) break;
-      const std::string rest =
-          ForComparing(searched.substr(0, start)) + ForComparing(searched.substr(end));
-      const bool is_left_out = letters > most_letters && !rest.empty() &&
-                               BKSEditDistance(rest, name) + letters == distance &&
-                               !StandsInAddress(data, words);
-      if (!is_left_out) continue;
-      longest = words;
-      most_letters = letters;
-    } while (end < searched.size());
-    start = kernel::SkipBlanks(searched, kernel::WordEnd(searched, start));
-  }
-  return kernel::Trim(longest);
-}
-
 // Whether the first letter and others of a word, in their order, make the short form.
 bool IsShortFor(std::string_view brief, std::string_view full) {
   size_t found = 0;
@@ -170,8 +137,11 @@ bool EndsWithOther(const Habits& habits, std::string_view typed, std::string_vie
   });
 }
 
-// The words behind or in front of a name that are none of it: the E that Main St lacks.
-std::string_view WordsBeside(const Habits& habits, std::string_view name, std::string_view typed) {
+// The words behind or in front of a name that are none of it: the E that Main St lacks. Longer
+// numbers than these are left: the 11 of "Place du 11 Novembre" may be spelt out, and the 12 of
+// "Hoofdstraay 12 A" is a part of the house.
+std::string_view WordsBeside(const Habits& habits, std::string_view name, std::string_view typed,
+                             size_t longest_number) {
   const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
   const std::vector<std::string_view> words = kernel::Split(typed, ' ');
   auto is_typed_whole = [&](std::string_view part) {
@@ -181,13 +151,12 @@ std::string_view WordsBeside(const Habits& habits, std::string_view name, std::s
   std::string_view beside;
   for (const std::string_view word : words) {
     // The E of "e elm st" does not stand for Elm.
-    const bool is_letter = LettersAndDigits(word).size() == 1;
+    const size_t letters = LettersAndDigits(word).size();
     const bool is_of_name = std::ranges::any_of(parts, [&](std::string_view part) {
       return !part.empty() && StandsFor(habits, part, word) &&
-             (!is_letter || part.size() == 1 || !is_typed_whole(part));
+             (letters != 1 || part.size() == 1 || !is_typed_whole(part));
     });
-    // The 11 of "Place du 11 Novembre" may be spelt out.
-    const bool is_number = std::ranges::any_of(word, kernel::IsDigit);
+    const bool is_number = letters > longest_number && std::ranges::any_of(word, kernel::IsDigit);
     if (is_of_name || is_number || word.empty()) {
       if (!beside.empty()) break;
     } else {
@@ -267,10 +236,19 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
   }
   // Of the two letters of "1 ct" one may be wrong, and then they are like any name.
   constexpr size_t kShortest = 3;
-  const bool may_be_beside =
+  const bool is_vague =
       match.differences == BKSTermMatch::kReserve || LettersAndDigits(searched).size() < kShortest;
-  return may_be_beside ? WordsBeside(habits, closest, searched)
-                       : WordsLeftOut(searched, name, match.differences, data);
+  const std::string_view beside =
+      WordsBeside(habits, closest, searched, is_vague ? 0 : match.differences);
+  if (beside.empty() || is_vague) return beside;
+  // They may be a misspelt part of the name, unless the rest is closer to it by all their letters.
+  const auto start = static_cast<size_t>(beside.data() - searched.data());
+  const std::string rest = ForComparing(searched.substr(0, start)) +
+                           ForComparing(searched.substr(start + beside.size()));
+  const bool is_none_of_name =
+      !rest.empty() && !StandsInAddress(data, beside) &&
+      BKSEditDistance(rest, name) + LettersAndDigits(beside).size() == BKSEditDistance(typed, name);
+  return is_none_of_name ? beside : std::string_view();
 }
 
 bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data) {
