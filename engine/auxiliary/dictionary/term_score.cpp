@@ -111,14 +111,24 @@ bool IsShortFor(std::string_view brief, std::string_view full) {
   return !brief.empty() && found == brief.size() && full.front() == brief.front();
 }
 
+// The letters of a direction, and the digits of a number: no other word of a name stands for these.
+std::string_view MarkOf(const Habits& habits, std::string_view word) {
+  const auto digit = std::ranges::find_if(word, kernel::IsDigit);
+  const auto start = static_cast<size_t>(digit - word.begin());
+  return digit == word.end()
+             ? house_numbers::DirectionOf(habits, word)
+             : word.substr(start, kernel::SkipWhile(word, start, kernel::IsDigit) - start);
+}
+
 // Whether a word is a part of a name, in full, short or misspelt: "Street", "str", "s".
 bool StandsFor(const Habits& habits, std::string_view part, std::string_view word) {
   if (kernel::HoldsWords(part, word)) return true;
   const std::string letters = ForComparing(word), full = ForComparing(part);
-  // West is no misspelt East, and the N of N Main St no "Name".
-  const std::string_view direction = house_numbers::DirectionOf(habits, letters);
-  const std::string_view own = house_numbers::DirectionOf(habits, full);
-  if (!direction.empty() && (!own.empty() || letters.size() > 1)) return direction == own;
+  // West is no misspelt East, nor 6th the 5th. The N of N Main St is no "Name", but may begin NW.
+  const std::string_view mark = MarkOf(habits, letters), own = MarkOf(habits, full);
+  if (!mark.empty() && (!own.empty() || letters.size() > 1)) {
+    return mark == own || (!kernel::IsDigit(mark.front()) && own.starts_with(mark));
+  }
   // Nor is "st" a misspelt Ct.
   const size_t most = full.size() > 2 ? full.size() / 2 : 0;
   if (letters.empty() || BKSEditDistance(letters, full) <= most) return true;
@@ -137,76 +147,59 @@ bool EndsWithOther(const Habits& habits, std::string_view typed, std::string_vie
   });
 }
 
-// The words behind or in front of a name that are none of it: the E that Main St lacks. Longer
-// numbers than these are left: the 11 of "Place du 11 Novembre" may be spelt out, and the 12 of
-// "Hoofdstraay 12 A" is a part of the house.
+// The words behind or in front of a name that are none of it: the E that Main St lacks.
 std::string_view WordsBeside(const Habits& habits, std::string_view name, std::string_view typed,
-                             size_t longest_number) {
+                             unsigned differences, const LL2Data& data) {
   const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
   const std::vector<std::string_view> words = kernel::Split(typed, ' ');
-  auto is_typed_whole = [&](std::string_view part) {
-    return std::ranges::any_of(
-        words, [&](std::string_view word) { return kernel::EqualFold(word, part); });
+  // Of the two letters of "1 ct" one may be wrong, and then they are like any name.
+  constexpr size_t kShortest = 3;
+  const bool is_vague =
+      differences == BKSTermMatch::kReserve || LettersAndDigits(typed).size() < kShortest;
+  auto has_word = [&](std::string_view part) {
+    return part.find(' ') == part.npos && std::ranges::any_of(words, [&](std::string_view word) {
+             return LettersAndDigits(word).size() > 1 && StandsFor(habits, part, word);
+           });
   };
+
   std::string_view beside;
+  bool is_other = false;  // the S that is not N Main St, and the 6th that is not 5th Ave
   for (const std::string_view word : words) {
-    // The E of "e elm st" does not stand for Elm.
     const size_t letters = LettersAndDigits(word).size();
-    const bool is_of_name = std::ranges::any_of(parts, [&](std::string_view part) {
-      return !part.empty() && StandsFor(habits, part, word) &&
-             (letters != 1 || part.size() == 1 || !is_typed_whole(part));
+    const std::string_view mark = MarkOf(habits, word);
+    const bool has_number = !mark.empty() && kernel::IsDigit(mark.front());
+    const bool has_own = !mark.empty() && std::ranges::any_of(parts, [&](std::string_view part) {
+      const std::string_view own = MarkOf(habits, part);
+      return !own.empty() && kernel::IsDigit(own.front()) == has_number;
     });
-    const bool is_number = letters > longest_number && std::ranges::any_of(word, kernel::IsDigit);
+    const bool is_of_name = std::ranges::any_of(parts, [&](std::string_view part) {
+      // The E of "e elm st" does not stand for Elm, nor the S for the "St" of N Main St.
+      const bool is_taken = letters == 1 && part.size() > 1 &&
+                            (has_word(part) || (has_own && MarkOf(habits, part).empty()));
+      return !part.empty() && !is_taken && StandsFor(habits, part, word);
+    });
+    // The 11 of "Place du 11 Novembre" may be spelt out, and the 12 of "Hoofdstraay 12 A" is a part
+    // of the house.
+    const bool is_number = has_number && !has_own && letters > (is_vague ? 0 : differences);
     if (is_of_name || is_number || word.empty()) {
       if (!beside.empty()) break;
     } else {
       const char* start = beside.empty() ? word.data() : beside.data();
       beside = {start, word.data() + word.size()};
+      is_other |= has_own;
     }
   }
-  return beside;
-}
+  if (beside.empty() || is_vague || is_other) return beside;
 
-std::vector<std::string_view> RunsOfDigits(std::string_view text) {
-  std::vector<std::string_view> runs;
-  for (size_t at = 0; at < text.size(); ++at) {
-    const size_t end = kernel::SkipWhile(text, at, kernel::IsDigit);
-    if (end > at) runs.push_back(text.substr(at, end - at));
-    at = end;
-  }
-  return runs;
-}
-
-// The word with a number, where the name has only others: the 6th that is not 5th Ave.
-std::string_view OtherNumber(std::string_view name, std::string_view typed) {
-  const std::vector<std::string_view> own = RunsOfDigits(name), given = RunsOfDigits(typed);
-  const bool is_other =
-      !own.empty() && !given.empty() && std::ranges::find_first_of(given, own) == given.end();
-  if (!is_other) return {};
-  const auto at = static_cast<size_t>(given.front().data() - typed.data());
-  const size_t start = kernel::WordStart(typed, at);
-  return typed.substr(start, kernel::WordEnd(typed, at) - start);
-}
-
-// The direction, where the name has only others: the S that is not N Main St.
-std::string_view OtherDirection(const Habits& habits, std::string_view name,
-                                std::string_view typed) {
-  const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
-  std::string_view other;
-  for (const std::string_view word : kernel::Split(typed, ' ')) {
-    const std::string_view direction = house_numbers::DirectionOf(habits, word);
-    // The N of "main st n" may begin NW.
-    auto is_own = [&](std::string_view part) {
-      return house_numbers::DirectionOf(habits, part).starts_with(direction);
-    };
-    if (direction.empty()) continue;
-    if (std::ranges::any_of(parts, is_own)) return {};
-    if (other.empty()) other = word;
-  }
-  const bool has_direction = std::ranges::any_of(parts, [&](std::string_view part) {
-    return !house_numbers::DirectionOf(habits, part).empty();
-  });
-  return has_direction ? other : std::string_view();
+  // They may be a misspelt part of the name, unless the rest is closer to it by all their letters.
+  const std::string full = ForComparing(name);
+  const auto start = static_cast<size_t>(beside.data() - typed.data());
+  const std::string rest =
+      ForComparing(typed.substr(0, start)) + ForComparing(typed.substr(start + beside.size()));
+  const bool is_none_of_name = !rest.empty() && !StandsInAddress(data, beside) &&
+                               BKSEditDistance(rest, full) + LettersAndDigits(beside).size() ==
+                                   BKSEditDistance(ForComparing(typed), full);
+  return is_none_of_name ? beside : std::string_view();
 }
 
 }  // namespace
@@ -219,8 +212,7 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
   if (level == nullptr) return {};
   const std::string_view searched = SearchedText(term, match.non_indexed_word);
   const ClosestName found = FindClosestName(*level, searched);
-  const std::string_view closest = found.text;
-  const std::string name = ForComparing(closest), typed = ForComparing(searched);
+  const std::string name = ForComparing(found.text), typed = ForComparing(searched);
   // A postcode with another digit is that of other people.
   const bool has_name = typed.find(name) != std::string::npos;
   if (match.object == datafiles::kPostcode && !has_name) return searched;
@@ -228,27 +220,7 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
   const bool is_unlikely = match.object == datafiles::kPlace && found.number > 0 &&
                            match.differences > 1 && !std::ranges::is_permutation(typed, name);
   if (is_unlikely) return searched;
-  if (match.object == datafiles::kStreet) {
-    const std::string_view other = OtherNumber(closest, searched);
-    if (!other.empty()) return other;
-    const std::string_view direction = OtherDirection(habits, closest, searched);
-    if (!direction.empty()) return direction;
-  }
-  // Of the two letters of "1 ct" one may be wrong, and then they are like any name.
-  constexpr size_t kShortest = 3;
-  const bool is_vague =
-      match.differences == BKSTermMatch::kReserve || LettersAndDigits(searched).size() < kShortest;
-  const std::string_view beside =
-      WordsBeside(habits, closest, searched, is_vague ? 0 : match.differences);
-  if (beside.empty() || is_vague) return beside;
-  // They may be a misspelt part of the name, unless the rest is closer to it by all their letters.
-  const auto start = static_cast<size_t>(beside.data() - searched.data());
-  const std::string rest = ForComparing(searched.substr(0, start)) +
-                           ForComparing(searched.substr(start + beside.size()));
-  const bool is_none_of_name =
-      !rest.empty() && !StandsInAddress(data, beside) &&
-      BKSEditDistance(rest, name) + LettersAndDigits(beside).size() == BKSEditDistance(typed, name);
-  return is_none_of_name ? beside : std::string_view();
+  return WordsBeside(habits, found.text, searched, match.differences, data);
 }
 
 bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data) {
