@@ -25,7 +25,7 @@ bool NamesPartOfBuilding(const house_numbers::Habits& habits, std::string_view w
 }
 
 // "Sample Bakery", "Specimen S.A." and "Widget GmbH", but not the initials of "SA Specimen"; "Rose
-// House" and "Résidence Rose", but neither J House nor Alan Hall.
+// House", "Haus Rose" and "Résidence Rose", but neither J House nor Alan Hall.
 bool NamesFirmOrBuilding(const settings::Vocabulary& words, std::string_view text) {
   std::string letters;
   bool is_known = false;
@@ -38,8 +38,10 @@ bool NamesFirmOrBuilding(const settings::Vocabulary& words, std::string_view tex
         words.Has(WordKind::kFirm, letters) ||
         (words.Has(WordKind::kCompany, letters) && (!may_be_initials || (!is_first && is_last))) ||
         (!may_be_initials && settings::IsKnownAnywhere(WordKind::kCompany, letters)) ||
-        (is_last && before > kMostInitials && words.Has(WordKind::kBuilding, letters) &&
-         !words.Has(WordKind::kSurname, letters)) ||
+        ((is_last    ? before
+          : is_first ? text.size()
+                     : 0) > kMostInitials &&
+         words.Has(WordKind::kBuilding, letters) && !words.Has(WordKind::kSurname, letters)) ||
         (is_first && !is_last && words.Has(WordKind::kLeadingType, letters));
   }
   return is_known;

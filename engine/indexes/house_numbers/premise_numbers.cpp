@@ -46,8 +46,9 @@ Verdict CompareHouse(const Question& asked, Runs data) {
   return verdict;
 }
 
-// "Suite 2" is neither on Level 2 nor the 2nd Floor, but "fl" may begin "Flat".
-bool IsOtherKind(const Question& asked, std::string_view name) {
+// "Suite 2" is neither on Level 2 nor the 2nd Floor, but "fl" may begin "Flat". And Rose House has
+// no number of any kind.
+bool IsOtherKind(const Question& asked, std::string_view name, bool has_number) {
   const Number& typed = asked.typed;
   if (typed.word.empty() || typed.word == "#") return false;
   bool has_unit = false, has_floor = false;
@@ -56,7 +57,9 @@ bool IsOtherKind(const Question& asked, std::string_view name) {
     if (kernel::StartsWithNoCase(word, typed.word)) return false;
     has_unit |= NamesUnit(*asked.line.habits, word);
     has_floor |= NamesFloor(*asked.line.habits, word);
+    has_number |= word.size() == 1 || kernel::IsDigit(word[0]);
   }
+  if (!has_unit && !has_floor && !has_number) return true;
   return typed.counts == Counts::kFloor ? has_unit && !has_floor : has_floor && !has_unit;
 }
 
@@ -71,7 +74,7 @@ const Number* DoorBehind(const TypedLine& line, const Number& floor) {
 // The number of a unit begins its name or stands behind a word of that, as the data may have words
 // that nobody else knows: "Shed 10". A door also stands behind its floor, "2º A".
 Verdict CompareUnit(const Question& asked, std::string_view name) {
-  if (IsOtherKind(asked, name)) return Verdict::kSilent;
+  if (IsOtherKind(asked, name, false)) return Verdict::kSilent;
   Verdict best = Verdict::kSilent;
   bool may_begin = true;
   for (Runs rest{name}; best < Verdict::kWhole;) {
@@ -104,7 +107,7 @@ Verdict CompareMember(const Question& asked, const LL2Level& level, const LL2Ran
   const LL2Range& range = level.range;
   const std::string_view words =
       run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
-  if (IsOtherKind(asked, words)) return Verdict::kSilent;
+  if (IsOtherKind(asked, words, true)) return Verdict::kSilent;
   const uint32_t meant = datafiles::MemberMeant(asked.address, level);
   const bool is_known = meant != datafiles::kNoMember;
   *member = is_known ? meant : datafiles::MemberOfText(range, run, asked.typed.value);

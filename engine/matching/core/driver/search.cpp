@@ -182,13 +182,25 @@ void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
     building = SLGGetLevelPosition(match.data, datafiles::kPremise, level);
   }
   if (building == 0) return;
-  const bool has_other_flat = match.figures.deficit > 0 && HasUntypedFlat(match, first_level);
+  const bool has_other_flat = match.figures.deficit > 0 && (HasUntypedFlat(match, first_level) ||
+                                                            HasOtherUnit(instance, match.data));
   const bool has_typed_house = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
     return entry.element.object == datafiles::kPremise && entry.element.level < first_level;
   });
   if (!has_other_flat && !(has_typed_house && HasOtherFirm(instance, match))) return;
   if (instance.options.Country().units_are_houses) LL2RemoveElement(match.data, "P12"_element);
   SLGScorePruneItemsAfter(match.data, building);
+  // What was typed for the flat is left over now.
+  const auto is_left_out = [&](const DDFElementCode& typed) {
+    return (typed.object == datafiles::kPremise || typed.object == datafiles::kOrganisation) &&
+           !SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view) {
+             return SameElement(element, typed);
+           });
+  };
+  std::erase_if(match.map, [&](const SLGMapEntry& entry) { return is_left_out(entry.element); });
+  std::erase_if(match.letters, [&](const protocol::LetterItem& item) {
+    return is_left_out({datafiles::kPremise, item.level, item.tag});
+  });
   match.position = building;
   match.result_flags |= ResultFlags::kPartial;
   match.match_flags |= MatchFlags::kPremisePartial;

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "engine/matching/core/types/element_literal.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -103,7 +104,9 @@ class Aligner {
   void SLGCollectWordOccurrences(const ValueUnit& unit) {
     bool was_typed = PlaceOnOccurrences(unit, unit.equivalence);
     for (Equivalence extra : unit.extras) was_typed |= PlaceOnOccurrences(unit, extra);
-    if (!was_typed && MayBeMisspelt(unit)) PlaceByLetters(unit);
+    if (was_typed || !MayBeMisspelt(unit)) return;
+    PlaceByLetters(unit);
+    PlaceOnSingular(unit);
   }
 
   bool PlaceOnOccurrences(const ValueUnit& unit, Equivalence equivalence) {
@@ -239,6 +242,27 @@ class Aligner {
         if (found < letters) placement.penalty = std::max<uint8_t>(placement.penalty, 1);
         Place(placement);
       }
+    }
+  }
+
+  // The Cour of "Cour la Reine" is a listed form of its own, and yet it may be Cours with a letter
+  // missing.
+  void PlaceOnSingular(const ValueUnit& unit) {
+    constexpr size_t kShortest = 4;
+    const std::string_view form = task_.text.substr(unit.offset, unit.length);
+    for (size_t at = task_.window.first; at < task_.window.end; ++at) {
+      const InputUnit& typed = index_.units[at];
+      const size_t length = typed.characters.Length();
+      if (length < kShortest || length + 1 != form.size() || typed.place.numeric) continue;
+      const std::string_view text = task_.token.text;
+      if (!kernel::EqualFold(text.substr(typed.characters.first, length), form.substr(0, length)))
+        continue;
+      const auto place = static_cast<uint8_t>(at);
+      Place({.units = {place, place},
+             .characters = typed.characters,
+             .agrees = ClassesAgree(unit.place, typed.place),
+             .penalty = 1,
+             .by_letters = true});
     }
   }
 

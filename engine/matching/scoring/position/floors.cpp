@@ -32,6 +32,11 @@ bool IsFloorNumber(const SLGInstance& instance, MapView map, const SLGMapEntry& 
   return floor && !IsMapped(map, entry.token, *floor);
 }
 
+// "#" says no more than that it is a number.
+bool HasOwnWord(const house_numbers::Number& number) {
+  return !number.word.empty() && number.word != "#";
+}
+
 // Whether the entry could be moved to another unit of the token.
 bool MoveWithin(const SLGInstance& instance, MapView map, size_t token, SLGMapEntry& entry) {
   const Tokens& tokens = instance.request.tokens;
@@ -48,6 +53,36 @@ bool MoveWithin(const SLGInstance& instance, MapView map, size_t token, SLGMapEn
     return true;
   }
   return false;
+}
+
+// In "Level 2 Suite 2" each word has the number behind it.
+bool PartEqualNumbers(const SLGInstance& instance, Map& map) {
+  const auto word_of = [&](const SLGMapEntry& number) {
+    DDFElementCode word = number.element;
+    word.item = 0;
+    const bool has_word = word.object == datafiles::kPremise && number.element.item == 1;
+    return has_word ? FindEntry(map, word) : nullptr;
+  };
+  const auto unit_of = [&](const SLGMapEntry& entry) {
+    return instance.request.tokens[entry.token].units.units[entry.input_span.first].equivalence;
+  };
+  bool has_parted = false;
+  for (SLGMapEntry& entry : map) {
+    const SLGMapEntry* word = word_of(entry);
+    if (word == nullptr) continue;
+    for (SLGMapEntry& later : std::span(&entry + 1, map.data() + map.size())) {
+      const SLGMapEntry* other = word_of(later);
+      const bool is_crossed = other != nullptr && later.token == entry.token &&
+                              other->token == word->token &&
+                              other->characters.first < word->characters.first &&
+                              later.characters.first > entry.characters.first;
+      if (!is_crossed || unit_of(entry) != unit_of(later)) continue;
+      std::swap(entry.characters, later.characters);
+      std::swap(entry.input_span, later.input_span);
+      has_parted = true;
+    }
+  }
+  return has_parted;
 }
 
 // The offset of a character beside the street, where its country writes the house's number.
@@ -91,7 +126,7 @@ bool SwapsNumberAndAddition(const SLGInstance& instance, MapView map, const SLGM
 }  // namespace
 
 void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
-  bool has_moved = false;
+  bool has_moved = PartEqualNumbers(instance, map);
   for (SLGMapEntry& entry : map) {
     const bool is_other = IsFloorNumber(instance, map, entry) ||
                           (EntryIs(entry, kHouseNumber) && TakesOtherNumberForHouse(instance, map));
@@ -164,8 +199,7 @@ bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView
              return false;
            const house_numbers::TypedNumbers numbers(habits, text);
            const house_numbers::Number* typed = numbers.At(last);
-           const bool has_word = typed != nullptr && !typed->word.empty() && typed->word != "#";
-           if (typed == nullptr || has_word) return false;
+           if (typed == nullptr || HasOwnWord(*typed)) return false;
            const auto is_there = [&](std::string_view word) {
              const house_numbers::Number alone = {
                  .counts = house_numbers::Counts::kUnit, .word = word, .value = typed->value};
@@ -173,6 +207,32 @@ bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView
            };
            return is_there("") && !is_there(unit->forms.front());
          });
+}
+
+bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
+  using house_numbers::Counts, house_numbers::Verdict;
+  std::vector<DDFElementCode> others, found;
+  for (const SLGToken& token : instance.request.tokens) {
+    if (!token.MayBe(datafiles::kPremise)) continue;
+    const house_numbers::TypedNumbers numbers(*instance.options.habits, token.text);
+    for (house_numbers::Number number : numbers.All()) {
+      if (number.counts != Counts::kUnit && number.counts != Counts::kFloor) continue;
+      // The 1 of "Flat 1-3" may be Flat 1.
+      number.value = number.value.substr(0, number.value.find('-'));
+      const house_numbers::TypedLine line(numbers.ReadBy(), {&number, 1}, nullptr);
+      const house_numbers::Answer answer = AnswerOf(line, number, record);
+      const DDFElementCode element = {answer.item.object, answer.item.level, answer.item.tag};
+      if (answer.IsThere()) {
+        found.push_back(element);
+      } else if (answer.verdict == Verdict::kAnother && HasOwnWord(number)) {
+        others.push_back(element);
+      }
+    }
+  }
+  // Of "Flat 2, Flat 3" either may be meant.
+  return std::ranges::any_of(others, [&](const DDFElementCode& element) {
+    return std::ranges::count(found, element) == 0;
+  });
 }
 
 bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {

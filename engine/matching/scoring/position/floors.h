@@ -22,6 +22,10 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
 // another suite than the 2nd floor.
 bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView map);
 
+// Whether a unit or floor was typed that is another than the record's: "Level 1, Suite 2" is not
+// Suite 2 on Level 2.
+bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record);
+
 // Of several numbers the house's is the one beside its street, whatever words the others have:
 // "Block 12, 99 High Street" is not number 12 there, nor is "Hauptstraße 99, Haus 12".
 bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map);

@@ -195,8 +195,11 @@ bool StandsForType(const SLGInstance& instance, std::string_view type, std::stri
     return IsMisspelt(other, word) && MeansSame(forms.LookupAt(type, 0), forms.LookupAt(other, 0));
   };
   const settings::DescriptorList& types = instance.tables.shared->streetDesc;
-  // An Avenue is no misspelt Lane.
-  if (SLGWordListContains(types.plain, kernel::Upper(word))) return forms.AreFormsOfOne(type, word);
+  // An Avenue is no misspelt Lane, but a Cour may be a Cours.
+  if (SLGWordListContains(types.plain, kernel::Upper(word))) {
+    return forms.AreFormsOfOne(type, word) ||
+           CountSlips(kernel::Upper(type), kernel::Upper(word)) == 1;
+  }
   return IsMisspelt(type, word) || std::ranges::any_of(types.plain, is_form) ||
          std::ranges::any_of(types.tolerant, is_form, &settings::TolerantWord::word);
 }
