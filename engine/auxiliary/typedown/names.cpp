@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "kernel/text/characters.h"
 
 namespace typedown {
@@ -77,16 +78,17 @@ std::string NameOfKey(const LL2Object& object, std::string_view key, std::string
   const LL2Level* found_in = nullptr;
   for (const LL2Level& level : object.levels) {
     for (const LL2Tag& tag : level.tags) {
-      for (std::string_view rest = tag.sTagData; !rest.empty() && found != key;) {
-        std::string name = ShownName(rest);
+      if (found == key) break;
+      AnyName(tag.sTagData, [&](std::string_view own) {
+        std::string name = ShownName(own);
         const bool ends_in_key =
             name.ends_with(key) || kernel::Fold(0, language, name).ends_with(key);
         if (name == key || (ends_in_key && found.empty())) {
           found = std::move(name);
           found_in = &level;
         }
-        rest.remove_prefix(std::min(FirstName(rest).size() + 1, rest.size()));
-      }
+        return found == key;
+      });
     }
   }
   if (found_in == nullptr) return std::string(key);

@@ -9,7 +9,7 @@
 
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
-#include "engine/framework/base/text_filters.h"
+#include "engine/framework/base/po_box_entry.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -26,7 +26,6 @@ constexpr size_t kMostStreets = 750;
 constexpr size_t kDigitWithin = 3;  // characters of the text, for it to begin with a house number
 constexpr size_t kLongestAddition = 7;  // "quater,"
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
-constexpr std::string_view kBoxForms[] = {"PO BOX", "POB"};
 
 class NumberRetry {
  public:
@@ -130,16 +129,13 @@ class NumberRetry {
   bool IsBox(std::string_view text) const {
     // "Box 7" alone; that of "RR 1 Box 7" is another.
     const bool is_all = text.data() == typed_.data();
-    return (is_all && HasNumber(text, "BOX")) || IsOrdinaryBox(text) || TypeOfBox(text).has_value();
+    return HasNumber(text, "PO BOX") || HasNumber(text, "POB") ||
+           (is_all && HasNumber(text, "BOX")) || TypeOfBox(text).has_value();
   }
   static bool HasNumber(std::string_view text, std::string_view type) {
-    const std::string key = KeyOfBox(text), name = KeyOfBox(type);
+    const std::string key = UFBoxKey(text), name = UFBoxKey(type);
     return !name.empty() && key.starts_with(name) &&
            kernel::IsDigit(kernel::CharAt(key, name.size()));
-  }
-  static bool IsOrdinaryBox(std::string_view text) {
-    return std::ranges::any_of(kBoxForms,
-                               [&](std::string_view form) { return HasNumber(text, form); });
   }
   // Which of the data set's types the text names.
   std::optional<size_t> TypeOfBox(std::string_view text) const {
@@ -151,16 +147,8 @@ class NumberRetry {
   }
   // "Lo" lists streets as long as there are any.
   bool MayBecomeBox() const {
-    const std::string key = KeyOfBox(typed_);
-    auto is_begun = [&](std::string_view type) { return KeyOfBox(type).starts_with(key); };
-    return std::ranges::any_of(kBoxForms, is_begun) ||
-           (step_.request.total == 0 &&
-            std::ranges::any_of(task_.instance.settings.po_box_types, is_begun));
-  }
-  static std::string KeyOfBox(std::string_view text) {
-    std::string key = kernel::Upper(text);
-    std::erase_if(key, [](char c) { return kernel::IsAmong(c, " ."); });
-    return key;
+    return UFBeginsPOBox(typed_) || (step_.request.total == 0 &&
+                                     UFBeginsPOBox(typed_, task_.instance.settings.po_box_types));
   }
 
   // Also "Sample Post Shop, PO Box 77", but not "RR 1 PO Box 7".

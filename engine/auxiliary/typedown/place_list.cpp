@@ -386,15 +386,20 @@ size_t StartOfLastWords(std::string_view text) {
   return start;
 }
 
-// Where the first few words end, but for the last one.
-size_t EndOfFirstWords(std::string_view text) {
+// The longest name of such a place with which a text begins; empty for none.
+KXStatus NameInFront(Task& task, const TIXStageResult& place, std::string_view text,
+                     std::string_view* name) {
   size_t end = 0;
   for (size_t words = 0; words < kMostWords; ++words) {
-    const size_t behind = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
-    if (kernel::SkipBlanks(text, behind) == text.size()) break;
-    end = behind;
+    end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
   }
-  return end;
+  for (bool says_where = false; end > 0 && !says_where;) {
+    *name = text.substr(0, kernel::SkipBackWhile(text, end, std::not_fn(kernel::IsAlnum)));
+    end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace);
+    if (!name->empty()) RETURN_IF_ERROR(SaysWhere(task, place, *name, true, &says_where));
+    if (!says_where) *name = {};
+  }
+  return 0;
 }
 
 // Whether what begins at `start` may be a place that is still being typed: "12 High Street a", and
@@ -434,20 +439,13 @@ KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, bool may_be_be
 
 // "Beispielhausen, Dorfstraße 1". A number in front may be the house's.
 KXStatus CutPlaceInFront(Task& task, const TIXStageResult& place, std::string_view& text) {
-  const bool may_be_house = !task.instance.habits->number_follows_street;
-  for (size_t end = EndOfFirstWords(text); end > 0;) {
-    const std::string_view first =
-        text.substr(0, kernel::SkipBackWhile(text, end, std::not_fn(kernel::IsAlnum)));
-    bool says_where = false;
-    if (!may_be_house || std::ranges::none_of(first, kernel::IsDigit)) {
-      RETURN_IF_ERROR(SaysWhere(task, place, first, true, &says_where));
-    }
-    if (says_where) {
-      text.remove_prefix(kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum)));
-      return 0;
-    }
-    end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace);
-  }
+  const std::string_view but_for_last = text.substr(0, kernel::WordStart(text, text.size()));
+  const bool may_be_house =
+      !task.instance.habits->number_follows_street &&
+      std::ranges::any_of(text.substr(0, kernel::WordEnd(text, 0)), kernel::IsDigit);
+  std::string_view name;
+  if (!may_be_house) RETURN_IF_ERROR(NameInFront(task, place, but_for_last, &name));
+  text.remove_prefix(kernel::SkipWhile(text, name.size(), std::not_fn(kernel::IsAlnum)));
   return 0;
 }
 
@@ -462,20 +460,9 @@ KXStatus CutPlaces(Task& task, const TIXStageResult& place, bool may_be_begun,
 KXStatus TakeOutPlaces(Task& task, const TIXStageResult& place, std::string& text,
                        std::string& places) {
   for (size_t start = 0; start < text.size(); start = kernel::SkipBlanks(text, start)) {
-    const std::string_view rest = std::string_view(text).substr(start);
-    size_t length = 0;
-    for (size_t words = 0; words < kMostWords; ++words) {
-      length = kernel::WordEnd(rest, kernel::SkipBlanks(rest, length));
-    }
-    // The longest name goes first.
     std::string_view name;
-    bool says_where = false;
-    while (length > 0 && !says_where) {
-      name = rest.substr(0, kernel::SkipBackWhile(rest, length, std::not_fn(kernel::IsAlnum)));
-      length = kernel::SkipBackWhile(rest, kernel::WordStart(rest, length), kernel::IsSpace);
-      if (!name.empty()) RETURN_IF_ERROR(SaysWhere(task, place, name, true, &says_where));
-    }
-    if (says_where) {
+    RETURN_IF_ERROR(NameInFront(task, place, std::string_view(text).substr(start), &name));
+    if (!name.empty()) {
       places.append(" ").append(name);
       // Behind the comma nobody takes the s of "105 main st s sampleville" for a place's beginning.
       text.replace(start, name.size(), start + name.size() == text.size() ? "," : "");
@@ -484,20 +471,6 @@ KXStatus TakeOutPlaces(Task& task, const TIXStageResult& place, std::string& tex
     }
   }
   return 0;
-}
-
-std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text) {
-  constexpr size_t kShortestClear = 3;
-  const house_numbers::Habits& habits = *instance.habits;
-  const size_t start = kernel::WordStart(text, text.size());
-  const std::string_view last = text.substr(start);
-  const bool says_nothing =
-      std::ranges::all_of(last, kernel::IsAnyLetter) &&
-      (last.size() < kShortestClear || house_numbers::MayNameUnit(habits, last)) &&
-      MayBeginPlace(habits, text, start);
-  return says_nothing
-             ? text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)))
-             : text;
 }
 
 void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply) {

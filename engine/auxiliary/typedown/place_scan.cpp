@@ -5,6 +5,7 @@
 
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/framework/base/elided_words.h"
 #include "engine/indexes/house_numbers/comparison.h"
@@ -32,13 +33,11 @@ class PlaceScan {
         is_postcode_(IsPostcode(task.instance, place)) {}
 
   KXStatus Find(const std::string& text) {
-    const std::string finished = text + ' ';
-    const house_numbers::TypedNumbers numbers(habits_, text), finished_numbers(habits_, finished);
+    const house_numbers::TypedNumbers numbers(habits_, text);
     const bool waits_for_street = numbers.AreAll() && !is_postcode_;  // "apt 5"
     has_more_ |= waits_for_street;
     if (waits_for_street || !kernel::HasAlnum(text)) return 0;
     numbers_ = &numbers;
-    finished_numbers_ = &finished_numbers;
 
     RETURN_IF_ERROR(TryPlaceItself(text));
     std::vector<std::string> writings = house_numbers::OtherWritings(numbers);
@@ -75,11 +74,9 @@ class PlaceScan {
       RETURN_IF_ERROR(ReadNode(task_.instance, object.position, data));
       if (data.FindObject(datafiles::kPremise) == nullptr) continue;
       std::string names;
-      for (const LL2Object& own : data.objects) {
-        for (const LL2Level& level : own.levels) {
-          for (const LL2Tag& tag : level.tags) names.append(tag.sTagData).append(" ");
-        }
-      }
+      datafiles::ForEachText(data, [&](const DDFElementCode&, std::string_view own) {
+        names.append(own).append(" ");
+      });
       std::ranges::replace_if(
           names, [](char c) { return static_cast<uint8_t>(c) < ' '; }, ' ');
       const bool is_meant = typed.AreIn(names) && house_numbers::MayName(*numbers_, data);
@@ -152,7 +149,9 @@ class PlaceScan {
   }
 
   void Take(const LL2ScanHit& hit) {
-    const bool is_whole = house_numbers::MayName(*finished_numbers_, *hit.data);
+    house_numbers::TypedLine finished = *numbers_;
+    finished.may_go_on = false;
+    const bool is_whole = house_numbers::MayName(finished, *hit.data);
     if (!is_whole && !house_numbers::MayName(*numbers_, *hit.data)) return;
     const LL2MatchItem& item = hit.items.front();
     // "Apt" fits all of "Apt 1 ... 9", and names none of them.
@@ -168,8 +167,7 @@ class PlaceScan {
   const TIXStageResult& place_;
   const house_numbers::Habits& habits_;
   const bool is_postcode_;
-  const house_numbers::TypedNumbers* numbers_ = nullptr;           // of the text
-  const house_numbers::TypedNumbers* finished_numbers_ = nullptr;  // if no digit follows
+  const house_numbers::TypedNumbers* numbers_ = nullptr;  // of the text
   indexes::SearchWork work_{kMostSteps};
   std::vector<StepMatch> whole_, begun_;
   bool has_more_ = false;  // than can be listed, or once the text goes on

@@ -98,9 +98,6 @@ bool IsPostcode(const TIGInstance& instance, const TIXStageResult& result);
 // Takes the whole names of such places out of the text, wherever they stand in it.
 [[nodiscard]] KXStatus TakeOutPlaces(Task& task, const TIXStageResult& place, std::string& text,
                                      std::string& places);
-// The text without a last word that says nothing yet: of "12 High Street, Anytown ab" a postcode is
-// still to come, and of "12 High Street fla" a flat.
-std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text);
 // The places and postcodes within a place that begin with a text; with the limit 0 only those of
 // that very name. None when the country has more than the limit, which `are_too_many` tells.
 [[nodiscard]] KXStatus FindPlacesWithin(Task& task, const TIXStageResult& place,

@@ -10,6 +10,7 @@
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/framework/base/text_filters.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
@@ -52,13 +53,9 @@ KXStatus ListMatchedElements(Task& task) {
   LL2Data first, other;
   if (task.request.parents.empty()) return 0;
   RETURN_IF_ERROR(task.instance.data->GetDataAt(task.request.parents.front().position, &first));
-  for (const LL2Object& object : first.objects) {
-    if (object.type != kPostcode && object.type != kPlace) continue;
-    for (const LL2Level& level : object.levels) {
-      for (const LL2Tag& tag : level.tags)
-        elements.push_back({object.type, level.number, tag.number});
-    }
-  }
+  ForEachText(first, [&](const DDFElementCode& code, std::string_view) {
+    if (code.object == kPostcode || code.object == kPlace) elements.push_back(code);
+  });
   for (const EntryObject& parent : std::span(task.request.parents).subspan(1)) {
     RETURN_IF_ERROR(task.instance.data->GetDataAt(parent.position, &other));
     std::erase_if(elements, [&](const DDFElementCode& code) {
@@ -484,7 +481,7 @@ KXStatus TIGConstrainedSearch(Task& task) {
     task.reply.total = kTotalOfUnfinishedText;
   }
   TIGSearchRequest request = task.request;
-  request.text = WithoutBegunWord(task.instance, task.request.text);
+  request.text = house_numbers::WithoutBegunWord(*task.instance.habits, task.request.text);
   const bool is_clear = task.names_street || request.text.size() == task.request.text.size();
   if (task.reply.total != 0 || is_clear) return 0;
   TIGReply reply;

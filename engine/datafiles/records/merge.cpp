@@ -1,6 +1,7 @@
 #include "engine/datafiles/records/merge.h"
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "kernel/error.h"
 
 namespace {
@@ -49,17 +50,10 @@ void ChooseMergedMember(LL2Data& data, const LL2Level& merged) {
   }
 }
 
-template <typename Visit>
-void ForEachLevel(const LL2Data& data, Visit visit) {
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) visit(level);
-  }
-}
-
 // Whether no other node of the record lies between two of its positions.
 bool AreNeighbours(const LL2Data& data, uint32_t above, uint32_t below) {
   bool neighbours = above < below;
-  ForEachLevel(data, [&](const LL2Level& level) {
+  datafiles::ForEachLevel(data, [&](uint16_t, const LL2Level& level) {
     if (level.dwPos > above && level.dwPos < below) neighbours = false;
   });
   return neighbours;
@@ -77,7 +71,7 @@ bool RunInParallel(const LL2Range& a, const LL2Range& b) {
 }  // namespace
 
 void datafiles::CutData(LL2Data& data, uint32_t position) {
-  ForEachLevel(data, [&](const LL2Level& level) {
+  datafiles::ForEachLevel(data, [&](uint16_t, const LL2Level& level) {
     if (level.dwPos > position) ChooseMergedMember(data, level);
   });
   for (size_t i = data.objects.size(); i-- > 0;) {
@@ -143,5 +137,6 @@ void LL2MergeRangeLevels(LL2Data& data) {
       above.range.Clear();
     }
   }
-  ForEachLevel(data, [&](const LL2Level& level) { ChooseMergedMember(data, level); });
+  datafiles::ForEachLevel(
+      data, [&](uint16_t, const LL2Level& level) { ChooseMergedMember(data, level); });
 }

@@ -8,6 +8,7 @@
 #include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -24,23 +25,24 @@ constexpr kernel::Translation kBoxAliases = {"PO Box", "PO Box|Postfach", u"PO B
                                              "PO Box|apartados de correos",
                                              "PO Box|Postbusnummers"};
 
-std::string BoxKey(std::string_view text) {
+}  // namespace
+
+std::string UFBoxKey(std::string_view text) {
   std::string key = kernel::Upper(kernel::Fold(0, KXCurrentLanguage(), text));
-  std::erase(key, ' ');
+  std::erase_if(key, [](char c) { return kernel::IsAmong(c, " ."); });
   return key;
 }
 
-bool BeginsBoxAlias(const std::string& key) {
-  return std::ranges::any_of(
-      kernel::Split(kBoxAliases.In(KXCurrentLanguage()), '|'),
-      [&](std::string_view alias) { return BoxKey(alias).starts_with(key); });
+bool UFBeginsPOBox(std::string_view text, std::span<const std::string> types) {
+  const std::string key = UFBoxKey(text);
+  auto is_begun = [&](std::string_view name) { return UFBoxKey(name).starts_with(key); };
+  return std::ranges::any_of(kernel::Split(kBoxAliases.In(KXCurrentLanguage()), '|'), is_begun) ||
+         std::ranges::any_of(types, is_begun);
 }
-
-}  // namespace
 
 UFPOBoxEntry UFFormatPOBoxEntry(const DDFElementTable& elements, const DDFCommonRecord& common,
                                 std::string_view text, bool exact) {
-  const std::string key = BoxKey(text);
+  const std::string key = UFBoxKey(text);
   UFPOBoxEntry entry{.text = "<"};
   bool is_first_offered = true;
   bool names_all = false;  // there are no other types to speak of
@@ -52,12 +54,12 @@ UFPOBoxEntry UFFormatPOBoxEntry(const DDFElementTable& elements, const DDFCommon
 
     const bool is_main_type = std::exchange(is_first_offered, false);
     const std::string name = common.poBoxTypes[type].name.substr(0, kLongestBoxTypeName);
-    if (exact ? BoxKey(name) != key : !BoxKey(name).starts_with(key)) continue;
+    if (exact ? UFBoxKey(name) != key : !UFBoxKey(name).starts_with(key)) continue;
 
     // The main type stands for all of them, unless the text spells out "PO Box types".
     const bool is_only_type = is_main_type && type + 1U == common.poBoxTypes.size();
     const bool is_generic =
-        is_main_type && !is_only_type && (key.empty() || !BoxKey(kAllBoxTypes).starts_with(key));
+        is_main_type && !is_only_type && (key.empty() || !UFBoxKey(kAllBoxTypes).starts_with(key));
     if (entry.found) entry.text += ", ";
     entry.text += is_generic ? kAllBoxTypes : name;
     entry.found = true;
@@ -65,7 +67,7 @@ UFPOBoxEntry UFFormatPOBoxEntry(const DDFElementTable& elements, const DDFCommon
     names_all = is_only_type || is_generic;
   }
 
-  if (!entry.found && !exact && !key.empty() && BeginsBoxAlias(key)) {
+  if (!entry.found && !exact && !key.empty() && UFBeginsPOBox(text)) {
     entry.text += kAllBoxTypes;
     entry.found = names_all = true;
   }

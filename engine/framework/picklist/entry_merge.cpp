@@ -5,6 +5,7 @@
 
 #include "engine/datafiles/records/dump.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -25,16 +26,10 @@ bool SaysAllOf(const LL2Data& member, const LL2Data& other) {
     return false;
   const LL2Data said = WithChosenMembers(member);
   const LL2Data wanted = WithChosenMembers(other);
-  for (const LL2Object& object : wanted.objects) {
-    for (const LL2Level& level : object.levels) {
-      for (const LL2Tag& tag : level.tags) {
-        if (tag.sTagData.empty()) continue;
-        const LL2Tag* own = LL2FindTag(said, {object.type, level.number, tag.number});
-        if (own == nullptr || own->sTagData != tag.sTagData) return false;
-      }
-    }
-  }
-  return true;
+  return !AnyText(wanted, [&](const DDFElementCode& element, std::string_view text) {
+    const LL2Tag* own = LL2FindTag(said, element);
+    return !text.empty() && (own == nullptr || own->sTagData != text);
+  });
 }
 
 // The one of the two that makes the other superfluous, or null.
@@ -73,21 +68,6 @@ bool IsWomansTitle(std::string_view title) {
          kernel::EqualNoCase(title, "Miss");
 }
 
-void AppendToKey(uint16_t object, const LL2Level& level, std::string& key) {
-  key += {'\n', static_cast<char>(object), static_cast<char>(level.number)};
-  for (const LL2Tag& tag : level.tags) {
-    const DDFElementCode element{object, level.number, tag.number};
-    if (element == kPeriod) continue;
-    key += {'\0', static_cast<char>(tag.number)};
-    if (element == kTitle && IsWomansTitle(tag.sTagData)) {
-      key += "MS";
-    } else {
-      for (char c : tag.sTagData) key += kernel::ToUpper(c);
-    }
-  }
-  for (const LL2RangeItem& run : level.range.items) key += DescribeRun(level.range, run);
-}
-
 // Equal for addresses that are written alike.
 std::string KeyOfTexts(const UFMatch& held) {
   std::string key = held.sExtraText;
@@ -119,6 +99,21 @@ void JoinPeriods(UFMatch& kept, const LL2Data& other) {
 }
 
 }  // namespace
+
+void AppendToKey(uint16_t object, const LL2Level& level, std::string& key) {
+  key += {'\n', static_cast<char>(object), static_cast<char>(level.number)};
+  for (const LL2Tag& tag : level.tags) {
+    const DDFElementCode element{object, level.number, tag.number};
+    if (element == kPeriod) continue;
+    key += {'\0', static_cast<char>(tag.number)};
+    if (element == kTitle && IsWomansTitle(tag.sTagData)) {
+      key += "MS";
+    } else {
+      for (char c : tag.sTagData) key += kernel::ToUpper(c);
+    }
+  }
+  for (const LL2RangeItem& run : level.range.items) key += DescribeRun(level.range, run);
+}
 
 void MergeRangeDuplicates(const ListContext& context, UFPicklist& list) {
   Entries& entries = list.entries;

@@ -13,4 +13,7 @@ void MergeRangeDuplicates(const ListContext& context, UFPicklist& list);
 // listed under two titles keeps the later one, for both periods.
 void MergeEqualAddresses(UFPicklist& list);
 
+// Adds the texts and runs of a level to a key, which is equal for addresses that are written alike.
+void AppendToKey(uint16_t object, const LL2Level& level, std::string& key);
+
 }  // namespace framework

@@ -52,8 +52,7 @@ class EntryOrder {
 EntryOrder::EntryOrder(const ListContext& context, const UFPicklist& list, bool second_pass)
     : context_(context),
       second_pass_(second_pass),
-      mixes_organisations_(context.with_organisations && context.base != nullptr &&
-                           IsPartOfBaseSearch(list, *context.base)) {
+      mixes_organisations_(context.with_organisations && context.IsTypedownsOwn(list)) {
   for (const FMTLayoutItem& item : context.picklist_layout->items) {
     const DDFElementCode element{item.element.object, item.element.level, item.element.tag};
     if (element.object == kStreet && std::ranges::count(street_order_, element) == 0) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/format/formatter.h"
 #include "engine/framework/base/texts.h"
 #include "kernel/error.h"
@@ -24,18 +25,10 @@ struct ListSurvey {
 };
 
 bool HasOpenPlace(const FMTLayoutSpec& layout, const UFPicklist& list, const LL2Data& address) {
-  const LL2Object* places = address.FindObject(kPlace);
-  if (places == nullptr) return false;
-  for (const LL2Level& level : places->levels) {
-    for (const LL2Tag& tag : level.tags) {
-      const DDFElementCode code{kPlace, level.number, tag.number};
-      if (!tag.sTagData.empty() && !HasMatchedElement(list.ptMatchedElem, code) &&
-          FMTLayoutShowsElement(layout, code, /*use_mappings=*/false)) {
-        return true;
-      }
-    }
-  }
-  return false;
+  return AnyText(address, [&](const DDFElementCode& code, std::string_view text) {
+    return code.object == kPlace && !text.empty() && !HasMatchedElement(list.ptMatchedElem, code) &&
+           FMTLayoutShowsElement(layout, code, /*use_mappings=*/false);
+  });
 }
 
 ListSurvey Survey(const FMTLayoutSpec& layout, const UFPicklist& list) {
@@ -78,9 +71,8 @@ KXStatus ListLayouts::Build(const ListContext& context, const UFPicklist& list) 
   }
 
   const ListSurvey found = Survey(*context.picklist_layout, list);
-  const bool typed_down =
-      context.typedown && context.base != nullptr && IsPartOfBaseSearch(list, *context.base);
-  if (typed_down && (found.matched_street || !(found.premises || found.postcodes))) {
+  if (context.IsTypedownsOwn(list) &&
+      (found.matched_street || !(found.premises || found.postcodes))) {
     RETURN_IF_ERROR(show(usual_, kPostcode));
   }
   // A place between what is shown and what is known would look as if there were no street.
@@ -141,13 +133,10 @@ void SetFallbackText(UFMatch& held) {
 // The runs beside a resident's house number, such as its +4 codes, are to show that house's too.
 void ChooseSpeltOutMember(LL2Data& address) {
   for (LL2Level& range : address.FindObject(kRange)->levels) {
-    for (const LL2Object& object : address.objects) {
-      for (const LL2Level& level : object.levels) {
-        if (StandsForMember(level) && level.dwMergedDplPos == range.dwPos) {
-          ChooseMember(range.range, level.dwMergedRangeOffset);
-        }
-      }
-    }
+    ForEachLevel(address, [&](uint16_t, const LL2Level& level) {
+      if (!StandsForMember(level) || level.dwMergedDplPos != range.dwPos) return;
+      ChooseMember(range.range, level.dwMergedRangeOffset);
+    });
   }
 }
 

@@ -5,7 +5,9 @@
 #include <unordered_map>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/framework/picklist/element_log.h"
+#include "engine/framework/picklist/entry_merge.h"
 #include "engine/framework/picklist/group_forms.h"
 #include "engine/framework/picklist/text_order.h"
 #include "kernel/error.h"
@@ -57,23 +59,12 @@ UFLevelEntry GroupingLevel(const LL2Data& address, const LL2Data* from) {
   return {};
 }
 
-void AppendTexts(uint16_t object, const LL2Level& level, std::string& key) {
-  for (const LL2Tag& tag : level.tags) {
-    if (tag.sTagData.empty()) continue;
-    key += {'\0', static_cast<char>(object), static_cast<char>(level.number),
-            static_cast<char>(tag.number)};
-    key += kernel::Upper(FirstName(tag.sTagData));
-  }
-}
-
 // Equal for addresses in the same street of the same place.
 std::string KeyOfStreet(const LL2Data& address) {
   std::string key;
-  for (uint16_t type : {kPlace, kStreet}) {
-    const LL2Object* object = address.FindObject(type);
-    if (object == nullptr) continue;
-    for (const LL2Level& level : object->levels) AppendTexts(type, level, key);
-  }
+  ForEachLevel(address, [&](uint16_t object, const LL2Level& level) {
+    if (object == kPlace || object == kStreet) AppendToKey(object, level, key);
+  });
   return key;
 }
 
@@ -87,7 +78,7 @@ std::vector<MatchGroup> TakeGroups(UFPicklist& list, const LL2Data* from) {
     size_t number = groups.size();
     if (own.level != nullptr) {
       std::string key = held->sExtraText + KeyOfStreet(address);
-      AppendTexts(own.object, *own.level, key);
+      AppendToKey(own.object, *own.level, key);
       number = numbers.try_emplace(std::move(key), number).first->second;
     }
     if (number == groups.size()) groups.emplace_back();

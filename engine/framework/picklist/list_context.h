@@ -26,6 +26,11 @@ struct ListContext {
     return habits != nullptr ? *habits : settings::HabitsOf(code);
   }
 
+  // Whether the list shows what typedown has found, and not what lies below that.
+  bool IsTypedownsOwn(const UFPicklist& list) const {
+    return typedown && base != nullptr && IsPartOfBaseSearch(list, *base);
+  }
+
   FMTInstance* formatter = nullptr;
   const settings::PickListRecord* settings = nullptr;
   const DDFBrenvikRecord* filters = nullptr;       // rewrite what people shorten; none: nothing

@@ -36,7 +36,7 @@ void UFPicklist::Filled(framework::Extent extent) {
   extent_ = extent;
 }
 
-void UFMatch::AddPositions(std::span<const uint32_t> positions) {
+void UFMatchFacts::AddPositions(std::span<const uint32_t> positions) {
   KXAllocating what("UFW: Unable to allocate position in match");
   for (uint32_t position : positions) {
     if (std::ranges::count(pdwDataObject, position) == 0) pdwDataObject.push_back(position);
@@ -130,23 +130,9 @@ void RecountMatches(UFPicklist& list, size_t held_before) {
 std::unique_ptr<UFMatch> CopyEntry(const UFMatch& source, Children children) {
   KXAllocating what("allocating data pointers");
   auto copy = std::make_unique<UFMatch>();
-  copy->dwFlags = source.dwFlags;
-  copy->value = source.value;
-  copy->engine_index = source.engine_index;
-  copy->sPicklist = source.sPicklist;
-  copy->pdwDataObject = source.pdwDataObject;
+  static_cast<UFMatchFacts&>(*copy) = source;
   if (source.ptData != nullptr) copy->ptData = std::make_unique<LL2Data>(*source.ptData);
-  copy->sExtraText = source.sExtraText;
-  copy->wScore = source.wScore;
-  copy->wUnadjustedScore = source.wUnadjustedScore;
-  copy->bAllowRangeSuffix = source.bAllowRangeSuffix;
-  copy->nothing_below = source.nothing_below;
-  copy->state = source.state;
   if (source.duplicate != nullptr) copy->duplicate = CopyEntry(*source.duplicate);
-  copy->pvFormattedAddress = source.pvFormattedAddress;
-  copy->unused_input = source.unused_input;
-  copy->match_information = source.match_information;
-  copy->sMergedPostcodeExactMatch = source.sMergedPostcodeExactMatch;
   if (children == Children::kCopy && source.children.dwMatches > 0) {
     CopyPicklist(copy->children, source.children);
     copy->heads_group = source.heads_group;

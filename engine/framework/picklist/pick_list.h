@@ -71,7 +71,8 @@ struct UFPicklist {
   framework::Extent extent_ = framework::Extent::kUnknown;
 };
 
-struct UFMatch {
+// What an entry says. A copy takes it over as it is.
+struct UFMatchFacts {
   bool Is(uint32_t any_of) const { return (dwFlags & any_of) != 0; }
   uint32_t KeyPosition() const { return pdwDataObject.empty() ? 0 : pdwDataObject.front(); }
   // Appends those that the entry lacks.
@@ -82,20 +83,23 @@ struct UFMatch {
   uint32_t engine_index = 0;            // of the entry in the engine's list
   std::string sPicklist;                // the line shown; empty: not formatted yet
   std::vector<uint32_t> pdwDataObject;  // positions in the data, the key position first
-  std::unique_ptr<LL2Data> ptData;      // none for information entries
   std::string sExtraText;               // input that is kept for the entry
   uint16_t wScore = 0, wUnadjustedScore = 0;
   bool bAllowRangeSuffix = false;
   bool nothing_below = false;  // the server has said so: it need not be asked
-  UFPicklist children;
-  bool heads_group = false;      // its children are matches of its own list, gathered below it
-  UFPicklist* ptHead = nullptr;  // the list that holds it
-  std::unique_ptr<UFMatch> duplicate;  // an entry that was merged into this one
   std::shared_ptr<const KXFAddr> pvFormattedAddress;
   std::vector<UFUnusedInput> unused_input;
   std::vector<UFMatchInformation> match_information;
   std::vector<uint8_t> state;  // what typedown needs to come back to the entry
   std::string sMergedPostcodeExactMatch;
+};
+
+struct UFMatch : UFMatchFacts {
+  std::unique_ptr<LL2Data> ptData;  // none for information entries
+  UFPicklist children;
+  bool heads_group = false;      // its children are matches of its own list, gathered below it
+  UFPicklist* ptHead = nullptr;  // the list that holds it
+  std::unique_ptr<UFMatch> duplicate;  // an entry that was merged into this one
 };
 
 namespace framework {

@@ -4,6 +4,7 @@
 
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
 
@@ -100,15 +101,12 @@ void DuplicateForRepeatedPositions(UFPicklist& list, std::span<const uint32_t> p
 
 void CarryMatchNumbers(const UFMatch& from, LL2Data& address) {
   VisitStepChain(from, [&](const LL2Data& step) {
-    for (const LL2Object& object : step.objects) {
-      for (const LL2Level& level : object.levels) {
-        for (const LL2Tag& tag : level.tags) {
-          if (tag.wMatchNum == kUnmatched) continue;
-          LL2Tag* own = LL2FindTag(address, {object.type, level.number, tag.number});
-          if (own != nullptr) own->wMatchNum = tag.wMatchNum;
-        }
+    ForEachLevel(step, [&](uint16_t object, const LL2Level& level) {
+      for (const LL2Tag& tag : level.tags) {
+        LL2Tag* own = LL2FindTag(address, {object, level.number, tag.number});
+        if (own != nullptr && tag.wMatchNum != kUnmatched) own->wMatchNum = tag.wMatchNum;
       }
-    }
+    });
   });
 }
 

@@ -8,8 +8,8 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/search_text.h"
 #include "engine/format/formatter.h"
+#include "engine/framework/base/po_box_entry.h"
 #include "engine/framework/base/text_filters.h"
-#include "engine/framework/base/texts.h"
 #include "engine/framework/picklist/known_names.h"
 #include "engine/framework/picklist/premise_ranges.h"
 #include "engine/indexes/house_numbers/comparison.h"
@@ -57,13 +57,6 @@ std::vector<std::string> OtherSpellings(const ListContext& context, std::string_
   return spellings;
 }
 
-std::string WithoutBlanks(std::string_view text) {
-  std::string key(text);
-  LL2NormaliseText(key, TextKind::kData);
-  std::erase(key, ' ');
-  return key;
-}
-
 class Refiner {
  public:
   Refiner(const ListContext& context, std::string_view text, bool refuses_neighbours,
@@ -90,7 +83,6 @@ class Refiner {
   bool MatchWords(const SearchText& text, const LL2Data& address);
   bool Match(const LL2Data& address);
   bool HasNumbers(const Spelling& spelling, const LL2Data& address) const;
-  bool NamesPoBoxType() const;
 
   bool TakesAnyText(const UFMatch& source) const;
   bool BeginsLineOf(const UFMatch& source) const;
@@ -126,8 +118,7 @@ Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses
       typed_(text),
       typed_line_(text),
       refined_(refined),
-      keeps_scores_(context.typedown && context.base != nullptr &&
-                    IsPartOfBaseSearch(refined, *context.base)),
+      keeps_scores_(context.IsTypedownsOwn(refined)),
       numbers_(context.Habits(), typed_),
       refuses_neighbours_(refuses_neighbours) {
   LL2NormaliseText(typed_line_, TextKind::kData);
@@ -242,13 +233,6 @@ bool Refiner::Match(const LL2Data& address) {
          (!writings_.empty() && house_numbers::MayName(numbers_, address) &&
           std::ranges::any_of(writings_,
                               [&](const SearchText& text) { return MatchWords(text, address); }));
-}
-
-bool Refiner::NamesPoBoxType() const {
-  const std::string key = WithoutBlanks(typed_);
-  auto is_begun = [&](std::string_view name) { return WithoutBlanks(name).starts_with(key); };
-  return is_begun("PO Box") || is_begun(TextOf(Text::kPoBox)) ||
-         std::ranges::any_of(context_.po_box_types, is_begun);
 }
 
 // Where the data do not know the premises, whatever is typed is one.
@@ -408,7 +392,7 @@ void Refiner::RefineWithoutStreet(const UFMatch& all) {
 
 void Refiner::Refine(const UFMatch& source) {
   if (source.Is(entry::kDummyPoBox)) {
-    if (NamesPoBoxType()) Add(source);
+    if (UFBeginsPOBox(typed_, context_.po_box_types)) Add(source);
     return;
   }
   if (source.ptData == nullptr && source.Is(entry::kNoStreet)) RefineWithoutStreet(source);
@@ -477,24 +461,6 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
   return kernel::HasAlnum(*rest) ? rest->substr(start) : std::string();
 }
 
-std::string_view WithoutBegunWord(const ListContext& context, std::string_view text) {
-  const size_t start = kernel::WordStart(text, text.size());
-  const std::string_view word = text.substr(start);
-  const bool may_be_type = context.filters != nullptr &&
-                           MayNameStreetType(*context.filters, word) &&
-                           !NamesStreetType(*context.filters, word);
-  const bool may_be_short =
-      std::ranges::any_of(context.Habits().short_forms, [&](const Abbreviation& pair) {
-        return word.size() < pair.brief.size() && kernel::StartsWithNoCase(pair.brief, word);
-      });
-  const house_numbers::TypedNumbers numbers(context.Habits(), text);
-  const bool says_nothing =
-      std::ranges::none_of(word, kernel::IsDigit) &&
-      (house_numbers::MayNameUnit(context.Habits(), word) || may_be_type || may_be_short) &&
-      numbers.At(start) == nullptr;
-  return says_nothing ? text.substr(0, start) : text;
-}
-
 std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string_view text) {
   const house_numbers::TypedNumbers numbers(habits, text);
   if (numbers.All().empty()) return {};
@@ -509,23 +475,17 @@ std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string
   return goes_on ? premise : std::string_view();
 }
 
-void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
+void KeepNamedPremises(const ListContext& context, std::string_view text, UFPicklist& list) {
   if (list.extent() != Extent::kWhole) return;
-  std::erase_if(list.entries, [&](const auto& held) {
-    return held->ptData != nullptr && !house_numbers::MayName(numbers, *held->ptData);
-  });
-  list.dwMatches = HeldAddresses(list);
-}
-
-void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list) {
-  if (list.extent() != Extent::kWhole) return;
-  const Entries found = std::exchange(list.entries, {});
+  const house_numbers::TypedNumbers numbers(context.Habits(), text);
+  Entries found = std::exchange(list.entries, {});
   Refiner refiner(context, text, false, list);
-  for (const auto& held : found) {
+  for (std::unique_ptr<UFMatch>& held : found) {
+    if (held->ptData != nullptr && !house_numbers::MayName(numbers, *held->ptData)) continue;
     const size_t before = list.entries.size();
     const bool is_open = held->ptData != nullptr && OpenRun(*held->ptData) != nullptr;
     if (is_open) refiner.Refine(*held);
-    if (list.entries.size() == before) list.Add(CopyEntry(*held, Children::kCopy));
+    if (list.entries.size() == before) list.Add(std::move(held));
   }
   list.dwMatches = HeldAddresses(list);
 }

@@ -23,17 +23,11 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
                                              const LL2Data& address, std::string_view text,
                                              bool whole_names = false);
 
-// The text without a last word that says nothing yet: "flat" has no number, the tc of "9 castle tc"
-// will be Terrace, and the hs of "rose hs" House.
-std::string_view WithoutBegunWord(const ListContext& context, std::string_view text);
-
 // "12", "12A" or "5-7" when further words follow it; else empty. "25 flat 9" may fit nothing in a
 // street, but its number leads the way.
 std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string_view text);
-// Leaves out of a list that is whole what lacks the house or unit of the text.
-void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
-// Chooses in the runs of such a list the members that the text names: the 2 of "Apt 2" has found
-// house 25 with its Flats 1 to 4.
-void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list);
+// Keeps of a list that is whole what has the house and units of the text, and chooses in runs the
+// members that it names: the 2 of "Apt 2" has found house 25 with its Flats 1 to 4.
+void KeepNamedPremises(const ListContext& context, std::string_view text, UFPicklist& list);
 
 }  // namespace framework

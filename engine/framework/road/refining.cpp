@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/picklist/entry_text.h"
@@ -303,15 +304,12 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
 }
 
 bool LiesInPostcode(const UFMatch& held, std::string_view begun) {
-  const LL2Object* postcode =
-      held.ptData != nullptr ? held.ptData->FindObject(datafiles::kPostcode) : nullptr;
-  return postcode != nullptr && std::ranges::any_of(postcode->levels, [&](const LL2Level& level) {
-           return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
-             std::string name(tag.sTagData);
-             std::erase_if(name, std::not_fn(kernel::IsAlnum));
-             return kernel::StartsWithNoCase(name, begun);
-           });
-         });
+  auto begins_so = [&](const DDFElementCode& element, std::string_view text) {
+    std::string name(text);
+    std::erase_if(name, std::not_fn(kernel::IsAlnum));
+    return element.object == datafiles::kPostcode && kernel::StartsWithNoCase(name, begun);
+  };
+  return held.ptData != nullptr && datafiles::AnyText(*held.ptData, begins_so);
 }
 
 // "flat 2, 25 ab1 2cd": the postcode at the end, which may still be being typed, says where that
@@ -412,9 +410,11 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     status = AskTypedown(instance, text, &found_nothing);
   } else if (found_nothing) {
     status = RefineInPostcode(instance, text, &found_nothing);
-    const std::string_view finished = WithoutBegunWord(ListContextOf(instance), kernel::Trim(text));
-    const bool may_go_on = found_nothing && finished.size() < kernel::Trim(text).size();
-    if (may_go_on) status = RefineByText(instance, kernel::Trim(finished), &found_nothing);
+    const std::string_view typed = kernel::Trim(text);
+    const std::string_view finished =
+        house_numbers::WithoutBegunWord(*instance.data->habits, typed);
+    const bool may_go_on = found_nothing && finished.size() < typed.size();
+    if (may_go_on) status = RefineByText(instance, finished, &found_nothing);
   }
   if (found_nothing && status == 0) status = RefineByLeadingPremise(instance, text);
   TraceDump(instance, "ufout_UFRefine");

@@ -110,8 +110,7 @@ KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
   auto search = [&](std::string text) -> KXStatus {
     request.text = std::move(text);
     RETURN_IF_ERROR(SearchAtServer(instance, request));
-    KeepNamedPremises(numbers, *instance.current);
-    ChooseNamedMembers(ListContextOf(instance), typed, *instance.current);
+    KeepNamedPremises(ListContextOf(instance), typed, *instance.current);
     is_done = instance.current->dwMatches > 0 || typed.empty();
     return 0;
   };

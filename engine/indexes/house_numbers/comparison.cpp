@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/indexes/house_numbers/number_words.h"
 #include "engine/indexes/house_numbers/premise_numbers.h"
 
@@ -23,19 +24,8 @@ Number Without(Number number, std::string_view Number::*part) {
 // Whether the test holds for one of the names in the record, with its element.
 template <typename Test>
 bool HasName(const LL2Data& address, Test test) {
-  return std::ranges::any_of(address.objects, [&](const LL2Object& object) {
-    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
-      return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
-        std::string_view rest = tag.sTagData;
-        bool holds = false;
-        while (!rest.empty() && !holds) {
-          const std::string_view name = FirstName(rest);
-          holds = test(DDFElementCode{object.type, level.number, tag.number}, name);
-          rest.remove_prefix(std::min(name.size() + 1, rest.size()));
-        }
-        return holds;
-      });
-    });
+  return datafiles::AnyText(address, [&](const DDFElementCode& element, std::string_view text) {
+    return datafiles::AnyName(text, [&](std::string_view name) { return test(element, name); });
   });
 }
 

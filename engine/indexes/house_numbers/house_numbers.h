@@ -135,6 +135,10 @@ std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view text
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 
+// The text without a last word that says nothing yet: "flat" has no number, the tc of "9 castle tc"
+// will be Terrace, and of "12 High Street, Anytown ab" the postcode is still to come.
+std::string_view WithoutBegunWord(const Habits& habits, std::string_view text);
+
 // The letters of the direction that a word names: N for "n", "Nth" and "North". Empty for any
 // other.
 std::string_view DirectionOf(const Habits& habits, std::string_view word);

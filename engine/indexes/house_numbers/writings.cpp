@@ -177,6 +177,21 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   return numbers.All().empty() ? std::vector<std::string>() : writings;
 }
 
+std::string_view WithoutBegunWord(const Habits& habits, std::string_view text) {
+  constexpr size_t kShortestClear = 3;
+  const size_t start = kernel::WordStart(text, text.size());
+  const std::string_view last = text.substr(start);
+  const bool is_short = start > 0 && last.size() < kShortestClear;
+  const bool may_be_type = habits.words.BegunBy(WordKind::kType, last) != nullptr &&
+                           !habits.words.Has(WordKind::kType, last);
+  const bool says_nothing = std::ranges::all_of(last, IsAnyLetter) &&
+                            (is_short || may_be_type || MayNameUnit(habits, last)) &&
+                            TypedNumbers(habits, text).At(start) == nullptr;
+  return says_nothing
+             ? text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)))
+             : text;
+}
+
 std::string_view DirectionOf(const Habits& habits, std::string_view word) {
   const settings::WordRow* row = habits.words.Find(WordKind::kDirection, word);
   return row != nullptr ? std::string_view(row->Short()) : std::string_view();

@@ -30,17 +30,6 @@ std::string LettersAndDigits(std::string_view text) {
   return kept;
 }
 
-// Calls visit(letters and digits of a name, whether it is the official one).
-template <typename Visit>
-void ForEachName(std::string_view text, Visit visit) {
-  for (bool is_official = true;; is_official = false) {
-    const std::string_view name = FirstName(text);
-    visit(LettersAndDigits(name), is_official);
-    if (name.size() == text.size()) return;
-    text.remove_prefix(name.size() + 1);
-  }
-}
-
 void NoteVariant(TQEDictHit& hit) {
   ++hit.variant_count;
   hit.through_variant = true;
@@ -84,11 +73,14 @@ struct NearestName {
 NearestName TQEPickVariant(const std::string& typed, bool is_prefix, const LL2Level& level) {
   NearestName nearest;
   for (const LL2Tag& tag : level.tags) {
-    ForEachName(tag.sTagData, [&](const std::string& name, bool is_official) {
+    AnyName(tag.sTagData, [&](std::string_view own) {
+      const std::string name = LettersAndDigits(own);
+      const bool is_official = own.data() == tag.sTagData.data();
       const bool is_begun = is_prefix && name.size() > typed.size();
       const uint16_t distance =
           BKSEditDistance(typed, is_begun ? name.substr(0, typed.size()) : name);
       nearest = std::min(nearest, {distance, !is_official, is_begun});
+      return false;
     });
   }
   return nearest;
@@ -174,8 +166,10 @@ bool TQECheckPartialTerm(const Search& search, const TQETerm& partial_term, TQED
     if (!codes.empty() && std::ranges::none_of(codes, allows)) return;
     // A neighbouring town is no more than another name.
     const bool is_own = element.tag == 0 || std::ranges::count(codes, element) > 0;
-    ForEachName(text, [&](const std::string& name, bool is_official) {
-      (is_official && is_own ? fits_official : fits_variant) |= name.starts_with(typed);
+    AnyName(text, [&](std::string_view name) {
+      const bool is_official = name.data() == text.data() && is_own;
+      (is_official ? fits_official : fits_variant) |= LettersAndDigits(name).starts_with(typed);
+      return false;
     });
   });
   if (!fits_official && !fits_variant) return false;
@@ -227,9 +221,8 @@ bool IsAddressAt(const TQEInstance& instance, const LL2Data& data, uint32_t posi
 }
 
 bool HoldsRole(const TQESearchProfile& profile, const LL2Data& data, uint16_t mark) {
-  bool holds = false;
-  ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
-    holds |= !text.empty() && profile.RoleOf(element).mark == mark;
+  bool holds = AnyText(data, [&](const DDFElementCode& element, std::string_view text) {
+    return !text.empty() && profile.RoleOf(element).mark == mark;
   });
   ForEachLevel(data, [&](uint16_t, const LL2Level& level) {
     for (const LL2RangeItem& run : level.range.items) {

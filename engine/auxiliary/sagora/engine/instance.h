@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "engine/auxiliary/sagora/engine/profiles.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/datafiles/scans/match.h"
 #include "engine/datafiles/search_instance.h"
 
@@ -177,23 +178,8 @@ void TQEDropSamePosition(std::vector<TQEMatch>& results);
 
 // --- Walks over a record.
 
-// Calls visit(object, level).
-template <typename Data, typename Visit>
-void ForEachLevel(Data& data, Visit visit) {
-  for (auto& object : data.objects) {
-    for (auto& level : object.levels) visit(object.type, level);
-  }
-}
-
-// Calls visit(element, text).
-template <typename Visit>
-void ForEachText(const LL2Data& data, Visit visit) {
-  ForEachLevel(data, [&](uint16_t object, const LL2Level& level) {
-    for (const LL2Tag& tag : level.tags) {
-      visit(DDFElementCode{object, level.number, tag.number}, std::string_view(tag.sTagData));
-    }
-  });
-}
+using datafiles::ForEachLevel;
+using datafiles::ForEachText;
 
 // The deepest position among the levels that pass test(object, level); 0 when none does.
 template <typename Test>

@@ -72,11 +72,10 @@ template <typename Visit>
 void ForEachDisplayedName(const LL2Data& data, Visit visit) {
   ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
     const bool is_region = element.object == kPlace && element.level == 0;
-    while (!is_region && !text.empty()) {
-      const std::string_view first = FirstName(text);
-      visit(element, framework::DisplayCopy(first));
-      text.remove_prefix(std::min(first.size() + 1, text.size()));
-    }
+    AnyName(is_region ? std::string_view() : text, [&](std::string_view name) {
+      if (!name.empty()) visit(element, framework::DisplayCopy(name));
+      return false;
+    });
   });
 }
 
@@ -141,12 +140,10 @@ void LowerOtherStreets(const Search& search, std::span<TQEMatch> results) {
 }
 
 bool IsSameStreet(const LL2Data& a, const LL2Data& b) {
-  bool is_same = true;
-  ForEachText(a, [&](const DDFElementCode& element, std::string_view text) {
+  return !AnyText(a, [&](const DDFElementCode& element, std::string_view text) {
     const bool is_name = element.object == kStreet || element.object == kPlace;
-    is_same = is_same && (!is_name || ElementName(b, element) == text);
+    return is_name && ElementName(b, element) != text;
   });
-  return is_same;
 }
 
 // A street may have several postcodes. The part that has the typed house comes before the one whose

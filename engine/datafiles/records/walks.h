@@ -1,0 +1,52 @@
+// Walks over the levels and texts of a record, and over the names in a text. A walk that looks for
+// something stops where its test holds.
+#pragma once
+
+#include <string_view>
+
+#include "engine/datafiles/records/element_data.h"
+
+namespace datafiles {
+
+// Calls visit(object, level).
+template <typename Data, typename Visit>
+void ForEachLevel(Data& data, Visit visit) {
+  for (auto& object : data.objects) {
+    for (auto& level : object.levels) visit(object.type, level);
+  }
+}
+
+// Whether test(element, text) holds for one of the texts.
+template <typename Test>
+bool AnyText(const LL2Data& data, Test test) {
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags) {
+        const DDFElementCode element = {object.type, level.number, tag.number};
+        if (test(element, std::string_view(tag.sTagData))) return true;
+      }
+    }
+  }
+  return false;
+}
+template <typename Visit>
+void ForEachText(const LL2Data& data, Visit visit) {
+  AnyText(data, [&](const DDFElementCode& element, std::string_view text) {
+    visit(element, text);
+    return false;
+  });
+}
+
+// Whether test(name) holds for one of the names in a text. The first is the official one, which may
+// be empty.
+template <typename Test>
+bool AnyName(std::string_view text, Test test) {
+  for (;;) {
+    const std::string_view name = FirstName(text);
+    if (test(name)) return true;
+    if (name.size() == text.size()) return false;
+    text.remove_prefix(name.size() + 1);
+  }
+}
+
+}  // namespace datafiles
