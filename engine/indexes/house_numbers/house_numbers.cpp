@@ -217,12 +217,13 @@ class Reader {
                              (Is(WordKind::kNumber, name) && !IsOfPostcode(word, is_glued));
     if (names_house) return has_digits ? ReadHouse(number, word.start) : word.end;
 
-    const bool is_short =
-        IsLetter(name) && has_digits && (is_glued || !Is(WordKind::kDirection, name));
-    const bool is_floor = IsFloor(name) || (is_short && is_glued && Is(WordKind::kFloor, name));
-    const bool is_unit = IsUnit(name) || (is_short && Is(WordKind::kUnit, name));
+    // A letter says so only in front of digits: "U3", but not the N of "12 N 5th Ave".
+    const bool is_clear =
+        name.size() > 1 || (has_digits && (is_glued || !Is(WordKind::kDirection, name)));
+    const bool is_floor = Is(WordKind::kFloor, name);
+    const bool is_unit = is_floor || Is(WordKind::kUnit, name) || Is(WordKind::kPlot, name);
     const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
-    if (!(is_floor || is_unit) || !is_number) return word.end;
+    if (!is_unit || !is_clear || !is_number) return word.end;
     const std::string_view before = is_floor ? WordBefore(word.start) : std::string_view();
     const bool has_name = Is(WordKind::kFloorName, before) || !WithOtherOrdinal(before).empty();
     if (has_name || GoesOnWithName(word)) return word.end;

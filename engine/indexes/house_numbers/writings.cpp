@@ -184,10 +184,15 @@ std::string_view WithoutBegunWord(const Habits& habits, std::string_view text) {
   const bool is_short = start > 0 && last.size() < kShortestClear;
   const bool may_be_type = habits.words.BegunBy(WordKind::kType, last) != nullptr &&
                            !habits.words.Has(WordKind::kType, last);
-  const bool says_nothing = std::ranges::all_of(last, IsAnyLetter) &&
-                            (is_short || may_be_type || MayNameUnit(habits, last)) &&
-                            TypedNumbers(habits, text).At(start) == nullptr;
-  return says_nothing
+  const bool is_begun = std::ranges::all_of(last, IsAnyLetter) &&
+                        (is_short || may_be_type || MayNameUnit(habits, last));
+  // The a of "12 a" and "flat 2 a" names another house or flat. That of "12 high street 2998 a" and
+  // the floor of "1st floor" don't.
+  const TypedNumbers numbers(habits, text);
+  const Number* number = numbers.At(start);
+  const bool says_nothing = number == nullptr || last.data() == number->word.data() ||
+                            (number->counts == Counts::kHouse && number != numbers.House());
+  return is_begun && says_nothing
              ? text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)))
              : text;
 }
