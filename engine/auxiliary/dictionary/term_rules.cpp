@@ -2,6 +2,7 @@
 
 #include "engine/auxiliary/dictionary/line_terms.h"
 #include "engine/framework/base/text_filters.h"
+#include "engine/indexes/name_endings.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -49,6 +50,9 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
       framework::ApplyTextFilter(record, rule, text);
       characters = settings::CharacterSet(text);
     }
+  }
+  if (std::string full = indexes::WithEndingInFull(*rules.habits, text); !full.empty()) {
+    text = std::move(full);
   }
   if (!record.removePunctuation) return std::string(kernel::Trim(text));
   return kernel::Fold(0, static_cast<uint16_t>(rules.common->language),

@@ -62,6 +62,8 @@ extern "C" {
 int Initialise();
 // Adds words to those that the library knows for the USA; it copies them.
 int SetResources(int list, char** texts, int count);
+// Takes the section [Words] of a data set's settings in place of what the library knows of it.
+int SetWords(const char* data_set, const char* settings);
 // The likeliest cut comes first. An unknown data set or an input without words has none.
 int ClassifyElements(const char* input, const char* data_set,
                      classifier::Alternative** alternatives, int* count, int* flag);

@@ -1,5 +1,6 @@
 #include "engine/auxiliary/sagora/classifier_binding.h"
 
+#include <map>
 #include <mutex>
 #include <span>
 
@@ -7,6 +8,7 @@
 #include "engine/settings/records/matching_record.h"
 #include "engine/settings/records/shared_record.h"
 #include "engine/settings/settings.h"
+#include "engine/settings/vocabulary.h"
 #include "kernel/error.h"
 #include "kernel/lasting.h"
 #include "kernel/logs/log.h"
@@ -51,13 +53,16 @@ constexpr const char* kTypeNames[] = {"UNRECOGNISED",
 struct Functions {
   decltype(&ClassifyElements) classify = nullptr;
   decltype(&FreeAddressElements) free = nullptr;
-  decltype(&SetResources) set_resources = nullptr;  // may be missing
+  // Both may be missing.
+  decltype(&SetResources) set_resources = nullptr;
+  decltype(&SetWords) set_words = nullptr;
 };
 
 struct Binding {
   std::mutex lock;
   bool is_tried = false, has_usa_words = false;
   Functions functions;
+  std::map<std::string, std::string> words;  // that the library has of each data set
 };
 
 KXStatus ITMShutdownHandler(int) {
@@ -65,6 +70,7 @@ KXStatus ITMShutdownHandler(int) {
   const std::lock_guard guard(binding.lock);
   binding.is_tried = binding.has_usa_words = false;
   binding.functions = {};
+  binding.words.clear();
   return 0;
 }
 
@@ -95,6 +101,7 @@ KXStatus StartLibrary(void* library, Functions* bound) {
   RETURN_IF_ERROR(StatusOf(initialise(), "failed to start"));
   const KXErrorSuppression quiet;
   (void)BindFunction(library, "SetResources", functions.set_resources);
+  (void)BindFunction(library, "SetWords", functions.set_words);
   *bound = functions;
   return 0;
 }
@@ -159,6 +166,33 @@ KXStatus ITMSetCountryResources(const Functions& functions, const DDFInstance* s
   return 0;
 }
 
+// The words of a data set, which its owner may have added to.
+KXStatus HandOverWords(Binding& binding, std::string_view data_set, const DDFInstance* settings) {
+  if (binding.functions.set_words == nullptr || settings == nullptr) return 0;
+  KXAllocating what("Unable to set the words of classification");
+  std::string text;
+  const auto add = [&](const char* section, const char* key) {
+    DDFRawValues lines{settings, section, key};
+    const KXStatus status = DDFDispatch(lines);
+    if (!lines.values.empty())
+      text.append(key).append("=").append(kernel::Join(lines.values, "\n+")).append("\n");
+    return status;
+  };
+  for (const auto& [kind, key] : settings::kWordKinds) RETURN_IF_ERROR(add("Words", key));
+  if (text.empty()) return 0;  // an older data set, whose words the library knows
+  for (const char* key : {"ShortInData", "Habits", "PostcodeLetters"})
+    RETURN_IF_ERROR(add("Words", key));
+  text.insert(0, "[Words]\n").append("[Variation1]\n");
+  for (const char* key : {"CountryISO3", "CountryISO2"}) RETURN_IF_ERROR(add("Variation1", key));
+
+  std::string& known = binding.words[std::string(data_set)];
+  if (known == text) return 0;
+  const int status = binding.functions.set_words(std::string(data_set).c_str(), text.c_str());
+  if (status != 0) return KXReportError(status);
+  known = std::move(text);
+  return 0;
+}
+
 void ITMTraceClassification(const Classification& alternative) {
   std::string line = " ";
   for (const classifier::Element& element : alternative.elements) {
@@ -191,6 +225,7 @@ KXStatus ITMBindClassifier(std::string_view data_set, const DDFInstance* setting
     binding.is_tried = status != kOutOfMemory;  // a shortage passes
     RETURN_IF_ERROR(status);
   }
+  RETURN_IF_ERROR(HandOverWords(binding, data_set, settings));
   if (binding.functions.set_resources == nullptr || binding.has_usa_words) return 0;
   if (!kernel::EqualNoCase(data_set, "USA")) return 0;
   RETURN_IF_ERROR(ITMSetCountryResources(binding.functions, settings));

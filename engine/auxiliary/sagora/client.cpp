@@ -9,6 +9,7 @@
 #include "engine/framework/base/messages.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
+#include "engine/indexes/name_endings.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/settings/settings.h"
 #include "engine/transport/housekeeping/data_sets.h"
@@ -98,6 +99,7 @@ void AddOtherWritings(const house_numbers::Habits& habits, std::vector<TQETermLi
       whole.replace(last, whole.npos, direction);
     add(whole, tarquesh::kComplete);
   }
+  add(indexes::WithEndingInFull(habits, whole), 0);
   add(house_numbers::WithDirectionMoved(habits, whole), 0);
   if (!habits.has_directions) return;
   add(house_numbers::WithOtherOrdinal(whole), 0);

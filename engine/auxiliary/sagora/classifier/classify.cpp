@@ -323,10 +323,12 @@ bool Line::IsStreetAhead(size_t at) const {
 
 std::vector<Cut> Classify(std::string_view input, std::string_view data_set) {
   std::vector<Cut> cuts;
-  const house_numbers::Habits& habits = house_numbers::HabitsOf(data_set);
+  const std::shared_ptr<const Tables> tables = TablesOf(data_set);
+  if (tables == nullptr) return cuts;
+  const house_numbers::Habits& habits = *tables->habits;
   const std::string line = house_numbers::WithoutCountryOfPostcode(habits, CloseUpSlashes(input));
   const house_numbers::TypedNumbers numbers(habits, line);
-  if (const auto tables = TablesOf(data_set)) Line(numbers, *tables).Read(cuts);
+  Line(numbers, *tables).Read(cuts);
   return cuts;
 }
 

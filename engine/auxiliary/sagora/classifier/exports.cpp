@@ -4,13 +4,12 @@
 
 #include "engine/auxiliary/sagora/classifier/classify.h"
 #include "engine/auxiliary/sagora/classifier/word_tables.h"
+#include "engine/settings/settings.h"
 
 namespace {
 
 using classifier::Alternative;
 using classifier::Element;
-
-constexpr int kOutOfMemory = -1001;
 
 // The elements of all cuts lie in one block, which the first one points at.
 Alternative* HandOver(const std::vector<classifier::Cut>& cuts) {
@@ -42,6 +41,18 @@ int StandardiseElements() { return 0; }
 int SetResources(int list, char** texts, int count) try {
   if (texts == nullptr || count < 0) return 0;
   classifier::SetAddedWords(static_cast<classifier::Type>(list), {texts, texts + count});
+  return 0;
+} catch (const std::exception&) {
+  return kOutOfMemory;
+}
+
+int SetWords(const char* data_set, const char* settings) try {
+  if (data_set == nullptr || settings == nullptr) return 0;
+  DDFCreateInstance create{.data = kernel::IniFromText(settings)};
+  if (const KXStatus status = DDFDispatch(create); status != 0) return status;
+  DDFGetPrivateRecord<settings::Habits> own{create.instance.get()};
+  if (const KXStatus status = DDFDispatch(own); status != 0) return status;
+  classifier::SetHabits(data_set, std::move(own.record));
   return 0;
 } catch (const std::exception&) {
   return kOutOfMemory;

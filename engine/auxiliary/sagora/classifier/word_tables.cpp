@@ -10,32 +10,34 @@
 namespace classifier {
 namespace {
 
-using settings::WordKind;
+using settings::Habits, settings::WordKind;
 
 // The words of the country's settings, with what its data have for each.
-Table WordsOf(std::string_view data_set, std::initializer_list<WordKind> kinds, Table table = {}) {
-  const settings::Vocabulary& words = settings::HabitsOf(data_set).words;
+Table WordsOf(const Habits& habits, std::initializer_list<WordKind> kinds, Table table = {}) {
+  const settings::Vocabulary& words = habits.words;
   for (const settings::WordRow& row : words.Rows()) {
     if (std::ranges::count(kinds, row.kind) == 0) continue;
     const bool is_unit = row.kind == WordKind::kUnit || row.kind == WordKind::kFloor;
     for (const std::string& form : row.forms) {
-      // The S of "12 High St S" is no suite.
+      // The S of "12 High St S" is no suite, and a place may be called Yew Green, though no Yew Gn.
       const bool is_direction = is_unit && words.Has(WordKind::kDirection, form);
       const bool is_letter = row.kind == WordKind::kAddition && form.size() == 1;
-      if (!is_direction && !is_letter) table.Add(is_unit ? form + "=" + words.InData(row) : form);
+      const bool may_end_place = row.kind == WordKind::kNameEnding && form == words.InData(row);
+      if (is_direction || is_letter || may_end_place) continue;
+      table.Add(is_unit ? form + "=" + words.InData(row) : form);
     }
   }
   return table;
 }
 
-Tables Australian(std::string_view data_set = "AUS") {
+Tables Australian(const Habits& habits) {
   return {
       .country = Country::kAustralia,
       .names = "Australia",
-      .street_types = WordsOf(data_set, {WordKind::kType}),
+      .street_types = WordsOf(habits, {WordKind::kType, WordKind::kNameEnding}),
       .lone_streets = "Esplanade,Esp,Promenade,Strand,Corso,Mall,Parade",
-      .directions = WordsOf(data_set, {WordKind::kDirection}, "Central,Extension,Upper,Lower"),
-      .units = WordsOf(data_set, {WordKind::kUnit, WordKind::kFloor}, "House,Site,Se=Suite"),
+      .directions = WordsOf(habits, {WordKind::kDirection}, "Central,Extension,Upper,Lower"),
+      .units = WordsOf(habits, {WordKind::kUnit, WordKind::kFloor}, "House,Site,Se=Suite"),
       .boxes =
           "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,GPO Box,Locked Bag,Private Bag,"
           "Pvt Bag=Private Bag,"
@@ -46,8 +48,8 @@ Tables Australian(std::string_view data_set = "AUS") {
   };
 }
 
-Tables NewZealand() {
-  Tables tables = Australian("NZL");
+Tables NewZealand(const Habits& habits) {
+  Tables tables = Australian(habits);
   tables.country = Country::kNewZealand;
   tables.names = "New Zealand,NZ,Aotearoa";
   tables.route_types = "Highway,Hwy,SH";
@@ -59,30 +61,30 @@ Tables NewZealand() {
   return tables;
 }
 
-Tables French() {
+Tables French(const Habits& habits) {
   return {
       .country = Country::kFrance,
       .names = "France",
       // "Grande Rue" has its type behind.
-      .street_types = WordsOf("FRX", {WordKind::kLeadingType}, "Grand,Grande,Petite,Villa"),
+      .street_types = WordsOf(habits, {WordKind::kLeadingType}, "Grand,Grande,Petite,Villa"),
       .route_types = "D,Departementale,N,Nationale,RD,RN,Route,Rte",
       .quarters =
           "Centre,Cite,Domaine,Hameau,Lieudit,Lieu-dit,Lotissement,Parc,Quartier,Residence,Village,"
           "ZA,ZAC,ZI,Zone",
       .links = "A,Au,Aux,D,De,Des,Du,En,Et,L,La,Le,Les,Sous,Sur",
       .boxes = "BP,B P=BP,Boite Postale=BP,CS,TSA",
-      .suffixes = WordsOf("FRX", {WordKind::kAddition}),
+      .suffixes = WordsOf(habits, {WordKind::kAddition}),
   };
 }
 
-Tables American() {
+Tables American(const Habits& habits) {
   return {
       .country = Country::kUsa,
       .names = "USA,US,United States,United States of America",
-      .street_types = WordsOf("USA", {WordKind::kType}),
+      .street_types = WordsOf(habits, {WordKind::kType}),
       .route_types = "Calle,Highway,Hwy,Route,Rt,Rte",
-      .directions = WordsOf("USA", {WordKind::kDirection}),
-      .units = WordsOf("USA", {WordKind::kUnit, WordKind::kFloor}, "Dept"),
+      .directions = WordsOf(habits, {WordKind::kDirection}),
+      .units = WordsOf(habits, {WordKind::kUnit, WordKind::kFloor}, "Dept"),
       .boxes = "PO Box,P O Box=PO Box,POBox=PO Box,POB=PO Box,Post Office Box=PO Box,Box=PO Box",
       .rural = "RR,HC,Rural Route=RR",
       .states =
@@ -100,12 +102,11 @@ Tables American() {
 }
 
 struct Known {
-  std::shared_ptr<const Tables> australia = std::make_shared<Tables>(Australian());
-  std::shared_ptr<const Tables> new_zealand = std::make_shared<Tables>(NewZealand());
-  std::shared_ptr<const Tables> france = std::make_shared<Tables>(French());
-  std::mutex lock;  // guards the two below
-  std::shared_ptr<const Tables> usa = std::make_shared<Tables>(American());
-  std::map<Type, std::vector<std::string>> added;
+  std::mutex lock;  // guards all
+  std::map<std::string, std::shared_ptr<const Tables>>
+      tables;  // by data set, once one is asked for
+  std::map<std::string, std::shared_ptr<const Habits>> habits;  // of those that have told their own
+  std::map<Type, std::vector<std::string>> added;               // to the lists of the USA
 };
 
 Table* ListOf(Tables& tables, Type list) {
@@ -117,6 +118,30 @@ Table* ListOf(Tables& tables, Type list) {
     if (number == list) return table;
   }
   return nullptr;
+}
+
+// Null for an unknown data set.
+std::shared_ptr<const Tables> MakeTables(const Known& known, const std::string& code) {
+  constexpr std::pair<std::string_view, Tables (*)(const Habits&)> kCountries[] = {
+      {"AUS", Australian}, {"AUG", Australian}, {"AUE", Australian}, {"NZL", NewZealand},
+      {"NZG", NewZealand}, {"FRX", French},     {"USA", American}};
+  const auto country = std::ranges::find(
+      kCountries, code, &std::pair<std::string_view, Tables (*)(const Habits&)>::first);
+  if (country == std::end(kCountries)) return nullptr;
+  const auto own = known.habits.find(code);
+  std::shared_ptr<const Habits> habits =
+      own != known.habits.end()
+          ? own->second
+          : std::shared_ptr<const Habits>(std::shared_ptr<void>(), &settings::HabitsOf(code));
+  auto tables = std::make_shared<Tables>(country->second(*habits));
+  tables->habits = std::move(habits);
+  if (tables->country != Country::kUsa) return tables;
+  for (const auto& [number, added] : known.added) {
+    Table* table = ListOf(*tables, number);
+    if (table == nullptr) continue;
+    for (const std::string& word : added) table->Add(word);
+  }
+  return tables;
 }
 
 }  // namespace
@@ -156,24 +181,27 @@ const std::string* Table::Find(const std::string& key) const {
 std::shared_ptr<const Tables> TablesOf(std::string_view data_set) {
   Known& known = kernel::OfProcess<Known>();
   const std::string code = KeyOf(data_set);
-  if (code == "AUS" || code == "AUG" || code == "AUE") return known.australia;
-  if (code == "NZL" || code == "NZG") return known.new_zealand;
-  if (code == "FRX") return known.france;
   const std::lock_guard guard(known.lock);
-  return code == "USA" ? known.usa : nullptr;
+  const auto made = known.tables.find(code);
+  if (made != known.tables.end()) return made->second;
+  auto tables = MakeTables(known, code);
+  if (tables != nullptr) known.tables.emplace(code, tables);
+  return tables;
+}
+
+void SetHabits(std::string_view data_set, std::shared_ptr<const Habits> habits) {
+  Known& known = kernel::OfProcess<Known>();
+  const std::string code = KeyOf(data_set);
+  const std::lock_guard guard(known.lock);
+  known.habits[code] = std::move(habits);
+  known.tables.erase(code);
 }
 
 void SetAddedWords(Type list, std::vector<std::string> words) {
   Known& known = kernel::OfProcess<Known>();
   const std::lock_guard guard(known.lock);
   known.added[list] = std::move(words);
-  auto tables = std::make_shared<Tables>(American());
-  for (const auto& [number, added] : known.added) {
-    Table* table = ListOf(*tables, number);
-    if (table == nullptr) continue;
-    for (const std::string& word : added) table->Add(word);
-  }
-  known.usa = std::move(tables);
+  known.tables.erase("USA");
 }
 
 }  // namespace classifier

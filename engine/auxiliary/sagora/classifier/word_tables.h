@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/auxiliary/sagora/classifier_api.h"
+#include "engine/settings/records/habits.h"
 
 namespace classifier {
 
@@ -34,6 +35,7 @@ class Table {
 };
 
 struct Tables {
+  std::shared_ptr<const settings::Habits> habits = {};  // of the data set
   Country country = Country::kUsa;
   Table names = {};  // of the country itself
   Table street_types = {};
@@ -53,6 +55,8 @@ struct Tables {
 // Null for an unknown data set.
 std::shared_ptr<const Tables> TablesOf(std::string_view data_set);
 
+// Replaces what the library knows of a data set by what its settings say.
+void SetHabits(std::string_view data_set, std::shared_ptr<const settings::Habits> habits);
 // Replaces what was added before to that list of the USA.
 void SetAddedWords(Type list, std::vector<std::string> words);
 
