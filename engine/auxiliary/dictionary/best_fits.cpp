@@ -31,20 +31,10 @@ class FitSearch {
     uint32_t child = 0;
     if (own.fit.is_perfect || task_.instance.data->Tree().FirstChild(item, &child) != 0) return 0;
 
-    const std::string text = leftovers_.Text();
-    RETURN_IF_ERROR(ScanFor(item, text));
-    const std::vector<std::string_view> words = leftovers_.Words();
-    // "9 Grande Rue, 9" has the 9 twice.
-    const bool is_one_word = words.size() == 1 && text.size() == words.front().size() + 1;
-    if (best_.front().fit.uncovered == 0) return 0;
-    // A scan wants all its words, but a name or a remark may stand beside the house number.
-    for (const std::string_view word : words) {
-      if (!is_one_word) RETURN_IF_ERROR(ScanFor(item, word));
-    }
-    // And the data may keep the 17 and the A of "17a" apart.
-    if (best_.front().fit.uncovered == 0) return 0;
-    for (const std::string_view part : leftovers_.PartsOfNumbers()) {
-      RETURN_IF_ERROR(ScanFor(item, part));
+    const std::vector<std::string> texts = leftovers_.TextsBelow();
+    RETURN_IF_ERROR(ScanFor(item, texts.front()));
+    for (const std::string& text : std::span(texts).subspan(1)) {
+      if (best_.front().fit.uncovered > 0) RETURN_IF_ERROR(ScanFor(item, text));
     }
     return 0;
   }

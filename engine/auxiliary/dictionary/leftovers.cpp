@@ -171,35 +171,23 @@ void Leftovers::SortPieces() {
   });
 }
 
-std::vector<std::string_view> Leftovers::Words() const {
-  std::vector<std::string_view> words;
+std::vector<std::string> Leftovers::TextsBelow() const {
+  std::vector<std::string> texts(1);
+  auto add = [&](std::string_view text) {
+    if (texts.size() < kMostWords && std::ranges::count(texts, text) == 0) texts.emplace_back(text);
+  };
   for (const Piece& piece : pieces_) {
-    for (const Word& word : piece.words) {
-      const bool is_new = std::ranges::count(words, word.text) == 0;
-      if (words.size() < kMostWords && is_new) words.push_back(word.text);
-    }
+    (texts.front() += texts.front().empty() ? "" : " ") += piece.text;
   }
-  return words;
-}
-
-std::vector<std::string_view> Leftovers::PartsOfNumbers() const {
-  std::vector<std::string_view> parts, words = Words();
+  for (const Piece& piece : pieces_) {
+    for (const Word& word : piece.words) add(word.text);
+  }
   for (const Piece& piece : pieces_) {
     for (const Number& number : piece.numbers) {
-      if (number.counts == Counts::kNothing) continue;
-      house_numbers::ForEachRun(number, [&](std::string_view run) {
-        const bool is_new = std::ranges::count(words, run) + std::ranges::count(parts, run) == 0;
-        if (is_new && parts.size() < kMostWords) parts.push_back(run);
-      });
+      if (number.counts != Counts::kNothing) house_numbers::ForEachRun(number, add);
     }
   }
-  return parts;
-}
-
-std::string Leftovers::Text() const {
-  std::string text;
-  for (const Piece& piece : pieces_) (text += piece.text) += ' ';
-  return text;
+  return texts;
 }
 
 // The items of a piece, the best first: the longest, the most exact, and for a street's number the

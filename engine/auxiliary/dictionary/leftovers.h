@@ -50,11 +50,9 @@ class Leftovers {
   void Take(std::span<const BKSTermMatch> matches);
   // Words that the dictionary has passed over in a term that it found.
   void TakePassedOver(uint16_t term, std::string_view words, const BKSTermMatch& match);
-  // All that is left with blanks between, and each word by itself: "2/14" is two of them.
-  std::string Text() const;
-  std::vector<std::string_view> Words() const;
-  // The 17 and a of "17a", for data that keep these apart.
-  std::vector<std::string_view> PartsOfNumbers() const;
+  // What to scan for below a record: all that is left, but a name or a remark may stand beside the
+  // house number, so each word too, and the 17 and a of "17a", for data that keep these apart.
+  std::vector<std::string> TextsBelow() const;
 
   // Marks the names that fit, and chooses the members.
   Fit Compare(LL2Data& data);
