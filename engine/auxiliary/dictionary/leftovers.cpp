@@ -43,10 +43,6 @@ unsigned ScoreOf(const house_numbers::Answer& answer, const Number& number) {
 
 }  // namespace
 
-bool Leftovers::Piece::IsOfOwnElement() const {
-  return match->object == kPoBox || (match->object == kPremise && match->level > 0);
-}
-
 bool Leftovers::Piece::IsOfPlace() const {
   return match->object == kPlace || match->object == kPostcode || match->object == kCountry;
 }
@@ -166,7 +162,7 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
 // Of "Apt 6, 12395-2001" the unit says more than the postcode, which may be the neighbour's.
 void Leftovers::SortPieces() {
   std::ranges::sort(pieces_, {}, [](const Piece& piece) {
-    return std::tuple(!piece.names_street, !piece.IsOfOwnElement(), !piece.IsHouseNumber(),
+    return std::tuple(!piece.names_street, !IsUnitOrBox(*piece.match), !piece.IsHouseNumber(),
                       piece.IsOfPlace(), piece.term);
   });
 }

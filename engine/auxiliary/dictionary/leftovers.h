@@ -76,8 +76,6 @@ class Leftovers {
     bool names_street = false;  // that the dictionary has not found: "RR 3", "12 Xyz Street"
     bool names_box = false;     // nor this one: "GPO Box 12"
 
-    // The 2 of "Flat 2" can only be that flat's.
-    bool IsOfOwnElement() const;
     bool IsOfPlace() const;
     // The 12 of "12 High Street" is no part of a postcode or of Route 12.
     bool IsHouseNumber() const;

@@ -106,22 +106,22 @@ void LineNumbers::Read(std::span<const BKSTermMatch> matches) {
 
   numbers_.clear();
   first_numbers_.clear();
-  const Number* house = nullptr;
+  size_t house = 0;
   line.house_may_be_unit = false;
-  for (const house_numbers::TypedNumbers& typed : typed_) {
+  for (size_t term = 0; term < typed_.size(); ++term) {
     first_numbers_.push_back(numbers_.size());
-    numbers_.insert(numbers_.end(), typed.All().begin(), typed.All().end());
+    for (const Number& number : typed_[term].All()) {
+      if (&number == house_) {
+        house = numbers_.size();
+        line.house_may_be_unit = StandsAtBuilding(term) || FollowsUnit(term, number);
+      }
+      numbers_.push_back(number);
+    }
   }
   first_numbers_.push_back(numbers_.size());
   numbers_.reserve(numbers_.size() + kMostLetters);
-  for (size_t term = 0; term < typed_.size() && house_ != nullptr; ++term) {
-    const std::span<const Number> all = typed_[term].All();
-    if (house_ < all.data() || house_ >= all.data() + all.size()) continue;
-    house = &numbers_[first_numbers_[term] + static_cast<size_t>(house_ - all.data())];
-    line.house_may_be_unit = StandsAtBuilding(term) || FollowsUnit(term, *house_);
-  }
   line.numbers = numbers_;
-  line.house = house;
+  line.house = house_ != nullptr ? &numbers_[house] : nullptr;
 }
 
 std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_view text,
@@ -144,8 +144,7 @@ std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_vi
   const auto end = std::find_if(first, all.end(), is_outside);
   const bool is_lone_unit = !match.TookPart() && Of(term).House() != house_ && Of(term).AreAll();
   const bool is_of_unit =
-      match.TookPart() &&
-      (match.object == kPoBox || (match.object == kPremise && match.level > 0)) &&
+      match.TookPart() && IsUnitOrBox(match) &&
       !(Of(term).House() != nullptr && task_.terms[term].text.starts_with(text));
   for (Number& number : std::span(first, end)) {
     // The 7e of "7e rue des Pins" is no ordinal, as the street has its name without it.

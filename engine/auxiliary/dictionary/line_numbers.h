@@ -15,6 +15,12 @@ inline bool Overlap(std::string_view a, std::string_view b) {
   return a.data() < b.data() + b.size() && b.data() < a.data() + a.size();
 }
 
+// What has a number of its own, which is not the house's.
+inline bool IsUnitOrBox(const BKSTermMatch& match) {
+  return match.object == datafiles::kPoBox ||
+         (match.object == datafiles::kPremise && match.level > 0);
+}
+
 class LineNumbers {
  public:
   using Number = house_numbers::Number;

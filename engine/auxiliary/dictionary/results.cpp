@@ -198,7 +198,8 @@ class ResultMaker {
       const auto member = static_cast<uint32_t>(report_->member);
       if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
     }
-    // A long street has a Flat 2 in most of its houses.
+    // A long street has a Flat 2 in most of its houses. That is no reason to end the search before
+    // it has tried the street without the flat, where the house may be.
     const bool is_flat_elsewhere = std::ranges::any_of(terms_, IsFlat) && HasHouseNumber(record_) &&
                                    leftovers_.IsElsewhere(record_);
     if (is_flat_elsewhere) {
@@ -208,7 +209,6 @@ class ResultMaker {
     }
     RETURN_IF_ERROR(FindBest(item));
     if (best_.empty()) return 0;
-    if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
     const Fit& fit = best_.front().fit;
     const bool names_postcode = std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
     const bool is_in_other_street = fit.lacks_street && std::ranges::any_of(terms_, IsPremise);
@@ -234,8 +234,8 @@ class ResultMaker {
     Other other{terms_};
     for (size_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = other.terms[i];
-      const bool is_unit = term.object == kPoBox || IsFlat(term) ||
-                           (term.object == kPremise && leftovers_.NumbersOf(i).AreAll());
+      const bool is_unit =
+          IsUnitOrBox(term) || (term.object == kPremise && leftovers_.NumbersOf(i).AreAll());
       const bool is_wrong = wrong == Wrong::kPostcode  ? term.object == kPostcode
                             : wrong == Wrong::kPremise ? IsPremise(term)
                                                        : is_unit;
@@ -352,11 +352,6 @@ class ResultMaker {
     });
   }
 
-  // "Flat 2, 12 High Street" meets at Flat 2 of number 25 too. That is no reason to end the
-  // search before it has tried the street without the flat, where number 12 may be.
-  bool IsFlatOfAnotherHouse() const {
-    return best_.front().fit.lacks_house && std::ranges::any_of(terms_, IsFlat);
-  }
   static bool IsPremise(const BKSTermMatch& term) {
     return term.object == kPremise || term.object == kPoBox;
   }
