@@ -5,19 +5,11 @@
 
 #include "engine/auxiliary/dictionary/texts.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 
 namespace single_line {
-namespace {
-
-template <typename Visit>
-void ForEachLevel(const LL2Data& data, Visit visit) {
-  for (const LL2Object& object : data.objects) std::ranges::for_each(object.levels, visit);
-}
-
-}  // namespace
-
 KXStatus Matches::BKCReceiveMatches(const COMMessage& reply) {
   uint32_t count = 0;
   Rank rank;
@@ -52,7 +44,7 @@ void Matches::Add(Result& result) {
   match.data = std::move(result.data);
   match.score = result.score;
   match.flags = result.flags;
-  ForEachLevel(match.data, [&](const LL2Level& level) {
+  datafiles::ForEachLevel(match.data, [&](uint16_t, const LL2Level& level) {
     match.position = std::max(match.position, level.dwPos);
   });
   for (UnmatchedText& unmatched : result.unmatched) {
@@ -85,7 +77,7 @@ void Matches::BKCKeepBestAtPosition() {
 void Matches::BKCDropCoveredRanges() {
   std::set<std::pair<uint32_t, uint32_t>> covered;  // a run, and its member or none
   for (const BKCMatch& match : matches_) {
-    ForEachLevel(match.data, [&](const LL2Level& level) {
+    datafiles::ForEachLevel(match.data, [&](uint16_t, const LL2Level& level) {
       if ((level.wAdsFlags & datafiles::kLevelMerged) == 0) return;
       covered.emplace(level.dwMergedDplPos, level.dwMergedRangeOffset);
       covered.emplace(level.dwMergedDplPos, datafiles::kNoMember);

@@ -113,9 +113,16 @@ class LineSearch {
       Attempt* cut = nullptr;
       RETURN_IF_ERROR(FindCut(way, &cut));
       if (cut != nullptr && way.change != nullptr) {
-        Reading reading;
-        RETURN_IF_ERROR(
-            way.change({cut->task, cut->search, cut->unknown, found_ >= Found::kNames}, &reading));
+        Reading reading =
+            way.change({cut->task, cut->search, cut->unknown, found_ >= Found::kNames});
+        if (way.cut == Cut::kAnew && !reading.terms.empty()) {
+          Cuts cuts;
+          RETURN_IF_ERROR(cuts.Make(line_.ReadAs(reading)));
+          reading.terms = std::move(cuts.by_name.terms);
+        }
+        if (reading.doubted != nullptr && line_.HasFormOfPostcode(*reading.doubted)) {
+          RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));
+        }
         cut = reading.terms.empty() ? nullptr : &AttemptFor(reading);
       }
       prepared_[number] = cut;
@@ -127,9 +134,10 @@ class LineSearch {
   KXStatus FindCut(const Way& way, Attempt** attempt) {
     if (attempts_.empty()) attempts_.emplace_back(line_);
     *attempt = &attempts_.front();
-    if (way.cut == Cut::kCommas && way.step != Step::kMisspelt) return 0;
+    if (way.cut == Cut::kAnew || (way.cut == Cut::kCommas && way.step != Step::kMisspelt)) return 0;
     if (!cuts_) RETURN_IF_ERROR(cuts_.emplace().Make(line_));
     switch (way.cut) {
+      case Cut::kAnew:
       case Cut::kCommas:
         if (!cuts_->may_be_as_typed) *attempt = nullptr;
         return 0;

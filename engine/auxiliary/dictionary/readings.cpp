@@ -30,30 +30,20 @@ Reading WithLastOpen(const Task& line) {
 
 // Looks for some terms only below what the others name. "12" and "Flat 2" name nothing by
 // themselves.
-void LookBelow(const Task& line, std::vector<uint16_t> terms, Reading* reading) {
+Reading WithTermsBelow(const Task& line, Reading reading, std::vector<uint16_t> terms) {
   bool has_name = false;
-  for (uint16_t term = 0; !terms.empty() && term < reading->terms.size(); ++term) {
-    const house_numbers::TypedNumbers numbers(*line.instance.habits, reading->terms[term].text);
+  for (uint16_t term = 0; !terms.empty() && term < reading.terms.size(); ++term) {
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, reading.terms[term].text);
     has_name |= std::ranges::count(terms, term) == 0 && !numbers.AreAll();
   }
-  reading->below = std::move(terms);
-  if (!has_name) *reading = Reading();
+  reading.below = std::move(terms);
+  return has_name ? reading : Reading();
 }
 
 // Whether the last word may still be typed, and going on with it can be of any use.
 bool MayEndUnfinished(const Source& source) {
   const Task& line = source.line;
   return MayBeUnfinished(line) && source.search.MayFailByOnly(line.terms.size() - 1);
-}
-
-// Cuts what a line has become, if anything, between the names that the dictionary knows.
-KXStatus CutByNames(const Task& line, const Reading& changed, Reading* reading) {
-  if (changed.terms.empty()) return 0;
-  Cuts cuts;
-  RETURN_IF_ERROR(cuts.Make(line.ReadAs(changed)));
-  *reading = std::move(cuts.by_name);
-  reading->only_if_all_fits = true;
-  return 0;
 }
 
 // A term and the one before it have become one, with this text.
@@ -101,63 +91,63 @@ const Item* FindDoubtedTerm(const Source& source) {
 }
 
 // Of "25 Hihg Street, Any" another name is misspelt.
-KXStatus WithNameBegunToo(const Source& source, Reading* reading) {
+Reading WithNameBegunToo(const Source& source) {
   const Task& line = source.line;
   const std::string_view last = line.terms.back().text;
   // Two letters alone begin too many names. And the B of "2 chemin du Moulin 96210 b" is no 2 bis.
   const auto letters = std::ranges::count_if(last, kernel::IsAnyLetter);
   const bool says_enough = line.terms.size() == 1 ? letters > 2 : last.size() > 1;
-  if (!says_enough || !MayBeUnfinished(line)) return 0;
-  *reading = WithLastOpen(line);
+  if (!says_enough || !MayBeUnfinished(line)) return {};
+  Reading reading = WithLastOpen(line);
   // By itself "5 cal" is no number 5 anywhere in Caledonia. Of several words, as "3 la chap", the
   // place may be a hamlet.
   const bool has_one_word = last.find(' ') == last.rfind(' ');
   if (line.terms.size() == 1 && kernel::IsDigit(last.front()) && has_one_word) {
-    reading->terms.back().filter = {{datafiles::kStreet},
-                                    {datafiles::kPremise},
-                                    {datafiles::kOrganisation},
-                                    {datafiles::kPoBox}};
+    reading.terms.back().filter = {{datafiles::kStreet},
+                                   {datafiles::kPremise},
+                                   {datafiles::kOrganisation},
+                                   {datafiles::kPoBox}};
   }
-  return 0;
+  return reading;
 }
 
 // Of "32 rue vol" the street is still being typed.
-KXStatus WithNameBegun(const Source& source, Reading* reading) {
-  return MayEndUnfinished(source) ? WithNameBegunToo(source, reading) : 0;
+Reading WithNameBegun(const Source& source) {
+  return MayEndUnfinished(source) ? WithNameBegunToo(source) : Reading();
 }
 
-KXStatus WithLoneNameBegun(const Source& source, Reading* reading) {
-  return source.line.terms.size() == 1 ? WithNameBegun(source, reading) : 0;
+Reading WithLoneNameBegun(const Source& source) {
+  return source.line.terms.size() == 1 ? WithNameBegun(source) : Reading();
 }
 
 // The s of "108 main s" is South Main St, and begins Main St.
-KXStatus WithDirectionBegun(const Source& source, Reading* reading) {
+Reading WithDirectionBegun(const Source& source) {
   const std::string_view text = source.line.terms.back().text;
   const bool may_be_direction = source.line.instance.habits->has_directions &&
                                 kernel::WordStart(text, text.size()) + 1 == text.size();
-  return may_be_direction ? WithNameBegun(source, reading) : 0;
+  return may_be_direction ? WithNameBegun(source) : Reading();
 }
 
 // Behind a street comes its town, rather than one of its firms that is called like the town: "6
 // Gemini Close, Charl". And "40 High Street, Ross" is in Ross On Wye, rather than a pub called The
 // Rose.
-KXStatus WithPlaceBegun(const Source& source, Reading* reading) {
-  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return 0;
-  *reading = WithLastOpen(source.line);
-  reading->terms.back().filter = {kAnyPlace};
-  return 0;
+Reading WithPlaceBegun(const Source& source) {
+  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return {};
+  Reading reading = WithLastOpen(source.line);
+  reading.terms.back().filter = {kAnyPlace};
+  return reading;
 }
 // The postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its neighbours.
-KXStatus WithPostcodeBegun(const Source& source, Reading* reading) {
-  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return 0;
-  *reading = WithLastOpen(source.line);
-  reading->terms.back().filter = {kAnyPostcode};
-  return 0;
+Reading WithPostcodeBegun(const Source& source) {
+  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return {};
+  Reading reading = WithLastOpen(source.line);
+  reading.terms.back().filter = {kAnyPostcode};
+  return reading;
 }
 
 // The last letter of "hauptstr. 5 m" and "3 avenue de la gare 96100 v" begins the town, and may not
 // cost the house. A digit may begin its postcode, but the only number of a line is the house's.
-KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
+Reading WithLastLetterApart(const Source& source) {
   const Task& line = source.line;
   const Item& last = line.terms.back();
   const std::string_view text = last.text;
@@ -167,13 +157,13 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
                           std::ranges::any_of(others, HasDigit);
   const bool may_begin_place =
       letter > 0 && letter + 1 == text.size() && (kernel::IsAnyLetter(text[letter]) || has_number);
-  if (!may_begin_place || !MayBeUnfinished(line)) return 0;
+  if (!may_begin_place || !MayBeUnfinished(line)) return {};
   // That of "44 Collins Parade Unit B" says which unit.
   const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
   const house_numbers::Number* unit = numbers.At(letter);
   const bool is_unit =
       unit != nullptr && !unit->word.empty() && unit->value.data() == text.data() + letter;
-  if (is_unit) return 0;
+  if (is_unit) return {};
   // Of "Rose House 25 h" it begins the street of number 25.
   const size_t before = kernel::WordStart(text, letter - 1);
   const Item number{std::string(text.substr(before, letter - 1 - before))};
@@ -182,45 +172,45 @@ KXStatus WithLastLetterApart(const Source& source, Reading* reading) {
                         !line.instance.habits->number_follows_street;
   const size_t start = is_house ? before : letter;
   const Item rest{std::string(kernel::Trim(text.substr(0, start))), {}, last.number};
-  if (!HasLetter(rest) && line.terms.size() == 1) return 0;
+  if (!HasLetter(rest) && line.terms.size() == 1) return {};
 
   Reading apart = line;
   Item& next = apart.terms.back();
   next.text = next.text.substr(start) + '*';
   if (!is_house) next.filter = {kAnyPlace, kAnyPostcode};
   if (!rest.text.empty()) apart.terms.insert(apart.terms.end() - 1, rest);
-  return CutByNames(line, apart, reading);
+  apart.only_if_all_fits = true;
+  return apart;
 }
 
 // Of "12 hihg stret anytwon" both are misspelt.
-KXStatus WithTownMisspelt(const Source& source, Reading* reading) {
+Reading WithTownMisspelt(const Source& source) {
   constexpr size_t kFewTerms = 3;  // more differences would take the work that other ways need
   const Task& line = source.line;
   const std::span<const Item> others(line.terms.begin(), line.terms.end() - 1);
   // "339 h" is no house 339 anywhere in Highgate, and digits are a district or postcode.
   const bool has_town = std::ranges::any_of(others, HasLetter) && !HasDigit(line.terms.back());
-  if (!has_town || !MayBeUnfinished(line)) return 0;
-  *reading = line;
-  reading->terms.back().filter = {kAnyPlace};
-  reading->most_differences = line.terms.size() > kFewTerms ? 2 : 3;
-  reading->only_if_all_fits = source.is_known;
+  if (!has_town || !MayBeUnfinished(line)) return {};
+  Reading reading = line;
+  reading.terms.back().filter = {kAnyPlace};
+  reading.most_differences = line.terms.size() > kFewTerms ? 2 : 3;
+  reading.only_if_all_fits = source.is_known;
   // "80 Barndon Street" is no firm in a town called Street, if there is anything like it.
-  reading->needs_house = std::ranges::any_of(
+  reading.needs_house = std::ranges::any_of(
       line.terms, [](const Item& term) { return kernel::IsDigit(kernel::CharAt(term.text, 0)); });
-  return 0;
+  return reading;
 }
 
 // Of "6 albert steret hebden" the street is misspelt and the town still being typed.
-KXStatus WithTownBegun(const Source& source, Reading* reading) {
-  RETURN_IF_ERROR(WithTownMisspelt(source, reading));
-  if (reading->terms.empty()) return 0;
-  std::string& town = reading->terms.back().text;
+Reading WithTownBegun(const Source& source) {
+  Reading reading = WithTownMisspelt(source);
+  if (reading.terms.empty()) return {};
+  std::string& town = reading.terms.back().text;
   const bool may_be_direction =
       town.size() == 1 && kernel::IsAmong(kernel::ToUpper(town.front()), "NSEW");
   town += '*';
-  reading->is_begun = true;
-  if (may_be_direction) *reading = Reading();
-  return 0;
+  reading.is_begun = true;
+  return may_be_direction ? Reading() : reading;
 }
 
 // The line with the texts that `write` has for its terms; it gives an empty one for most.
@@ -237,20 +227,22 @@ Reading WithOtherTexts(const Task& line, Write write) {
 }
 
 // "Box 5" is the post office's, and may also be one of a rural route.
-KXStatus WithPostOfficeBox(const Source& source, Reading* reading) {
+Reading WithPostOfficeBox(const Source& source) {
   constexpr std::string_view kBox = "box ";
-  if (!source.line.instance.habits->has_directions) return 0;
+  if (!source.line.instance.habits->has_directions) return {};
   const auto with_office = [&](std::string_view text) {
     const size_t box = kernel::FindNoCase(text, kBox);
     const bool is_box = box != text.npos && kernel::StartsWord(text, box) &&
                         kernel::IsDigit(kernel::CharAt(text, box + kBox.size()));
     return is_box ? std::string(text).insert(box, "po ") : std::string();
   };
-  return CutByNames(source.line, WithOtherTexts(source.line, with_office), reading);
+  Reading reading = WithOtherTexts(source.line, with_office);
+  reading.only_if_all_fits = true;
+  return reading;
 }
 
 // "25/2 High Street" may be flat 2 of number 25.
-KXStatus WithUnitFirst(const Source& source, Reading* reading) {
+Reading WithUnitFirst(const Source& source) {
   const Task& line = source.line;
   Reading other = line;
   bool is_other = false;
@@ -266,54 +258,44 @@ KXStatus WithUnitFirst(const Source& source, Reading* reading) {
   }
   // Number 27 has no flat 7: then "7/27" is not to be taken for number 7.
   other.only_if_all_fits = true;
-  if (is_other) *reading = std::move(other);
-  return 0;
-}
-
-// The line means the same with its numbers written otherwise, so it need not fit better than
-// before.
-template <typename Write>
-KXStatus WithOtherNumbers(const Task& line, Write write, Reading* reading) {
-  RETURN_IF_ERROR(CutByNames(line, WithOtherTexts(line, write), reading));
-  reading->only_if_all_fits = false;
-  return 0;
+  return is_other ? other : Reading();
 }
 
 // "500 5th Ave" for "500 Fifth Ave", and the other way round.
-KXStatus WithOtherOrdinal(const Source& source, Reading* reading) {
-  return WithOtherNumbers(source.line, house_numbers::WithOtherOrdinal, reading);
+Reading WithOtherOrdinal(const Source& source) {
+  return WithOtherTexts(source.line, house_numbers::WithOtherOrdinal);
 }
 
-KXStatus WithNumeralsInDigits(const Source& source, Reading* reading) {
+Reading WithNumeralsInDigits(const Source& source) {
   const auto in_digits = [&](std::string_view text) {
     return house_numbers::WithNumeralsInDigits(*source.line.instance.habits, text);
   };
-  return WithOtherNumbers(source.line, in_digits, reading);
+  return WithOtherTexts(source.line, in_digits);
 }
 
 // People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.
-KXStatus WithCedexBelow(const Source& source, Reading* reading) {
+Reading WithCedexBelow(const Source& source) {
   constexpr std::string_view kCedex = "cedex";
   const Task& line = source.line;
+  Reading reading;
   std::vector<uint16_t> below;
   for (const Item& term : line.terms) {
     const size_t cedex = std::min(kernel::FindNoCase(term.text, kCedex), term.text.size());
     Item town = term;
     town.text = kernel::Trim(std::string_view(town.text).substr(0, cedex));
-    if (!town.text.empty()) reading->terms.push_back(town);
+    if (!town.text.empty()) reading.terms.push_back(town);
     if (cedex == term.text.size()) continue;
-    below.push_back(static_cast<uint16_t>(reading->terms.size()));
-    reading->terms.push_back({term.text.substr(cedex), {}, term.number});
+    below.push_back(static_cast<uint16_t>(reading.terms.size()));
+    reading.terms.push_back({term.text.substr(cedex), {}, term.number});
   }
-  LookBelow(line, std::move(below), reading);
-  return 0;
+  return WithTermsBelow(line, std::move(reading), std::move(below));
 }
 
 // The data have "12, 3 hoog" as 12-3, with or without a comma.
-KXStatus WithFloorAsAddition(const Source& source, Reading* reading) {
+Reading WithFloorAsAddition(const Source& source) {
   const Task& line = source.line;
   const house_numbers::Habits& habits = *line.instance.habits;
-  if (habits.hyphen != house_numbers::Habits::Hyphen::kAddition) return 0;
+  if (habits.hyphen != house_numbers::Habits::Hyphen::kAddition) return {};
   Reading other;
   for (size_t term = 0; term < line.terms.size() && other.terms.empty(); ++term) {
     const std::string& text = line.terms[term].text;
@@ -327,86 +309,84 @@ KXStatus WithFloorAsAddition(const Source& source, Reading* reading) {
       if (!joined.empty()) other = JoinedBefore(line, term, joined);
     }
   }
-  return CutByNames(line, other, reading);
+  other.only_if_all_fits = true;
+  return other;
 }
 
 // The comma may belong to a name that the dictionary only knows whole.
-KXStatus WithNameJoined(const Source& source, Reading* reading) {
+Reading WithNameJoined(const Source& source) {
   const Task& line = source.line;
   const auto behind = std::ranges::find_if(source.unknown, [](uint16_t term) { return term > 0; });
-  if (behind == source.unknown.end()) return 0;
+  if (behind == source.unknown.end()) return {};
   const std::string name = line.terms[*behind - 1u].text + " " + line.terms[*behind].text;
-  *reading = JoinedBefore(line, *behind, name);
-  reading->only_if_all_fits = true;
-  return 0;
+  Reading reading = JoinedBefore(line, *behind, name);
+  reading.only_if_all_fits = true;
+  return reading;
 }
 
 // An address that has all the rest as it was typed comes before the misspelt names that could be
 // meant there.
-KXStatus WithoutDoubtedTerm(const Source& source, Reading* reading) {
+Reading WithoutDoubtedTerm(const Source& source) {
   constexpr size_t kFewestTerms = 3;  // a street and its town say enough
   const Task& line = source.line;
   const Item* doubted = line.IsExact() ? nullptr : FindDoubtedTerm(source);
-  if (doubted == nullptr || line.terms.size() < kFewestTerms) return 0;
+  if (doubted == nullptr || line.terms.size() < kFewestTerms) return {};
+  Reading reading;
   const bool is_postcode = line.HasFormOfPostcode(*doubted);
   for (const Item& term : line.terms) {
     if (&term == doubted) continue;
-    reading->terms.push_back(term);
+    reading.terms.push_back(term);
     // In the place of the wrong town there has to be another one.
     const bool is_place = &term + 1 == doubted && !is_postcode && term.filter.empty();
-    if (is_place) reading->terms.back().filter = {kAnyPlace};
+    if (is_place) reading.terms.back().filter = {kAnyPlace};
   }
-  reading->doubted = doubted;
-  return is_postcode ? source.search.StreetsFound(&reading->streets_of_doubted) : 0;
+  reading.doubted = doubted;
+  return reading;
 }
 
 // Whoever types commas and a wrong postcode needs no other reading of the line.
-KXStatus WithoutDoubtedPostcode(const Source& source, Reading* reading) {
-  if (FindPostcode(source.line) == nullptr) return 0;
-  RETURN_IF_ERROR(WithoutDoubtedTerm(source, reading));
-  reading->only_if_all_fits = true;
-  return 0;
+Reading WithoutDoubtedPostcode(const Source& source) {
+  if (FindPostcode(source.line) == nullptr) return {};
+  Reading reading = WithoutDoubtedTerm(source);
+  reading.only_if_all_fits = true;
+  return reading;
 }
 
 // The data may have another word for the unit of "apt 2, sample road", or none.
-KXStatus WithUnitBelow(const Source& source, Reading* reading) {
+Reading WithUnitBelow(const Source& source) {
   const Task& line = source.line;
   std::vector<uint16_t> units;
   for (uint16_t term = 0; term < line.terms.size(); ++term) {
     if (line.IsUnit(line.terms[term])) units.push_back(term);
   }
-  *reading = line;
-  LookBelow(line, std::move(units), reading);
-  return 0;
+  return WithTermsBelow(line, line, std::move(units));
 }
 
 // "bakery, high street": the dictionary knows the Sample Bakery only by its first word.
-KXStatus WithUnknownBelow(const Source& source, Reading* reading) {
+Reading WithUnknownBelow(const Source& source) {
   const Task& line = source.line;
-  if (line.IsExact()) return 0;
+  if (line.IsExact()) return {};
   std::vector<uint16_t> unknown(source.unknown.begin(), source.unknown.end());
   std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(line.terms[term]); });
-  *reading = line;
-  LookBelow(line, std::move(unknown), reading);
-  return 0;
+  return WithTermsBelow(line, line, std::move(unknown));
 }
 
 // "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
 // nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
-KXStatus OnlyAsTyped(const Source& source, Reading* reading) {
-  if (source.line.IsExact()) return 0;
-  *reading = source.line;
-  reading->only_as_typed = true;
-  reading->needs_house = true;
-  reading->most_differences = 1;  // with none, those that are found have to meet
-  return 0;
+Reading OnlyAsTyped(const Source& source) {
+  if (source.line.IsExact()) return {};
+  Reading reading = source.line;
+  reading.only_as_typed = true;
+  reading.needs_house = true;
+  reading.most_differences = 1;  // with none, those that are found have to meet
+  return reading;
 }
 
 constexpr Way kWays[] = {
     // box 5, anytown ny
-    {"post office's box", Step::kAsTyped, Cut::kCommas, WithPostOfficeBox, Found::kWhole},
+    {"post office's box", Step::kAsTyped, Cut::kAnew, WithPostOfficeBox, Found::kWhole},
     // dijkweg 12 3 hoog, proefdam
-    {"floor as addition", Step::kAsTyped, Cut::kCommas, WithFloorAsAddition, Found::kWhole},
+    {"floor as addition", Step::kAsTyped, Cut::kAnew, WithFloorAsAddition, Found::kWhole},
     // 12 high street, anytown
     {"as typed", Step::kAsTyped, Cut::kCommas, nullptr, Found::kWhole},
     // 108 main s
@@ -414,7 +394,7 @@ constexpr Way kWays[] = {
     // 12 high stre
     {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
     // 3 avenue de la gare 96100 v
-    {"last letter apart", Step::kAsTyped, Cut::kCommas, WithLastLetterApart, Found::kAll},
+    {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll},
     // 12 high street, anytown, ab9 9zz
     {"postcode wrong", Step::kAsTyped, Cut::kCommas, WithoutDoubtedPostcode, Found::kSomething},
     // 12 high street anytown
@@ -424,9 +404,9 @@ constexpr Way kWays[] = {
     // 25/2 high street anytown
     {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
     // 500 fifth ave
-    {"other ordinal", Step::kAsTyped, Cut::kCommas, WithOtherOrdinal, Found::kAll},
+    {"other ordinal", Step::kAsTyped, Cut::kAnew, WithOtherOrdinal, Found::kAll},
     // flat one, 25 high street
-    {"number in words", Step::kAsTyped, Cut::kCommas, WithNumeralsInDigits, Found::kAll},
+    {"number in words", Step::kAsTyped, Cut::kAnew, WithNumeralsInDigits, Found::kAll},
     // bp 77, villexemple cedex
     {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
     // 12 high street anyt
@@ -445,8 +425,7 @@ constexpr Way kWays[] = {
     // 25 hihg stret any
     {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},
     // flat one, 25 hihg street
-    {"misspelt, number in words", Step::kMisspelt, Cut::kCommas, WithNumeralsInDigits,
-     Found::kNames},
+    {"misspelt, number in words", Step::kMisspelt, Cut::kAnew, WithNumeralsInDigits, Found::kNames},
     // 12 hihg street, ab1 2cd
     {"misspelt", Step::kMisspelt, Cut::kCommas, nullptr, Found::kNames},
     // 12 bolton raod anytown

@@ -29,12 +29,13 @@ struct Source {
   bool is_known;                      // all names of the line have been found as they were typed
 };
 
-// What a way makes of the line. It leaves a reading without terms where it does not apply.
-using Change = KXStatus (*)(const Source& source, Reading* reading);
+// What a way makes of the line: a reading without terms where it does not apply.
+using Change = Reading (*)(const Source& source);
 
 enum class Cut : uint8_t {
   kCommas,    // as it was typed: 12 hihg street anytown | ab1 2cd
   kNames,     // between all known names: 12 | hihg street | anytown | ab1 2cd
+  kAnew,      // so too, but only after the change
   kPlaces,    // before the places at its end: 12 hihg street | anytown | ab1 2cd
   kLastWord,  // where no place is known, before the last word: 12 hihg street | anytwn
   kTown       // in the one way or the other

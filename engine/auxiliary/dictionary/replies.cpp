@@ -4,6 +4,7 @@
 
 #include "engine/auxiliary/dictionary/server_instance.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
 
@@ -97,12 +98,10 @@ bool Outbox::IsKnown(const Result& result, Rank rank) {
   size_t key = 0;
   uint32_t position = 0;
   auto add = [&](auto value) { key = key * 1'000'003 + std::hash<decltype(value)>()(value); };
-  for (const LL2Object& object : result.data.objects) {
-    for (const LL2Level& level : object.levels) {
-      position = std::max(position, level.dwPos);
-      if (!level.range.empty()) add(datafiles::ChosenMember(level.range));
-    }
-  }
+  datafiles::ForEachLevel(result.data, [&](uint16_t, const LL2Level& level) {
+    position = std::max(position, level.dwPos);
+    if (!level.range.empty()) add(datafiles::ChosenMember(level.range));
+  });
   for (const uint32_t value : {position, uint32_t{rank.matched}, uint32_t{rank.left}}) add(value);
   for (const UnmatchedText& unmatched : result.unmatched) {
     add(unmatched.term);

@@ -11,6 +11,7 @@
 #include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/indexes/dictionary/edit_distance.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
@@ -126,11 +127,9 @@ class ResultMaker {
     if (end != firm + 1) return 0;
     RETURN_IF_ERROR(data_.GetDataAt(firm, &record_));
     const std::string_view name = ElementName(record_, {kOrganisation});
-    const LL2Object* premise = record_.FindObject(kPremise);
     const bool is_called_so =
-        premise != nullptr && std::ranges::any_of(premise->levels, [&](const LL2Level& level) {
-          return std::ranges::any_of(
-              level.tags, [&](const LL2Tag& tag) { return FirstName(tag.sTagData) == name; });
+        AnyText(record_, [&](const DDFElementCode& element, std::string_view text) {
+          return element.object == kPremise && FirstName(text) == name;
         });
     if (is_called_so) item = firm;
     return 0;
@@ -175,15 +174,10 @@ class ResultMaker {
 
   // "refused: Flat 2 | 25 | High Street | Anytown"
   void TraceRefused() const {
-    const LL2Data address = WithChosenMembers(record_);
     std::string names;
-    for (const LL2Object& object : address.objects) {
-      for (const LL2Level& level : object.levels) {
-        for (const LL2Tag& tag : level.tags) {
-          (names += names.empty() ? "" : " | ") += FirstName(tag.sTagData);
-        }
-      }
-    }
+    ForEachText(WithChosenMembers(record_), [&](const DDFElementCode&, std::string_view text) {
+      (names += names.empty() ? "" : " | ") += FirstName(text);
+    });
     std::ranges::replace(names, kNextItem, ' ');
     task_.watch.Trace("Single line, refused: " + names + "\n");
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/indexes/dictionary/edit_distance.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -95,13 +96,9 @@ bool BKGLowConfidenceCheck(const BKGInitRequest& settings, uint16_t object, cons
 
 // The E of "530 e 5th ave" is that of 5th Ave E, and "rd 1 mill road" is an address in RD 1.
 bool StandsInAddress(const LL2Data& data, std::string_view words) {
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      auto has_words = [&](const LL2Tag& tag) { return kernel::HoldsWords(tag.sTagData, words); };
-      if (std::ranges::any_of(level.tags, has_words)) return true;
-    }
-  }
-  return false;
+  return datafiles::AnyText(data, [&](const DDFElementCode&, std::string_view text) {
+    return kernel::HoldsWords(text, words);
+  });
 }
 
 // Whether the first letter and others of a word, in their order, make the short form.
