@@ -49,8 +49,6 @@ struct UTDLevel {
   bool needs_more_text = false;
   bool was_cancelled = false;
   std::vector<DDFElementCode> matched_elements = {};
-
-  bool IsContinuation() const { return position != UFStepLevel::Position::kNew; }
 };
 
 class UTDInstance final : public UFEngineClient {

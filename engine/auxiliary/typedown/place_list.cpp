@@ -138,6 +138,20 @@ bool NamesPlacesOf(LL2Data& data, std::string_view text, uint16_t language, bool
   return false;
 }
 
+// Whether one of the places or postcodes that a result stands for lies in all of these.
+KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
+                std::span<const std::string_view> places, bool* lies_there) {
+  LL2Data data;
+  for (const TIXDataObject& object : result.objects) {
+    RETURN_IF_ERROR(ReadNode(instance, object.position, data));
+    *lies_there = std::ranges::all_of(places, [&](std::string_view place) {
+      return NamesPlacesOf(data, place, instance.settings.language);
+    });
+    if (*lies_there) return 0;
+  }
+  return 0;
+}
+
 // One way to read a text as a place and where it lies.
 struct PlaceReading {
   std::string_view place;
@@ -263,19 +277,6 @@ bool IsPostcode(const TIGInstance& instance, const TIXStageResult& result) {
   return std::ranges::all_of(result.objects, [&](const TIXDataObject& object) {
     return instance.data->Tree().Object(object.position) == datafiles::kPostcode;
   });
-}
-
-KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
-                std::span<const std::string_view> places, bool* lies_there) {
-  LL2Data data;
-  for (const TIXDataObject& object : result.objects) {
-    RETURN_IF_ERROR(ReadNode(instance, object.position, data));
-    *lies_there = std::ranges::all_of(places, [&](std::string_view place) {
-      return NamesPlacesOf(data, place, instance.settings.language);
-    });
-    if (*lies_there) return 0;
-  }
-  return 0;
 }
 
 namespace {

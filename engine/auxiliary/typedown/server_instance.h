@@ -86,10 +86,6 @@ struct Task {
 // Whether a result is a postcode. There a number or a flat is enough to find an address.
 bool IsPostcode(const TIGInstance& instance, const TIXStageResult& result);
 
-// Whether one of the places or postcodes that a result stands for lies in all of these.
-[[nodiscard]] KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
-                              std::span<const std::string_view> places, bool* lies_there);
-
 // Takes off the ends of a text what says where the place lies that was stepped into: in Anytown,
 // "12 High Street, Anytown, AB1 2CD" is 12 High Street. The last name there may still be being
 // typed, if that is wanted: the s of "3 Station Road s" begins Sampleton as well as South.

@@ -49,6 +49,19 @@ void TakeChoice(LL2Data& address, const LL2RangeItem& chosen) {
   }
 }
 
+// Appends the other address's postcode to the target's, unless that has it already.
+void MoveMultipleAddressData(LL2Data& target, const LL2Data& other) {
+  KXAllocating what("kxufprem::MoveMultipleAddressData");
+  constexpr DDFElementCode kWhole{kPostcode, 0, 0};
+  LL2Tag* joined = LL2FindTag(target, kWhole);
+  const std::string postcode(ElementName(other, kWhole));
+  if (joined == nullptr || postcode.empty()) return;
+  const std::string_view known = FirstName(joined->sTagData);
+  if (known.find(postcode) != std::string_view::npos) return;
+  joined->sTagData.insert(known.size(), kernel::Format("%c%s %s", kNextItem,
+                                                       target.data_set.c_str(), postcode.c_str()));
+}
+
 }  // namespace
 
 uint32_t MemberItself(const LL2Data& address, uint32_t range_position) {
@@ -141,15 +154,3 @@ KXStatus AddressOfEntry(const UFMatch& from, const FetchAddress& fetch, LL2Data*
 }
 
 }  // namespace framework
-
-void MoveMultipleAddressData(LL2Data& target, const LL2Data& other) {
-  KXAllocating what("kxufprem::MoveMultipleAddressData");
-  constexpr DDFElementCode kPostcode{datafiles::kPostcode, 0, 0};
-  LL2Tag* joined = LL2FindTag(target, kPostcode);
-  const std::string postcode(datafiles::ElementName(other, kPostcode));
-  if (joined == nullptr || postcode.empty()) return;
-  const std::string_view known = datafiles::FirstName(joined->sTagData);
-  if (known.find(postcode) != std::string_view::npos) return;
-  joined->sTagData.insert(known.size(), kernel::Format("%c%s %s", datafiles::kNextItem,
-                                                       target.data_set.c_str(), postcode.c_str()));
-}

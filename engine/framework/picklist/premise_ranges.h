@@ -32,6 +32,3 @@ using FetchAddress = std::function<KXStatus(uint32_t position, LL2Data* address)
                                       LL2Data* address);
 
 }  // namespace framework
-
-// Appends the other address's postcode to the target's, unless that has it already.
-void MoveMultipleAddressData(LL2Data& target, const LL2Data& other);

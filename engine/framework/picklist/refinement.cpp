@@ -415,22 +415,6 @@ void Refiner::Refine(const UFMatch& source) {
   }
 }
 
-// The a of "12 a" may also begin a name or postcode, but only when there is no 12A.
-void RefineAll(const ListContext& context, const UFPicklist& list, std::string_view text,
-               UFPicklist& refined) {
-  auto refine = [&](bool refuses_neighbours) {
-    Refiner refiner(context, text, refuses_neighbours, refined);
-    for (const auto& held : list.entries) {
-      refiner.Refine(*held);
-      if (held->duplicate != nullptr && !text.empty()) refiner.Refine(*held->duplicate);
-    }
-  };
-  refine(context.expand_ranges);
-  const house_numbers::TypedNumbers numbers(context.Habits(), text);
-  const bool has_letter_apart = !house_numbers::WithAdditionJoined(numbers).empty();
-  if (refined.entries.empty() && has_letter_apart) refine(false);
-}
-
 }  // namespace
 
 std::optional<std::string> WithoutKnownNames(const ListContext& context, const UFPicklist& list,
@@ -490,13 +474,21 @@ void KeepNamedPremises(const ListContext& context, std::string_view text, UFPick
   list.dwMatches = HeldAddresses(list);
 }
 
-KXStatus RefineEntries(const ListContext& context, const UFPicklist& list, std::string_view text,
-                       UFPicklist& refined) {
-  return kernel::AtDoor([&] {
-    KXAllocating what("reallocating refine head");
-    RefineAll(context, list, text, refined);
-    return 0;
-  });
+// The a of "12 a" may also begin a name or postcode, but only when there is no 12A.
+void RefineEntries(const ListContext& context, const UFPicklist& list, std::string_view text,
+                   UFPicklist& refined) {
+  KXAllocating what("reallocating refine head");
+  auto refine = [&](bool refuses_neighbours) {
+    Refiner refiner(context, text, refuses_neighbours, refined);
+    for (const auto& held : list.entries) {
+      refiner.Refine(*held);
+      if (held->duplicate != nullptr && !text.empty()) refiner.Refine(*held->duplicate);
+    }
+  };
+  refine(context.expand_ranges);
+  const house_numbers::TypedNumbers numbers(context.Habits(), text);
+  const bool has_letter_apart = !house_numbers::WithAdditionJoined(numbers).empty();
+  if (refined.entries.empty() && has_letter_apart) refine(false);
 }
 
 }  // namespace framework

@@ -12,8 +12,8 @@ namespace framework {
 // Adds what fits of the entries of `list`, of their merged duplicates and of the premises below
 // their ranges to `refined`, whose matched elements are left out of the comparison. The caller
 // sorts and formats it, and sets its counts.
-[[nodiscard]] KXStatus RefineEntries(const ListContext& context, const UFPicklist& list,
-                                     std::string_view text, UFPicklist& refined);
+void RefineEntries(const ListContext& context, const UFPicklist& list, std::string_view text,
+                   UFPicklist& refined);
 
 // The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
 // list of that street, and nothing for "main". None where it names nothing of it. Its last word may

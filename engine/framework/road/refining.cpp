@@ -233,7 +233,7 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view
   RETURN_IF_ERROR(FetchBelowRanges(instance, list));
   RETURN_IF_ERROR(FetchAddressesWithoutStreet(instance, list));
   const ListContext context = ListContextOf(instance);
-  RETURN_IF_ERROR(RefineEntries(context, list, WithPoBoxSpeltOut(text), refined));
+  RefineEntries(context, list, WithPoBoxSpeltOut(text), refined);
   AddEntryBeforePlace(instance, list, refined);
   if (RefinesTypedownsList(instance)) RETURN_IF_ERROR(AddHouseOfLetter(instance, refined));
   refined.dwMatches = HeldAddresses(refined);

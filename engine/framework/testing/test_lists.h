@@ -78,7 +78,7 @@ class TestLists {
     refined.ptCrude = &list;
     refined.sSearch = text;
     refined.ptMatchedElem = list.ptMatchedElem;
-    EXPECT_EQ(RefineEntries(context, list, text, refined), 0);
+    RefineEntries(context, list, text, refined);
     refined.dwMatches = refined.dwExactMatches();
     return refined;
   }
