@@ -324,6 +324,25 @@ std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view te
   return commas;
 }
 
+// Where a floor or flat ends behind which the house's number follows, or 0: a comma parts the house
+// from "1st Floor 12 Queen Street".
+size_t EndOfUnitBeforeHouse(const SLCInstance& instance,
+                            const house_numbers::TypedNumbers& numbers) {
+  using house_numbers::Counts;
+  const std::span<const house_numbers::Number> all = numbers.All();
+  if (std::ranges::any_of(instance.search.matches, IsAddress) || !LeavesHouse(instance, numbers))
+    return 0;
+  for (size_t i = 1; i < all.size(); ++i) {
+    const house_numbers::Number &unit = all[i - 1], &house = all[i];
+    const bool is_unit = !unit.word.empty() && unit.counts != Counts::kHouse;
+    const auto end =
+        static_cast<size_t>(unit.whole.data() + unit.whole.size() - numbers.Text().data());
+    if (is_unit && house.counts == Counts::kHouse && kernel::CharAt(numbers.Text(), end) == ' ')
+      return end;
+  }
+  return 0;
+}
+
 // An address that was typed without commas is looked for with them. A whole address is better than
 // a place.
 KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
@@ -338,8 +357,11 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   size_t last_word = may_hide_town ? StartOfLastWord(text) : 0;
   if (std::ranges::count(commas, last_word) > 0) last_word = 0;
   if (last_word > 0) commas.push_back(last_word);
-  if (commas.empty()) return 0;
   const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
+  if (const size_t end = EndOfUnitBeforeHouse(instance, numbers); end > 0) {
+    commas.insert(commas.begin(), end);
+  }
+  if (commas.empty()) return 0;
 
   // The Hull of "Kingston Upon Hull" hides no town.
   const auto is_behind_town = [&](const protocol::UnusedItem& item) {
@@ -477,8 +499,12 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   instance.reports = 0;
   instance.begun = KXTickCount();
   instance.firms_among_names.clear();
-  const std::string text =
-      KeepsInputLines(settings) ? std::string(search.text) : WithoutRepeats(search.text);
+  std::string text(search.text);
+  if (!KeepsInputLines(settings)) {
+    // Some part their lines by semicolons.
+    std::ranges::replace(text, ';', ',');
+    text = WithoutRepeats(text);
+  }
   RETURN_IF_ERROR(SearchWithCountry(instance, text));
   // What has more parts is no address, in whatever way it is searched.
   constexpr std::ptrdiff_t kMostParts = 16;

@@ -153,11 +153,15 @@ class Reader {
   }
 
   // Whether a street's name goes on with the word: "Calle de la Puerta 51" and "Hoge Kamer 51", but
-  // not "Calle Mayor Puerta 5" or "Dijkweg Kamer 5".
+  // not "Calle Mayor Puerta 5", "Dijkweg Kamer 5" or "2. Etage Zimmer 5".
   bool GoesOnWithName(const Word& word) const {
     constexpr size_t kLongestArticle = 3;
     std::string_view before = WordBefore(word.start);
     if (before.empty() || !IsAnyLetter(before.front())) return false;
+    const bool is_part_of_building = IsUnit(before) || IsFloor(before) ||
+                                     Is(WordKind::kFloorName, before) ||
+                                     Is(WordKind::kDoor, before);
+    if (is_part_of_building) return false;
     const bool has_house = numbers_.House() != nullptr;
     if (habits_.number_follows_street && !habits_.type_leads) {
       return !has_house && !habits_.words.HasEnding(WordKind::kTypeEnding, before);
@@ -305,8 +309,9 @@ class Reader {
   bool CountsFloor(const Word& number) const {
     const Word floor = Next(number);
     const std::string_view behind = Next(floor).text;
-    return IsFloor(floor.text) &&
-           (IsOrdinal(number) || !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind)));
+    const std::string_view ending = number.text.substr(DigitsAt(number.text));
+    return IsFloor(floor.text) && (IsOrdinal(number) || Is(WordKind::kOrdinalEnding, ending) ||
+                                   !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind)));
   }
 
   // "2/14" and "5-7", also with blanks around the mark. Returns 0 for what may be one number.

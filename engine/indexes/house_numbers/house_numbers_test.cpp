@@ -88,6 +88,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"ESP", "Calle Mayor 2 Puerta 5", "house 2, unit 5"},
       {"NLD", "Hoge Kamer 51", "house 51"},
       {"NLD", "Dijkweg 5 Kamer 51", "house 5, unit 51"},
+      {"DEU", "2. Etage Wohnung 9 Hauptstr. 5", "floor 2, unit 9, house 5"},
+      {"CAN", "3e \xE9tage 400 King St W", "floor 3, house 400"},
       {"CAN", "Unit 3-400 King St W", "unit 3, house 400"},
       {"AUS", "2 / 14 High Street", "unit 2, house 14"},
       {"DEU", "Hauptstr. 5/3", "house 5, unit 3"},

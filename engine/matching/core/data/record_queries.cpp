@@ -39,6 +39,14 @@ uint32_t SLGGetLevelPosition(const LL2Data& data, uint16_t object, uint16_t leve
   return found != nullptr ? found->dwPos : 0;
 }
 
+uint32_t PositionOfBuilding(const LL2Data& data, uint16_t first_flat_level) {
+  uint32_t building = 0;
+  for (uint16_t level = std::max<uint16_t>(first_flat_level, 1); building == 0 && level-- > 0;) {
+    building = SLGGetLevelPosition(data, datafiles::kPremise, level);
+  }
+  return building;
+}
+
 uint32_t SLGGetLastPosition(const LL2Data& data) {
   uint32_t last = 0;
   for (const LL2Object& object : data.objects) {

@@ -177,10 +177,7 @@ bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
 // Who types another flat or firm than the only one that the data have gets the building.
 void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
   const uint16_t first_level = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
-  uint32_t building = 0;
-  for (uint16_t level = first_level; building == 0 && level-- > 0;) {
-    building = SLGGetLevelPosition(match.data, datafiles::kPremise, level);
-  }
+  const uint32_t building = PositionOfBuilding(match.data, first_level);
   if (building == 0) return;
   const bool has_other_flat = match.figures.deficit > 0 && (HasUntypedFlat(match, first_level) ||
                                                             HasOtherUnit(instance, match.data));

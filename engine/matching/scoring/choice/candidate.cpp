@@ -15,6 +15,7 @@
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/equivalents.h"
 #include "engine/matching/rules/partials/partial_level.h"
+#include "engine/matching/rules/partials/partial_positions.h"
 #include "engine/matching/rules/suppression/redirection.h"
 #include "engine/matching/scoring/choice/acceptance.h"
 #include "engine/matching/scoring/choice/as_typed.h"
@@ -271,11 +272,18 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   RETURN_IF_ERROR(SLGPrepareKeyFinderResult(instance, record, candidate.position, match,
                                             scratch.candidate_states));
   SLGSortMap(match.map);
-  if (GivesUnitToOther(instance, record, match.map)) return 0;
+  if (GivesUnitToOther(instance, record, match.map)) {
+    // The building may still be the right one.
+    const uint32_t building =
+        PositionOfBuilding(record, instance.options.Country().first_flat_level);
+    return building != 0 ? SLGPartialAddPosition(instance, ObjectBit(datafiles::kPremise), building)
+                         : 0;
+  }
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);
-  if (!TakesOtherNumberForHouse(instance, match.map)) {
+  if (!TakesOtherNumberForHouse(instance, match.map) &&
+      !TakesNamesakeOfFirm(instance, record, match.map)) {
     scored.essential =
         rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
                                                     ScoredCandidate::Confidence::kMayFall);

@@ -235,6 +235,21 @@ bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
   });
 }
 
+bool TakesNamesakeOfFirm(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const SLGMapEntry* firm = FindEntryOfObject(map, datafiles::kOrganisation);
+  if (firm == nullptr || firm->score == kFullScore || FindEntry(map, kHouseNumber) != nullptr) {
+    return false;
+  }
+  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+    if (street.element.object != datafiles::kStreet) return false;
+    const house_numbers::TypedNumbers numbers(*instance.options.habits,
+                                              instance.request.tokens[street.token].text);
+    const house_numbers::Number* house = numbers.House();
+    return house != nullptr &&
+           house_numbers::IsElsewhere({numbers.ReadBy(), {house, 1}, house}, record);
+  });
+}
+
 bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {
   const SLGMapEntry* house = FindEntry(map, kHouseNumber);
   if (house == nullptr) return false;

@@ -108,10 +108,26 @@ bool LeavesFlat(const RuleTerm& term) {
   });
 }
 
+// The "Widget Ltd" of "Widget Ltd, Sample Retail Park".
+bool LeavesFirm(const RuleTerm& term) {
+  using settings::WordKind;
+  const settings::Vocabulary& words = term.instance.options.habits->words;
+  return std::ranges::any_of(GapsOf(term), [&](const Gap& gap) {
+    std::string_view rest = TextOf(term.tokens, gap);
+    bool is_firm = false;
+    while (!rest.empty() && !is_firm) {
+      const std::string_view word = kernel::TakeWord(rest);
+      is_firm = words.Has(WordKind::kFirm, word) || words.Has(WordKind::kCompany, word);
+    }
+    return is_firm;
+  });
+}
+
 bool SomeTokenIsOnly(const RuleTerm& term) {
   const DDFElementCode& element = term.element;
   if (element.object >= datafiles::kObjectTypes) return false;
   if (element.object == datafiles::kPremise) return LeavesFlat(term);
+  if (element.object == datafiles::kOrganisation) return LeavesFirm(term);
   return std::ranges::any_of(term.instance.request.tokens, [&](const SLGToken& token) {
     const uint32_t bit = ObjectBit(element.object);
     const TokenItems& may_be = token.determined.mask == bit ? token.determined : token.user;
