@@ -12,50 +12,41 @@ using namespace datafiles;
 
 constexpr uint8_t kNoName = 0xFF;  // in an item word
 
-enum class NameRank { kOfficial, kAlternative, kOtherForm };
-
 bool Fits(std::string_view text, std::string_view name, bool exact) {
   bool is_whole = false;
   return TIXCollateCompare(text, name, &is_whole) == 0 && (is_whole || !exact);
 }
 
-std::optional<NameMatch> MatchTag(const LL2Tag& tag, std::string_view text, bool exact,
-                                  uint16_t language, NameRank wanted) {
-  std::string_view rest = tag.sTagData;
-  NameMatch match{tag.number, 0, false, false, !FirstName(rest).empty(), {}, rest};
-  for (;; ++match.number) {
-    const std::string_view name = match.name = FirstName(rest);
-    const NameRank rank = match.is_other_form    ? NameRank::kOtherForm
-                          : match.is_alternative ? NameRank::kAlternative
-                                                 : NameRank::kOfficial;
-    if (rank == wanted && !name.empty()) {
-      if (Fits(text, name, exact)) return match;
-      if (kernel::HasAccents(name) && Fits(text, kernel::Fold(0, language, name), exact))
-        return match;
-    }
-    if (name.size() == rest.size()) return std::nullopt;
-
-    match.is_other_form = rest[name.size()] == kNextName;
-    rest.remove_prefix(name.size() + 1);
-    if (match.is_other_form) continue;
-    match.is_alternative = true;
-    match.group = rest;
-  }
-}
+// Official names go first, then alternatives, then the other forms of both.
+int RankOf(const NameMatch& match) { return match.is_other_form ? 2 : match.is_alternative; }
 
 }  // namespace
 
 std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, bool exact,
                                        uint16_t language) {
-  for (const NameRank rank : {NameRank::kOfficial, NameRank::kAlternative, NameRank::kOtherForm}) {
-    for (LL2Tag& tag : level.tags) {
-      const std::optional<NameMatch> match = MatchTag(tag, text, exact, language, rank);
-      if (!match) continue;
-      tag.wMatchNum = match->number;
-      return match;
-    }
+  std::optional<NameMatch> best;
+  for (const LL2Tag& tag : level.tags) {
+    const std::string_view all = tag.sTagData;
+    NameMatch match{tag.number, 0, false, false, !FirstName(all).empty(), {}, all};
+    AnyName(all, [&](std::string_view name) {
+      match.name = name;
+      if (name.data() != all.data()) {
+        ++match.number;
+        match.is_other_form = name.data()[-1] == kNextName;
+        if (!match.is_other_form) match.group = {name.begin(), all.end()};
+        match.is_alternative |= !match.is_other_form;
+      }
+      const bool may_be_best = !name.empty() && (!best || RankOf(match) < RankOf(*best));
+      const bool fits =
+          may_be_best &&
+          (Fits(text, name, exact) ||
+           (kernel::HasAccents(name) && Fits(text, kernel::Fold(0, language, name), exact)));
+      if (fits) best = match;
+      return best && RankOf(*best) == 0;
+    });
   }
-  return std::nullopt;
+  if (best) level.FindTag(best->tag)->wMatchNum = best->number;
+  return best;
 }
 
 std::string ShownName(std::string_view text) {

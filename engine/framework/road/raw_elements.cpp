@@ -1,6 +1,7 @@
 // An address element by element, as the data have it, for callers that want no layout.
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/framework/layout_table.h"
 #include "engine/framework/road/road.h"
 #include "kernel/text/text.h"
@@ -97,14 +98,11 @@ void AddElementsOf(const Selection& data, uint16_t object, const LL2Data* addres
 std::string PremiseText(const UFAddress& address) {
   if (!address.range_text.empty()) return address.range_text;
   std::string text;
-  for (const LL2Object& object : address.data.objects) {
-    if (object.type != datafiles::kPremise && object.type != datafiles::kPoBox) continue;
-    for (const LL2Level& level : object.levels) {
-      for (const LL2Tag& tag : level.tags) {
-        if (!tag.sTagData.empty()) text = tag.sTagData;
-      }
-    }
-  }
+  datafiles::ForEachText(address.data, [&](const DDFElementCode& element, std::string_view own) {
+    const bool is_meant =
+        element.object == datafiles::kPremise || element.object == datafiles::kPoBox;
+    if (is_meant && !own.empty()) text = own;
+  });
   return text;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <span>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
@@ -11,55 +10,38 @@
 namespace house_numbers {
 namespace {
 
-constexpr std::string_view kOrdinals[] = {
-    "First",     "Second",    "Third",       "Fourth",     "Fifth",     "Sixth",      "Seventh",
-    "Eighth",    "Ninth",     "Tenth",       "Eleventh",   "Twelfth",   "Thirteenth", "Fourteenth",
-    "Fifteenth", "Sixteenth", "Seventeenth", "Eighteenth", "Nineteenth"};
 constexpr size_t kTen = 10;
-struct Tens {
-  std::string_view alone, before_ones;  // "Twentieth", "Twenty-First"
-};
-constexpr Tens kTens[] = {{"Twentieth", "Twenty"}, {"Thirtieth", "Thirty"},
-                          {"Fortieth", "Forty"},   {"Fiftieth", "Fifty"},
-                          {"Sixtieth", "Sixty"},   {"Seventieth", "Seventy"},
-                          {"Eightieth", "Eighty"}, {"Ninetieth", "Ninety"}};
+constexpr size_t kMostCompleted = 19;  // "tw" is rather the twelfth than the twenty-second
 
-// The number of a word in a list that begins with `first`, or 0.
-size_t NumberIn(std::span<const std::string_view> words, std::string_view word) {
-  const auto found = std::ranges::find_if(
-      words, [&](std::string_view own) { return kernel::EqualNoCase(own, word); });
-  return found != words.end() ? static_cast<size_t>(found - words.begin()) + 1 : 0;
+// "First" to "Ninety-Ninth", each at its number.
+const std::vector<std::string>& OrdinalsInWords() {
+  static const std::vector<std::string> all = [] {
+    std::vector<std::string> words = {"",          "First",       "Second",     "Third",
+                                      "Fourth",    "Fifth",       "Sixth",      "Seventh",
+                                      "Eighth",    "Ninth",       "Tenth",      "Eleventh",
+                                      "Twelfth",   "Thirteenth",  "Fourteenth", "Fifteenth",
+                                      "Sixteenth", "Seventeenth", "Eighteenth", "Nineteenth"};
+    for (const std::string tens :
+         {"Twent", "Thirt", "Fort", "Fift", "Sixt", "Sevent", "Eight", "Ninet"}) {
+      words.push_back(tens + "ieth");
+      for (size_t ones = 1; ones < kTen; ++ones) words.push_back(tens + "y-" + words[ones]);
+    }
+    return words;
+  }();
+  return all;
 }
 
-struct Ordinal {
-  size_t number = 0, length = 0;
-};
-
-// At the beginning of the text.
-Ordinal ReadWords(std::string_view text) {
-  constexpr size_t kOnes = 9;
-  const size_t end = kernel::SkipWhile(text, 0, kernel::IsAnyLetter);
-  const std::string_view word = text.substr(0, end);
-  if (const size_t number = NumberIn(kOrdinals, word); number > 0) return {number, end};
-  for (const Tens& tens : kTens) {
-    const size_t value = (static_cast<size_t>(&tens - kTens) + 2) * kTen;
-    if (kernel::EqualNoCase(word, tens.alone)) return {value, end};
-    if (!kernel::EqualNoCase(word, tens.before_ones) || end >= text.size()) continue;
-    const std::string_view rest = text.substr(end + 1);
-    const size_t rest_end = kernel::SkipWhile(rest, 0, kernel::IsAnyLetter);
-    const size_t ones = NumberIn(std::span(kOrdinals).first(kOnes), rest.substr(0, rest_end));
-    if (ones > 0) return {value + ones, end + 1 + rest_end};
-  }
-  return {};
-}
-
-std::string InWords(size_t number) {
-  if (number == 0 || number >= kTen * kTen) return {};
-  if (number <= std::size(kOrdinals)) return std::string(kOrdinals[number - 1]);
-  const Tens& tens = kTens[number / kTen - 2];
-  const size_t ones = number % kTen;
-  return ones == 0 ? std::string(tens.alone)
-                   : std::string(tens.before_ones).append("-").append(kOrdinals[ones - 1]);
+// The number of the ordinal with which the text begins, also without its hyphen; or 0.
+size_t ReadWords(std::string_view text) {
+  const std::vector<std::string>& all = OrdinalsInWords();
+  auto is_same = [](char typed, char own) {
+    return kernel::FoldUpper(typed) == kernel::FoldUpper(own) || (typed == ' ' && own == '-');
+  };
+  const auto found = std::find_if(all.begin() + 1, all.end(), [&](const std::string& words) {
+    return std::ranges::equal(text.substr(0, words.size()), words, is_same) &&
+           !kernel::IsAnyLetter(kernel::CharAt(text, words.size()));
+  });
+  return found != all.end() ? static_cast<size_t>(found - all.begin()) : 0;
 }
 
 std::string InDigits(size_t number) {
@@ -94,10 +76,11 @@ std::string WithOtherOrdinal(std::string_view text) {
     if (StartsWithOrdinal(rest)) {
       const size_t digits = kernel::SkipWhile(rest, 0, kernel::IsDigit);
       length = digits + kEnding;
-      if (digits <= 2) other = InWords(static_cast<size_t>(kernel::ToLong(rest.substr(0, digits))));
-    } else if (const Ordinal ordinal = ReadWords(rest); ordinal.number > 0) {
-      length = ordinal.length;
-      other = InDigits(ordinal.number);
+      const auto number = static_cast<size_t>(kernel::ToLong(rest.substr(0, digits)));
+      if (digits <= 2) other = OrdinalsInWords()[number];
+    } else if (const size_t number = ReadWords(rest); number > 0) {
+      length = OrdinalsInWords()[number].size();
+      other = InDigits(number);
     }
     if (!other.empty()) {
       return std::string(text.substr(0, at)).append(other).append(rest.substr(length));
@@ -110,10 +93,10 @@ std::vector<std::string> WithOrdinalCompleted(std::string_view text) {
   const size_t start = kernel::WordStart(text, text.size());
   const std::string_view begun = text.substr(start);
   std::vector<std::string> completed;
-  for (size_t i = 0; i < std::size(kOrdinals) && !begun.empty(); ++i) {
-    const bool may_be_meant =
-        begun.size() < kOrdinals[i].size() && kernel::StartsWithNoCase(kOrdinals[i], begun);
-    if (may_be_meant) completed.push_back(std::string(text.substr(0, start)) + InDigits(i + 1));
+  for (size_t number = 1; number <= kMostCompleted && !begun.empty(); ++number) {
+    const std::string& word = OrdinalsInWords()[number];
+    const bool may_be_meant = begun.size() < word.size() && kernel::StartsWithNoCase(word, begun);
+    if (may_be_meant) completed.push_back(std::string(text.substr(0, start)) + InDigits(number));
   }
   return completed;
 }
