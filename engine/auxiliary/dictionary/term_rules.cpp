@@ -19,6 +19,15 @@ bool BKCHasElement(const LineRules& rules, const TextFilter& rule) {
   });
 }
 
+// Whether the rule applies to every term: the dictionary has the short forms of single words, but
+// neither "Hauptstr." nor the RN of "RN 7", which is Route Nationale.
+bool AppliesToAll(const TextFilter& rule) {
+  const bool writes_out_words = rule.object == datafiles::kStreet &&
+                                rule.replacement.find(' ') != std::string::npos &&
+                                rule.replacement.find('#') == std::string::npos;
+  return writes_out_words || framework::ShortensEndOfStreet(rule);
+}
+
 std::string BKCCleanPunctuation(const DDFBrenvikRecord& record, std::string_view text) {
   std::string clean;
   auto ends_with_gap = [&] {
@@ -46,7 +55,7 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
   settings::CharacterSet characters(text);
   for (const TextFilter& rule : record.filters) {
     if (!characters.MayHaveAll(rule.needs)) continue;
-    if (BKCHasElement(rules, rule) || framework::ShortensEndOfStreet(rule)) {
+    if (BKCHasElement(rules, rule) || AppliesToAll(rule)) {
       framework::ApplyTextFilter(record, rule, text);
       characters = settings::CharacterSet(text);
     }

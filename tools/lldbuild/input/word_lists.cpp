@@ -292,6 +292,11 @@ class WordLists {
 
 }  // namespace
 
-void AddWordLists(SettingsText& settings) { WordLists(settings).Make(); }
+void AddWordLists(SettingsText& settings) {
+  WordLists(settings).Make();
+  const bool number_follows =
+      settings.Value("Words", "Habits").find("NumberFollowsStreet") != std::string::npos;
+  if (number_follows) settings.Set("VelmoraShared", "NumberAssociation", "P");
+}
 
 }  // namespace lldbuild

@@ -7,7 +7,8 @@
 namespace lldbuild {
 
 // Adds a row for each word of [Words] to Filters, StreetDesc, Equivalences, Qualifier and
-// Abbreviations, unless they have one by hand.
+// Abbreviations, unless they have one by hand, and tells verification where the house's number
+// stands.
 void AddWordLists(SettingsText& settings);
 
 }  // namespace lldbuild

@@ -282,14 +282,15 @@ const Line::DividedTown* Line::DividedTownAt(size_t at) const {
 // "Paris 19" and "Lyon 3e" name a part of the town that has a postcode of its own. "Rue de Paris
 // 19" is a house.
 void Line::TakeArrondissement() {
-  constexpr std::string_view kEndings[] = {"", "E", "EME", "ER"};
   const size_t last = words_.size() - 1;
   if (!Is(Country::kFrance) || words_.size() < 3 || !GoesOn(last)) return;
   if (IsIn(tables_->links, last - 2)) return;
   const std::string& key = words_[last].key;
   const size_t digits = std::min(key.find_first_not_of(kDigits), key.size());
   const int number = std::atoi(key.substr(0, std::min(digits, PostcodeLength(*tables_))).c_str());
-  if (number == 0 || std::ranges::count(kEndings, key.substr(digits)) == 0) return;
+  const bool is_ordinal =
+      tables_->habits->words.Has(settings::WordKind::kOrdinalEnding, key.substr(digits));
+  if (number == 0 || (digits < key.size() && !is_ordinal)) return;
   const DividedTown* town = DividedTownAt(last - 1);
   if (town == nullptr || number > town->parts) return;
   Take({last, last + 1}, kPostcode, std::to_string(town->postcode + number));

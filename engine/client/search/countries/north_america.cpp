@@ -4,6 +4,7 @@
 #include "engine/client/search/premises/street_end.h"
 #include "engine/framework/base/messages.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -57,9 +58,9 @@ void WriteOutOrdinal(std::string& text, const ClientSettings& settings) {
   }
   const size_t end = has_further_number ? SLCBareOrdinal(settings, text) : 0;
   if (end == 0) return;
-  const char tens = kernel::CharAt(text, end - 2), digit = text[end - 1];
-  const bool is_th = tens == '1' || !kernel::IsAmong(digit, "123");
-  text.insert(end, is_th ? "th" : digit == '1' ? "st" : digit == '2' ? "nd" : "rd");
+  const size_t number = kernel::WordStart(text, end);
+  const std::string ordinal = house_numbers::WithOrdinalEnding(text.substr(number));
+  if (!ordinal.empty()) text.replace(number, text.npos, ordinal);
 }
 
 // "5ème Avenue" and "5ieme Avenue" are the 5e of the data.
