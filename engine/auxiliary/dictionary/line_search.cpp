@@ -35,13 +35,10 @@ class LineSearch {
 
   KXStatus Run() {
     for (size_t way = 0; way < ways_.size();) {
-      size_t end = way + 1;
-      while (ways_[way].step == Step::kMisspelt && end < ways_.size() &&
-             ways_[end].step == Step::kMisspelt) {
-        ++end;
-      }
-      RETURN_IF_ERROR(end - way > 1 ? RunInTurns(way, end) : RunAlone(way));
-      way = end;
+      size_t end = way;
+      while (end < ways_.size() && ways_[end].step == Step::kMisspelt) ++end;
+      RETURN_IF_ERROR(end > way ? RunInTurns(way, end) : RunAlone(way));
+      way = std::max(end, way + 1);
     }
     return 0;
   }
@@ -62,14 +59,12 @@ class LineSearch {
     }
   };
 
-  // One way by itself goes to the most differences at once.
   KXStatus RunAlone(size_t number) {
     const Way& way = ways_[number];
     Attempt* attempt = nullptr;
     RETURN_IF_ERROR(FindAttempt(number, &attempt));
     if (attempt == nullptr) return 0;
     if (way.step == Step::kAsTyped) return Try(way, *attempt, least_, 0);
-    if (way.step == Step::kMisspelt) return Try(way, *attempt, most_, 0);
     if (way.step == Step::kMissing) {
       const uint16_t missing = MostTermsMissing(attempt->task);
       return missing > 0 ? Try(way, *attempt, most_, missing) : 0;
@@ -80,7 +75,8 @@ class LineSearch {
     return 0;
   }
 
-  // Of several ways the one that needs the fewest differences wins.
+  // Of several ways the one that needs the fewest differences wins. One by itself goes to the most
+  // at once.
   KXStatus RunInTurns(size_t first, size_t end) {
     for (uint16_t differences = least_ + 1; differences <= most_; ++differences) {
       std::vector<std::pair<const Way*, Attempt*>> left;
