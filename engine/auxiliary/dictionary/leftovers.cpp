@@ -340,7 +340,8 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   const Item& term = task_.terms[piece.term];
   const bool is_name =
       piece.names_box ||
-      (piece.names_street && (!MayBeMisspeltStreet(term.text, data) || IsElsewhere(data))) ||
+      (piece.names_street &&
+       (!MayBeMisspeltStreet(*task_.instance.habits, term.text, data) || IsElsewhere(data))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
   if (is_name && covered.words != all) {
     taken_.resize(taken_before);

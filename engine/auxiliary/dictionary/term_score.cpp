@@ -220,18 +220,14 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
   return WordsBeside(habits, found.text, searched, match.differences, data);
 }
 
-bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data) {
-  auto is_misspelt = [&](std::string_view part) {
-    const std::string full = ForComparing(part);
-    // The Dr of "18 Harbor Dr" is no misspelt RR.
-    const size_t most = full.size() > 2 ? (full.size() + 1) / 2 : 0;
-    return std::ranges::any_of(kernel::Split(typed, ' '), [&](std::string_view word) {
-      return BKSEditDistance(ForComparing(word), full) <= most;
-    });
-  };
+bool MayBeMisspeltStreet(const Habits& habits, std::string_view typed, const LL2Data& data) {
   const std::string_view name = datafiles::ElementName(data, {datafiles::kStreet});
+  const std::vector<std::string_view> words = kernel::Split(typed, ' ');
   return !name.empty() &&
-         std::ranges::all_of(kernel::Split(name, datafiles::kNextItem), is_misspelt);
+         std::ranges::all_of(kernel::Split(name, datafiles::kNextItem), [&](std::string_view part) {
+           return std::ranges::any_of(
+               words, [&](std::string_view word) { return StandsFor(habits, part, word); });
+         });
 }
 
 unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned differences) {

@@ -29,7 +29,8 @@ TermScores BKGMatchTermToElements(const house_numbers::Habits& habits, std::span
                                   const BKGInitRequest& settings, LL2Data& data);
 
 // Whether the record's street may be the one that was typed, though so much is wrong that no search
-// found it: each word of its name is one of those, at most half of its letters changed.
-bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data);
+// found it: some word stands for each part of its name, in full, short or misspelt.
+bool MayBeMisspeltStreet(const house_numbers::Habits& habits, std::string_view typed,
+                         const LL2Data& data);
 
 }  // namespace single_line
