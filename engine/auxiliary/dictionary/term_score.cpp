@@ -133,17 +133,6 @@ bool StandsFor(const Habits& habits, std::string_view part, std::string_view wor
   return IsShortFor(letters, full) || (full.size() > 1 && IsShortFor(full, letters));
 }
 
-// Whether a text ends with a word that is no part of a name, as the ct that Oak Ave lacks. A part
-// that is typed before it has its word already: the S of "e main st s" is no "St".
-bool EndsWithOther(const Habits& habits, std::string_view typed, std::string_view name) {
-  const size_t start = kernel::WordStart(typed, typed.size());
-  const std::string_view last = typed.substr(start), before = typed.substr(0, start);
-  const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
-  return std::ranges::none_of(parts, [&](std::string_view part) {
-    return !part.empty() && !kernel::HoldsWords(before, part) && StandsFor(habits, part, last);
-  });
-}
-
 // The words behind or in front of a name that are none of it: the E that Main St lacks.
 std::string_view WordsBeside(const Habits& habits, std::string_view name, std::string_view typed,
                              unsigned differences, const LL2Data& data) {
@@ -260,9 +249,10 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
     if (name.number > 0) scores.by_other_name = true;
 
     scores.sum += BKGTermScore(term, name.text, match.differences);
-    const bool has_other_type =
-        match.differences == BKSTermMatch::kReserve && EndsWithOther(habits, term, name.text);
-    if (has_other_type) scores.sum -= kForOtherType;
+    if (match.differences == BKSTermMatch::kReserve) {
+      const std::string_view other = WordsBeside(habits, name.text, term, match.differences, data);
+      if (!other.empty() && term.ends_with(other)) scores.sum -= kForOtherType;
+    }
     if (is_repeated) scores.sum -= kForSameElement;
     if (match.has_further_qualifiers) scores.sum -= kForFurtherQualifiers;
     if (level != nullptr && BKGLowConfidenceCheck(settings, match.object, *level, term)) {
