@@ -95,16 +95,22 @@ bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
     if (tag == nullptr) return false;
     std::string firm(datafiles::FirstName(tag->sTagData));
     std::ranges::replace(firm, datafiles::kNextItem, ' ');
+    const auto has_word = [&](auto is_wanted) {
+      for (std::string_view words = firm; !words.empty();) {
+        if (is_wanted(PlainWord(instance, kernel::TakeWord(words)))) return true;
+      }
+      return false;
+    };
     for (std::string_view rest = WordsOf(instance, entry); !rest.empty();) {
       const std::string typed = PlainWord(instance, kernel::TakeWord(rest));
-      bool is_known = false, is_near = false;
-      for (std::string_view words = firm; !words.empty() && !is_known;) {
-        const std::string known = PlainWord(instance, kernel::TakeWord(words));
-        is_known = AreFormsOfOneWord(instance, typed, known);
-        is_near |= CountSlips(typed, known) == 1 && OwnLetterOf(typed, known) != typed.npos &&
-                   !DifferInUmlaut(typed, known);
-      }
-      if (is_near && !is_known && typed.size() < kLongWord && !SLHHasDigit(typed)) return true;
+      if (typed.size() >= kLongWord || SLHHasDigit(typed)) continue;
+      const bool is_known = has_word(
+          [&](const std::string& known) { return AreFormsOfOneWord(instance, typed, known); });
+      const bool is_near = !is_known && has_word([&](const std::string& known) {
+        return CountSlips(typed, known) == 1 && OwnLetterOf(typed, known) != typed.npos &&
+               !DifferInUmlaut(typed, known);
+      });
+      if (is_near) return true;
     }
     return false;
   });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -146,8 +147,16 @@ class Check {
       const std::string_view word = TakeWord(rest);
       return !SLGMapHasElement(map_, kType) || !IsDirection(word) || !IsLeftOver(word);
     }
-    const std::string typed = Squeezed(rest_), known = Squeezed(Known(kBehind));
-    return StartsWithFullForm(typed, known) || typed == known || DottedLength(typed, known) != 0;
+    return StandsBehind(kBehind);
+  }
+
+  bool StandsBehind(const DDFElementCode& direction) const {
+    const std::string typed = Squeezed(rest_), known = Squeezed(Known(direction));
+    std::string_view rest = rest_;
+    return StartsWithFullForm(typed, known) || typed == known || DottedLength(typed, known) != 0 ||
+           EqualNoCase(
+               house_numbers::DirectionOf(*instance_.options.habits, kernel::TakeWord(rest)),
+               known);
   }
 
   bool DirectionBeforeFits() const {
@@ -187,7 +196,10 @@ class Check {
   bool FrontFits(std::string_view behind_name) const {
     const ElementAnswer front = Ask(kBefore);
     if (front.matched) return true;
-    if (front.found) return is_canada_ ? TypeInFrontFits(behind_name) : DirectionBeforeFits();
+    // "Main St South" is S Main St.
+    if (front.found)
+      return is_canada_ ? TypeInFrontFits(behind_name)
+                        : DirectionBeforeFits() || StandsBehind(kBefore);
     const std::string_view word = LastWordBefore();
     return is_canada_ || !IsDirection(word) || !IsLeftOver(word);
   }

@@ -143,6 +143,20 @@ void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
 
 bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map) {
   using house_numbers::Counts;
+  // The Hotel of "Unit 7 Station Hotel Station Road" names a building, and no part of the street.
+  const auto names_building = [&](const SLGMapEntry& house, std::string_view text, size_t from) {
+    const settings::Vocabulary& words = instance.options.habits->words;
+    while (from < text.size()) {
+      const size_t start = kernel::SkipWhile(text, from, std::not_fn(kernel::IsAlnum));
+      from = kernel::SkipWhile(text, start, kernel::IsAlnum);
+      const std::string_view word = text.substr(start, from - start);
+      const bool is_building = words.Has(settings::WordKind::kBuilding, word) ||
+                               words.Has(settings::WordKind::kFirm, word);
+      const Span place = {static_cast<uint8_t>(start), static_cast<uint8_t>(from - 1)};
+      if (is_building && !IsMapped(map, house.token, place)) return true;
+    }
+    return false;
+  };
   // Whether the street follows the number, or is called like the unit: "Kamer 5".
   const auto is_of_street = [&](const SLGMapEntry& house, std::string_view text,
                                 const house_numbers::Number& typed) {
@@ -176,7 +190,9 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
     const bool is_units = typed != nullptr && !typed->word.empty() &&
                           (typed->counts == Counts::kUnit || typed->counts == Counts::kFloor);
     if (!is_units) return false;
-    if (EntryIs(entry, kHouseNumber)) return !is_of_street(entry, text, *typed);
+    if (EntryIs(entry, kHouseNumber)) {
+      return !is_of_street(entry, text, *typed) || names_building(entry, text, digit + 1);
+    }
     // The 1 of "Flat 1-3" may be Flat 1.
     const house_numbers::Number alone = {.counts = typed->counts,
                                          .whole = typed->whole,

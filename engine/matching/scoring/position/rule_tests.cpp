@@ -108,18 +108,16 @@ bool LeavesFlat(const RuleTerm& term) {
   });
 }
 
-// The "Widget Ltd" of "Widget Ltd, Sample Retail Park".
-bool LeavesFirm(const RuleTerm& term) {
+// Whether firms are all that is left over: the "Widget Ltd" of "Widget Ltd, Sample Retail Park".
+bool LeavesOnlyFirms(const RuleTerm& term) {
   using settings::WordKind;
   const settings::Vocabulary& words = term.instance.options.habits->words;
-  return std::ranges::any_of(GapsOf(term), [&](const Gap& gap) {
-    std::string_view rest = TextOf(term.tokens, gap);
-    bool is_firm = false;
-    while (!rest.empty() && !is_firm) {
-      const std::string_view word = kernel::TakeWord(rest);
-      is_firm = words.Has(WordKind::kFirm, word) || words.Has(WordKind::kCompany, word);
-    }
-    return is_firm;
+  const Gaps& gaps = GapsOf(term);
+  return !gaps.empty() && std::ranges::all_of(gaps, [&](const Gap& gap) {
+    const std::string_view text = TextOf(term.tokens, gap);
+    const std::string_view last = text.substr(kernel::WordStart(text, text.size()));
+    return gap.size() == term.tokens[gap.token].text.size() &&
+           (words.Has(WordKind::kFirm, last) || words.Has(WordKind::kCompany, last));
   });
 }
 
@@ -127,7 +125,7 @@ bool SomeTokenIsOnly(const RuleTerm& term) {
   const DDFElementCode& element = term.element;
   if (element.object >= datafiles::kObjectTypes) return false;
   if (element.object == datafiles::kPremise) return LeavesFlat(term);
-  if (element.object == datafiles::kOrganisation) return LeavesFirm(term);
+  if (element.object == datafiles::kOrganisation) return LeavesOnlyFirms(term);
   return std::ranges::any_of(term.instance.request.tokens, [&](const SLGToken& token) {
     const uint32_t bit = ObjectBit(element.object);
     const TokenItems& may_be = token.determined.mask == bit ? token.determined : token.user;

@@ -34,7 +34,8 @@ enum class RuleTest : uint8_t {
   kInUnmappedText,    // K: left-over text was classified as this element
   kAlternativeForm,   // J: its object is not in the postal form
   kMatchedToo,        // [25] in a term: as M
-  kHasOwnToken,  // G: some token can only be this element; of premises and firms, one is left over
+  kHasOwnToken,  // G: some token can only be this element; of premises, a flat is left over, and of
+                 // firms nothing else
   kNoLettersBefore,  // W: the word before it has no letter, and is not the "14/3" of its house
 };
 
