@@ -180,7 +180,8 @@ std::vector<std::string> Leftovers::TextsBelow() const {
   }
   for (const Piece& piece : pieces_) {
     for (const Number& number : piece.numbers) {
-      if (number.counts != Counts::kNothing) house_numbers::ForEachRun(number, add);
+      if (number.counts == Counts::kNothing) continue;
+      house_numbers::ForEachRun(*task_.instance.habits, number, add);
     }
   }
   return texts;

@@ -90,8 +90,8 @@ std::string WithoutHouseWords(const house_numbers::TypedNumbers& numbers) {
   return end == typed.data() ? text : text.append(end, typed.data() + typed.size());
 }
 
-// "30 Elm St #B", "B/30 Elm St" and "Havnegade 9 st tv": the B would be lost in the street's name,
-// as a term keeps no sign, and "st tv" lead to a house that has it. So the unit gets a term of its
+// "30 Elm St #B", "B/30 Elm St" and "1st Floor 9 Elm St": the B would be lost in the street's name,
+// as a term keeps no sign, and a floor lead to a house that has it. So the unit gets a term of its
 // own.
 std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
   using house_numbers::Counts;
@@ -103,7 +103,7 @@ std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
     return &number != &all.back() && (&number)[1].counts == Counts::kDoor;
   };
   auto stands_apart = [&](const Number& number) {
-    if (number.counts == Counts::kFloor) return habits.has_sides || has_door(number);
+    if (number.counts == Counts::kFloor) return !habits.has_doors || has_door(number);
     // "#4", "B" and "1F2", but neither "Apt 2" nor "Apt 2B".
     const size_t letter = kernel::SkipWhile(number.value, 0, kernel::IsDigit);
     const bool has_letter = letter == 0 || (letter + 1 < number.value.size() &&
@@ -126,7 +126,7 @@ std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
     own += is_value ? unit->value : typed.substr(start, end - start);
   }
   std::string_view before = typed.substr(0, start), rest = typed.substr(end);
-  if (before.ends_with('/')) before.remove_suffix(1);
+  if (before.ends_with('/') || before.ends_with('-')) before.remove_suffix(1);
   if (rest.starts_with('/')) rest.remove_prefix(1);
   // "9/1F2 Castle Terrace" has its unit between the house and the street.
   const bool is_between = !before.empty() && std::ranges::none_of(before, kernel::IsAnyLetter) &&

@@ -189,6 +189,9 @@ class Reader {
     if (habits_.has_sides) {
       if (const size_t end = ReadLowFloor(word, Next(word)); end > 0) return end;
     }
+    if (const Word floor = Next(word); Is(WordKind::kFloorName, word.text) && IsFloor(floor.text)) {
+      return Add(Counts::kFloor, word.start, floor.end, {.word = floor.text, .value = word.text});
+    }
     // "B/9" and, in Canada, "B-9"
     const char mark = CharAt(word.text, 1);
     const bool is_unit_and_house =
@@ -227,10 +230,7 @@ class Reader {
     const bool is_floor = Is(WordKind::kFloor, name);
     const bool is_unit = is_floor || Is(WordKind::kUnit, name) || Is(WordKind::kPlot, name);
     const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
-    if (!is_unit || !is_clear || !is_number) return word.end;
-    const std::string_view before = is_floor ? WordBefore(word.start) : std::string_view();
-    const bool has_name = Is(WordKind::kFloorName, before) || !WithOtherOrdinal(before).empty();
-    if (has_name || GoesOnWithName(word)) return word.end;
+    if (!is_unit || !is_clear || !is_number || GoesOnWithName(word)) return word.end;
     const size_t end =
         ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
     return is_floor && end == number.end ? ReadSide(number) : end;
@@ -328,8 +328,9 @@ class Reader {
     if (!IsDigit(CharAt(second.text, 0))) return 0;
 
     const std::string_view first = text_.substr(word.start, end - word.start);
-    const bool has_floor = CountsFloor(second);  // "Hauptstr. 5/2. Stock"
-    if (text_[mark] == '/' && (HouseGoesFirst() || has_floor || HasLetterInside(second.text))) {
+    const bool has_floor = CountsFloor(second);  // "Hauptstr. 5/2. Stock", "Dijkweg 12-2 hoog"
+    const bool has_unit = text_[mark] == '/' && (HouseGoesFirst() || HasLetterInside(second.text));
+    if (has_floor || has_unit) {
       ReadHouse({first, word.start, end});
       return has_floor ? second.start
                        : Add(Counts::kUnit, second.start, second.end, {.value = second.text});

@@ -99,12 +99,18 @@ class TypedNumbers {
   size_t count_ = 0;
 };
 
+// What the data call a floor or door: ST for "stuen", and 2 for "second".
+std::string_view UsualName(const Habits& habits, std::string_view floor_or_door);
+
 // Calls visit(text) for each run of digits or letters in the number, without the unit's word: for
-// 17 and A in "17-a", for 5 and 12 in "#05-12".
+// 17 and A in "17-a", for 5 and 12 in "#05-12", and for 2 in "Second Floor".
 template <typename Visit>
-void ForEachRun(const Number& number, Visit visit) {
+void ForEachRun(const Habits& habits, const Number& number, Visit visit) {
+  const bool is_floor = number.counts == Counts::kFloor || number.counts == Counts::kDoor;
   Runs runs = Runs::Of(number);
-  for (std::string_view run = runs.Next(); !run.empty(); run = runs.Next()) visit(run);
+  for (std::string_view run = runs.Next(); !run.empty(); run = runs.Next()) {
+    visit(is_floor ? UsualName(habits, run) : run);
+  }
 }
 
 // "200 Main St" for "200 Main St Apt 12". A text that has only units stays whole.

@@ -79,7 +79,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"ESP", "Calle Mayor 2, 1 dcha", "house 2, floor 1, door dcha"},
       {"ESP", "Calle Mayor n\xBA 2, 1\xBA derecha", "house 2, floor 1, door derecha"},
       {"GBR", "No. 12 High Street", "house 12"},
-      {"AUS", "Ground Floor 14 High Street", "house 14"},
+      {"AUS", "Ground Floor 14 High Street", "floor Ground, house 14"},
       {"DEU", "Hauptstr. Nr.7", "house 7"},
       {"GBR", "12 No Man's Land", "house 12"},
       {"GBR", "51 Stock Lane", "house 51"},
@@ -117,10 +117,10 @@ TEST(HouseNumbers, MayBeTheHousesWhereNoOtherNumberIs) {
     const char* typed;
     bool may_be_house;
   } kTests[] = {
-      {"Flat 12 High Street", true}, {"Flat 12", false},           {"Flat 12, 99 High St", false},
-      {"12High Street", true},       {"5th Ave", false},           {"First Floor 25 High St", true},
-      {"3rd Floor High St", false},  {"25/2 High St", true},       {"21st Street", false},
-      {"12St John's Road", true},    {"#05-12 High Street", false}};
+      {"Flat 12 High Street", true}, {"Flat 12", false},     {"Flat 12, 99 High St", false},
+      {"12High Street", true},       {"5th Ave", false},     {"3rd Floor High St", false},
+      {"25/2 High St", true},        {"21st Street", false}, {"12St John's Road", true},
+      {"#05-12 High Street", false}};
   for (const auto& test : kTests) {
     const TypedNumbers numbers(HabitsOf("GBR"), test.typed);
     EXPECT_EQ(numbers.MayBeHouse(numbers.All().front(), false), test.may_be_house) << test.typed;

@@ -28,17 +28,4 @@ inline std::string_view WithoutZeros(std::string_view digits) {
   return digits;
 }
 
-// What the data call a floor or door: ST for "stuen".
-std::string_view UsualName(const Habits& habits, std::string_view floor_or_door);
-
-// Whether a typed run of digits or letters is that of the data: BIS for the B of "12B".
-inline bool IsSameRun(const Habits& habits, std::string_view typed, std::string_view data) {
-  if (std::ranges::equal(UsualName(habits, typed), data, {}, kernel::FoldUpper,
-                         kernel::FoldUpper)) {
-    return true;
-  }
-  const std::string_view full = AdditionInFull(habits, typed);
-  return !full.empty() && kernel::EqualFold(data, full);
-}
-
 }  // namespace house_numbers

@@ -10,6 +10,20 @@ namespace house_numbers {
 namespace {
 
 using datafiles::FirstName;
+using kernel::IsDigit;
+
+// Whether a typed run of digits or letters is that of the data: BIS for the B of "12B", and II or
+// Second for the 2 of "12-2" and "2nd Floor".
+bool IsSameRun(const Question& asked, std::string_view typed, std::string_view data) {
+  if (kernel::EqualFold(typed, data)) return true;
+  const bool is_number = !typed.empty() && IsDigit(typed.front());
+  if (data.empty() || (is_number && IsDigit(data.front()))) return false;
+  const std::string_view known = is_number ? data : typed, other = is_number ? typed : data;
+  const Habits& habits = *asked.line.habits;
+  const bool is_floor = asked.typed.counts == Counts::kFloor || asked.typed.counts == Counts::kDoor;
+  return kernel::EqualFold(is_floor ? UsualName(habits, known) : AdditionInFull(habits, known),
+                           other);
+}
 
 // Run by run, so that the 17 and A of "17-a" may stand together or apart.
 Verdict CompareRuns(const Question& asked, Runs data) {
@@ -18,7 +32,7 @@ Verdict CompareRuns(const Question& asked, Runs data) {
   if (mine.empty()) return Verdict::kSilent;
   while (!mine.empty()) {
     const std::string_view next = own.Next();
-    if (!IsSameRun(*asked.line.habits, mine, theirs)) {
+    if (!IsSameRun(asked, mine, theirs)) {
       // Of "05" the zero is lost here.
       const bool is_begun = asked.IsOpen() && next.empty() && !theirs.empty() &&
                             (mine == "0" || kernel::StartsWithNoCase(theirs, mine));
@@ -189,7 +203,7 @@ Answer Unit(const Question& asked) {
       const Verdict verdict = CompareUnit(asked, name);
       if (verdict <= best.verdict) continue;
       const bool has_word = asked.typed.word.empty()
-                                ? IsSameRun(*asked.line.habits, Runs::Of(asked.typed).Next(), word)
+                                ? IsSameRun(asked, Runs::Of(asked.typed).Next(), word)
                                 : kernel::EqualFold(word, asked.typed.word);
       best = {verdict, ItemOf(element, level), has_word};
     }

@@ -76,7 +76,8 @@ std::string WithoutUnits(const TypedNumbers& numbers) {
 }
 
 std::string WithPartsApart(const TypedNumbers& numbers) {
-  return Rewritten(numbers, [](const Number& number, auto add) { ForEachRun(number, add); });
+  return Rewritten(
+      numbers, [&](const Number& number, auto add) { ForEachRun(numbers.ReadBy(), number, add); });
 }
 
 std::string WithAdditionJoined(const TypedNumbers& numbers) {

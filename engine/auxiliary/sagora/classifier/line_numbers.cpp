@@ -92,7 +92,7 @@ void Line::TakeUnits() {
   TakeOtherUnits();
 }
 
-// "3rd Floor" is floor 3.
+// "3rd Floor" and "Third Floor" are floor 3.
 void Line::TakeOrdinalFloor() {
   for (size_t at = 0; at < words_.size(); ++at) {
     if (!IsFree(at) || IsDigits(words_[at].key) || !GoesOn(at + 1)) continue;
@@ -100,9 +100,9 @@ void Line::TakeOrdinalFloor() {
     const std::string* floor = tables_->units.Find(words_[at + 1].key);
     const bool is_floor = number != nullptr && number->counts == Counts::kFloor &&
                           NumberAt(at + 1) == number && floor != nullptr;
-    if (is_floor) {
-      Take({at, at + 2}, kSubPremise, *floor + ' ' + std::string(number->value));
-    }
+    if (!is_floor) continue;
+    const std::string_view value = house_numbers::UsualName(numbers_->ReadBy(), number->value);
+    if (IsDigits(value)) Take({at, at + 2}, kSubPremise, *floor + ' ' + std::string(value));
   }
 }
 
