@@ -123,8 +123,10 @@ Reading WithLoneNameBegun(const Source& source) {
 // The s of "108 main s" is South Main St, and begins Main St.
 Reading WithDirectionBegun(const Source& source) {
   const std::string_view text = source.line.terms.back().text;
-  const bool may_be_direction = source.line.instance.habits->has_directions &&
-                                kernel::WordStart(text, text.size()) + 1 == text.size();
+  const std::string_view last = text.substr(kernel::WordStart(text, text.size()));
+  const house_numbers::Habits& habits = *source.line.instance.habits;
+  const bool may_be_direction = habits.has_directions && last.size() == 1 &&
+                                !house_numbers::DirectionOf(habits, last).empty();
   return may_be_direction ? WithNameBegun(source) : Reading();
 }
 
@@ -266,9 +268,9 @@ Reading WithOtherOrdinal(const Source& source) {
   return WithOtherTexts(source.line, house_numbers::WithOtherOrdinal);
 }
 
-Reading WithNumeralsInDigits(const Source& source) {
+Reading WithPlainNumbers(const Source& source) {
   const auto in_digits = [&](std::string_view text) {
-    return house_numbers::WithNumeralsInDigits(*source.line.instance.habits, text);
+    return house_numbers::WithPlainNumbers(*source.line.instance.habits, text);
   };
   return WithOtherTexts(source.line, in_digits);
 }
@@ -406,7 +408,7 @@ constexpr Way kWays[] = {
     // 500 fifth ave
     {"other ordinal", Step::kAsTyped, Cut::kAnew, WithOtherOrdinal, Found::kAll},
     // flat one, 25 high street
-    {"number in words", Step::kAsTyped, Cut::kAnew, WithNumeralsInDigits, Found::kAll},
+    {"number in words", Step::kAsTyped, Cut::kAnew, WithPlainNumbers, Found::kAll},
     // bp 77, villexemple cedex
     {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
     // 12 high street anyt
@@ -425,7 +427,7 @@ constexpr Way kWays[] = {
     // 25 hihg stret any
     {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},
     // flat one, 25 hihg street
-    {"misspelt, number in words", Step::kMisspelt, Cut::kAnew, WithNumeralsInDigits, Found::kNames},
+    {"misspelt, number in words", Step::kMisspelt, Cut::kAnew, WithPlainNumbers, Found::kNames},
     // 12 hihg street, ab1 2cd
     {"misspelt", Step::kMisspelt, Cut::kCommas, nullptr, Found::kNames},
     // 12 bolton raod anytown

@@ -408,9 +408,8 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const house_numbers::Habits& habits = *instance.settings.habits;
   const std::string ordinal = misses_ordinal ? house_numbers::WithOtherOrdinal(text) : "";
   for (const std::string& other : {house_numbers::WithFloorAsAddition({habits, text}),
-                                   house_numbers::WithFloorWordFirst({habits, text}),
-                                   house_numbers::WithNumeralsInDigits(habits, text),
-                                   house_numbers::WithFloorWordFirst({habits, ordinal}), ordinal}) {
+                                   house_numbers::WithUsualFloor({habits, text}),
+                                   house_numbers::WithPlainNumbers(habits, text), ordinal}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));

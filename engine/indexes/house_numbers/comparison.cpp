@@ -233,10 +233,12 @@ bool WordEndsName(const Question& asked) {
   });
 }
 
-// "Villa P" begins Villa Prueba, and the r of "Garden Flat r" Rose House.
-bool IsBegunName(const Question& asked) {
-  if (!IsLetter(asked.typed.value) || asked.typed.word.empty()) return false;
-  const bool may_go_on = asked.IsOpen() && HasNameFrom(asked.typed.value, asked);
+// "Villa P" begins Villa Prueba, the r of "Garden Flat r" Rose House, and a firm is called
+// Studio 54.
+bool IsOfName(const Question& asked) {
+  if (asked.typed.word.empty() || asked.typed.whole.empty()) return false;
+  const bool may_go_on =
+      asked.IsOpen() && IsLetter(asked.typed.value) && HasNameFrom(asked.typed.value, asked);
   return HasName(asked.address, [&](const DDFElementCode& element, std::string_view name) {
     const size_t last = kernel::SkipBackWhile(name, name.size(), IsAnyLetter);
     const bool ends_so = element.object == kPremise && last > 0 &&
@@ -281,7 +283,7 @@ constexpr struct {
     {Typed::kUnit, UnitOfHouse, Always},                         // not the Flat 2 next door
     {Typed::kUnit, PartOfOwnNumber, HasNoWord},                  // the A of "A/8" in 8A
     {Typed::kUnit, OwnNumberBehindName, WordEndsName},           // "Harbour Office 22" in 22
-    {Typed::kUnit, Name, IsBegunName},                           // "Villa P" in Villa Prueba
+    {Typed::kUnit, Name, IsOfName},                              // "Villa P" in Villa Prueba
     {Typed::kDoor, DoorOfFloor, Always},                         // the th of "1. th" in 1, th
     {Typed::kOrdinal, OwnNumberWithEnding, IsNoOrdinal},         // "3e rue Haute" in 3E, not 3
 };

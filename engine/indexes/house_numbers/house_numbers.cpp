@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "engine/indexes/house_numbers/number_words.h"
-#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 

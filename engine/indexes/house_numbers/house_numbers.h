@@ -129,11 +129,13 @@ std::string WithUnitFirst(const TypedNumbers& numbers);
 // "Gracht 12-3" for "Gracht 12, 3 hoog", where a house has such additions. Empty for any other
 // text.
 std::string WithFloorAsAddition(const TypedNumbers& numbers);
-// "Level 2" for "2nd Level", and "étage 2" for "2e étage". Empty for any other text.
-std::string WithFloorWordFirst(const TypedNumbers& numbers);
-// "Flat 1, 12 High Street" for "Flat One, Twelve High Street". The first word of a name may be one
-// too, "Seven Oaks", so only the data tell. Empty for any other text.
-std::string WithNumeralsInDigits(const Habits& habits, std::string_view text);
+// "Level 2" for "2nd Level" and "Second Level", and "st tv" for "stuen tv". Empty for any other
+// text.
+std::string WithUsualFloor(const TypedNumbers& numbers);
+// "Flat 1, 12 High Street" for "Flat One, Twelve High Street" and "Flat 1, 12High Street". The
+// first word of a name may be one too, "Seven Oaks", so only the data tell. Empty for any other
+// text.
+std::string WithPlainNumbers(const Habits& habits, std::string_view text);
 // "6 Rue Haute, 9991" for "6 Rue Haute, L-9991" and "LU9991", also when the postcode is still being
 // typed.
 std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view text);

@@ -53,6 +53,14 @@ std::string WithoutUnitWords(const TypedNumbers& numbers) {
   });
 }
 
+// "12High", but neither "12th", "12bis" nor "1F2".
+bool LacksBlank(const Habits& habits, std::string_view word, size_t digits) {
+  const std::string_view name = word.substr(digits);
+  return digits > 0 && name.size() > 1 && std::ranges::all_of(name, IsAnyLetter) &&
+         !StartsWithOrdinal(word) && !IsAddition(habits, name) &&
+         !habits.words.Has(WordKind::kOrdinalEnding, name);
+}
+
 }  // namespace
 
 std::string WithLetterJoined(const TypedNumbers& numbers) {
@@ -116,16 +124,19 @@ std::string WithFloorAsAddition(const TypedNumbers& numbers) {
                   std::string("-").append(floor->value));
 }
 
-std::string WithFloorWordFirst(const TypedNumbers& numbers) {
+std::string WithUsualFloor(const TypedNumbers& numbers) {
   const Number* floor = numbers.Find(Counts::kFloor);
-  const bool is_behind = floor != nullptr && floor->word.data() > floor->value.data() &&
+  if (floor == nullptr) return {};
+  const std::string_view usual = UsualName(numbers.ReadBy(), floor->value), text = numbers.Text();
+  const bool is_behind = floor->word.data() > floor->value.data() && IsDigit(CharAt(usual, 0)) &&
                          IsAnyLetter(CharAt(floor->word, 0));
-  if (!is_behind) return {};
-  return Replaced(numbers.Text(), floor->whole,
-                  std::string(floor->word).append(" ").append(floor->value));
+  const bool is_other = floor->word.empty() && usual != floor->value;
+  if (!is_behind && !is_other) return {};
+  return Replaced(text, floor->whole,
+                  std::string(floor->word).append(is_behind ? " " : "").append(usual));
 }
 
-std::string WithNumeralsInDigits(const Habits& habits, std::string_view text) {
+std::string WithPlainNumbers(const Habits& habits, std::string_view text) {
   std::string other;
   size_t copied = 0;
   bool may_count = true;  // it begins a part of the text, or follows "Flat"
@@ -134,12 +145,15 @@ std::string WithNumeralsInDigits(const Habits& habits, std::string_view text) {
     may_count |= text.substr(end, start - end).find(',') != text.npos;
     end = kernel::SkipWhile(text, start, kernel::IsAlnum);
     const std::string_view word = text.substr(start, end - start);
-    const bool may_be_numeral = may_count && !IsDigit(CharAt(word, 0));
+    const size_t digits = DigitsAt(word);
     const settings::WordRow* row =
-        may_be_numeral ? habits.words.Find(WordKind::kNumeral, word) : nullptr;
+        may_count && digits == 0 ? habits.words.Find(WordKind::kNumeral, word) : nullptr;
     if (row != nullptr) {
       other.append(text.substr(copied, start - copied)).append(row->Short());
       copied = end;
+    } else if (may_count && LacksBlank(habits, word, digits)) {
+      other.append(text.substr(copied, start + digits - copied)).append(" ");
+      copied = start + digits;
     }
     may_count = NamesUnit(habits, word) || NamesFloor(habits, word) || NamesNumber(habits, word);
   }

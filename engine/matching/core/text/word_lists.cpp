@@ -44,8 +44,8 @@ bool IsOrdinal(std::string_view word) {
 
 // As "2nd" and "First" do before a floor.
 bool NumbersFloor(const SLGInstance& instance, std::string_view word) {
-  return IsOrdinal(word) ||
-         instance.options.habits->words.Has(settings::WordKind::kFloorName, word) ||
+  if (kernel::IsDigit(kernel::CharAt(word, 0))) return IsOrdinal(word);
+  return instance.options.habits->words.Has(settings::WordKind::kFloorName, word) ||
          !house_numbers::WithOtherOrdinal(word).empty();
 }
 
