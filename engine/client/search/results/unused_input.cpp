@@ -205,6 +205,9 @@ class ShownInput {
     // What else was typed has its own words there.
     support::WordPool rest;
     for (const UnusedItem& item : joined) rest.Add(item.text);
+    for (const UnusedItem& item : match.unused) {
+      if (!IsConsumed(item)) rest.Add(item.text);
+    }
     for (const TOKToken& token : block.tokens) {
       if (IsPostcode(token)) continue;
       for (std::string_view part : support::PartsOf(token.raw)) {
