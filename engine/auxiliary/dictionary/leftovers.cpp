@@ -191,7 +191,6 @@ std::vector<std::string> Leftovers::TextsBelow() const {
 // house before the flat.
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
   constexpr DDFElementCode kPostcodes[] = {{kPostcode}}, kStreetNames[] = {{kStreet}};
-  constexpr DDFElementCode kBoxes[] = {{kPoBox}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
                        .whole_words = true};
@@ -201,8 +200,6 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
     options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
   } else if (task_.IsRoute(task_.terms[piece.term])) {
     options.elements = kStreetNames;  // nor that of "RR 2"
-  } else if (piece.names_box) {
-    options.elements = kBoxes;
   } else if (piece.IsHouseNumber()) {
     const bool ends_term = task_.terms[piece.term].text.ends_with(piece.text);
     options.elements = std::span(kHouses).first(ends_term ? 3 : 2);

@@ -522,9 +522,6 @@ uint16_t MostDifferences(const Task& task, std::string_view term) {
 // Boxes stand here for the number, which is set aside only where it can be a premise's or a
 // box's.
 constexpr dictionary::FilterElement kStreets[] = {{kStreet}, {kPoBox}};
-// Here the number stays in the name, or "RR 3" would be Box 3 on RR 1.
-constexpr dictionary::FilterElement kRoutes[] = {{kStreet}};
-
 constexpr dictionary::FilterElement kUnits[] = {{kPremise}};
 
 // The s of "7 s*" begins a street: there are houses 7 all over Sampleshire.
@@ -568,7 +565,6 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     if (task_.is_begun && &item == &task_.terms.back()) {
       term.max_differences = std::min(term.max_differences, term.differences);
     }
-    if (task_.IsRoute(item)) term.filter = kRoutes;
     if (term.max_differences == 0) continue;
     if (task_.HoldsRoute(item)) term.max_differences = 0;  // RR 1 is no misspelt RR 3
     if (task_.IsUnit(item) && item.filter.empty()) term.filter = kUnits;  // nor Apt 1 AB1
