@@ -187,8 +187,8 @@ KXStatus HandOverWords(Binding& binding, std::string_view data_set, const DDFIns
 
   std::string& known = binding.words[std::string(data_set)];
   if (known == text) return 0;
-  const int status = binding.functions.set_words(std::string(data_set).c_str(), text.c_str());
-  if (status != 0) return KXReportError(status);
+  RETURN_IF_ERROR(StatusOf(binding.functions.set_words(std::string(data_set).c_str(), text.c_str()),
+                           "refused the words of a data set"));
   known = std::move(text);
   return 0;
 }
