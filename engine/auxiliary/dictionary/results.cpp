@@ -192,8 +192,8 @@ class ResultMaker {
       const auto member = static_cast<uint32_t>(report_->member);
       if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
     }
-    // A long street has a Flat 2 in most of its houses. That is no reason to end the search before
-    // it has tried the street without the flat, where the house may be.
+    // A long street has a Flat 2 in most of its houses, some of which have but a name. That is no
+    // reason to end the search before it has tried the street without the flat.
     const bool is_flat_elsewhere = std::ranges::any_of(terms_, IsFlat) && HasHouseNumber(record_) &&
                                    leftovers_.IsElsewhere(record_);
     if (is_flat_elsewhere) {
@@ -203,6 +203,9 @@ class ResultMaker {
     }
     RETURN_IF_ERROR(FindBest(item));
     if (best_.empty()) return 0;
+    if (best_.front().fit.lacks_house && std::ranges::any_of(terms_, IsFlat)) {
+      flats_elsewhere_.insert(item);
+    }
     const Fit& fit = best_.front().fit;
     const bool names_postcode = std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
     const bool is_in_other_street = fit.lacks_street && std::ranges::any_of(terms_, IsPremise);
