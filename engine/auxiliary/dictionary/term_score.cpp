@@ -128,7 +128,8 @@ bool StandsFor(const Habits& habits, std::string_view part, std::string_view wor
   }
   // Nor is "st" a misspelt Ct.
   const size_t most = full.size() > 2 ? full.size() / 2 : 0;
-  if (letters.empty() || BKSEditDistance(letters, full) <= most) return true;
+  const bool is_swapped = std::ranges::is_permutation(letters, full);  // "rgaftno" for Grafton
+  if (letters.empty() || is_swapped || BKSEditDistance(letters, full) <= most) return true;
   // Either may be the short one, but the S of S Main St is no "Street".
   return IsShortFor(letters, full) || (full.size() > 1 && IsShortFor(full, letters));
 }
