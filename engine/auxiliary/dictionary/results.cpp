@@ -514,8 +514,13 @@ class ResultMaker {
 
 namespace {
 
-// Short terms, and those of a long line, may differ less.
+// Short terms, and those of a long line, may differ less. The 2102 in front of "2102/6a Sample
+// Street" is no misspelt postcode.
 uint16_t MostDifferences(const Task& task, std::string_view term) {
+  const bool is_first = term.data() == task.terms.front().text.data();
+  const bool is_number = is_first && !task.instance.habits->number_follows_street &&
+                         std::ranges::all_of(term, kernel::IsDigit);
+  if (is_number) return 0;
   const auto characters =
       term.size() - static_cast<size_t>(std::ranges::count_if(term, kernel::IsSpace));
   const size_t most = std::min<size_t>(task.request.max_differences, characters / 2);
