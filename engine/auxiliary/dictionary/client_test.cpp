@@ -37,7 +37,7 @@ const std::vector<Case> kBritishCases = {
     {"*bakery, anytown", "Sample Bakery 40 High Street Anytown 100"},
     {"7 sta* rd, any*", "7 Station Road Anytown 100"},
     {"Mr Nobody, 7 station rd, anytown", "7 Station Road Anytown 75 [Mr Nobody]"},
-    {"7 tsation road, anytown, sampleshire", "7 Station Road Anytown 90"},
+    {"7 tsation road, anytown, sampleshire", "7 Station Road Anytown 95"},
     {"12 high street, anytown, ab1 3ef", "12 High Street Anytown 85 [ab1 3ef]"},
     {"12 high street anytown ab9 9zz", "12 High Street Anytown 80 [ab9 9zz]"},
     {"99 high street, anytown, ab9 9zz", "High Street Anytown 55 [99] [ab9 9zz]"},

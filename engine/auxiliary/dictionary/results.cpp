@@ -575,9 +575,15 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     }
     if (term.max_differences == 0) continue;
     if (task_.HoldsRoute(item)) term.max_differences = 0;  // RR 1 is no misspelt RR 3
-    if (task_.IsUnit(item) && item.filter.empty()) term.filter = kUnits;  // nor Apt 1 AB1
+    if (item.filter.empty() && task_.IsUnit(item)) term.filter = kUnits;  // nor Apt 1 AB1
   }
 
+  // Where terms may be missing, the dictionary has to begin without any difference.
+  for (const uint16_t term : unknown_as_typed_) {
+    const bool may_differ =
+        max_missing == 0 && terms[term].differences < terms[term].max_differences;
+    if (may_differ) ++terms[term].differences;
+  }
   for (const uint16_t term : task_.below) terms[term].flags |= dictionary::kSkipTerm;
 
   instance.match = [this](BKSMatchReport& report) { return results_->BKGMatchCallback(report); };
@@ -590,6 +596,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
                        .exact_engine_intensity = (task_.request.flags & kExactIntensity) != 0};
   RETURN_IF_ERROR(BKSDispatch(search));
   unknown_terms_ = std::move(search.unknown_terms);
+  if (max_differences <= task_.request.differences) unknown_as_typed_ = unknown_terms_;
   last_names_place_ = search.last_names_place;
   // What is around others is no better than what was found for the whole line.
   const bool is_known = (max_missing > 0 && !task_.outbox.IsEmpty()) ||

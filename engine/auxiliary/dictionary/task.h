@@ -96,7 +96,7 @@ class TermSearch {
 
  private:
   const Task& task_;
-  std::vector<uint16_t> unknown_terms_;
+  std::vector<uint16_t> unknown_terms_, unknown_as_typed_;
   bool last_names_place_ = false;
   std::unique_ptr<class ResultMaker> results_;
 };

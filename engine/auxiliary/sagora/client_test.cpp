@@ -201,7 +201,7 @@ TEST_F(Sagora, OffersNoOtherStreetBeforeTheTypedOne) {
 
 TEST_F(Sagora, CountsAMisspeltTownForTheStreetThatWasFoundWithoutIt) {
   Find("FRX", "3 impasse des lylas 96100 villxeemple");
-  EXPECT_EQ(items.at(0).score, 95);
+  EXPECT_EQ(items.at(0).score, 97);
 }
 
 TEST_F(Sagora, KeepsTheAddressInTheListWhileTheRestIsTyped) {

@@ -45,9 +45,12 @@ class TextCutter {
     const house_numbers::TypedNumbers numbers(habits_, text_);
     const house_numbers::Number* house = numbers.House();
     if (house == nullptr) return;
-    const auto first = static_cast<size_t>(house->whole.data() - text_.data());
-    const size_t last = first + house->whole.size();
-    for (Word& word : words_) word.is_addition = word.start > first && word.start < last;
+    KeepWhole(*house);
+    // Nor is the unit of "25 Flat 2 High Street" cut.
+    const auto behind =
+        static_cast<size_t>(house->whole.data() - text_.data()) + house->whole.size();
+    const house_numbers::Number* unit = numbers.AreAll() ? nullptr : numbers.At(behind + 1);
+    if (unit != nullptr) KeepWhole(*unit);
   }
 
   KXStatus Run(std::vector<CutText::Part>* parts) {
@@ -80,7 +83,7 @@ class TextCutter {
     bool is_type = false;      // such as "Street"
     bool is_left_out = false;  // from names, as "de"
     bool is_place = false;
-    bool is_addition = false;  // the "bis" of "12 bis", which stays with the number
+    bool is_addition = false;  // the "bis" of "12 bis", which stays with the word before
   };
   // From one word to the end of the text.
   struct Way {
@@ -88,6 +91,12 @@ class TextCutter {
     size_t end = 0;  // of its first stretch
     Kind kind = Kind::kUnknown;
   };
+
+  void KeepWhole(const house_numbers::Number& number) {
+    const auto first = static_cast<size_t>(number.whole.data() - text_.data());
+    const size_t last = first + number.whole.size();
+    for (Word& word : words_) word.is_addition |= word.start > first && word.start < last;
+  }
 
   std::string_view Stretch(size_t start, size_t end) const {
     return text_.substr(words_[start].start, words_[end - 1].end - words_[start].start);

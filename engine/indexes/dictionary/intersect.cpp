@@ -252,18 +252,12 @@ class TreeSweep {
       BKSTermMatch& match = report_[term];
       match = chosen_[term] != nullptr ? chosen_[term]->AsTermMatch() : BKSTermMatch();
       const Term& typed = search_.terms[term];
-      const bool is_in_it =
-          match.TookPart() &&
-          (match.object != datafiles::kPlace || match.differences <= MostDifferencesOfPlace(typed));
+      const bool is_in_it = match.TookPart() && (match.object != datafiles::kPlace ||
+                                                 match.differences <= typed.differences_of_place);
       match.names_other = !is_in_it && (match.TookPart() || typed.Names(datafiles::kPlace) ||
                                         typed.Names(datafiles::kStreet));
     }
     return Report(taken, is_best_reading);
-  }
-
-  // Two swapped letters count as two: "Prais" is Paris, however like a third town it may be.
-  static unsigned MostDifferencesOfPlace(const Term& term) {
-    return term.differences_of_place + (term.differences_of_place > 0 ? 1 : 0);
   }
 
   KXStatus Report(const Hit& taken, bool is_best_reading) {

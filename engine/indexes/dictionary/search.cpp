@@ -141,20 +141,24 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
   return 0;
 }
 
-// Two letters that have changed places are two differences, more than the matching engine allows a
-// short name. "Sael" is Sale all the same, and is looked up by each such spelling when no word is
-// written like it.
+// Two letters that have changed places are one slip, though a walk counts two: "Barndon" may be
+// Brandon as well as Farndon. So when no word is written like a name, it is looked up by each such
+// spelling, as far as words begin with the letters before. Numbers are right in any order.
 KXStatus LookUpSwapped(Search& search, uint16_t index, const Dictionary& dictionary,
                        const BKSDictTerm& reading, Term& term) {
-  constexpr size_t kShortest = 4, kLongest = 5;
+  constexpr size_t kShortest = 4;
   const size_t end = reading.text.find_first_of(std::string{'*', '?', kSeparator});
   const size_t length = std::min(end, reading.text.size());
-  if (reading.differences != 1 || length < kShortest || length > kLongest) return 0;
+  if (reading.differences != 1 || length < kShortest) return 0;
+  size_t known = 0;
+  const std::string_view name = std::string_view(reading.text).substr(0, length);
+  RETURN_IF_ERROR(CountKnownLetters(dictionary.words, name, search.pace, &known));
   BKSDictTerm other = reading;
   other.differences = 0;
   ++other.qualifier_errors;
-  for (size_t at = 1; at < length; ++at) {
-    if (reading.text[at - 1] == reading.text[at]) continue;
+  for (size_t at = 1; at < length && at <= known + 1; ++at) {
+    const char first = reading.text[at - 1], second = reading.text[at];
+    if (first == second || kernel::IsDigit(first) || kernel::IsDigit(second)) continue;
     other.text = reading.text;
     std::swap(other.text[at - 1], other.text[at]);
     RETURN_IF_ERROR(LookUpReading(search, index, dictionary, other, term));
@@ -199,7 +203,7 @@ KXStatus LookUpTerm(Search& search, Term& term) {
       RETURN_IF_ERROR(LookUpReading(search, index, *look_up.dictionary, reading, term));
     }
     const bool is_known = std::ranges::count(term.matches, 0, &BKSDictMatch::differences) > 0;
-    if (is_known || !search.request.matching_engine_search) continue;
+    if (is_known) continue;
     for (const BKSDictTerm& reading : look_up.readings) {
       RETURN_IF_ERROR(LookUpSwapped(search, index, *look_up.dictionary, reading, term));
     }

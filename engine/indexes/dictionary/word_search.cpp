@@ -22,7 +22,7 @@ KXStatus Damaged() { return KXReportError(kDamaged, "BKS: In DecompressNumber");
 // A node, and how many of a pattern's letters lead to it.
 struct Descent {
   size_t node = 0, letters = 0;
-  bool fits = true;
+  bool fits = true;  // else no word has more than these letters
 };
 
 // Where nothing may differ only one letter can follow, up to the first wildcard or the end of a
@@ -43,9 +43,13 @@ KXStatus FollowPlainLetters(const Trie& trie, const WordPattern& pattern, Pace& 
     unsigned child = 0, taken = 1;
     if (node.IsChain()) {
       taken = node.Size();
-      for (unsigned i = 0; i < std::min<size_t>(taken, rest.size()); ++i) {
-        if (node.Code(i) != trie.alphabet.CodeOf(rest[i])) descent->fits = false;
+      unsigned same = 0;
+      while (same < std::min<size_t>(taken, rest.size()) &&
+             node.Code(same) == trie.alphabet.CodeOf(rest[same])) {
+        ++same;
       }
+      descent->fits = same == std::min<size_t>(taken, rest.size());
+      if (!descent->fits) descent->letters += same;
     } else {
       child = node.Find(rest.front());
       descent->fits = child < node.Size();
@@ -245,6 +249,13 @@ KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
   return pattern.text.size() < kMachineWord
              ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run(descent)
              : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run(descent);
+}
+
+KXStatus CountKnownLetters(const Trie& trie, std::string_view text, Pace& pace, size_t* letters) {
+  Descent descent;
+  if (!trie.bytes.empty()) RETURN_IF_ERROR(FollowPlainLetters(trie, {text}, pace, &descent));
+  *letters = descent.fits ? text.size() : descent.letters;
+  return 0;
 }
 
 KXStatus RecentWords::Walk(const Trie& trie, const WordPattern& pattern, Pace& pace) {

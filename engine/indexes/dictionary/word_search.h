@@ -38,6 +38,10 @@ struct FoundWord {
 [[nodiscard]] KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
                                  std::vector<FoundWord>* found);
 
+// With how many of the text's first letters words begin.
+[[nodiscard]] KXStatus CountKnownLetters(const Trie& trie, std::string_view text, Pace& pace,
+                                         size_t* letters);
+
 inline constexpr size_t kMachineWord = 64;  // bits, which suffice for all but the longest patterns
 
 // What a walk through a trie knows at a node: see word_search.cpp.
