@@ -50,7 +50,6 @@ class LineSearch {
 
     const Task task;
     TermSearch search;
-    std::vector<uint16_t> unknown = {};  // terms, when none was misspelt
     int differences = -1, missing = -1;  // of the last run
 
     // The word that is still being typed.
@@ -109,8 +108,7 @@ class LineSearch {
       Attempt* cut = nullptr;
       RETURN_IF_ERROR(FindCut(way, &cut));
       if (cut != nullptr && way.change != nullptr) {
-        Reading reading =
-            way.change({cut->task, cut->search, cut->unknown, found_ >= Found::kNames});
+        Reading reading = way.change({cut->task, cut->search, found_ >= Found::kNames});
         if (way.cut == Cut::kAnew && !reading.terms.empty()) {
           Cuts cuts;
           RETURN_IF_ERROR(cuts.Make(line_.ReadAs(reading)));
@@ -178,7 +176,6 @@ class LineSearch {
     attempt.missing = missing;
     RETURN_IF_ERROR(
         attempt.search.Run(std::min(differences, attempt.task.most_differences), missing));
-    if (way.step == Step::kAsTyped) attempt.unknown = attempt.search.UnknownTerms();
     found_ = std::max(found_, attempt.search.MostFound());
     // What a change has made of the line may be names that nobody typed.
     const bool has_names = way.change == nullptr && attempt.search.HasAllNames();

@@ -87,7 +87,7 @@ const Item* FindDoubtedTerm(const Source& source) {
     return source.search.MayFailByOnly(term) ? postcode : nullptr;
   }
   const Item& last = line.terms.back();
-  return source.unknown.empty() && !HasDigit(last) ? &last : nullptr;
+  return source.search.UnknownAsTyped().empty() && !HasDigit(last) ? &last : nullptr;
 }
 
 // Of "25 Hihg Street, Any" another name is misspelt.
@@ -318,8 +318,9 @@ Reading WithFloorAsAddition(const Source& source) {
 // The comma may belong to a name that the dictionary only knows whole.
 Reading WithNameJoined(const Source& source) {
   const Task& line = source.line;
-  const auto behind = std::ranges::find_if(source.unknown, [](uint16_t term) { return term > 0; });
-  if (behind == source.unknown.end()) return {};
+  const std::vector<uint16_t>& unknown = source.search.UnknownAsTyped();
+  const auto behind = std::ranges::find_if(unknown, [](uint16_t term) { return term > 0; });
+  if (behind == unknown.end()) return {};
   const std::string name = line.terms[*behind - 1u].text + " " + line.terms[*behind].text;
   Reading reading = JoinedBefore(line, *behind, name);
   reading.only_if_all_fits = true;
@@ -368,7 +369,7 @@ Reading WithUnitBelow(const Source& source) {
 Reading WithUnknownBelow(const Source& source) {
   const Task& line = source.line;
   if (line.IsExact()) return {};
-  std::vector<uint16_t> unknown(source.unknown.begin(), source.unknown.end());
+  std::vector<uint16_t> unknown = source.search.UnknownAsTyped();
   std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(line.terms[term]); });
   return WithTermsBelow(line, line, std::move(unknown));
 }

@@ -25,8 +25,7 @@ bool MayBeUnfinished(const Task& line);
 struct Source {
   const Task& line;
   const TermSearch& search;
-  std::span<const uint16_t> unknown;  // terms that no name is like, letter by letter
-  bool is_known;                      // all names of the line have been found as they were typed
+  bool is_known;  // all names of the line have been found as they were typed
 };
 
 // What a way makes of the line: a reading without terms where it does not apply.

@@ -89,6 +89,8 @@ class TermSearch {
   // other one that needs it. Where none may differ, changing this term is no use otherwise.
   bool MayFailByOnly(size_t term) const;
   const std::vector<uint16_t>& UnknownTerms() const { return unknown_terms_; }
+  // Those that no name is like, letter by letter.
+  const std::vector<uint16_t>& UnknownAsTyped() const { return unknown_as_typed_; }
   // Whether there is a place called like the last term, wherever it is.
   bool LastNamesPlace() const { return last_names_place_; }
   // The names of the streets of what was found.

@@ -56,13 +56,20 @@ void MarkTerms(Search& search) {
   search.threshold = std::max(counted - missing, 0);
 }
 
+// Without the "*" behind it.
+size_t LengthOf(const BKSDictTerm& reading) {
+  return reading.text.size() - reading.text.ends_with('*');
+}
+// Of the name, in front of its type.
+size_t NameLengthOf(const BKSDictTerm& reading) {
+  return std::min(reading.text.find(kSeparator), LengthOf(reading));
+}
+
 // Of a name two letters may be wrong, as in "Oka Avenue", or half of them: Queen Street is no
 // misspelt Main Street. The matching engine judges whole addresses, and needs every such word.
 uint8_t MostDifferences(const BKSDictTerm& reading) {
   constexpr size_t kAlways = 2;
-  const size_t length = reading.text.size() - reading.text.ends_with('*');
-  const size_t name_length = std::min(reading.text.find(kSeparator), length);
-  const size_t most = std::max(kAlways, (name_length + 1) / 2);
+  const size_t most = std::max(kAlways, (NameLengthOf(reading) + 1) / 2);
   return static_cast<uint8_t>(std::min<size_t>(reading.differences, most));
 }
 
@@ -101,8 +108,7 @@ KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
 unsigned NameDifferences(const Search& search, const BKSDictTerm& reading) {
   constexpr size_t kShortestMisspelt = 3;
   if (search.request.matching_engine_search) return reading.differences;
-  const size_t length = reading.text.size() - reading.text.ends_with('*');
-  const size_t name_length = std::min(reading.text.find(kSeparator), length);
+  const size_t length = LengthOf(reading), name_length = NameLengthOf(reading);
   if (name_length < kShortestMisspelt) return 0;
   const size_t share = (reading.differences * name_length + length / 2) / length;
   return static_cast<unsigned>(std::max<size_t>(share, 1));
@@ -147,8 +153,7 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
 KXStatus LookUpSwapped(Search& search, uint16_t index, const Dictionary& dictionary,
                        const BKSDictTerm& reading, Term& term) {
   constexpr size_t kShortest = 4;
-  const size_t end = reading.text.find_first_of(std::string{'*', '?', kSeparator});
-  const size_t length = std::min(end, reading.text.size());
+  const size_t length = std::min(reading.text.find_first_of("*?"), NameLengthOf(reading));
   if (reading.differences != 1 || length < kShortest) return 0;
   size_t known = 0;
   const std::string_view name = std::string_view(reading.text).substr(0, length);
