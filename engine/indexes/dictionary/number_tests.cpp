@@ -84,9 +84,9 @@ NumberTests NumberTestsOf(const Habits& habits) {
 }
 
 bool NumberTests::HasAddition(std::string_view text) const {
+  if (habits == nullptr || std::ranges::none_of(text, IsDigit)) return false;
   std::string_view word = NumberWord(text);
-  return habits != nullptr && TakeWhile(word, IsDigit) > 0 &&
-         habits->words.Has(WordKind::kAddition, word);
+  return TakeWhile(word, IsDigit) > 0 && habits->words.Has(WordKind::kAddition, word);
 }
 
 std::string_view NumberTests::Direction(std::string_view word) const {

@@ -211,25 +211,27 @@ class Reader {
     const bool is_glued = name_end < word.text.size();
     std::string_view name = word.text.substr(0, name_end);
     while (name.ends_with('.')) name.remove_suffix(1);
+    const bool is_route = Is(WordKind::kRoute, name) && !is_glued;
+    const bool names_house = Is(WordKind::kHouse, name) ||
+                             (Is(WordKind::kNumber, name) && !IsOfPostcode(word, is_glued));
+    const bool is_floor = Is(WordKind::kFloor, name);
+    const bool is_unit = is_floor || Is(WordKind::kUnit, name) || Is(WordKind::kPlot, name);
+    if (!is_route && !names_house && !is_unit) return word.end;
+
     Word number = is_glued ? WordFrom(word.start + name_end) : Next(word);
     if (number.text.starts_with('#')) number.text.remove_prefix(1);
     const bool has_digits = IsDigit(CharAt(number.text, 0));
-
-    if (Is(WordKind::kRoute, name) && !is_glued) {
+    if (is_route) {
       return has_digits ? Add(Counts::kNothing, word.start, number.end, {.value = number.text})
                         : word.end;
     }
-    const bool names_house = Is(WordKind::kHouse, name) ||
-                             (Is(WordKind::kNumber, name) && !IsOfPostcode(word, is_glued));
     if (names_house) return has_digits ? ReadHouse(number, word.start) : word.end;
 
     // A letter says so only in front of digits: "U3", but not the N of "12 N 5th Ave".
     const bool is_clear =
         name.size() > 1 || (has_digits && (is_glued || !Is(WordKind::kDirection, name)));
-    const bool is_floor = Is(WordKind::kFloor, name);
-    const bool is_unit = is_floor || Is(WordKind::kUnit, name) || Is(WordKind::kPlot, name);
     const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
-    if (!is_unit || !is_clear || !is_number || GoesOnWithName(word)) return word.end;
+    if (!is_clear || !is_number || GoesOnWithName(word)) return word.end;
     const size_t end =
         ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
     return is_floor && end == number.end ? ReadSide(number) : end;
