@@ -185,7 +185,7 @@ class Reader {
   size_t ReadFrom(const Word& word) {
     if (word.text.front() == '#') return ReadSign(word);
     if (IsDigit(word.text.front())) return ReadDigits(word);
-    if (habits_.has_sides) {
+    if (habits_.number_follows_street) {
       if (const size_t end = ReadLowFloor(word, Next(word)); end > 0) return end;
     }
     if (const Word floor = Next(word); Is(WordKind::kFloorName, word.text) && IsFloor(floor.text)) {

@@ -81,6 +81,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"GBR", "No. 12 High Street", "house 12"},
       {"AUS", "Ground Floor 14 High Street", "floor Ground, house 14"},
       {"DEU", "Hauptstr. Nr.7", "house 7"},
+      {"DEU", "Hauptstr. 7 EG", "house 7, floor EG"},
       {"GBR", "12 No Man's Land", "house 12"},
       {"GBR", "51 Stock Lane", "house 51"},
       {"GBR", "51 Storey Lane", "house 51"},
