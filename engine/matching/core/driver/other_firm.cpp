@@ -85,16 +85,21 @@ std::string_view WordsOf(const SLGInstance& instance, const SLGMapEntry& entry) 
   return text.substr(start, kernel::WordEnd(text, entry.characters.last) - start);
 }
 
+// By the name that was found: "Red Lion", where the official one is Y Llew Coch.
+std::string FirmOf(const LL2Data& record, const DDFElementCode& element) {
+  const LL2Tag* tag = LL2FindTag(record, element);
+  std::string firm(tag != nullptr ? MatchedNameOf(*tag) : std::string_view());
+  std::ranges::replace(firm, datafiles::kNextItem, ' ');
+  return firm;
+}
+
 }  // namespace
 
 bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
   constexpr size_t kLongWord = 9;  // hardly any other is near to it
   return std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
     if (entry.element.object != datafiles::kOrganisation) return false;
-    const LL2Tag* tag = LL2FindTag(match.data, entry.element);
-    if (tag == nullptr) return false;
-    std::string firm(datafiles::FirstName(tag->sTagData));
-    std::ranges::replace(firm, datafiles::kNextItem, ' ');
+    const std::string firm = FirmOf(match.data, entry.element);
     const auto has_word = [&](auto is_wanted) {
       for (std::string_view words = firm; !words.empty();) {
         if (is_wanted(PlainWord(instance, kernel::TakeWord(words)))) return true;
@@ -122,10 +127,9 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
   Gaps gaps;
   ListGaps(tokens, match.map, gaps);
   AddSkippedWords(instance, match.data, match.map, gaps);
-  return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view names) {
+  return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view) {
     if (element.object != datafiles::kOrganisation) return false;
-    std::string firm(datafiles::FirstName(names));
-    std::ranges::replace(firm, datafiles::kNextItem, ' ');
+    const std::string firm = FirmOf(match.data, element);
     const auto has_other_word = [&](std::string_view words, std::string_view typed) {
       return Likeness(instance, words, firm).has_own_word &&
              Likeness(instance, firm, typed).has_own_word;

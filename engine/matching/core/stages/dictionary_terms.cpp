@@ -39,7 +39,7 @@ TermParts& AddTermOf(SLGInstance& instance, size_t token, std::string_view text)
   term.text = text;
   if (instance.options.Country().short_words_are_codes) {
     SLGUsaAbbreviateDirection(*instance.options.habits, term.text);
-  };
+  }
   if (instance.options.Country().terms_keep_numbers) {
     term.flags = dictionary::kAlwaysExpected;
   }

@@ -128,6 +128,10 @@ matching::ValuePart matching::NameOfText(std::string_view text, uint16_t number)
   return {};
 }
 
+std::string_view matching::MatchedNameOf(const LL2Tag& tag) {
+  return NameOfText(tag.sTagData, tag.wMatchNum == datafiles::kUnmatched ? 0 : tag.wMatchNum).text;
+}
+
 std::string matching::ReadableText(std::string_view text) {
   std::string readable(text);
   std::ranges::replace(readable, datafiles::kNextItem, '^');

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+struct LL2Tag;
 struct SLGInstance;
 
 namespace matching {
@@ -35,6 +36,8 @@ namespace matching {
 
 // A name of an element's text by its number; empty when there are fewer.
 ValuePart NameOfText(std::string_view text, uint16_t number);
+// The name that the search text matched, or the official one.
+std::string_view MatchedNameOf(const LL2Tag& tag);
 
 // Whether the texts differ at most in case and punctuation.
 bool HaveSameLetters(std::string_view a, std::string_view b);

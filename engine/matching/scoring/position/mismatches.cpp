@@ -49,10 +49,6 @@ std::optional<ValuePart> ChooseStreetName(std::string_view text, const StreetIte
   return chosen;
 }
 
-std::string_view MatchedNameOf(const LL2Tag& tag) {
-  return NameOfText(tag.sTagData, tag.wMatchNum == datafiles::kUnmatched ? 0 : tag.wMatchNum).text;
-}
-
 // Calls visit(element, tag) for the texts that belong to the address proper.
 template <typename Visit>
 void ForEachAddressTag(const LL2Data& record, Visit visit) {
