@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "engine/client/support/numbers.h"
+#include "engine/datafiles/search_instance.h"
+#include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/types/gaps.h"
@@ -93,6 +95,19 @@ std::string FirmOf(const LL2Data& record, const DDFElementCode& element) {
   return firm;
 }
 
+// Whether the record's firm has neighbours in its building.
+bool IsOneOfSeveral(const SLGInstance& instance, const LL2Data& record) {
+  const datafiles::JoinedTree& tree = instance.data.tree->Tree();
+  const uint32_t firm = SLGGetLevelPosition(record, datafiles::kOrganisation, 0);
+  uint32_t child = 0;
+  if (firm == 0 || tree.Parent(firm, &child) != 0) return false;
+  for (KXStatus moved = tree.FirstChild(child, &child); moved == 0;
+       moved = tree.NextSibling(child, &child)) {
+    if (child != firm && tree.Object(child) == datafiles::kOrganisation) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
@@ -127,6 +142,12 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
   Gaps gaps;
   ListGaps(tokens, match.map, gaps);
   AddSkippedWords(instance, match.data, match.map, gaps);
+  // The Anytown of "42 High Street Anytown" may have led to the Anytown Dental Practice there.
+  const bool is_all_taken = std::ranges::none_of(
+      gaps, [&](const Gap& gap) { return kernel::HasAlnum(TextOf(tokens, gap)); });
+  if (is_all_taken && FindEntryOfObject(match.map, datafiles::kOrganisation) == nullptr) {
+    return IsOneOfSeveral(instance, match.data);
+  }
   return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view) {
     if (element.object != datafiles::kOrganisation) return false;
     const std::string firm = FirmOf(match.data, element);

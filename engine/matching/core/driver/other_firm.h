@@ -9,6 +9,7 @@ namespace matching {
 // Whether another firm was typed, which only shares a word with that of the match, or is called
 // nearly like it: Example Shipping for "Sample Shipping", the Housing Department for "Planning
 // Department", and the Sample Bakery for "Sample Brewery".
+// Also whether none was typed and the building has several.
 bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match);
 
 // Whether the firm that was typed has another letter than that of the match: "Example Shopping" may
