@@ -4,6 +4,7 @@
 #include <iterator>
 #include <string>
 
+#include "engine/framework/base/po_box_entry.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -74,7 +75,13 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
     end = static_cast<size_t>(number->whole.data() - text.data());
     // A word may count what nobody has listed: "Tower 2".
     const bool ends_text = number->word.empty() && end + number->whole.size() == text.size();
-    if (ends_text) end = kernel::WordStart(text, kernel::SkipBackWhile(text, end, kernel::IsSpace));
+    const auto word_before = [&](size_t at) {
+      return kernel::WordStart(text, kernel::SkipBackWhile(text, at, kernel::IsSpace));
+    };
+    if (ends_text) {
+      const size_t word = word_before(end), two_words = word_before(word);
+      end = UFBeginsPOBox(text.substr(two_words, end - two_words)) ? two_words : word;
+    }
   }
   for (std::string_view rest = text.substr(0, end); !rest.empty();) {
     const std::string_view word = kernel::TakeWord(rest);
