@@ -22,7 +22,7 @@ bool HasFound(const settings::Habits& habits, const UTDLevel& level) {
   const bool may_go_on =
       std::ranges::count_if(level.text, kernel::IsAnyLetter) == 1 ||
       std::ranges::any_of(level.text, [](char c) { return kernel::IsDigit(c) || c == ' '; }) ||
-      house_numbers::MayNameUnit(habits, level.text);
+      house_numbers::MayNameNumber(habits, level.text);
   return level.listed > 0 || (level.needs_more_text ? may_go_on : level.total > 0);
 }
 

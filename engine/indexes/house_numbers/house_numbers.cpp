@@ -53,8 +53,9 @@ bool NamesUnit(const Habits& habits, std::string_view word) {
 bool NamesFloor(const Habits& habits, std::string_view word) {
   return word.size() > 1 && habits.words.Has(WordKind::kFloor, word);
 }
-bool MayNameUnit(const Habits& habits, std::string_view begun) {
-  constexpr WordKind kKinds[] = {WordKind::kUnit, WordKind::kPlot, WordKind::kFloor};
+bool MayNameNumber(const Habits& habits, std::string_view begun) {
+  constexpr WordKind kKinds[] = {WordKind::kUnit,      WordKind::kPlot,  WordKind::kFloor,
+                                 WordKind::kFloorName, WordKind::kHouse, WordKind::kNumber};
   return begun.empty() || std::ranges::any_of(kKinds, [&](WordKind kind) {
            return habits.words.BegunBy(kind, begun) != nullptr;
          });

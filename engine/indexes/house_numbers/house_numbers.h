@@ -143,8 +143,8 @@ std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view text
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 
-// The text without a last word that says nothing yet: "flat" has no number, the tc of "9 castle tc"
-// will be Terrace, and of "12 High Street, Anytown ab" the postcode is still to come.
+// The text without a last word that says nothing yet: "flat" and "no" have no number, the tc of "9
+// castle tc" will be Terrace, and of "12 High Street, Anytown ab" the postcode is still to come.
 std::string_view WithoutBegunWord(const Habits& habits, std::string_view text);
 
 // The letters of the direction that a word names: N for "n", "Nth" and "North". Empty for any
@@ -159,8 +159,9 @@ std::string WithDirectionMoved(const Habits& habits, std::string_view street);
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
 bool NamesUnit(const Habits& habits, std::string_view word);
 bool NamesFloor(const Habits& habits, std::string_view word);
-// Whether a word that is still being typed may become one of them.
-bool MayNameUnit(const Habits& habits, std::string_view begun);
+// Whether a word that is still being typed may become one of them, or another that says what a
+// number is: the n of "No 12" and the first of "First Floor".
+bool MayNameNumber(const Habits& habits, std::string_view begun);
 bool NamesNumber(const Habits& habits, std::string_view word);  // the "No" of "No 12"
 
 // Whether a text begins with a number and its ending, which are one word: "1st", "22nd Street", but

@@ -113,6 +113,24 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
     EXPECT_EQ(Read(test.data_set, test.typed), test.read) << test.typed;
 }
 
+// Each letter on the way to "no 12" keeps the list that has number 12.
+TEST(HouseNumbers, LeaveOutALastWordThatSaysNothingYet) {
+  const struct {
+    const char *data_set, *typed, *left;
+  } kTests[] = {{"GBR", "n", ""},
+                {"GBR", "number", ""},
+                {"GBR", "first", ""},
+                {"DNK", "stu", ""},
+                {"GBR", "25 high street fla", "25 high street"},
+                {"CAN", "king street wes", "king street"},
+                {"CAN", "king street west", "king street west"},
+                {"GBR", "nor", "nor"},
+                {"GBR", "12 a", "12 a"}};
+  for (const auto& test : kTests) {
+    EXPECT_EQ(WithoutBegunWord(HabitsOf(test.data_set), test.typed), test.left) << test.typed;
+  }
+}
+
 TEST(HouseNumbers, MayBeTheHousesWhereNoOtherNumberIs) {
   constexpr struct {
     const char* typed;

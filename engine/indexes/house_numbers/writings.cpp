@@ -196,11 +196,14 @@ std::string_view WithoutBegunWord(const Habits& habits, std::string_view text) {
   constexpr size_t kShortestClear = 3;
   const size_t start = kernel::WordStart(text, text.size());
   const std::string_view last = text.substr(start);
-  const bool is_short = start > 0 && last.size() < kShortestClear;
-  const bool may_be_type = habits.words.BegunBy(WordKind::kType, last) != nullptr &&
-                           !habits.words.Has(WordKind::kType, last);
-  const bool is_begun = std::ranges::all_of(last, IsAnyLetter) &&
-                        (is_short || may_be_type || MayNameUnit(habits, last));
+  const auto is_part_of = [&](WordKind kind) {
+    return habits.words.BegunBy(kind, last) != nullptr && !habits.words.Has(kind, last);
+  };
+  const bool may_end_name =
+      start > 0 && (last.size() < kShortestClear || is_part_of(WordKind::kDirection));
+  const bool is_begun =
+      std::ranges::all_of(last, IsAnyLetter) &&
+      (may_end_name || is_part_of(WordKind::kType) || MayNameNumber(habits, last));
   // The a of "12 a" and "flat 2 a" names another house or flat. That of "12 high street 2998 a" and
   // the floor of "1st floor" don't.
   const TypedNumbers numbers(habits, text);
