@@ -166,7 +166,8 @@ KXStatus ITMSetCountryResources(const Functions& functions, const DDFInstance* s
   return 0;
 }
 
-// The words of a data set, which its owner may have added to.
+// The words of a data set, which its owner may have added to. A library that refuses them goes by
+// its own.
 KXStatus HandOverWords(Binding& binding, std::string_view data_set, const DDFInstance* settings) {
   if (binding.functions.set_words == nullptr || settings == nullptr) return 0;
   KXAllocating what("Unable to set the words of classification");
@@ -187,8 +188,11 @@ KXStatus HandOverWords(Binding& binding, std::string_view data_set, const DDFIns
 
   std::string& known = binding.words[std::string(data_set)];
   if (known == text) return 0;
-  RETURN_IF_ERROR(StatusOf(binding.functions.set_words(std::string(data_set).c_str(), text.c_str()),
-                           "refused the words of a data set"));
+  const KXStatus status = binding.functions.set_words(std::string(data_set).c_str(), text.c_str());
+  if (status == kOutOfMemory) return KXReportError(status);
+  if (status != 0 && KXComponentLogLevel(kComponentSagora, 1)) {
+    KXComponentLog(kComponentSagora, "SetWords:", kernel::Format("refused: %d", status).c_str());
+  }
   known = std::move(text);
   return 0;
 }

@@ -23,8 +23,8 @@ struct Classification {
 
 }  // namespace sagora
 
-// Only the first call tries, and only that one fails. The first data set of the USA hands the
-// library its word lists.
+// Only the first call tries, and only that one fails. Each data set hands the library its words,
+// and the first of the USA its word lists too.
 [[nodiscard]] KXStatus ITMBindClassifier(std::string_view data_set, const DDFInstance* settings);
 
 // -8951 without the library, else the library's own result.

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/settings/settings.h"
 #include "kernel/testing/test_kernel.h"
 
 namespace sagora {
@@ -35,6 +36,13 @@ TEST(ClassifierBinding, SaysOnceWhyThereIsNoClassifierAndThenRefusesSearches) {
     EXPECT_EQ(ITMBindClassifier("AUS", nullptr), 0);
     EXPECT_EQ(Classify("12 high st", &alternatives), kNoClassifier);
   }
+}
+
+TEST(ClassifierBinding, KeepsALibraryThatRefusesTheWordsOfADataSet) {
+  const TestKernel kernel(InFolder("nonsense"));
+  DDFCreateInstance create{.data = kernel::IniFromText("[Words]\nType=Street,St\n")};
+  ASSERT_EQ(DDFDispatch(create), 0);
+  EXPECT_EQ(ITMBindClassifier("AUS", create.instance.get()), 0);
 }
 
 TEST(ClassifierBinding, TakesNothingFromAnAnswerThatIsNone) {

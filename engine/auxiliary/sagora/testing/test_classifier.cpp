@@ -25,6 +25,8 @@ int Initialise() {
 
 int StandardiseElements() { return 0; }
 
+int SetWords(const char*, const char*) { return 1; }
+
 int ClassifyElements(const char* input, const char*, Alternative** alternatives, int* count, int*) {
   const std::string_view text = input;
   std::memset(unending.text, 'x', sizeof unending.text);
