@@ -6,17 +6,6 @@
 #include "kernel/text/text.h"
 
 namespace settings {
-namespace {
-
-std::string_view WithoutStop(std::string_view word) {
-  if (word.size() > 1 && word.ends_with('.')) word.remove_suffix(1);
-  return word;
-}
-
-size_t PlaceOf(char initial) { return static_cast<uint8_t>(kernel::FoldUpper(initial)) % 32; }
-uint32_t BitOf(size_t length) { return 1u << std::min<size_t>(length, 31); }
-
-}  // namespace
 
 const WordKindName* WordKindOf(std::string_view name) {
   const auto* kind = std::ranges::find_if(
@@ -51,11 +40,7 @@ void Vocabulary::Add(WordKind kind, std::string_view text) {
   }
 }
 
-const WordRow* Vocabulary::Find(WordKind kind, std::string_view word) const {
-  word = WithoutStop(word);
-  if (word.empty()) return nullptr;
-  const uint32_t lengths = lengths_[static_cast<size_t>(kind)][PlaceOf(word.front())];
-  if ((lengths & BitOf(word.size())) == 0) return nullptr;
+const WordRow* Vocabulary::Look(WordKind kind, std::string_view word) const {
   const auto found = row_of_.find(Word{kind, word});
   return found != row_of_.end() ? &rows_[found->second] : nullptr;
 }

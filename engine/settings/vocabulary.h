@@ -12,6 +12,7 @@
 // full stop of "Ch.".
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <map>
@@ -19,6 +20,8 @@
 #include <string_view>
 #include <utility>
 #include <vector>
+
+#include "kernel/text/characters.h"
 
 namespace settings {
 
@@ -102,7 +105,12 @@ class Vocabulary {
 
   bool Has(WordKind kind, std::string_view word) const { return Find(kind, word) != nullptr; }
   // The row that has the word among its forms, or null.
-  const WordRow* Find(WordKind kind, std::string_view word) const;
+  const WordRow* Find(WordKind kind, std::string_view word) const {
+    word = WithoutStop(word);
+    const bool may_be_known =
+        !word.empty() && (LengthsOf(kind, word.front()) & BitOf(word.size())) != 0;
+    return may_be_known ? Look(kind, word) : nullptr;
+  }
   // Whether a longer word ends in one of that kind: Hoofdstraat.
   bool HasEnding(WordKind kind, std::string_view word) const;
   // A row of which a form begins with what is still being typed, or null.
@@ -129,6 +137,19 @@ class Vocabulary {
     bool operator()(const auto& a, const auto& b) const { return IsBefore(View(a), View(b)); }
   };
   static constexpr size_t kInitials = 32;
+
+  static std::string_view WithoutStop(std::string_view word) {
+    if (word.size() > 1 && word.ends_with('.')) word.remove_suffix(1);
+    return word;
+  }
+  static size_t PlaceOf(char initial) {
+    return static_cast<uint8_t>(kernel::FoldUpper(initial)) % kInitials;
+  }
+  static uint32_t BitOf(size_t length) { return 1u << std::min<size_t>(length, 31); }
+  uint32_t LengthsOf(WordKind kind, char initial) const {
+    return lengths_[static_cast<size_t>(kind)][PlaceOf(initial)];
+  }
+  const WordRow* Look(WordKind kind, std::string_view word) const;
 
   std::vector<WordRow> rows_;
   std::array<bool, std::size(kWordKinds)> short_in_data_ = {};

@@ -94,6 +94,7 @@ bool Task::IsUnit(const Item& term) const {
   const bool is_letter =
       &term == terms.data() && term.text.size() == 1 && kernel::IsAnyLetter(term.text.front());
   if (is_letter) return true;
+  if (IsClearPostcode(term)) return false;  // RM2 1AB is in Romford
   const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
   return numbers.AreAll() && numbers.House() == nullptr;
 }

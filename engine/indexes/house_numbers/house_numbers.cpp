@@ -116,7 +116,9 @@ class Reader {
   };
 
   Word WordFrom(size_t at) const {
-    auto ends_word = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",;()\""); };
+    auto ends_word = [](char c) {
+      return !kernel::IsAlnum(c) && (kernel::IsSpace(c) || kernel::IsAmong(c, ",;()\""));
+    };
     Word word{.start = at};
     for (; word.start < text_.size() && ends_word(text_[word.start]); ++word.start) {
       word.follows_comma = word.follows_comma || kernel::IsAmong(text_[word.start], ",;");
@@ -310,10 +312,11 @@ class Reader {
   // "2 Floor 12 High St".
   bool CountsFloor(const Word& number) const {
     const Word floor = Next(number);
+    if (!IsFloor(floor.text)) return false;
     const std::string_view behind = Next(floor).text;
     const std::string_view ending = number.text.substr(DigitsAt(number.text));
-    return IsFloor(floor.text) && (IsOrdinal(number) || Is(WordKind::kOrdinalEnding, ending) ||
-                                   !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind)));
+    return IsOrdinal(number) || Is(WordKind::kOrdinalEnding, ending) ||
+           !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
   }
 
   // "2/14" and "5-7", also with blanks around the mark. Returns 0 for what may be one number.

@@ -89,14 +89,16 @@ const Number* DoorBehind(const TypedLine& line, const Number& floor) {
 // that nobody else knows: "Shed 10". A door also stands behind its floor, "2º A".
 Verdict CompareUnit(const Question& asked, std::string_view name) {
   if (IsOtherKind(asked, name, false)) return Verdict::kSilent;
+  // "Puerta A" is one too.
+  const bool may_be_door = asked.typed.counts == Counts::kDoor ||
+                           (asked.typed.counts == Counts::kUnit && asked.line.habits->has_doors);
   Verdict best = Verdict::kSilent;
   bool may_begin = true;
   for (Runs rest{name}; best < Verdict::kWhole;) {
     if (may_begin) best = std::max(best, CompareRuns(asked, rest));
     const std::string_view run = rest.Next();
     if (run.empty()) break;
-    may_begin =
-        asked.typed.counts == Counts::kDoor || (run.size() > 1 && kernel::IsAnyLetter(run[0]));
+    may_begin = may_be_door || (run.size() > 1 && kernel::IsAnyLetter(run[0]));
   }
   const Number* door = asked.typed.counts == Counts::kFloor && best == Verdict::kMore
                            ? DoorBehind(asked.line, asked.typed)
