@@ -62,6 +62,17 @@ void CutBeforePlaces(Parts parts, uint16_t item, Reading& reading) {
   AddEach(parts.subspan(end), item, reading);
 }
 
+bool ReadsAsUnit(const Task& line, const Item& term) {
+  // A letter in front of the line is a flat: "A, Chapel Row". Behind it, as in "2 rue Haute, b", it
+  // may begin the town.
+  const bool is_letter =
+      &term == line.terms.data() && term.text.size() == 1 && kernel::IsAnyLetter(term.text.front());
+  if (is_letter) return true;
+  if (line.IsClearPostcode(term)) return false;  // RM2 1AB is in Romford
+  const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
+  return numbers.AreAll() && numbers.House() == nullptr;
+}
+
 }  // namespace
 
 // --- What a term of a line may be.
@@ -89,14 +100,10 @@ bool Task::HoldsRoute(const Item& term) const {
   });
 }
 bool Task::IsUnit(const Item& term) const {
-  // A letter in front of the line is a flat: "A, Chapel Row". Behind it, as in "2 rue Haute, b", it
-  // may begin the town.
-  const bool is_letter =
-      &term == terms.data() && term.text.size() == 1 && kernel::IsAnyLetter(term.text.front());
-  if (is_letter) return true;
-  if (IsClearPostcode(term)) return false;  // RM2 1AB is in Romford
-  const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
-  return numbers.AreAll() && numbers.House() == nullptr;
+  units.resize(terms.size());
+  std::optional<bool>& is_unit = units[static_cast<size_t>(&term - terms.data())];
+  if (!is_unit) is_unit = ReadsAsUnit(*this, term);
+  return *is_unit;
 }
 
 // --- The line as it is cut.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -59,7 +60,7 @@ struct Task : Reading {
   bool HasFormOfPostcode(const Item& term) const;
   // With letters it is no house number: "AB1 2CD", "9999 XA".
   bool IsClearPostcode(const Item& term) const;
-  // "Flat 2", "3rd Floor", and the letter in front of "A, Chapel Row".
+  // "Flat 2", "3rd Floor", and the letter in front of "A, Chapel Row". Of the terms of this task.
   bool IsUnit(const Item& term) const;
   // "RR 2"
   bool IsRoute(const Item& term) const;
@@ -70,6 +71,8 @@ struct Task : Reading {
   const Item* extra;  // or none
   Watch& watch;
   Outbox& outbox;
+  // What is known of each term: many ways to read the line ask, and reading its numbers takes time.
+  mutable std::vector<std::optional<bool>> units = {};
 };
 
 // Searches the dictionary for the terms of a task as they stand, and hands all results to the
