@@ -73,6 +73,29 @@ bool ReadsAsUnit(const Task& line, const Item& term) {
   return numbers.AreAll() && numbers.House() == nullptr;
 }
 
+// Short terms, and those of a long line, may differ less. The 2102 in front of "2102/6a Sample
+// Street" is no misspelt postcode.
+uint16_t MostDifferences(const Task& line, size_t place) {
+  constexpr size_t kFewTerms = 4;
+  const std::string_view term = line.terms[place].text;
+  const bool is_number = place == 0 && !line.instance.habits->number_follows_street &&
+                         std::ranges::all_of(term, kernel::IsDigit);
+  if (is_number) return 0;
+  const auto characters =
+      term.size() - static_cast<size_t>(std::ranges::count_if(term, kernel::IsSpace));
+  const size_t most = std::min<size_t>(line.request.max_differences, characters / 2);
+  return static_cast<uint16_t>(line.terms.size() > kFewTerms ? (most + 1) / 2 : most);
+}
+
+// The s of "7 s*" begins a street: there are houses 7 all over Sampleshire.
+bool BeginsStreet(std::string_view term) {
+  constexpr size_t kLetterAndStar = 2;
+  if (term.size() <= kLetterAndStar || !term.ends_with('*')) return false;
+  const std::string_view number = term.substr(0, term.size() - kLetterAndStar);
+  return kernel::IsDigit(number.front()) && number.ends_with(' ') &&
+         number.find(' ') == number.size() - 1;
+}
+
 }  // namespace
 
 // --- What a term of a line may be.
@@ -104,6 +127,31 @@ bool Task::IsUnit(const Item& term) const {
   std::optional<bool>& is_unit = units[static_cast<size_t>(&term - terms.data())];
   if (!is_unit) is_unit = ReadsAsUnit(*this, term);
   return *is_unit;
+}
+
+std::vector<BKSSearchTerm> Task::TermsToSearch(uint16_t max_differences) const {
+  // Boxes stand here for the number, which is set aside only where it can be a premise's or a
+  // box's.
+  static constexpr dictionary::FilterElement kStreets[] = {{datafiles::kStreet},
+                                                           {datafiles::kPoBox}};
+  static constexpr dictionary::FilterElement kUnits[] = {{datafiles::kPremise}};
+  std::vector<BKSSearchTerm> searched;
+  for (size_t place = 0; place < terms.size(); ++place) {
+    const Item& item = terms[place];
+    BKSSearchTerm& term = searched.emplace_back(
+        BKSSearchTerm{.text = item.text, .filter = item.filter, .flags = dictionary::kTypeMayLead});
+    if (item.filter.empty() && BeginsStreet(item.text)) term.filter = kStreets;
+    term.differences = request.differences;
+    term.max_differences = std::min(MostDifferences(*this, place), max_differences);
+    // There is no end to the names that begin nearly like "any".
+    if (is_begun && place + 1 == terms.size()) {
+      term.max_differences = std::min(term.max_differences, term.differences);
+    }
+    if (term.max_differences == 0) continue;
+    if (HoldsRoute(item)) term.max_differences = 0;                 // RR 1 is no misspelt RR 3
+    if (item.filter.empty() && IsUnit(item)) term.filter = kUnits;  // nor Apt 1 AB1
+  }
+  return searched;
 }
 
 // --- The line as it is cut.

@@ -24,7 +24,6 @@ namespace {
 using namespace datafiles;
 
 constexpr unsigned kInexactExtraItem = 75;
-constexpr size_t kFewTerms = 4;
 
 // The word that holds the first digit.
 std::string_view NumberWordOf(std::string_view text) {
@@ -512,37 +511,6 @@ class ResultMaker {
   std::vector<Candidate> best_;  // all cover as many words
 };
 
-namespace {
-
-// Short terms, and those of a long line, may differ less. The 2102 in front of "2102/6a Sample
-// Street" is no misspelt postcode.
-uint16_t MostDifferences(const Task& task, std::string_view term) {
-  const bool is_first = term.data() == task.terms.front().text.data();
-  const bool is_number = is_first && !task.instance.habits->number_follows_street &&
-                         std::ranges::all_of(term, kernel::IsDigit);
-  if (is_number) return 0;
-  const auto characters =
-      term.size() - static_cast<size_t>(std::ranges::count_if(term, kernel::IsSpace));
-  const size_t most = std::min<size_t>(task.request.max_differences, characters / 2);
-  return static_cast<uint16_t>(task.terms.size() > kFewTerms ? (most + 1) / 2 : most);
-}
-
-// Boxes stand here for the number, which is set aside only where it can be a premise's or a
-// box's.
-constexpr dictionary::FilterElement kStreets[] = {{kStreet}, {kPoBox}};
-constexpr dictionary::FilterElement kUnits[] = {{kPremise}};
-
-// The s of "7 s*" begins a street: there are houses 7 all over Sampleshire.
-bool BeginsStreet(std::string_view term) {
-  constexpr size_t kLetterAndStar = 2;
-  if (term.size() <= kLetterAndStar || !term.ends_with('*')) return false;
-  const std::string_view number = term.substr(0, term.size() - kLetterAndStar);
-  return kernel::IsDigit(number.front()) && number.ends_with(' ') &&
-         number.find(' ') == number.size() - 1;
-}
-
-}  // namespace
-
 TermSearch::TermSearch(const Task& task)
     : task_(task), results_(std::make_unique<ResultMaker>(task_)) {}
 TermSearch::~TermSearch() = default;
@@ -562,22 +530,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   KXAllocating what("BKG: unable to allocate search terms");
   BKGInstance& instance = task_.instance;
   results_->NoteKnown();
-  std::vector<BKSSearchTerm> terms;
-  for (const Item& item : task_.terms) {
-    BKSSearchTerm& term = terms.emplace_back(
-        BKSSearchTerm{.text = item.text, .filter = item.filter, .flags = dictionary::kTypeMayLead});
-    if (item.filter.empty() && BeginsStreet(item.text)) term.filter = kStreets;
-    term.differences = task_.request.differences;
-    term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
-    // There is no end to the names that begin nearly like "any".
-    if (task_.is_begun && &item == &task_.terms.back()) {
-      term.max_differences = std::min(term.max_differences, term.differences);
-    }
-    if (term.max_differences == 0) continue;
-    if (task_.HoldsRoute(item)) term.max_differences = 0;  // RR 1 is no misspelt RR 3
-    if (item.filter.empty() && task_.IsUnit(item)) term.filter = kUnits;  // nor Apt 1 AB1
-  }
-
+  std::vector<BKSSearchTerm> terms = task_.TermsToSearch(max_differences);
   // Where terms may be missing, the dictionary has to begin without any difference.
   for (const uint16_t term : unknown_as_typed_) {
     const bool may_differ =

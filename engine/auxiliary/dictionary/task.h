@@ -65,6 +65,8 @@ struct Task : Reading {
   // "RR 2"
   bool IsRoute(const Item& term) const;
   bool HoldsRoute(const Item& term) const;  // "1520 RR 2"
+  // The terms as the dictionary is asked for them: what each may be, and how much may be misspelt.
+  std::vector<BKSSearchTerm> TermsToSearch(uint16_t max_differences) const;
 
   BKGInstance& instance;
   const BKGSearchRequest& request;

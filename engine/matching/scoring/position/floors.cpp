@@ -141,36 +141,44 @@ void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
   if (has_moved) SLGSortMap(map);
 }
 
+namespace {
+
+// The Hotel of "Unit 7 Station Hotel Station Road" names a building, and no part of the street.
+bool NamesBuildingBehind(const SLGInstance& instance, MapView map, const SLGMapEntry& house,
+                         size_t from) {
+  const std::string_view text = instance.request.tokens[house.token].text;
+  const settings::Vocabulary& words = instance.options.habits->words;
+  while (from < text.size()) {
+    const size_t start = kernel::SkipWhile(text, from, std::not_fn(kernel::IsAlnum));
+    from = kernel::SkipWhile(text, start, kernel::IsAlnum);
+    const std::string_view word = text.substr(start, from - start);
+    const bool is_building = words.Has(settings::WordKind::kBuilding, word) ||
+                             words.Has(settings::WordKind::kFirm, word);
+    const Span place = {static_cast<uint8_t>(start), static_cast<uint8_t>(from - 1)};
+    if (is_building && !IsMapped(map, house.token, place)) return true;
+  }
+  return false;
+}
+
+// Whether the street follows the number, or is called like the unit: "Kamer 5".
+bool IsOfStreet(MapView map, const SLGMapEntry& house, std::string_view text,
+                const house_numbers::Number& typed) {
+  const auto offset = [&](const char* at) { return static_cast<size_t>(at - text.data()); };
+  const size_t behind = offset(typed.whole.data() + typed.whole.size());
+  const size_t next = kernel::SkipWhile(text, behind, std::not_fn(kernel::IsAlnum));
+  const size_t word = offset(typed.word.data());
+  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+    if (street.element.object != datafiles::kStreet || street.token != house.token) return false;
+    const bool has_word =
+        street.characters.first <= word && street.characters.last >= word + typed.word.size() - 1;
+    return has_word || kernel::WordStart(text, street.characters.first) == next;
+  });
+}
+
+}  // namespace
+
 bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map) {
   using house_numbers::Counts;
-  // The Hotel of "Unit 7 Station Hotel Station Road" names a building, and no part of the street.
-  const auto names_building = [&](const SLGMapEntry& house, std::string_view text, size_t from) {
-    const settings::Vocabulary& words = instance.options.habits->words;
-    while (from < text.size()) {
-      const size_t start = kernel::SkipWhile(text, from, std::not_fn(kernel::IsAlnum));
-      from = kernel::SkipWhile(text, start, kernel::IsAlnum);
-      const std::string_view word = text.substr(start, from - start);
-      const bool is_building = words.Has(settings::WordKind::kBuilding, word) ||
-                               words.Has(settings::WordKind::kFirm, word);
-      const Span place = {static_cast<uint8_t>(start), static_cast<uint8_t>(from - 1)};
-      if (is_building && !IsMapped(map, house.token, place)) return true;
-    }
-    return false;
-  };
-  // Whether the street follows the number, or is called like the unit: "Kamer 5".
-  const auto is_of_street = [&](const SLGMapEntry& house, std::string_view text,
-                                const house_numbers::Number& typed) {
-    const auto offset = [&](const char* at) { return static_cast<size_t>(at - text.data()); };
-    const size_t behind = offset(typed.whole.data() + typed.whole.size());
-    const size_t next = kernel::SkipWhile(text, behind, std::not_fn(kernel::IsAlnum));
-    const size_t word = offset(typed.word.data());
-    return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
-      if (street.element.object != datafiles::kStreet || street.token != house.token) return false;
-      const bool has_word =
-          street.characters.first <= word && street.characters.last >= word + typed.word.size() - 1;
-      return has_word || kernel::WordStart(text, street.characters.first) == next;
-    });
-  };
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
     const std::string_view text = instance.request.tokens[entry.token].text;
     // The word of a unit goes with the number behind it.
@@ -191,7 +199,8 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
                           (typed->counts == Counts::kUnit || typed->counts == Counts::kFloor);
     if (!is_units) return false;
     if (EntryIs(entry, kHouseNumber)) {
-      return !is_of_street(entry, text, *typed) || names_building(entry, text, digit + 1);
+      return !IsOfStreet(map, entry, text, *typed) ||
+             NamesBuildingBehind(instance, map, entry, digit + 1);
     }
     // The 1 of "Flat 1-3" may be Flat 1.
     const house_numbers::Number alone = {.counts = typed->counts,
