@@ -25,29 +25,6 @@ bool NamesPartOfBuilding(const house_numbers::Habits& habits, std::string_view w
          (house_numbers::NamesUnit(habits, word) || house_numbers::NamesFloor(habits, word));
 }
 
-// "Sample Bakery", "Specimen S.A." and "Widget GmbH", but not the initials of "SA Specimen"; "Rose
-// House", "Haus Rose" and "Résidence Rose", but neither J House nor Alan Hall.
-bool NamesFirmOrBuilding(const settings::Vocabulary& words, std::string_view text) {
-  std::string letters;
-  bool is_known = false;
-  for (size_t before = 0; !text.empty() && !is_known; before = letters.size()) {
-    letters.clear();
-    std::ranges::copy_if(kernel::TakeWord(text), std::back_inserter(letters), kernel::IsAlnum);
-    const bool may_be_initials = letters.size() <= kMostInitials, is_first = before == 0;
-    const bool is_last = text.empty();
-    is_known =
-        words.Has(WordKind::kFirm, letters) ||
-        (words.Has(WordKind::kCompany, letters) && (!may_be_initials || (!is_first && is_last))) ||
-        (!may_be_initials && settings::IsKnownAnywhere(WordKind::kCompany, letters)) ||
-        ((is_last    ? before
-          : is_first ? text.size()
-                     : 0) > kMostInitials &&
-         words.Has(WordKind::kBuilding, letters) && !words.Has(WordKind::kSurname, letters)) ||
-        (is_first && !is_last && words.Has(WordKind::kLeadingType, letters));
-  }
-  return is_known;
-}
-
 // The part between commas that is called so, or none.
 std::string_view FirmAmong(const settings::Vocabulary& words, std::string_view names) {
   for (std::string_view rest = names; !rest.empty();) {
@@ -110,6 +87,29 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
 }
 
 }  // namespace
+
+// "Sample Bakery", "Specimen S.A." and "Widget GmbH", but not the initials of "SA Specimen"; "Rose
+// House", "Haus Rose" and "Résidence Rose", but neither J House nor Alan Hall.
+bool NamesFirmOrBuilding(const settings::Vocabulary& words, std::string_view text) {
+  std::string letters;
+  bool is_known = false;
+  for (size_t before = 0; !text.empty() && !is_known; before = letters.size()) {
+    letters.clear();
+    std::ranges::copy_if(kernel::TakeWord(text), std::back_inserter(letters), kernel::IsAlnum);
+    const bool may_be_initials = letters.size() <= kMostInitials, is_first = before == 0;
+    const bool is_last = text.empty();
+    is_known =
+        words.Has(WordKind::kFirm, letters) ||
+        (words.Has(WordKind::kCompany, letters) && (!may_be_initials || (!is_first && is_last))) ||
+        (!may_be_initials && settings::IsKnownAnywhere(WordKind::kCompany, letters)) ||
+        ((is_last    ? before
+          : is_first ? text.size()
+                     : 0) > kMostInitials &&
+         words.Has(WordKind::kBuilding, letters) && !words.Has(WordKind::kSurname, letters)) ||
+        (is_first && !is_last && words.Has(WordKind::kLeadingType, letters));
+  }
+  return is_known;
+}
 
 void TakeAddressFromNames(SLCInstance& instance) {
   constexpr uint32_t kBeforeTown = ObjectBits(datafiles::kPremise, datafiles::kOrganisation,

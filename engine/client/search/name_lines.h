@@ -3,9 +3,14 @@
 // answer without it is not sure.
 #pragma once
 
+#include <string_view>
+
 #include "engine/client/search/instance.h"
 
 namespace search_client {
+
+// Whether nobody is called so.
+bool NamesFirmOrBuilding(const settings::Vocabulary& words, std::string_view text);
 
 // Parts that flat from the person. The token of each is no longer one of names.
 void TakeAddressFromNames(SLCInstance& instance);

@@ -3,6 +3,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/client/search/name_lines.h"
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/text_search.h"
 #include "engine/format/layouts/layout.h"
@@ -170,13 +171,15 @@ KXStatus SearchWithCountry(SLCInstance& instance, std::string_view text) {
 }
 
 // What the address has of these texts: "Sample Bakery" of "J Specimen Sample Bakery". A single word
-// of several, the Rose of "J Rose", is somebody's name.
+// of several, the Rose of "J Rose", is somebody's name. But the Example Bakery of "Example Bakery
+// Ste 910" is nobody, and stays left over.
 std::vector<std::string> FoundAmong(const SLCInstance& instance, std::vector<std::string> texts) {
+  const settings::Vocabulary& words = instance.settings.habits->words;
   for (std::string& text : texts) {
     for (const protocol::UnusedItem& item : instance.search.unmatched) {
       const std::string_view unused = TextOf(instance, item);
       const size_t at = text.find(unused);
-      if (at == text.npos) continue;
+      if (at == text.npos || NamesFirmOrBuilding(words, unused)) continue;
       text = kernel::Trim(at == 0 ? text.substr(unused.size()) : text.substr(0, at));
       if (text.find(' ') == text.npos) text.clear();
     }
