@@ -206,6 +206,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"GBR", "anytown", "25/2 high street", "25 Flat 2 High Street;"},
       {"USA", "anytown", "200 main st apt 2", "200 Apt 2 Main St;"},
       {"USA", "anytown", "200 main street #2", "200 Apt 2 Main St;"},
+      {"USA", "anytown", "#2, main st anytown", "200 Apt 2 Main St;"},
       {"USA", "anytown", "200 main st apt", "", kTypeTooMany},
       {"USA", "anytown", "200 main st apt 99", "", kNoMatches},
       {"USA", "anytown", "200 main st apt 4b", "", kNoMatches},

@@ -446,6 +446,7 @@ KXStatus CutPlaceInFront(Task& task, const TIXStageResult& place, std::string_vi
       std::ranges::any_of(text.substr(0, kernel::WordEnd(text, 0)), kernel::IsDigit);
   std::string_view name;
   if (!may_be_house) RETURN_IF_ERROR(NameInFront(task, place, but_for_last, &name));
+  if (name.empty()) return 0;  // the # of "#5, 12 High Street" stays
   text.remove_prefix(kernel::SkipWhile(text, name.size(), std::not_fn(kernel::IsAlnum)));
   return 0;
 }
