@@ -199,10 +199,10 @@ KXStatus Cuts::MakeBeforeLastWord(const Task& line) {
   // What stands by itself behind a comma is one name: "West Brom".
   const bool is_name = line.terms.size() > 1 && std::ranges::none_of(last.text, kernel::IsDigit);
   if (start == 0 || is_name) return 0;
-  Task apart = line;
+  Reading apart = line;
   apart.terms.back() = {last.text.substr(0, start - 1), {}, last.number};
   apart.terms.push_back({last.text.substr(start), {}, last.number});
-  return Make(apart);
+  return Make(line.ReadAs(apart));
 }
 
 }  // namespace single_line
