@@ -29,6 +29,13 @@ TEST(Zelcore, ShowsExactlyTheFunctionsOfItsHeader) {
   EXPECT_EQ(Names(OutputOf("nm -D --defined-only '" ZELCORE "'"), " (\\S+)\n"), declared);
 }
 
+// A search may still run when its host exits: what it reads must outlive the exit handlers.
+TEST(Zelcore, HasNoStaticObjectThatIsDestroyedAtTheExit) {
+  EXPECT_THAT(OutputOf("nm -D --undefined-only '" ZELCORE "'"),
+              testing::AllOf(testing::HasSubstr("malloc"),
+                             testing::Not(testing::HasSubstr("__cxa_atexit"))));
+}
+
 TEST(ZelcoreThreads, ACProgramRestoresAnAddressAfterAShutdownAndExitsInMidSearch) {
   // The host leaves the thread of its search behind on purpose; races are still reported.
   const std::string host = "TSAN_OPTIONS=\"$TSAN_OPTIONS report_thread_leaks=0\" '" C_HOST "'";

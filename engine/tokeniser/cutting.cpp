@@ -6,6 +6,7 @@
 #include "engine/indexes/keyfinder/telephone.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -50,8 +51,8 @@ bool IsFurtherNumber(std::string_view text, size_t line, const InputLayout& layo
 
 void AddPiece(InputPiece piece, const InputLayout& layout, LoneLetters letters,
               TOKTokenBlock& block) {
-  static const InputLine kFreeLine;
-  const InputLine& line = piece.line < layout.lines.size() ? layout.lines[piece.line] : kFreeLine;
+  const InputLine& line = piece.line < layout.lines.size() ? layout.lines[piece.line]
+                                                           : kernel::OfProcess<const InputLine>();
   if (line.elements.mask == 0) block.all_lines_in_layout = false;
 
   std::string text = Cleaned(piece.raw);

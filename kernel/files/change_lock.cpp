@@ -13,12 +13,13 @@
 #include "kernel/error.h"
 #include "kernel/files/path.h"
 #include "kernel/files/patience.h"
+#include "kernel/lasting.h"
 
 namespace kernel {
 namespace {
 
-// The folders that this thread has locked, as descriptors.
-thread_local std::vector<int> locked_folders;
+// The folders that a thread has locked, as descriptors.
+struct LockedFolders : std::vector<int> {};
 
 bool AreOneFolder(int a, int b) {
   struct stat first, second;
@@ -37,7 +38,7 @@ ChangeLock::ChangeLock(const std::string& full_name) {
   folder_ = open(file.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder_ == -1) return;
   const auto is_locked = [this](int locked) { return AreOneFolder(locked, folder_); };
-  if (std::ranges::any_of(locked_folders, is_locked)) return;
+  if (std::ranges::any_of(OfThread<LockedFolders>(), is_locked)) return;
   // A file system without such locks lets everybody go on.
   const bool is_free = TryForSomeSeconds([&] {
     return flock(folder_, LOCK_EX | LOCK_NB) == 0 || (errno != EWOULDBLOCK && errno != EINTR);
@@ -46,12 +47,12 @@ ChangeLock::ChangeLock(const std::string& full_name) {
     status_ = KXReportError(kFileInUse, full_name.c_str());
     return;
   }
-  locked_folders.push_back(folder_);
+  OfThread<LockedFolders>().push_back(folder_);
   is_outermost_ = true;
 }
 
 ChangeLock::~ChangeLock() {
-  if (is_outermost_) std::erase(locked_folders, folder_);
+  if (is_outermost_) std::erase(OfThread<LockedFolders>(), folder_);
   if (folder_ != -1) close(folder_);
 }
 

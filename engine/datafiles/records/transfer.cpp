@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 
 namespace {
 
@@ -73,8 +74,7 @@ void PackLevel(ByteWriter& out, const LL2Level& level, uint8_t form) {
 
 template <typename FormOfLevel>
 void PackRecord(ByteWriter& out, const LL2Data* data, uint32_t mask, FormOfLevel form) {
-  static const LL2Data kNone;
-  if (data == nullptr) data = &kNone;
+  if (data == nullptr) data = &kernel::OfProcess<const LL2Data>();
   out.Text(data->data_set);
   out.U32(data->position_base);
   out.U32(data->position_limit);
@@ -253,7 +253,8 @@ KXStatus LLDUnpackDataOnto(ByteReader& buffer, LL2Data& data,
                            std::span<const UFLevelEntry> levels) {
   // Built aside, so that a damaged buffer changes nothing; then the two change places, and the next
   // record finds memory here.
-  thread_local LL2Data record;
+  struct Record : LL2Data {};
+  LL2Data& record = kernel::OfThread<Record>();
   record.Clear();
   UnpackRecord(buffer, record, levels);
   if (!buffer.Ok()) return KXReportError(kReadFailed);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/framework/base/flags.h"
+#include "kernel/lasting.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -56,9 +57,9 @@ class LineWriter {
   explicit LineWriter(const TypedLines& lines) : lines_(lines) {}
 
   void WriteLine(std::string line, size_t index) {
-    static const settings::PromptLine kNoPrompt;
-    const settings::PromptLine& prompt =
-        index < lines_.prompts.size() ? lines_.prompts[index] : kNoPrompt;
+    const settings::PromptLine& prompt = index < lines_.prompts.size()
+                                             ? lines_.prompts[index]
+                                             : kernel::OfProcess<const settings::PromptLine>();
     if (lines_.us_rules != nullptr && (prompt.flags & settings::PromptLine::kUSAddressLine) != 0) {
       UsLine parts = SplitUsLine(*lines_.us_rules, line, prompt.further);
       line = std::move(parts.street);

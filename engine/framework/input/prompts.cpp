@@ -4,6 +4,7 @@
 #include "engine/framework/input/line_writer.h"
 #include "engine/framework/input/step_prompt.h"
 #include "engine/framework/instance.h"
+#include "kernel/lasting.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
@@ -58,10 +59,9 @@ KXStatus PromptOfFramework(UFInstance& instance, std::vector<UFPrompt::Line>& li
 }
 
 KXStatus SelectPromptSet(UFInstance& instance, uint16_t selector) {
-  static const settings::PromptSet kNoSet;
   const settings::PickListRecord& sets = *instance.data->picklist;
   const settings::PromptSet*& selected = instance.prompts.tSearchPrompt;
-  selected = &kNoSet;
+  selected = &kernel::OfProcess<const settings::PromptSet>();
   if (selector > kLastSelector) return KXReportError(kInvalidPromptSet);
   if (selector == kEngineSelector && instance.dwCurrentEngineID < sets.enginePromptSets.size()) {
     selected = &sets.enginePromptSets[instance.dwCurrentEngineID];

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/lasting.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -14,26 +15,24 @@ constexpr size_t kTen = 10;
 constexpr size_t kMostCompleted = 19;  // "tw" is rather the twelfth than the twenty-second
 
 // "First" to "Ninety-Ninth", each at its number.
-const std::vector<std::string>& OrdinalsInWords() {
-  static const std::vector<std::string> all = [] {
-    std::vector<std::string> words = {"",          "First",       "Second",     "Third",
-                                      "Fourth",    "Fifth",       "Sixth",      "Seventh",
-                                      "Eighth",    "Ninth",       "Tenth",      "Eleventh",
-                                      "Twelfth",   "Thirteenth",  "Fourteenth", "Fifteenth",
-                                      "Sixteenth", "Seventeenth", "Eighteenth", "Nineteenth"};
+struct OrdinalWords : std::vector<std::string> {
+  OrdinalWords()
+      : vector({"",          "First",     "Second",      "Third",      "Fourth",
+                "Fifth",     "Sixth",     "Seventh",     "Eighth",     "Ninth",
+                "Tenth",     "Eleventh",  "Twelfth",     "Thirteenth", "Fourteenth",
+                "Fifteenth", "Sixteenth", "Seventeenth", "Eighteenth", "Nineteenth"}) {
     for (const std::string tens :
          {"Twent", "Thirt", "Fort", "Fift", "Sixt", "Sevent", "Eight", "Ninet"}) {
-      words.push_back(tens + "ieth");
-      for (size_t ones = 1; ones < kTen; ++ones) words.push_back(tens + "y-" + words[ones]);
+      push_back(tens + "ieth");
+      for (size_t ones = 1; ones < kTen; ++ones) push_back(tens + "y-" + at(ones));
     }
-    return words;
-  }();
-  return all;
-}
+  }
+};
+const OrdinalWords& OrdinalsInWords() { return kernel::OfProcess<const OrdinalWords>(); }
 
 // The number of the ordinal with which the text begins, also without its hyphen; or 0.
 size_t ReadWords(std::string_view text) {
-  const std::vector<std::string>& all = OrdinalsInWords();
+  const OrdinalWords& all = OrdinalsInWords();
   auto is_same = [](char typed, char own) {
     return kernel::FoldUpper(typed) == kernel::FoldUpper(own) || (typed == ' ' && own == '-');
   };

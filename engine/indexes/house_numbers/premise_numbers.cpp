@@ -5,6 +5,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/search_text.h"
 #include "engine/indexes/house_numbers/number_words.h"
+#include "kernel/lasting.h"
 
 namespace house_numbers {
 namespace {
@@ -174,8 +175,8 @@ Answer AnswerOfRuns(const Question& asked, Wants wants) {
 }  // namespace
 
 Verdict Compare(const Habits& habits, const Number& typed, std::string_view house) {
-  static const LL2Data kNoAddress;
-  return CompareHouse({{habits, {&typed, 1}, &typed}, typed, kNoAddress}, Runs{FirstName(house)});
+  const auto& no_address = kernel::OfProcess<const LL2Data>();
+  return CompareHouse({{habits, {&typed, 1}, &typed}, typed, no_address}, Runs{FirstName(house)});
 }
 
 Answer OwnNumber(const Question& asked) {

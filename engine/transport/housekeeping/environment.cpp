@@ -31,6 +31,8 @@ struct State {
   int64_t refresh_begun = 0;
   KXStatus refresh_result = 0;
 
+  const std::string server = std::to_string(std::random_device()());
+
   std::mutex lock;
   Environment current;
 };
@@ -45,11 +47,10 @@ void SetCurrent(Environment environment) {
 // Clients tell environments apart by the key alone, also those of several servers, which may build
 // theirs at the same moment. Two builds of one server within a millisecond must differ too.
 std::string NewKey(int64_t* last_tick) {
-  static const std::string server = std::to_string(std::random_device()());
   *last_tick = std::max(kernel::SteadyMilliseconds(), *last_tick + 1);
   char now[32];
   KXTimeStampText(now);
-  return now + std::to_string(*last_tick) + " " + server;
+  return now + std::to_string(*last_tick) + " " + TheState().server;
 }
 
 // What an environment took lies scattered over the heaps of all threads, which would keep it.

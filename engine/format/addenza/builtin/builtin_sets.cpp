@@ -5,6 +5,7 @@
 #include "engine/settings/records/addenza_records.h"
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/text/text.h"
 
 // A built-in set is offered with every data map that has a certain data set.
@@ -68,8 +69,8 @@ AddenzaSetDef Describe(const settings::DefinedAddenzaSet& set) {
 }  // namespace
 
 const UFElementData& AddressOf(std::span<const AddenzaLookupKey> keys) {
-  static const UFElementData kNone;
-  return keys.front().data != nullptr ? *keys.front().data : kNone;
+  const UFElementData* data = keys.front().data;
+  return data != nullptr ? *data : kernel::OfProcess<const UFElementData>();
 }
 
 AddenzaSetDef DescribeBuiltinSet(const BuiltinSet& set) {

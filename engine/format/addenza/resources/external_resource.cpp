@@ -5,6 +5,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/format/addenza/builtin/delivery_point_code.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 
 namespace addenza {
 namespace {
@@ -124,9 +125,9 @@ KXStatus ExternalResource::OpenTree(const HKHDataSet& base, const std::string& a
 // The address at the deepest of its positions that the tree has, with its member chosen.
 KXStatus ExternalResource::ReadAddress(const HKHDataSet& base, const AddressKey& address,
                                        LL2Data* data) {
-  static const LL2DataRef kNoReference;
   const bool by_reference = address.positions.empty() && !address.references.empty();
-  const LL2DataRef& reference = by_reference ? address.references.front() : kNoReference;
+  const LL2DataRef& reference =
+      by_reference ? address.references.front() : kernel::OfProcess<const LL2DataRef>();
   RETURN_IF_ERROR(OpenTree(base, reference.data_set));
 
   std::span<const uint32_t> positions = address.positions;

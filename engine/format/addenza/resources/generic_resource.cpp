@@ -252,15 +252,14 @@ class GenericResource::LineReader {
     return text;
   }
 
-  const std::string& ListText(const Descriptor& descriptor, std::optional<uint64_t> number) const {
-    static const std::string kNone;
+  std::string ListText(const Descriptor& descriptor, std::optional<uint64_t> number) const {
     const std::vector<SchemaTable>& tables = resource_.section_.tables;
-    if (!number || descriptor.table >= tables.size()) return kNone;
+    if (!number || descriptor.table >= tables.size()) return {};
     const std::vector<SchemaField>& fields = tables[descriptor.table].fields;
-    if (descriptor.parameter >= fields.size()) return kNone;
+    if (descriptor.parameter >= fields.size()) return {};
     const std::vector<std::string>& texts = fields[descriptor.parameter].values;
     const auto index = static_cast<uint32_t>(*number);
-    return index < texts.size() ? texts[index] : kNone;
+    return index < texts.size() ? texts[index] : std::string();
   }
 
   const GenericResource& resource_;

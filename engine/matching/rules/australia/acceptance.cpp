@@ -15,6 +15,7 @@
 #include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 
 namespace matching::australia {
 namespace {
@@ -84,7 +85,10 @@ class Acceptance {
   // A PO Box and a GPO Box of one number are different boxes.
   bool BoxTypeAllows() {
     constexpr uint16_t kPoBoxTyped = 1, kGpoBoxTyped = 2;
-    static const BuiltInRule kIsPoBox("", "B11M"), kIsGpoBox("", "B12M");
+    struct Rules {
+      BuiltInRule po_box{"", "B11M"}, gpo_box{"", "B12M"};
+    };
+    const auto& rules = kernel::OfProcess<const Rules>();
     const SLGRuleScript& rule = instance_.Settings().POBoxMatch;
     match_.figures.is_box = !rule.empty() && scored_.RuleHolds(instance_, "\nPOBoxMatch", rule);
     if (!match_.figures.is_box) return true;
@@ -94,8 +98,8 @@ class Acceptance {
     const bool is_doubtful =
         SLGHasSeveralBits(typed) && SLGAddMatchFlagExt(instance_, match_.element_flags,
                                                        ElementFlags::Aus::kBoxTypeDoubtful, 1) != 0;
-    const bool is_other_kind = (typed == kPoBoxTyped && kIsGpoBox.Holds(instance_, context)) ||
-                               (typed == kGpoBoxTyped && kIsPoBox.Holds(instance_, context));
+    const bool is_other_kind = (typed == kPoBoxTyped && rules.gpo_box.Holds(instance_, context)) ||
+                               (typed == kGpoBoxTyped && rules.po_box.Holds(instance_, context));
     return !(is_doubtful || is_other_kind) ||
            Refuse("\nAddress not acceptable - non-exact postal delivery match\n");
   }

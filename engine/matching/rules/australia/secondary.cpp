@@ -13,6 +13,7 @@
 #include "engine/matching/rules/australia/built_in_rule.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/text/text.h"
 
 namespace matching::australia {
@@ -120,8 +121,10 @@ bool NamesSecondary(const SLGInstance& instance, const SLGToken& token, std::str
 
 const SLGMapEntry* SLGCountryAUSFindSecondary(const SLGInstance& instance,
                                               const SLGScriptContext& scored) {
-  static const matching::australia::BuiltInRule kHasSecondary("", "P11M.(P41M+P42M)");
-  if (!kHasSecondary.Holds(instance, scored)) return nullptr;
+  struct Rules {
+    matching::australia::BuiltInRule has_secondary{"", "P11M.(P41M+P42M)"};
+  };
+  if (!kernel::OfProcess<const Rules>().has_secondary.Holds(instance, scored)) return nullptr;
   return matching::australia::FirstSecondaryEntry(scored.map);
 }
 

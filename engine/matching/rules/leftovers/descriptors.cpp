@@ -128,8 +128,8 @@ struct Descriptor {
 };
 
 std::optional<Descriptor> SLGTextClassifyWord(const SLGInstance& instance, std::string_view text) {
-  static const std::string kCidex[] = {"CIDEX"};
-  if (const auto word = SLGWordListMatchPrefix(kCidex, text)) {
+  const std::string cidex[] = {"CIDEX"};
+  if (const auto word = SLGWordListMatchPrefix(cidex, text)) {
     return Descriptor{Descriptor::kCidex, word->length};
   }
   const DDFVelmoraSettings& own = instance.Settings();
