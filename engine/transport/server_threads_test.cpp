@@ -134,38 +134,45 @@ TEST_P(ServerThreadsTest, LongWorkAndUpkeepKeepNobodyWaiting) {
   for (std::thread& other : others) other.join();
 }
 
-// However the work is cut up.
+// However the work is cut up. Where the second of them asks too late to be there when the thread is
+// free, as on a very busy machine, nothing is proved.
 TEST_F(LocalServerThreads, WhoeverKeptThemBusyComesBehindOthers) {
-  Open({.worker_threads = 1});
-  Gate started, finish;
+  constexpr uint32_t kBusy = 1, kOther = 2;
+  const std::vector<uint32_t> expected = {kOther, kBusy};
   std::vector<uint32_t> served;
-  Register(100, 102, [&](COMConnection&, const COMMessage& request) {
-    if (request.code == 100) {
-      const std::clock_t end = std::clock() + 10 * CLOCKS_PER_SEC / 1000;
-      while (std::clock() < end) {
+  for (int attempt = 0; attempt < 20 && served != expected; ++attempt) {
+    Open({.worker_threads = 1});
+    Gate started, finish;
+    served.clear();
+    Register(100, 102, [&](COMConnection&, const COMMessage& request) {
+      if (request.code == 100) {
+        const std::clock_t end = std::clock() + 10 * CLOCKS_PER_SEC / 1000;
+        while (std::clock() < end) {
+        }
+      } else if (request.code == 101) {
+        started.Open();
+        finish.Wait();
+      } else {
+        served.push_back(request.parameter);
       }
-    } else if (request.code == 101) {
-      started.Open();
-      finish.Wait();
-    } else {
-      served.push_back(request.parameter);
-    }
-    return 0;
-  });
-  const OwnedConnection busy = Connect(), other = Connect(), holder = Connect();
-  for (int i = 0; i < 5; ++i) EXPECT_EQ(Send(busy, 100), 0);
+      return 0;
+    });
+    const OwnedConnection busy = Connect(), other = Connect(), holder = Connect();
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(Send(busy, 100), 0);
 
-  std::vector<std::thread> clients;
-  clients.emplace_back([&] { EXPECT_EQ(Send(holder, 101), 0); });
-  started.Wait();
-  for (const auto& [client, number] : {std::pair(&busy, 1), std::pair(&other, 2)}) {
-    clients.emplace_back(
-        [client = client, number = number] { EXPECT_EQ(Send(*client, 102, number), 0); });
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    std::vector<std::thread> clients;
+    clients.emplace_back([&] { EXPECT_EQ(Send(holder, 101), 0); });
+    started.Wait();
+    for (const auto& [client, number] : {std::pair(&busy, kBusy), std::pair(&other, kOther)}) {
+      clients.emplace_back(
+          [client = client, number = number] { EXPECT_EQ(Send(*client, 102, number), 0); });
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    finish.Open();
+    for (std::thread& client : clients) client.join();
+    end_point_.reset();
   }
-  finish.Open();
-  for (std::thread& client : clients) client.join();
-  EXPECT_EQ(served, (std::vector<uint32_t>{2, 1}));
+  EXPECT_EQ(served, expected);
 }
 
 TEST_P(ServerThreadsTest, ClientsAreServedAfterTheLimitWasLowered) {

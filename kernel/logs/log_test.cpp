@@ -217,10 +217,11 @@ TEST(AuditLog, GoesOnWhileAReaderKeepsItLocked) {
   const int reader = open(kernel.folder.Path("audit.log").c_str(), O_RDONLY);
   ASSERT_EQ(flock(reader, LOCK_SH), 0);
   const auto start = std::chrono::steady_clock::now();
-  for (int line = 0; line < 30; ++line) KXComponentLog(9502, "a line");
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+  // It would take a minute if each of them waited for the reader.
+  for (int line = 0; line < 300; ++line) KXComponentLog(9502, "a line");
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30));
   const std::string written = kernel.folder.Read("audit.log");
-  EXPECT_EQ(std::count(written.begin(), written.end(), '\n'), 30);
+  EXPECT_EQ(std::count(written.begin(), written.end(), '\n'), 300);
   close(reader);
 }
 
