@@ -151,11 +151,14 @@ KXStatus TcpServer::AcceptOne(KXTCPHandle* socket) {
   std::lock_guard guard(lock_);
   if (stopped_) return kWouldBlock;
   KXTCPAddress address;
-  const KXStatus status =
-      KXTCPAccept(listening_, kSocketNonBlocking | kSocketNoDelay, socket, &address);
-  // Without descriptors it fails also when nobody waits.
-  if (status == kAcceptFailed && KXTCPWait(listening_, POLLIN, 0, StopWaiting) != 0) {
-    return kWouldBlock;
+  const auto accept = [&] {
+    return KXTCPAccept(listening_, kSocketNonBlocking | kSocketNoDelay, socket, &address);
+  };
+  KXStatus status = accept();
+  // Without descriptors it fails also when nobody waits. Whoever has come since may find some.
+  if (status == kAcceptFailed) {
+    const bool somebody_waits = KXTCPWait(listening_, POLLIN, 0, StopWaiting) == 0;
+    status = somebody_waits ? accept() : kWouldBlock;
   }
   if (status == 0) Add(*socket, address);
   return status;
