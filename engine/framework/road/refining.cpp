@@ -304,10 +304,11 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
 }
 
 bool LiesInPostcode(const UFMatch& held, std::string_view begun) {
-  auto begins_so = [&](const DDFElementCode& element, std::string_view text) {
-    std::string name(text);
-    std::erase_if(name, std::not_fn(kernel::IsAlnum));
-    return element.object == datafiles::kPostcode && kernel::StartsWithNoCase(name, begun);
+  const auto begins_so = [&](const DDFElementCode& element, std::string_view text) {
+    if (element.object != datafiles::kPostcode) return false;
+    std::string postcode(text);
+    std::erase_if(postcode, std::not_fn(kernel::IsAlnum));
+    return kernel::StartsWithNoCase(postcode, begun);
   };
   return held.ptData != nullptr && datafiles::AnyText(*held.ptData, begins_so);
 }

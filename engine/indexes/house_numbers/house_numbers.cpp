@@ -154,9 +154,27 @@ class Reader {
     return Is(WordKind::kType, word) || Is(WordKind::kNameEnding, word);
   }
 
+  // "Hinterhaus Stock 2", but not "Ground Floor 2 High Street".
+  bool HasOwnNumber(const Word& floor) const {
+    return habits_.number_follows_street && IsDigit(CharAt(Next(floor).text, 0));
+  }
+
+  // Whether a street with its number follows a number: the 2 of "Stock 2 Am Markt 4", but not the
+  // 51 of "Hoge Kamer 51 3 hoog", "Hoge Kamer 51 kamer 3" or "Hoge Kamer 51 9998 ZA Proefdam".
+  bool HasStreetBehind(const Word& number) const {
+    constexpr size_t kLongestHouse = 3;
+    Word before = Next(number), word = Next(before);
+    if (before.text.empty() || !IsAnyLetter(before.text.front())) return false;
+    for (; !word.text.empty(); before = std::exchange(word, Next(word))) {
+      if (!IsDigit(word.text.front())) continue;
+      return DigitsAt(word.text) <= kLongestHouse && !IsUnit(before.text) && !IsFloor(before.text);
+    }
+    return false;
+  }
+
   // Whether a street's name goes on with the word: "Calle de la Puerta 51" and "Hoge Kamer 51", but
   // not "Calle Mayor Puerta 5", "Dijkweg Kamer 5" or "2. Etage Zimmer 5".
-  bool GoesOnWithName(const Word& word) const {
+  bool GoesOnWithName(const Word& word, const Word& number) const {
     constexpr size_t kLongestArticle = 3;
     std::string_view before = WordBefore(word.start);
     if (before.empty() || !IsAnyLetter(before.front())) return false;
@@ -166,7 +184,8 @@ class Reader {
     if (is_part_of_building) return false;
     const bool has_house = numbers_.House() != nullptr;
     if (habits_.number_follows_street && !habits_.type_leads) {
-      return !has_house && !habits_.words.HasEnding(WordKind::kTypeEnding, before);
+      return !has_house && !habits_.words.HasEnding(WordKind::kTypeEnding, before) &&
+             !HasStreetBehind(number);
     }
     while (!before.empty() && before.size() <= kLongestArticle &&
            !Is(WordKind::kLeadingType, before)) {
@@ -191,7 +210,8 @@ class Reader {
     if (habits_.number_follows_street) {
       if (const size_t end = ReadLowFloor(word, Next(word)); end > 0) return end;
     }
-    if (const Word floor = Next(word); Is(WordKind::kFloorName, word.text) && IsFloor(floor.text)) {
+    const Word floor = Next(word);
+    if (Is(WordKind::kFloorName, word.text) && IsFloor(floor.text) && !HasOwnNumber(floor)) {
       return Add(Counts::kFloor, word.start, floor.end, {.word = floor.text, .value = word.text});
     }
     // "B/9" and, in Canada, "B-9"
@@ -234,7 +254,7 @@ class Reader {
     const bool is_clear =
         name.size() > 1 || (has_digits && (is_glued || !Is(WordKind::kDirection, name)));
     const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
-    if (!is_clear || !is_number || GoesOnWithName(word)) return word.end;
+    if (!is_clear || !is_number || GoesOnWithName(word, number)) return word.end;
     const size_t end =
         ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
     return is_floor && end == number.end ? ReadSide(number) : end;

@@ -1,8 +1,9 @@
 #include "engine/matching/core/text/word_lists.h"
 
 #include <algorithm>
+#include <functional>
 
-#include "engine/indexes/house_numbers/ordinals.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/characters.h"
@@ -34,19 +35,6 @@ std::string_view WithoutLeadingBlanks(std::string_view text) {
 
 bool IsFloorWord(const SLGInstance& instance, std::string_view word) {
   return house_numbers::NamesFloor(*instance.options.habits, word);
-}
-
-// "2nd", but not the house 2 or 2A.
-bool IsOrdinal(std::string_view word) {
-  return kernel::IsDigit(kernel::CharAt(word, 0)) &&
-         std::ranges::count_if(word, kernel::IsAnyLetter) > 1;
-}
-
-// As "2nd" and "First" do before a floor.
-bool NumbersFloor(const SLGInstance& instance, std::string_view word) {
-  if (kernel::IsDigit(kernel::CharAt(word, 0))) return IsOrdinal(word);
-  return instance.options.habits->words.Has(settings::WordKind::kFloorName, word) ||
-         !house_numbers::WithOtherOrdinal(word).empty();
 }
 
 }  // namespace
@@ -123,30 +111,24 @@ bool SLGWordListFuzzyContains(std::span<const settings::TolerantWord> words,
 
 std::optional<matching::Span> FloorWordOf(const SLGInstance& instance, std::string_view text,
                                           matching::Span number) {
-  const auto floor_at = [&](size_t from, size_t to) -> std::optional<matching::Span> {
-    if (!IsFloorWord(instance, text.substr(from, to - from))) return std::nullopt;
-    return matching::Span{static_cast<uint8_t>(from), static_cast<uint8_t>(to - 1)};
-  };
-  const auto end_of_word_before = [&](size_t at) {
-    return kernel::SkipBackWhile(text, at, [](char c) { return !kernel::IsAlnum(c); });
-  };
-
-  // In "Flat 2 Level 3" the level is the third.
-  const size_t ordinal_end = kernel::SkipWhile(text, number.last + 1, kernel::IsAnyLetter);
-  const size_t behind = kernel::SkipBlanks(text, ordinal_end);
-  const size_t behind_end = kernel::SkipWhile(text, behind, kernel::IsAlnum);
-  const bool has_later_number =
-      kernel::IsDigit(kernel::CharAt(text, kernel::SkipBlanks(text, behind_end)));
-  if (!has_later_number || IsOrdinal(text.substr(number.last, ordinal_end - number.last))) {
-    if (auto floor = floor_at(behind, behind_end)) return floor;
-  }
-
-  const size_t end = end_of_word_before(number.first);
+  // Few numbers have such a word beside them, and only these need be read.
+  const size_t behind = kernel::SkipBlanks(
+      text, kernel::SkipWhile(text, number.last + size_t{1}, kernel::IsAnyLetter));
+  const size_t end = kernel::SkipBackWhile(text, number.first, std::not_fn(kernel::IsAlnum));
   const size_t start = kernel::SkipBackWhile(text, end, kernel::IsAlnum);
-  const size_t end_of_other = end_of_word_before(start);
-  const size_t other = kernel::SkipBackWhile(text, end_of_other, kernel::IsAlnum);
-  const bool has_own_number = NumbersFloor(instance, text.substr(other, end_of_other - other));
-  return has_own_number ? std::nullopt : floor_at(start, end);
+  const bool may_be_floor =
+      IsFloorWord(instance, text.substr(start, end - start)) ||
+      IsFloorWord(instance,
+                  text.substr(behind, kernel::SkipWhile(text, behind, kernel::IsAlnum) - behind));
+  if (!may_be_floor) return std::nullopt;
+
+  const house_numbers::TypedNumbers numbers(*instance.options.habits, text);
+  const house_numbers::Number* typed = numbers.At(number.last);
+  const bool is_floor = typed != nullptr && typed->counts == house_numbers::Counts::kFloor;
+  if (!is_floor || typed->word.empty()) return std::nullopt;
+  const auto first = static_cast<size_t>(typed->word.data() - text.data());
+  return matching::Span{static_cast<uint8_t>(first),
+                        static_cast<uint8_t>(first + typed->word.size() - 1)};
 }
 
 bool HasFloorWord(const SLGInstance& instance, std::string_view text) {

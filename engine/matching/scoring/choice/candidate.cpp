@@ -12,6 +12,7 @@
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/equivalents.h"
 #include "engine/matching/rules/partials/partial_level.h"
@@ -234,6 +235,13 @@ void TraceContenders(const SLGInstance& instance, const Candidate& candidate, co
     trace.Write("\n\n====== Scoring base set ======\n");
 }
 
+// The building of a flat that is not meant may still be the right one.
+KXStatus NoteBuilding(SLGInstance& instance, const LL2Data& record) {
+  const uint32_t building = PositionOfBuilding(record, instance.options.Country().first_flat_level);
+  return building != 0 ? SLGPartialAddPosition(instance, ObjectBit(datafiles::kPremise), building)
+                       : 0;
+}
+
 }  // namespace
 }  // namespace matching
 
@@ -272,13 +280,7 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   RETURN_IF_ERROR(SLGPrepareKeyFinderResult(instance, record, candidate.position, match,
                                             scratch.candidate_states));
   SLGSortMap(match.map);
-  if (GivesUnitToOther(instance, record, match.map)) {
-    // The building may still be the right one.
-    const uint32_t building =
-        PositionOfBuilding(record, instance.options.Country().first_flat_level);
-    return building != 0 ? SLGPartialAddPosition(instance, ObjectBit(datafiles::kPremise), building)
-                         : 0;
-  }
+  if (GivesUnitToOther(instance, record, match.map)) return NoteBuilding(instance, record);
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);
@@ -293,7 +295,12 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
       match.match_flags |= MatchFlags::kPreferredFailed;
     }
   }
-  if (!scored.essential) match.figures.confidence = kLowConfidence;
+  if (!scored.essential) {
+    match.figures.confidence = kLowConfidence;
+    const bool is_flat = SLGGetLevelPosition(record, datafiles::kPremise, 0) < candidate.position;
+    if (is_flat && FindEntry(match.map, kHouseNumber) != nullptr)
+      RETURN_IF_ERROR(NoteBuilding(instance, record));
+  }
   if (scored.essential && scored.Set() == nullptr) NoteFittingHouse(instance, record, match);
   const KXStatus status = CandidateAgainstBest(instance, scored, *best).Compare();
   if (instance.trace.Detail()) instance.trace.Write("\n\n");
