@@ -16,6 +16,7 @@
 // count their further bytes: 1xxxxxxx, 01xxxxxx and one byte, up to 00001xxx and four.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <span>
@@ -25,7 +26,8 @@
 // What becomes of each character of a term: 0 drops it, white space ends a word.
 using BKSCharMap = std::array<uint8_t, 256>;
 
-inline uint32_t DecompressNumber(ByteReader& bytes) {
+template <typename Bytes>
+uint32_t DecompressNumber(Bytes& bytes) {
   const uint8_t first = bytes.U8();
   if (first >= 0x80) return first & 0x7Fu;
   int further = std::countl_zero(first);
@@ -92,7 +94,9 @@ class BKSTrieNode {
       children_ = (chain & dictionary::kChainGoesOn) != 0 ? 1 : 0;
     }
     codes_ = bytes_.Bytes((size_ * trie.alphabet.code_bits + 7) / 8);
-    if (!bytes_.Ok()) size_ = children_ = 0;
+    // Each child takes a distance and, further on, at least a byte and the data of a word. So
+    // behind the codes of a branch, and behind the distances, nobody needs to look for the end.
+    if (!bytes_.Fits(children_, 2 + dictionary::kWordDataSize)) size_ = children_ = 0;
   }
 
   bool Ok() const { return bytes_.Ok(); }
@@ -112,28 +116,22 @@ class BKSTrieNode {
     return window >> (16 - bits - bit % 8) & ((1u << bits) - 1);
   }
 
-  // All of them, which is quicker than one by one, until `visit` returns false. Returns how many it
-  // has seen before.
+  // All those of a branch, which is quicker than one by one, until `visit` returns false. Returns
+  // how many it has seen before.
   template <typename Visit>
   unsigned ForEachCode(Visit visit) const {
+    constexpr unsigned kAtOnce = 8;  // which fill as many bytes as each has bits
     const unsigned bits = trie_.alphabet.code_bits, mask = (1u << bits) - 1;
-    const uint8_t *next = codes_.data(), *end = next + codes_.size();
-    uint64_t window = 0;  // its lowest bits are still to be read
-    unsigned unread = 0, number = 0;
-    for (; number < size_; ++number) {
-      if (unread < bits && end - next >= 4) {
-        window = window << 32 | (uint32_t{next[0]} << 24 | uint32_t{next[1]} << 16 |
-                                 uint32_t{next[2]} << 8 | next[3]);
-        next += 4;
-        unread += 32;
-      } else if (unread < bits) {
-        window = window << 8 | *next++;
-        unread += 8;
+    const uint8_t* next = codes_.data();
+    for (unsigned first = 0; first < size_; first += kAtOnce, next += bits) {
+      uint64_t window = 0;
+      for (unsigned i = 0; i < sizeof(window); ++i) window = window << 8 | next[i];
+      for (unsigned number = first; number < std::min(size_, first + kAtOnce); ++number) {
+        window = std::rotl(window, static_cast<int>(bits));
+        if (!visit(number, static_cast<unsigned>(window) & mask)) return number;
       }
-      unread -= bits;
-      if (!visit(number, static_cast<unsigned>(window >> unread) & mask)) break;
     }
-    return number;
+    return size_;
   }
   // The number of a character, or Size() when it is not there.
   unsigned Find(char wanted) const {
@@ -142,24 +140,19 @@ class BKSTrieNode {
     });
   }
 
-  // One of the following three, once: the offset of each child, or of one, or the data at the end
-  // of a chain without a child.
-  void ReadChildren(std::span<size_t> offsets) {
-    ByteReader bytes = bytes_;  // one of its own stays in the registers
+  // One of the following three, once: how far each child lies behind the end of the node, which it
+  // returns; where one child lies; or the data at the end of a chain without a child.
+  size_t ReadChildren(std::span<size_t> distances) {
     size_t distance = 0;
-    for (unsigned i = 0; i < children_; ++i) offsets[i] = distance += DecompressNumber(bytes);
-    for (unsigned i = 0; i < children_; ++i) offsets[i] += bytes.Position();
-    bytes_ = bytes;
+    return ForEachDistance(
+        [&](unsigned child, uint32_t from_last) { distances[child] = distance += from_last; });
   }
   size_t ReadChild(unsigned number) {
-    ByteReader bytes = bytes_;
     size_t distance = 0;
-    for (unsigned i = 0; i < children_; ++i) {
-      const uint32_t from_last = DecompressNumber(bytes);
-      if (i <= number) distance += from_last;
-    }
-    bytes_ = bytes;
-    return distance + bytes.Position();
+    const size_t end = ForEachDistance([&](unsigned child, uint32_t from_last) {
+      if (child <= number) distance += from_last;
+    });
+    return end + distance;
   }
   uint32_t NextData() {
     const uint32_t data = bytes_.U32();
@@ -168,6 +161,22 @@ class BKSTrieNode {
   }
 
  private:
+  struct KnownBytes {
+    uint8_t U8() { return *next++; }
+    void Fail() { ok = false; }
+
+    const uint8_t* next;
+    bool ok = true;
+  };
+
+  template <typename Visit>
+  size_t ForEachDistance(Visit visit) {
+    KnownBytes bytes{trie_.bytes.data() + bytes_.Position()};
+    for (unsigned child = 0; child < children_; ++child) visit(child, DecompressNumber(bytes));
+    if (!bytes.ok) bytes_.Fail();
+    return static_cast<size_t>(bytes.next - trie_.bytes.data());
+  }
+
   const dictionary::Trie& trie_;
   ByteReader bytes_;
   std::span<const uint8_t> codes_;

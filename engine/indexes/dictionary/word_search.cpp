@@ -186,8 +186,7 @@ class TrieWalk {
       Record(state, node.NextData());
       return node.Ok() ? 0 : Damaged();
     }
-    size_t child = 0;
-    node.ReadChildren({&child, 1});
+    const size_t child = node.ReadChild(0);
     return node.Ok() ? Visit(child, state) : Damaged();
   }
 
@@ -214,12 +213,12 @@ class TrieWalk {
     if (count == 0) return 0;
 
     std::array<size_t, kMostChildren> children;
-    node.ReadChildren(children);
+    const size_t end = node.ReadChildren(children);
     if (!node.Ok()) return Damaged();
     for (const auto& [number, code] : std::span(followed).first(count)) {
       const bool fits = !is_misfit(code);
       if (fits && !Advance(before, code, fit)) continue;
-      RETURN_IF_ERROR(Visit(children[number], fits ? fit : misfit));
+      RETURN_IF_ERROR(Visit(end + children[number], fits ? fit : misfit));
     }
     return 0;
   }

@@ -19,11 +19,11 @@ bool VisitWordsBelow(const dictionary::Trie& trie, size_t offset, std::string wo
   if (!node.Ok() || nodes_left-- == 0 || word.size() > dictionary::kLongestTerm) return false;
   if (node.EndsWord() && !visit(word, node.Data())) return false;
   std::vector<size_t> children(node.Children());
-  node.ReadChildren(children);
+  const size_t end = node.ReadChildren(children);
   if (node.IsChain()) {
     for (unsigned i = 0; i < node.Size(); ++i) word += static_cast<char>(node.Character(i));
     if (!children.empty()) {
-      return node.Ok() && VisitWordsBelow(trie, children[0], word, nodes_left, visit);
+      return node.Ok() && VisitWordsBelow(trie, end + children[0], word, nodes_left, visit);
     }
     const uint32_t data = node.NextData();
     return node.Ok() && visit(word, data);
@@ -32,7 +32,7 @@ bool VisitWordsBelow(const dictionary::Trie& trie, size_t offset, std::string wo
     const bool ascends = i == 0 || node.Character(i - 1) < node.Character(i);
     const auto letter = static_cast<char>(node.Character(i));
     if (!node.Ok() || !ascends ||
-        !VisitWordsBelow(trie, children[i], word + letter, nodes_left, visit)) {
+        !VisitWordsBelow(trie, end + children[i], word + letter, nodes_left, visit)) {
       return false;
     }
   }
