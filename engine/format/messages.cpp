@@ -1,7 +1,5 @@
 #include "engine/format/messages.h"
 
-#include <mutex>
-
 #include "engine/format/formatter.h"
 #include "kernel/error.h"
 #include "kernel/program/chains.h"
@@ -151,10 +149,7 @@ const KXModuleTexts kModuleTexts(MessageText, MessageLevel);
 
 }  // namespace
 
-void RegisterModule() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXFMTLD", "1.00", ":1 :1.97.1.3-"); });
-}
+void RegisterModule() { KXRegisterLibrary("KXFMTLD", "1.00", ":1 :1.97.1.3-"); }
 
 KXStatus RefuseLayout(std::string_view detail) {
   return KXReportError(kInvalidLayout, std::string(detail).c_str());

@@ -59,16 +59,11 @@ KXStatus OpenFormatter(const UFInstance& instance, Selection& data) {
 KXStatus ReadDataSettings(Selection& data) {
   std::vector<std::string> additional;
   for (const HKHDataSet* set : data.country.data_map->additional) additional.push_back(set->name);
-  DDFGetRecord<settings::PickListRecord> picklist{.instance = data.settings.get(),
-                                                  .dataMap = settings::DataMapSection(additional)};
-  RETURN_IF_ERROR(DDFDispatch(picklist));
-  data.picklist = std::move(picklist.record);
-  DDFGetRecord<DDFBrenvikRecord> filters{data.settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(filters));
-  data.filters = std::move(filters.record);
-  DDFGetRecord<settings::Habits> habits{data.settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(habits));
-  data.habits = std::move(habits.record);
+  const DDFInstance* data_set = data.settings.get();
+  RETURN_IF_ERROR(settings::Fetch(
+      {.instance = data_set, .dataMap = settings::DataMapSection(additional)}, data.picklist));
+  RETURN_IF_ERROR(settings::Fetch({data_set}, data.filters));
+  RETURN_IF_ERROR(settings::Fetch({data_set}, data.habits));
   data.has_additional_sets = !additional.empty();
 
   const DDFCommonRecord& common = data.Common();

@@ -1,7 +1,5 @@
 #include "engine/settings/settings.h"
 
-#include <mutex>
-
 #include "engine/settings/lookup.h"
 #include "engine/settings/record_cache.h"
 #include "engine/settings/records/record_readers.h"
@@ -34,10 +32,7 @@ const char* MessageText(KXStatus code, uint16_t language) {
 
 const KXModuleTexts kModuleTexts(MessageText);
 
-void RegisterOnce() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXDDFLD", "5.40", "1.85-"); });
-}
+void RegisterOnce() { KXRegisterLibrary("KXDDFLD", "5.40", "1.85-"); }
 
 // Without the section, the key prefix and the mode that the caller's view happens to have.
 KXIni OwnView(const KXIni& ini) {

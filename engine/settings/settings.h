@@ -82,4 +82,13 @@ namespace settings {
 // The section that describes a data map, by the identifiers of its additional data sets.
 std::string DataMapSection(std::span<const std::string> additional_sets);
 
+// For callers who keep the record and nothing else: Fetch({.instance = data_set}, common_). After
+// an error they still have the one of before.
+template <typename Record>
+[[nodiscard]] KXStatus Fetch(DDFGetRecord<Record> request, std::shared_ptr<const Record>& record) {
+  RETURN_IF_ERROR(DDFDispatch(request));
+  record = std::move(request.record);
+  return 0;
+}
+
 }  // namespace settings

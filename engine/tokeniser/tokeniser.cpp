@@ -30,11 +30,9 @@ KXStatus MakeInstance(std::unique_ptr<TOKInstance>& instance) {
 
 template <typename Record>
 KXStatus FetchRecord(const TOKOpen& open, std::shared_ptr<const Record>& record) {
-  DDFGetRecord<Record> request{
-      .instance = open.data_set, .dataMap = open.data_map, .uncertified = !open.certified};
-  RETURN_IF_ERROR(DDFDispatch(request));
-  record = std::move(request.record);
-  return 0;
+  return settings::Fetch(
+      {.instance = open.data_set, .dataMap = open.data_map, .uncertified = !open.certified},
+      record);
 }
 
 // Most data sets say nothing of telephone numbers, so they are asked only when one can be typed.

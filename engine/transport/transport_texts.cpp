@@ -1,8 +1,5 @@
 #include "engine/transport/transport_texts.h"
 
-#include <algorithm>
-#include <iterator>
-
 #include "engine/transport/tcp/sockets.h"
 #include "engine/transport/transport.h"
 #include "kernel/program/translation.h"
@@ -14,11 +11,7 @@ namespace transport {
 
 namespace {
 
-struct Message {
-  KXStatus code;
-  kernel::Translation text;
-};
-constexpr Message kMessages[] = {
+constexpr kernel::TranslatedMessage kMessages[] = {
     {-2450,
      {"Bad function code", u"Ungültiger Funktionscode"_w, "Code de fonction incorrect",
       u"Código de función incorrecto"_w, "Ongeldige functiecode"}},
@@ -258,8 +251,7 @@ constexpr Message kMessages[] = {
 }  // namespace
 
 const char* MessageText(KXStatus code, uint16_t language) {
-  const auto* message = std::ranges::find(kMessages, code, &Message::code);
-  return message != std::end(kMessages) ? message->text.In(language) : nullptr;
+  return kernel::FindMessage(kMessages, code, language);
 }
 
 }  // namespace transport

@@ -1,7 +1,9 @@
 // One text in all languages that the engine speaks.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <span>
 
 #include "kernel/program/language.h"
 
@@ -23,5 +25,16 @@ struct Translation {
     return static_cast<const char*>(KXLangPickTable(texts, language));
   }
 };
+
+struct TranslatedMessage {
+  KXStatus code;
+  Translation text;
+};
+// The text of a code, or null.
+inline const char* FindMessage(std::span<const TranslatedMessage> texts, KXStatus code,
+                               uint16_t language) {
+  const auto message = std::ranges::find(texts, code, &TranslatedMessage::code);
+  return message != texts.end() ? message->text.In(language) : nullptr;
+}
 
 }  // namespace kernel

@@ -18,10 +18,7 @@ namespace {
 template <typename Record>
 KXStatus FetchRecord(const DDFInstance& instance, const std::string& map_section,
                      std::shared_ptr<const Record>& record) {
-  DDFGetRecord<Record> get{.instance = &instance, .dataMap = map_section};
-  RETURN_IF_ERROR(DDFDispatch(get));
-  record = std::move(get.record);
-  return 0;
+  return settings::Fetch({.instance = &instance, .dataMap = map_section}, record);
 }
 
 }  // namespace

@@ -4,19 +4,12 @@
 #include <set>
 
 #include "engine/datafiles/records/merge.h"
+#include "engine/framework/base/address_questions.h"
 
 namespace single_line {
 namespace {
 
 using namespace datafiles;
-
-void ForgetChoices(LL2Data& data) {
-  if (LL2Object* runs = data.FindObject(kRange)) {
-    for (LL2Level& level : runs->levels) {
-      for (LL2RangeItem& item : level.range.items) item.psMatch.clear();
-    }
-  }
-}
 
 class FitSearch {
  public:
@@ -58,7 +51,7 @@ class FitSearch {
   }
 
   void Consider(const LL2ScanHit& hit) {
-    ForgetChoices(*hit.data);
+    framework::ForgetChosenMembers(*hit.data);
     MergeData(*hit.data, record_);
     Fit fit = leftovers_.Compare(*hit.data);
     const uint32_t position = hit.items.front().position;

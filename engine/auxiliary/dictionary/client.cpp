@@ -186,23 +186,18 @@ class BKCInstance final : public UFEngineClient {
     const DDFInstance* data_set = create.data_settings.get();
     std::vector<std::string> additional;
     for (const HKHDataSet* set : create.data_map->additional) additional.push_back(set->name);
-    DDFGetRecord<DDFCommonRecord> common{data_set};
-    DDFGetRecord<DDFBrenvikRecord> brenvik{data_set};
-    DDFGetRecord<DDFElementTable> table{data_set, {}, settings::DataMapSection(additional)};
-    RETURN_IF_ERROR(DDFDispatch(common));
-    RETURN_IF_ERROR(DDFDispatch(brenvik));
-    RETURN_IF_ERROR(DDFDispatch(table));
-    const std::string& name = create.data_map->base->name;
-    rules_ = {brenvik.record, common.record, TOKLookupCountry(name).kind};
-    DDFGetRecord<settings::Habits> habits{data_set};
-    RETURN_IF_ERROR(DDFDispatch(habits));
-    habits_ = std::move(habits.record);
+    std::shared_ptr<const DDFElementTable> table;
+    RETURN_IF_ERROR(settings::Fetch({data_set, {}, settings::DataMapSection(additional)}, table));
+    RETURN_IF_ERROR(settings::Fetch({data_set}, rules_.common));
+    RETURN_IF_ERROR(settings::Fetch({data_set}, rules_.brenvik));
+    RETURN_IF_ERROR(settings::Fetch({data_set}, habits_));
     rules_.habits = habits_.get();
+    rules_.kind = TOKLookupCountry(create.data_map->base->name).kind;
 
     KXAllocating what("BKC : reallocating filter element array");
     for (const uint16_t object : {datafiles::kPremise, datafiles::kPoBox}) {
-      for (uint16_t level = 0; level < DDFLevelCount(*table.record, object); ++level) {
-        for (uint16_t tag = 0; tag < DDFTagCount(*table.record, object, level); ++tag) {
+      for (uint16_t level = 0; level < DDFLevelCount(*table, object); ++level) {
+        for (uint16_t tag = 0; tag < DDFTagCount(*table, object, level); ++tag) {
           rules_.filter_elements.push_back({object, level, tag});
         }
       }

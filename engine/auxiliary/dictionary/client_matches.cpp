@@ -6,6 +6,7 @@
 #include "engine/auxiliary/dictionary/texts.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
+#include "engine/framework/base/address_questions.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 
@@ -44,9 +45,7 @@ void Matches::Add(Result& result) {
   match.data = std::move(result.data);
   match.score = result.score;
   match.flags = result.flags;
-  datafiles::ForEachLevel(match.data, [&](uint16_t, const LL2Level& level) {
-    match.position = std::max(match.position, level.dwPos);
-  });
+  match.position = framework::GreatestPosition(match.data);
   for (UnmatchedText& unmatched : result.unmatched) {
     const TypedTerm typed =
         unmatched.term < line_->typed.size() ? line_->typed[unmatched.term] : TypedTerm();

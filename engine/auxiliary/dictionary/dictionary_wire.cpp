@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/transfer.h"
+#include "kernel/byte_lists.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
 
 namespace single_line {
 namespace {
+
+using kernel::ReadList, kernel::WriteList;
 
 constexpr size_t kMostFilterElements = UINT8_MAX;
 constexpr size_t kRankEnd = 8;
@@ -17,26 +20,6 @@ constexpr size_t kSmallestResult = 4 + 11;
 
 KXStatus WholeOrMalformed(const ByteReader& in) {
   return in.Ok() ? 0 : KXReportError(transport::kMalformedMessage);
-}
-
-// Writes the count of a list and returns as much of it as that can tell.
-template <typename Entry>
-std::span<const Entry> Counted(const std::vector<Entry>& list, ByteWriter& out) {
-  const auto count = static_cast<uint16_t>(std::min<size_t>(list.size(), UINT16_MAX));
-  out.U16(count);
-  return std::span(list).first(count);
-}
-
-void WriteCodes(const std::vector<DDFElementCode>& codes, ByteWriter& out) {
-  for (const DDFElementCode& code : Counted(codes, out)) {
-    for (const uint16_t number : {code.object, code.level, code.tag}) out.U16(number);
-  }
-}
-
-void ReadCodes(ByteReader& in, std::vector<DDFElementCode>& codes) {
-  for (unsigned count = in.U16(); count > 0 && in.Ok(); --count) {
-    codes.push_back({in.U16(), in.U16(), in.U16()});
-  }
 }
 
 // Returns the byte that ends the item: a comma, or NUL also at the end of the message.
@@ -60,13 +43,13 @@ uint8_t ReadItem(ByteReader& in, Item& item) {
 void Write(const BKGInitRequest& request, ByteWriter& out) {
   out.U32(request.word);
   out.U8(request.scores_order);
-  for (const std::string& shape : Counted(request.postcode_templates, out)) out.Text(shape);
-  for (const DDFElementCode& premise : Counted(request.premise_order, out)) {
+  WriteList(out, request.postcode_templates, [&](const std::string& shape) { out.Text(shape); });
+  WriteList(out, request.premise_order, [&](const DDFElementCode& premise) {
     out.U16(premise.level);
     out.U16(premise.tag);
-  }
-  WriteCodes(request.low_confidence, out);
-  WriteCodes(request.part_paf, out);
+  });
+  kernel::WriteElements(out, request.low_confidence);
+  kernel::WriteElements(out, request.part_paf);
 }
 
 KXStatus Read(const COMMessage& message, BKGInitRequest* request) {
@@ -75,14 +58,12 @@ KXStatus Read(const COMMessage& message, BKGInitRequest* request) {
   KXAllocating what("BKG: unable to receive init data");
   ByteReader in(message.bytes);
   *request = {in.U32(), in.U8() != 0};
-  for (unsigned count = in.U16(); count > 0 && in.Ok(); --count) {
-    request->postcode_templates.emplace_back(in.Text());
-  }
-  for (unsigned count = in.U16(); count > 0 && in.Ok(); --count) {
-    request->premise_order.push_back({datafiles::kPremise, in.U16(), in.U16()});
-  }
-  ReadCodes(in, request->low_confidence);
-  ReadCodes(in, request->part_paf);
+  ReadList(in, in.U16(), 1, request->postcode_templates, [&] { return std::string(in.Text()); });
+  ReadList(in, in.U16(), 4, request->premise_order, [&] {
+    return DDFElementCode{datafiles::kPremise, in.U16(), in.U16()};
+  });
+  kernel::ReadElements(in, request->low_confidence);
+  kernel::ReadElements(in, request->part_paf);
   return WholeOrMalformed(in);
 }
 
@@ -94,17 +75,17 @@ void Write(const BKGSearchRequest& request, ByteWriter& out) {
   out.U32(request.time_limit);
   out.U8(request.flags);
   out.U32(request.most_below);
-  for (const Item& item : Counted(request.items, out)) {
+  WriteList(out, request.items, [&](const Item& item) {
     if (&item != request.items.data()) out.U8(',');
     for (const char c : item.text) out.U8(static_cast<uint8_t>(c));
-    if (item.filter.empty()) continue;
+    if (item.filter.empty()) return;
     const size_t count = std::min(item.filter.size(), kMostFilterElements);
     out.U8('@');
     out.U8(static_cast<uint8_t>(count));
     for (const auto& element : std::span(item.filter).first(count)) {
       for (const uint8_t number : {element.object, element.level, element.tag}) out.U8(number);
     }
-  }
+  });
   out.U8(request.ends_with_comma ? ',' : 0);
 }
 
@@ -145,10 +126,10 @@ void WriteResults(std::span<const Result* const> results, Rank rank, uint32_t ve
     out.U16(result->score);
     out.U16(result->flags);
     if (version < 2) continue;
-    for (const UnmatchedText& unmatched : Counted(result->unmatched, out)) {
+    WriteList(out, result->unmatched, [&](const UnmatchedText& unmatched) {
       out.U16(unmatched.term);
       out.Text(unmatched.text);
-    }
+    });
   }
   for (const Result* result : results) datafiles::PackData(out, &result->data);
 }
@@ -175,9 +156,9 @@ KXStatus ReadResults(const COMMessage& message, std::vector<Result>* results) {
   for (Result& result : *results) {
     result.score = in.U16();
     result.flags = in.U16();
-    for (unsigned left = message.parameter < 2 ? 0 : in.U16(); left > 0 && in.Ok(); --left) {
-      result.unmatched.push_back({in.U16(), std::string(in.Text())});
-    }
+    ReadList(in, message.parameter < 2 ? 0 : in.U16(), 3, result.unmatched, [&] {
+      return UnmatchedText{in.U16(), std::string(in.Text())};
+    });
   }
   if (message.parameter == 0) in.Seek(kRankEnd);
   for (Result& result : *results) {

@@ -135,17 +135,6 @@ std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
                     : std::string(before).append(",").append(own).append(",").append(rest);
 }
 
-// The parts between commas, trimmed.
-template <typename Visit>
-void ForEachPart(std::string_view text, Visit visit) {
-  while (true) {
-    const size_t comma = std::min(text.find(','), text.size());
-    visit(kernel::Trim(text.substr(0, comma)));
-    if (comma == text.size()) return;
-    text.remove_prefix(comma + 1);
-  }
-}
-
 // "16 A Queen Street" and "16-A" are number 16A: the dictionary would take the letter for a part of
 // the street's name. At the end of a line it may still begin one: "40 h".
 std::string WithAdditionJoined(const house_numbers::TypedNumbers& numbers, bool ends_line) {
@@ -175,9 +164,9 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   if (is_australian) text.Change(WithUnitAtStreet(*rules.brenvik, text.Numbers()));
   text.Change(WithRuralBoxApart(text.Numbers().ReadBy(), text.Numbers().Text()));
   std::string term;
-  ForEachPart(text.Numbers().Text(), [&](std::string_view part) {
+  for (const std::string_view part : kernel::Split(text.Numbers().Text(), ',')) {
     term.append(term.empty() ? "" : ",").append(BKCApplyTermRules(rules, part));
-  });
+  }
   if (term.empty()) return;
   text.Change(std::move(term));
   text.Change(WithAdditionJoined(text.Numbers(), ends_line));
@@ -189,11 +178,11 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   // These would end the term on its way to the server.
   std::ranges::replace_if(
       term, [](char c) { return c == '@' || c == '\0'; }, ' ');
-  ForEachPart(term, [&](std::string_view part) {
-    if (!kernel::HasAlnum(part)) return;
+  for (const std::string_view part : kernel::Split(term, ',')) {
+    if (!kernel::HasAlnum(part)) continue;
     line.typed.push_back({std::string(part)});
     line.items.push_back({kernel::Fold(0, static_cast<uint16_t>(rules.common->language), part)});
-  });
+  }
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "engine/auxiliary/dictionary/server.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "engine/auxiliary/dictionary/task.h"
 #include "engine/framework/server/map_dictionaries.h"
@@ -45,9 +44,7 @@ KXStatus OpenBooks(BKGInstance& instance, const framework::MappingView& about) {
   const auto lines = kernel::IniLines(configuration, KXDefaultSection(), "AddressBook");
   if (about.base->address_books.empty() || lines.empty() || !kernel::IsTrue(lines[0])) return 0;
   std::vector<book::Shelf> shelves;
-  DDFGetRecord<DDFLayoutRules> rules{about.settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(rules));
-  instance.layout_rules = rules.record;
+  RETURN_IF_ERROR(settings::Fetch({about.settings.get()}, instance.layout_rules));
   for (const HKHDataSet* set : about.base->address_books) {
     shelves.push_back({set->name, set->directory});
   }
@@ -60,15 +57,13 @@ KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
   RETURN_IF_ERROR(USGOpenMappingData(*instance.mapping, &instance.data));
   const framework::MappingView& about = USGGetMappingData(*instance.mapping);
   instance.is_australian = kernel::EqualNoCase(about.base->name, "AUS");
-  DDFGetRecord<settings::Habits> habits{about.settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(habits));
-  instance.habits = std::move(habits.record);
+  RETURN_IF_ERROR(settings::Fetch({about.settings.get()}, instance.habits));
   instance.has_names = std::ranges::any_of(about.data_map->additional, [](const HKHDataSet* set) {
     return (set->contents & HKHDataSet::kNames) != 0;
   });
-  DDFGetRecord<DDFCommonRecord> common{about.settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(common));
-  for (const auto& type : common.record->poBoxTypes) instance.box_types.push_back(type.name);
+  std::shared_ptr<const DDFCommonRecord> common;
+  RETURN_IF_ERROR(settings::Fetch({about.settings.get()}, common));
+  for (const auto& type : common->poBoxTypes) instance.box_types.push_back(type.name);
   RETURN_IF_ERROR(instance.abbreviations.Read(about.settings.get()));
   RETURN_IF_ERROR(BKGOpenIndex(instance, *about.data_map));
   return OpenBooks(instance, about);
@@ -76,8 +71,7 @@ KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
 
 // After a failure the connection has no instance: the old one may be of another data map.
 KXStatus BKGInit(COMConnection& client, const COMMessage& message) {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXBKGLD", "5.40", ":75 :1.144-"); });
+  KXRegisterLibrary("KXBKGLD", "5.40", ":75 :1.144-");
   ABKInitialise();
 
   KXAllocating what("BKG: unable to allocate instance");
@@ -134,12 +128,10 @@ class BKGHandler final : public transport::Handler {
 
   KXStatus HandleMessage(COMConnection& client, const COMMessage& message) override {
     if (message.parameter > kVersion) return KXReportError(transport::kVersionNotSupported);
-    return kernel::AtDoor([&] {
-      if (message.code == kInitialise) return BKGInit(client, message);
-      if (message.code == kSearch) return BKGSearch(client, message);
-      // A stop may come after its search has ended.
-      return message.code == kStop ? 0 : KXReportError(transport::kUnknownMessage);
-    });
+    if (message.code == kInitialise) return BKGInit(client, message);
+    if (message.code == kSearch) return BKGSearch(client, message);
+    // A stop may come after its search has ended.
+    return message.code == kStop ? 0 : KXReportError(transport::kUnknownMessage);
   }
 
   KXStatus DescribeApi(COMApiInfo& info) override {

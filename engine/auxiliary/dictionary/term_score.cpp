@@ -38,12 +38,6 @@ std::string LettersAndDigits(std::string_view text) {
   return kept;
 }
 
-std::string ForComparing(std::string_view text) {
-  std::string kept = LettersAndDigits(text);
-  for (char& c : kept) c = kernel::FoldUpper(c);
-  return kept;
-}
-
 // The term without the number that was set aside at one of its ends.
 std::string_view SearchedText(std::string_view term, std::string_view aside) {
   if (term.starts_with(aside)) return term.substr(aside.size());
@@ -190,6 +184,12 @@ std::string_view WordsBeside(const Habits& habits, std::string_view name, std::s
 }
 
 }  // namespace
+
+std::string ForComparing(std::string_view text) {
+  std::string kept = LettersAndDigits(text);
+  for (char& c : kept) c = kernel::FoldUpper(c);
+  return kept;
+}
 
 std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
                                const BKSTermMatch& match, LL2Data& data) {

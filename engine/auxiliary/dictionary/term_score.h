@@ -2,12 +2,16 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "engine/auxiliary/dictionary/dictionary_wire.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 
 namespace single_line {
+
+// The letters and digits of a text: equal for what differs only in case, accents, blanks and signs.
+std::string ForComparing(std::string_view text);
 
 // 100 less 20 for each difference, down to 20. Letters and digits that are often read for each
 // other, as O and 0, give half of it back.

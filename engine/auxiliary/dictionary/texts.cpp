@@ -1,7 +1,5 @@
 #include "engine/auxiliary/dictionary/texts.h"
 
-#include <mutex>
-
 #include "engine/framework/base/messages.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
@@ -31,10 +29,7 @@ constexpr Translation kStrings[] = {
      u"Rango máximo de búsqueda"_w, "Maximaal zoekbereik"},
 };
 
-constexpr struct {
-  KXStatus code;
-  Translation text;
-} kMessages[] = {
+constexpr kernel::TranslatedMessage kMessages[] = {
     {kKernelNotStarted,
      {"Kernel not initialised within BKC", "Kernel wurde nicht in BKC initialisiert",
       u"Noyau non initialisé dans le moteur BKC"_w, u"El núcleo no se ha iniciado en BKC"_w,
@@ -89,10 +84,7 @@ constexpr struct {
 };
 
 const char* BKCMessageHandler(KXStatus code, uint16_t language) {
-  for (const auto& message : kMessages) {
-    if (message.code == code) return message.text.In(language);
-  }
-  return nullptr;
+  return kernel::FindMessage(kMessages, code, language);
 }
 
 uint16_t BKCStatusLevel(KXStatus code) {
@@ -107,9 +99,6 @@ const char* TextIn(uint16_t language, Text text) {
   return kStrings[static_cast<size_t>(text)].In(language);
 }
 
-void RegisterClient() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXBKCLD", "5.40", ":44 :1.114-"); });
-}
+void RegisterClient() { KXRegisterLibrary("KXBKCLD", "5.40", ":44 :1.114-"); }
 
 }  // namespace single_line

@@ -129,7 +129,7 @@ class SettingsReader {
 
   template <typename Record>
   KXStatus Get(std::shared_ptr<const Record>& record, const std::string& name = {}) const {
-    return GetRecord<Record>(
+    return settings::Fetch<Record>(
         {.instance = create_.data_settings.get(), .name = name, .dataMap = settings_.map_section},
         record);
   }

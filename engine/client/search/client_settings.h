@@ -108,12 +108,4 @@ protocol::SearchMode SearchModeOf(const FMTLayoutSpec* layout);
 [[nodiscard]] KXStatus SLCReadSuppressionSets(const DDFInstance* data_set, SettingsSource source,
                                               ClientSettings& settings);
 
-template <typename Record>
-[[nodiscard]] KXStatus GetRecord(DDFGetRecord<Record> request,
-                                 std::shared_ptr<const Record>& record) {
-  RETURN_IF_ERROR(DDFDispatch(request));
-  record = std::move(request.record);
-  return 0;
-}
-
 }  // namespace search_client

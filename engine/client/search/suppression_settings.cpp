@@ -39,8 +39,8 @@ KXStatus ReadOfferedSet(const DDFInstance* data_set, const std::string& name, Se
                         OfferedSet& offered) {
   std::shared_ptr<const settings::SuppressionRules> rules;
   std::shared_ptr<const settings::AddenzaSet> items;
-  RETURN_IF_ERROR(GetRecord({.instance = data_set, .name = name}, rules));
-  RETURN_IF_ERROR(GetRecord({.instance = data_set, .name = name}, items));
+  RETURN_IF_ERROR(settings::Fetch({.instance = data_set, .name = name}, rules));
+  RETURN_IF_ERROR(settings::Fetch({.instance = data_set, .name = name}, items));
 
   protocol::SuppressionSet& set = offered.set;
   set.name = !items->setCode.empty()  ? items->setCode

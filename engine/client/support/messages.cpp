@@ -1,7 +1,5 @@
 #include "engine/client/support/messages.h"
 
-#include <mutex>
-
 #include "kernel/program/chains.h"
 #include "kernel/program/language.h"
 #include "kernel/program/system_info.h"
@@ -103,7 +101,4 @@ const char* SLHGetMessageText(KXStatus code, uint16_t language) {
   return KXCallMessageHandler(KXLangPickHandler(support::SLGMessageTable, language), code);
 }
 
-void SLHRegisterModule() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXSLHLD", "5.40", ":40 :1.109-"); });
-}
+void SLHRegisterModule() { KXRegisterLibrary("KXSLHLD", "5.40", ":40 :1.109-"); }

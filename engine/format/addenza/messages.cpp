@@ -109,10 +109,7 @@ const KXModuleTexts kResourceTexts([](KXStatus code, uint16_t) {
 
 }  // namespace
 
-void RegisterSetFiles() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXWD2LD", "2.40", ":86 :1.118-"); });
-}
+void RegisterSetFiles() { KXRegisterLibrary("KXWD2LD", "2.40", ":86 :1.118-"); }
 
 void RegisterOutsideLookup() {
   static std::once_flag once;

@@ -10,11 +10,7 @@ using namespace kernel::literals;
 namespace framework {
 namespace {
 
-struct Message {
-  KXStatus code;
-  kernel::Translation text;
-};
-constexpr Message kMessages[] = {
+constexpr kernel::TranslatedMessage kMessages[] = {
     {kFrameworkHandles,
      {"UF is handling this call", "UF bearbeitet diesen Aufruf", "UF traite cet appel",
       "UF atiende esta llamada", "UF behandelt deze aanroep"}},
@@ -241,8 +237,7 @@ constexpr KXStatus kAnswers[] = {
 }  // namespace framework
 
 const char* USGMessageText(KXStatus code, uint16_t language) {
-  const auto* message = std::ranges::find(framework::kMessages, code, &framework::Message::code);
-  return message != std::end(framework::kMessages) ? message->text.In(language) : nullptr;
+  return kernel::FindMessage(framework::kMessages, code, language);
 }
 
 uint16_t USGMessageLevel(KXStatus code) {

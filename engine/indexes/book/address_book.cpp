@@ -1,7 +1,6 @@
 #include "engine/indexes/book/address_book.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "engine/datafiles/records/element_data.h"
 #include "kernel/bytes.h"
@@ -194,10 +193,7 @@ KXStatus Contents::Record(const Entry& entry, std::string_view* record) const {
 
 }  // namespace book
 
-void ABKInitialise() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXABKLD", "5.40", ":75 :1.6-"); });
-}
+void ABKInitialise() { KXRegisterLibrary("KXABKLD", "5.40", ":75 :1.6-"); }
 
 KXStatus ABKCreateBooks(std::span<const book::Shelf> shelves, std::span<const std::string> lines,
                         ABKBooks* books) {

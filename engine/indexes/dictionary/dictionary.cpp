@@ -1,7 +1,6 @@
 #include "engine/indexes/dictionary/dictionary.h"
 
 #include <functional>
-#include <mutex>
 #include <numeric>
 
 #include "engine/indexes/dictionary/instance.h"
@@ -70,8 +69,7 @@ KXStatus BKSDispatch(BKSOpenRequest& request) {
   request.instance.reset();
   if (KXStartCount() == 0) return dictionary::kNotStarted;
   return kernel::AtDoor([&]() -> KXStatus {
-    static std::once_flag once;
-    std::call_once(once, [] { KXRegisterLibrary("KXBKSLD", "5.40", ":65 :1.136-"); });
+    KXRegisterLibrary("KXBKSLD", "5.40", ":65 :1.136-");
 
     KXAllocating what("BKS: cannot allocate instance");
     dictionary::OwnedInstance instance(std::make_unique<BKInstance_t>().release());

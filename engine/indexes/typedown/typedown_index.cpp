@@ -1,7 +1,6 @@
 #include "engine/indexes/typedown/typedown_index.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "engine/indexes/typedown/instance.h"
 #include "kernel/error.h"
@@ -72,8 +71,7 @@ KXStatus TestConstraint(TIXInstance& instance, const TIXConstraint& constraint, 
 
 KXStatus TIXDispatch(TIXOpenRequest& request) {
   return kernel::AtDoor([&]() -> KXStatus {
-    static std::once_flag once;
-    std::call_once(once, [] { KXRegisterLibrary("KXTIXLD", "5.40", ":124 :1.177-"); });
+    KXRegisterLibrary("KXTIXLD", "5.40", ":124 :1.177-");
 
     KXAllocating what("Cannot allocate initialisation instance");
     request.instance.reset();

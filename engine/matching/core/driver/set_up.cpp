@@ -17,13 +17,11 @@ namespace matching {
 namespace {
 
 template <typename Record>
-KXStatus GetSettingsRecord(const SLGInstance& instance, const DDFInstance& settings,
+KXStatus GetSettingsRecord(const SLGInstance& instance, const DDFInstance& data_set,
                            const std::string& data_map, std::shared_ptr<const Record>& record) {
-  DDFGetRecord<Record> request{
-      .instance = &settings, .dataMap = data_map, .uncertified = !instance.options.Certification};
-  RETURN_IF_ERROR(DDFDispatch(request));
-  record = std::move(request.record);
-  return 0;
+  return settings::Fetch(
+      {.instance = &data_set, .dataMap = data_map, .uncertified = !instance.options.Certification},
+      record);
 }
 
 KXStatus SLGCountElementSlots(Tables& tables) {
