@@ -1,7 +1,6 @@
 #include "engine/auxiliary/sagora/client.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "engine/auxiliary/sagora/term_tables.h"
 #include "engine/format/layouts/layout.h"
@@ -51,10 +50,7 @@ const KXModuleTexts kClientMessages([](KXStatus code, uint16_t) {
   return kernel::FindMessage(kClientTexts, code);
 });
 
-void RegisterClient() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXITMLD", "6.80", ":1 :1.28-"); });
-}
+void RegisterClient() { KXRegisterLibrary("KXITMLD", "6.80", ":1 :1.28-"); }
 
 // A street alone, or a postcode alone, would fit too much.
 bool ITMIsSearchable(const Classification& alternative) {
@@ -163,10 +159,8 @@ class ITMInstance final : public UFEngineClient {
     ITMLoadSettings(request.settings, request.section.c_str());
     RETURN_IF_ERROR(ITMBindClassifier(data_set_, data_settings_.get()));
 
-    DDFGetRecord<settings::Habits> habits{data_settings_.get()};
-    RETURN_IF_ERROR(DDFDispatch(habits));
-    habits_ = std::move(habits.record);
-    TQECreateRequest create{request.data_map.get(), /*scan_switch=*/true, habits_};
+    RETURN_IF_ERROR(settings::Fetch({data_settings_.get()}, habits_));
+    TQECreateRequest create{request.data_map.get(), habits_};
     if (TQEDispatch(create) != 0) {
       return KXReportError(kEngineNotStarted, "ITM: Failed to start up Tarquesh engine");
     }
@@ -222,7 +216,7 @@ class ITMInstance final : public UFEngineClient {
     request.data = &match.data;
     request.score = match.average_score;
     request.flags = kAddressLeaf | kBottom | (only_classifies_ ? 0 : kCantSelect) |
-                    (match.through_variant ? kAliasMatch : 0);
+                    (match.variant_matches > 0 ? kAliasMatch : 0);
     request.value = match.extra_flags;
     request.unused_input = unused_;
     return 0;

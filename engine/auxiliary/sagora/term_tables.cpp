@@ -1,6 +1,7 @@
 #include "engine/auxiliary/sagora/term_tables.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 
 #include "kernel/error.h"
@@ -21,6 +22,7 @@ struct TypeRow {
   uint16_t flags = 0;
 };
 
+// clang-format off
 constexpr TypeRow kUSA[] = {
     {kSubPremise, "P21", "P21"},
     {kPremise, "P11", "P11"},
@@ -36,11 +38,15 @@ constexpr TypeRow kUSA[] = {
 };
 
 constexpr TypeRow kFRX[] = {
-    {kSubPremise, "P2", "P21"},           {kPremise, "P11", "P11"},
-    {kStreet, "S11", "S11", kPrefix},     {kTown, "L21", "L21"},
-    {kPostcode, "C11", "C11", kComplete}, {kPoBox, "B11", "B11"},
-    {kPremiseSuffix, "P12", "P12"},       {kAdditionalGeographicData, "O11 L41", "L41"},
-    {kPostalLocality, "L42", "L42"},      {kPostalLocalityOrTown, "L42 L21", "L21"},
+    {kSubPremise, "P2", "P21"},
+    {kPremise, "P11", "P11"},
+    {kStreet, "S11", "S11", kPrefix},
+    {kTown, "L21", "L21"},
+    {kPostcode, "C11", "C11", kComplete},
+    {kPoBox, "B11", "B11"},
+    {kPremiseSuffix, "P12", "P12"},
+    {kAdditionalGeographicData, "O11 L41", "L41"},
+    {kPostalLocality, "L42", "L42"},
 };
 
 constexpr TypeRow kNZL[] = {
@@ -54,12 +60,6 @@ constexpr TypeRow kNZL[] = {
     {kLobby, "L4", "L41"},
     {kSuburb, "L3", "L31"},
     {kRuralDelivery, "S1", "S11"},
-    {kSuburbOrTown, "L3 L2", "L21"},
-    {kLobbyOrTown, "L4 L2", "L21"},
-    {kStreetOrSuburbOrTown, "S2 L3 L2", "S21"},
-    {kPremiseNameOrStreet, "P12 S2", "P12"},
-    {kPremiseOrPostcode, "P11 C", "P11"},
-    {kPremiseNameOrStreetOrTown, "P12 S2 L3 L2", "S21"},
 };
 
 constexpr TypeRow kNZG[] = {
@@ -73,12 +73,6 @@ constexpr TypeRow kNZG[] = {
     {kLobby, "L2", "L21"},
     {kSuburb, "L2", "L21"},
     {kRuralDelivery, "S1", "S11"},
-    {kSuburbOrTown, "L2 L1", "L11"},
-    {kLobbyOrTown, "L2 L1", "L11"},
-    {kStreetOrSuburbOrTown, "L2 L1 S2", "S21"},
-    {kPremiseNameOrStreet, "P12 P13 S2", "P12"},
-    {kPremiseOrPostcode, "P11 C", "P11"},
-    {kPremiseNameOrStreetOrTown, "P12 P13 S2 L2 L1", "S21"},
 };
 
 constexpr TypeRow kAUS[] = {
@@ -90,11 +84,6 @@ constexpr TypeRow kAUS[] = {
     {kPostcode, "C1", "C11"},
     {kPoBox, "B", "P12"},
     {kState, "L1", "L11"},
-    {kTownOrState, "L2 L1", "L21"},
-    {kStreetOrTown, "S11 L2", "S11"},
-    {kPremiseNameOrStreet, "P12 P21 S11", "P12"},
-    {kPremiseOrPostcode, "P11 C1", "P11"},
-    {kPremiseNameOrStreetOrTown, "P12 P21 S11 L2", "P12"},
 };
 
 constexpr TypeRow kAUG[] = {
@@ -106,11 +95,6 @@ constexpr TypeRow kAUG[] = {
     {kPostcode, "C1", "C11"},
     {kPoBox, "B", "P12"},
     {kState, "L1", "L11"},
-    {kTownOrState, "L2 L1", "L21"},
-    {kStreetOrTown, "S1 L2", "S11"},
-    {kPremiseNameOrStreet, "P12 S1", "P12"},
-    {kPremiseOrPostcode, "P11 C1", "P11"},
-    {kPremiseNameOrStreetOrTown, "P12 S1 L2", "S11"},
 };
 
 constexpr TypeRow kAUE[] = {
@@ -122,11 +106,23 @@ constexpr TypeRow kAUE[] = {
     {kPostcode, "C1", "C11"},
     {kPoBox, "B", "P12"},
     {kState, "L1", "L11"},
-    {kTownOrState, "L2 L1", "L21"},
-    {kStreetOrTown, "S1 L2", "S11"},
-    {kPremiseNameOrStreet, "P12 P15 P2 S1", "P12"},
-    {kPremiseOrPostcode, "P11 P14 C1", "P11"},
-    {kPremiseNameOrStreetOrTown, "P12 P15 P2 S1 L2", "S11"},
+};
+// clang-format on
+
+// A text that may be several things has the elements of them all, and is written as the first.
+constexpr struct {
+  Type type;
+  Type parts[4];
+} kEither[] = {
+    {kTownOrState, {kTown, kState}},
+    {kStreetOrTown, {kStreet, kTown}},
+    {kSuburbOrTown, {kTown, kSuburb}},
+    {kLobbyOrTown, {kTown, kLobby}},
+    {kPostalLocalityOrTown, {kTown, kPostalLocality}},
+    {kStreetOrSuburbOrTown, {kStreet, kSuburb, kTown}},
+    {kPremiseNameOrStreet, {kPremiseName, kStreet}},
+    {kPremiseNameOrStreetOrTown, {kStreet, kPremiseName, kSuburb, kTown}},
+    {kPremiseOrPostcode, {kPremise, kPostcode}},
 };
 
 std::span<const TypeRow> RowsOf(std::string_view data_set) {
@@ -139,9 +135,18 @@ std::span<const TypeRow> RowsOf(std::string_view data_set) {
   return {};
 }
 
-const TypeRow* RowOf(std::span<const TypeRow> rows, const Element& element) {
-  const auto row = std::ranges::find(rows, static_cast<Type>(element.type), &TypeRow::type);
-  return row != rows.end() ? &*row : nullptr;
+// None for a type that the data set does not have.
+std::vector<TypeRow> RowsFor(std::span<const TypeRow> rows, const Element& element) {
+  std::vector<TypeRow> found;
+  auto add = [&](uint32_t type) {
+    std::ranges::copy_if(rows, std::back_inserter(found),
+                         [&](const TypeRow& row) { return row.type == type; });
+  };
+  add(element.type);
+  for (const auto& [type, parts] : kEither) {
+    if (type == element.type) std::ranges::for_each(parts, add);
+  }
+  return found;
 }
 
 std::vector<DDFElementCode> CodesOf(std::string_view list) {
@@ -163,11 +168,12 @@ TQETermList ITMBuildTerms(std::string_view data_set, const sagora::Classificatio
   if (rows.empty()) return terms;
   for (const classifier::Element& element : alternative.elements) {
     TQETerm& term = terms.emplace_back(TQETerm{.text = element.text, .group = element.group});
-    const sagora::TypeRow* row = sagora::RowOf(rows, element);
-    if (row == nullptr) continue;
-    term.classifications = sagora::CodesOf(row->searched);
-    term.flags = row->flags;
-    const bool is_us_state = rows.data() == sagora::kUSA && row->type == classifier::kState;
+    for (const sagora::TypeRow& row : sagora::RowsFor(rows, element)) {
+      const std::vector<DDFElementCode> codes = sagora::CodesOf(row.searched);
+      term.classifications.insert(term.classifications.end(), codes.begin(), codes.end());
+      term.flags |= row.flags;
+    }
+    const bool is_us_state = rows.data() == sagora::kUSA && element.type == classifier::kState;
     if (is_us_state && term.text.size() == kLengthOfStateCode) term.flags = tarquesh::kComplete;
   }
   return terms;
@@ -179,8 +185,9 @@ std::optional<LL2Data> ITMBuildElements(std::string_view data_set,
   if (rows.empty()) return {};
   LL2Data data;
   for (const classifier::Element& element : alternative.elements) {
-    const sagora::TypeRow* row = sagora::RowOf(rows, element);
-    if (row != nullptr) UFAddElement(data, sagora::CodesOf(row->written).front(), element.text);
+    const std::vector<sagora::TypeRow> found = sagora::RowsFor(rows, element);
+    if (found.empty()) continue;
+    UFAddElement(data, sagora::CodesOf(found.front().written).front(), element.text);
   }
   return data;
 }

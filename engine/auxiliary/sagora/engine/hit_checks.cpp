@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/charmap.h"
@@ -15,25 +16,13 @@ namespace tarquesh {
 namespace {
 
 using namespace datafiles;
+using single_line::ForComparing;
 
 constexpr uint16_t kCostOfError = 10, kMostErrors = 9, kErrorsOfLackingLetter = 2;
 constexpr uint16_t kScoreOfVariant = 90, kScoreOfFarStreet = 60, kLeastStreetScore = 40;
 constexpr uint16_t kScoreWithoutType = 60;
 constexpr size_t kMostPercentWrong = 40;
 constexpr size_t kShortestMisspeltTown = 6;  // with the "*"
-
-std::string LettersAndDigits(std::string_view text) {
-  std::string kept;
-  for (const char c : text) {
-    if (kernel::IsAlnum(c)) kept += kernel::FoldUpper(c);
-  }
-  return kept;
-}
-
-void NoteVariant(TQEDictHit& hit) {
-  ++hit.variant_count;
-  hit.through_variant = true;
-}
 
 enum class NumberFit { kFits, kLacksLetter, kOther };
 
@@ -74,7 +63,7 @@ NearestName TQEPickVariant(const std::string& typed, bool is_prefix, const LL2Le
   NearestName nearest;
   for (const LL2Tag& tag : level.tags) {
     AnyName(tag.sTagData, [&](std::string_view own) {
-      const std::string name = LettersAndDigits(own);
+      const std::string name = ForComparing(own);
       const bool is_official = own.data() == tag.sTagData.data();
       const bool is_begun = is_prefix && name.size() > typed.size();
       const uint16_t distance =
@@ -152,7 +141,7 @@ bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit) {
 }
 
 bool TQECheckPartialTerm(const Search& search, const TQETerm& partial_term, TQEDictHit& hit) {
-  const std::string typed = LettersAndDigits(partial_term.text);
+  const std::string typed = ForComparing(partial_term.text);
   bool fits_official = false, fits_variant = false;
   ForEachText(hit.data, [&](const DDFElementCode& element, std::string_view text) {
     auto has_taken = [&](const BKSTermMatch& match) {
@@ -168,12 +157,12 @@ bool TQECheckPartialTerm(const Search& search, const TQETerm& partial_term, TQED
     const bool is_own = element.tag == 0 || std::ranges::count(codes, element) > 0;
     AnyName(text, [&](std::string_view name) {
       const bool is_official = name.data() == text.data() && is_own;
-      (is_official ? fits_official : fits_variant) |= LettersAndDigits(name).starts_with(typed);
+      (is_official ? fits_official : fits_variant) |= ForComparing(name).starts_with(typed);
       return false;
     });
   });
   if (!fits_official && !fits_variant) return false;
-  if (!fits_official) NoteVariant(hit);
+  if (!fits_official) ++hit.variant_count;
   hit.term_score +=
       kFullScore + BeginsDirection(*search.instance.habits, partial_term.text, hit.data);
   return true;
@@ -188,11 +177,11 @@ uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit
   }
   const LL2Object* object = hit.data.FindObject(match.object);
   const LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
-  const std::string typed = LettersAndDigits(term.text);
+  const std::string typed = ForComparing(term.text);
   if (level == nullptr || typed.empty()) return ScoreOfErrors(match.differences, 0);
 
   const NearestName nearest = TQEPickVariant(typed, term.text.ends_with('*'), *level);
-  if (nearest.is_variant) NoteVariant(hit);
+  if (nearest.is_variant) ++hit.variant_count;
   hit.has_begun_name |= nearest.is_begun;
   if (lacks_type) return kScoreWithoutType;
   if (match.object != kStreet || level->number != 0) return ScoreOfErrors(match.differences, 0);
@@ -205,7 +194,7 @@ uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit
     hit.to_check = false;
     return kScoreOfFarStreet;
   }
-  if (errors == 0 && hit.through_variant) return kScoreOfVariant;
+  if (errors == 0 && hit.variant_count > 0) return kScoreOfVariant;
   return ScoreOfErrors(errors, kLeastStreetScore);
 }
 

@@ -51,7 +51,6 @@ struct TQEDictHit {
   bool deferred = false;  // is taken up when the pass has ended
   bool to_check = true;
   bool partial_missed = false;
-  bool through_variant = false;
   bool has_begun_name = false;
   bool has_other_street = false;
   bool needs_number = false;     // a house or unit was typed that its record does not have
@@ -66,7 +65,6 @@ struct TQEInstance {
   std::string code;
   const TQESearchProfile* profile = nullptr;
   std::shared_ptr<const settings::Habits> habits;
-  bool scan_switch = false;
   std::unique_ptr<LL2Search> data;
   dictionary::OwnedInstance dictionary;
   std::vector<uint32_t> shifts;        // from each index's own positions to those of `data`
@@ -189,10 +187,6 @@ uint32_t DeepestPosition(const LL2Data& data, Test test) {
     if (test(object, level)) deepest = std::max(deepest, level.dwPos);
   });
   return deepest;
-}
-
-inline uint32_t DeepestPosition(const LL2Data& data) {
-  return DeepestPosition(data, [](uint16_t, const LL2Level&) { return true; });
 }
 
 inline uint32_t DeepestWithFlag(const LL2Data& data, uint16_t flags) {

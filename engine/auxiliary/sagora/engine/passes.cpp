@@ -16,18 +16,19 @@ namespace {
 constexpr auto kProgressInterval = std::chrono::milliseconds(200);
 constexpr uint32_t kFewestEnough = 50, kMostEnough = 200;
 constexpr size_t kFewestTermsOfFinalPass = 3, kShortestTermOfFinalPass = 2;
+constexpr size_t kShortestLastTerm = 3;  // that the dictionary is asked for
 
 // A lone beginning or mere numbers would fit half of the data.
-bool TQESkipTermList(std::span<const TQETerm> terms, const TQEPass& pass) {
-  if (terms.back().text.size() < pass.shortest_last_term) terms = terms.first(terms.size() - 1);
+bool TQESkipTermList(std::span<const TQETerm> terms) {
+  if (terms.back().text.size() < kShortestLastTerm) terms = terms.first(terms.size() - 1);
   return std::ranges::all_of(terms, [](const TQETerm& term) {
     return Has(term, kOnlyPremise) && Has(term, kHasDigit | kLetterAndDigits);
   });
 }
 
-void TQESplitPartialTerm(Search& search, Block& block, const TQEPass& pass) {
+void TQESplitPartialTerm(Search& search, Block& block) {
   const TQETerm& last = block.terms.back();
-  if (last.text.size() >= pass.shortest_last_term || Has(last, kScanned | kComplete)) return;
+  if (last.text.size() >= kShortestLastTerm || Has(last, kScanned | kComplete)) return;
   search.pass.partial_length = last.text.size();
   block.partial_term = last;
   block.terms.pop_back();
@@ -64,13 +65,21 @@ struct DictionaryTerms {
   std::vector<BKSSearchTerm> terms;
 };
 
+uint16_t MostDifferences(TQEPass pass, size_t length) {
+  uint16_t most = 0;
+  for (const Tolerance& tolerance : pass) {
+    if (tolerance.length < length) most = tolerance.differences;
+  }
+  return most;
+}
+
 // The texts that may go on get a "*", in the block too.
-DictionaryTerms TQEPrepareDictTerms(Block& block, const TQEPass& pass) {
+DictionaryTerms TQEPrepareDictTerms(Block& block, TQEPass pass) {
   KXAllocating what("TQE: Failed to allocate Brenvik search terms");
   DictionaryTerms prepared;
   for (TQETerm& term : block.terms) {
     if (Has(term, kScanned)) continue;
-    const Differences differences = TQEThresholdsForTerm(pass, term.text.size());
+    const uint16_t differences = MostDifferences(pass, term.text.size());
     const bool ends_input = &term == &block.terms.back() && !block.partial_term;
     const bool goes_on = ends_input ? !Has(term, kComplete) : Has(term, kPrefix);
     if (goes_on && term.text.size() < dictionary::kLongestTerm) term.text += '*';
@@ -80,19 +89,19 @@ DictionaryTerms TQEPrepareDictTerms(Block& block, const TQEPass& pass) {
       filter.push_back({static_cast<uint8_t>(code.object), static_cast<uint8_t>(code.level),
                         static_cast<uint8_t>(code.tag)});
     }
-    prepared.terms.push_back({term.text, filter, differences.lowest, differences.highest});
+    prepared.terms.push_back({term.text, filter, 0, differences});
   }
   return prepared;
 }
 
-KXStatus SearchCut(Search& search, const TQETermList& terms, const TQEPass& pass) {
+KXStatus SearchCut(Search& search, const TQETermList& terms, TQEPass pass) {
   KXAllocating what("TQE: Unable to allocate new searches");
   // Another cut may fit a place better than the one that came there first.
   search.pass.recorded.clear();
   search.pass.scans.clear();
   Block& block = search.blocks.emplace_back(Block{terms});
   const bool is_final = search.pass.kind == PassState::Kind::kFinal;
-  if (!is_final) TQESplitPartialTerm(search, block, pass);
+  if (!is_final) TQESplitPartialTerm(search, block);
   DictionaryTerms prepared = TQEPrepareDictTerms(block, pass);
   if (prepared.terms.size() < (is_final ? kFewestTermsOfFinalPass : 1)) return 0;
 
@@ -118,7 +127,7 @@ bool HasAllThatWasTyped(const TQEMatch& match) {
   return match.total_score >= kFullScore * match.term_count && match.variant_matches == 0;
 }
 
-KXStatus RunPass(Search& search, const TQEPass& pass, PassState::Kind kind) {
+KXStatus RunPass(Search& search, TQEPass pass, PassState::Kind kind) {
   search.pass = {.kind = kind};
   KXStatus status = 0;
   const size_t limit = search.request.match_limit;
@@ -126,7 +135,7 @@ KXStatus RunPass(Search& search, const TQEPass& pass, PassState::Kind kind) {
     if (search.results.size() >= limit) TQEDropSamePosition(search.results);
     if (status != 0 || search.results.size() >= limit) break;
     if (terms.empty()) continue;
-    if (TQESkipTermList(terms, pass)) {
+    if (TQESkipTermList(terms)) {
       search.pass.goes_on = false;
       break;
     }
@@ -200,11 +209,10 @@ KXStatus TQEAddDictHit(Search& search, uint32_t position, int32_t member,
 
 KXStatus TQERunPasses(Search& search) {
   using enum PassState::Kind;
-  const TQEPass& strict = search.profile.passes.front();
-  const TQEPass exact{{}, {}, strict.shortest_last_term};
-  RETURN_IF_ERROR(RunPass(search, exact, kExact));
+  const TQEPass strict = search.profile.passes.front();
+  RETURN_IF_ERROR(RunPass(search, {}, kExact));
   bool has_looked_elsewhere = false;
-  for (const TQEPass& pass : search.profile.passes) {
+  for (const TQEPass pass : search.profile.passes) {
     if (search.pass.goes_on) RETURN_IF_ERROR(RunPass(search, pass, kOrdinary));
     // Where there is such a town, none of its streets need be like the typed one.
     if (!search.pass.goes_on || !search.has_known_place || has_looked_elsewhere) continue;

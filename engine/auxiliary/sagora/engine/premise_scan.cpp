@@ -20,10 +20,6 @@ namespace {
 
 using namespace datafiles;
 
-bool DropsLeadingZeros(const Search& search) {
-  return search.profile.scan_mode && search.instance.scan_switch;
-}
-
 // --- The text to look for.
 
 void JoinElements(Scan& scan, const TQETerm& term) {
@@ -40,7 +36,8 @@ void JoinElements(Scan& scan, const TQETerm& term) {
 void JoinTerm(Scan& scan, uint16_t index) {
   const TQETerm& term = scan.Terms()[index];
   std::string text = term.text;
-  LL2NormaliseText(text, DropsLeadingZeros(scan.search) ? TextKind::kTerms : TextKind::kDictionary);
+  LL2NormaliseText(
+      text, scan.search.profile.drops_leading_zeros ? TextKind::kTerms : TextKind::kDictionary);
   kernel::TrimInPlace(text);
   if (text.empty()) return;
   const house_numbers::Habits& habits = *scan.search.instance.habits;
@@ -138,7 +135,7 @@ KXStatus RunScan(Scan& scan, const LL2ScanCallback& callback) {
   };
   LL2ScanRequest request{
       .search = search.instance.data.get(),
-      .kind = DropsLeadingZeros(search) ? ScanKind::kTermMatches : ScanKind::kMatches,
+      .kind = search.profile.drops_leading_zeros ? ScanKind::kTermMatches : ScanKind::kMatches,
       .start = scan.position,
       .text = scan.text,
       .elements = scan.elements,

@@ -9,9 +9,9 @@
 namespace tarquesh {
 namespace {
 
-constexpr TQEPass::Threshold kStrict[] = {{3, {0, 1}}, {10, {0, 2}}};
-constexpr TQEPass::Threshold kLoose[] = {{2, {0, 1}}, {6, {0, 2}}, {12, {0, 3}}, {20, {0, 4}}};
-constexpr TQEPass kPasses[] = {{{0, 0}, kStrict, 3}, {{0, 0}, kLoose, 3}};
+constexpr Tolerance kStrict[] = {{3, 1}, {10, 2}};
+constexpr Tolerance kLoose[] = {{2, 1}, {6, 2}, {12, 3}, {20, 4}};
+constexpr TQEPass kPasses[] = {kStrict, kLoose};
 
 Role PlainRole(uint16_t level, uint16_t tag, uint16_t flags) {
   if (level != 0) return {kSubPremise, (flags & (kHasDigit | kLetterAndDigits)) != 0};
@@ -68,10 +68,9 @@ constexpr TQESearchProfile Australasian(std::string_view code,
           .passes = kPasses,
           .classify = classify,
           .accepts = accepts,
-          .scan_mode = true,
+          .drops_leading_zeros = true,
           .partial_range = true,
           .single_range = code.starts_with("NZ"),
-          .unmatched_terms = true,
           .has_states = code.starts_with("AU")};
 }
 
@@ -84,7 +83,6 @@ constexpr TQESearchProfile kProfiles[] = {
     {.code = "FRX",
      .passes = kPasses,
      .classify = FrenchRole,
-     .unmatched_terms = true,
      .unmatched_info = true,
      .has_flats = false,
      .hamlet = {{datafiles::kPlace, 3, 1}}},
@@ -92,9 +90,8 @@ constexpr TQESearchProfile kProfiles[] = {
      .passes = std::span(kPasses, 1),
      .classify = PlainRole,
      .accepts = AcceptsInUSA,
-     .scan_mode = true,
+     .drops_leading_zeros = true,
      .single_range = true,
-     .unmatched_terms = true,
      .has_states = true},
 };
 
@@ -106,21 +103,4 @@ const TQESearchProfile* TQESelectProfile(std::string_view code) {
     if (kernel::EqualNoCase(profile.code, code)) return &profile;
   }
   return nullptr;
-}
-
-KXStatus TQECheckPassThresholds(const TQEPass& pass) {
-  for (size_t i = 1; i < pass.thresholds.size(); ++i) {
-    if (pass.thresholds[i - 1].length < pass.thresholds[i].length) continue;
-    return KXReportError(tarquesh::kInvalidPass,
-                         "TQE: Cannot have two identical Brenvik edit distance threshold");
-  }
-  return 0;
-}
-
-tarquesh::Differences TQEThresholdsForTerm(const TQEPass& pass, size_t length) {
-  tarquesh::Differences differences = pass.defaults;
-  for (const TQEPass::Threshold& threshold : pass.thresholds) {
-    if (threshold.length < length) differences = threshold.differences;
-  }
-  return differences;
 }

@@ -28,22 +28,15 @@ struct Role {
   bool number_like = false;
 };
 
-struct Differences {
-  uint16_t lowest = 0, highest = 0;
+// How many letters of a term may be wrong in one pass, by ascending length; of shorter terms none.
+struct Tolerance {
+  uint16_t length = 0;  // holds for longer terms
+  uint16_t differences = 0;
 };
 
 }  // namespace tarquesh
 
-struct TQEPass {
-  struct Threshold {
-    uint16_t length = 0;  // holds for longer terms
-    tarquesh::Differences differences;
-  };
-
-  tarquesh::Differences defaults;
-  std::span<const Threshold> thresholds;  // by ascending length
-  uint16_t shortest_last_term = 0;
-};
+using TQEPass = std::span<const tarquesh::Tolerance>;
 
 struct TQESearchProfile {
   std::string_view code;
@@ -52,10 +45,9 @@ struct TQESearchProfile {
   tarquesh::Role (*classify)(uint16_t level, uint16_t tag, uint16_t term_flags) = nullptr;
   bool (*accepts)(const LL2Data& data, const TQETermList& terms,
                   std::span<const BKSTermMatch> matches) = nullptr;
-  bool scan_mode = false;
-  bool partial_range = false;  // "214" is also tried as unit 2 of 14
-  bool single_range = false;   // and so is "2-14"
-  bool unmatched_terms = false;
+  bool drops_leading_zeros = false;  // of numbers
+  bool partial_range = false;        // "214" is also tried as unit 2 of 14
+  bool single_range = false;         // and so is "2-14"
   bool unmatched_info = false;
   bool has_states = false;                    // above the towns
   bool has_flats = true;                      // else an unknown flat may be in any part of a house
@@ -69,5 +61,3 @@ struct TQESearchProfile {
 
 // Null for a data set that has none.
 const TQESearchProfile* TQESelectProfile(std::string_view code);
-[[nodiscard]] KXStatus TQECheckPassThresholds(const TQEPass& pass);
-tarquesh::Differences TQEThresholdsForTerm(const TQEPass& pass, size_t length);

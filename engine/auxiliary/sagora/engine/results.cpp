@@ -63,7 +63,7 @@ bool RanksBefore(const TQEMatch& a, const TQEMatch& b) {
 // The members of a run share its position but are different addresses.
 auto PlaceOf(const TQEMatch& match) {
   const LL2Range* range = LL2GetRangeOfData(match.data);
-  return std::tuple(match.range_position, match.highest_position,
+  return std::tuple(match.range_position, match.resolved_position,
                     range != nullptr ? ChosenMember(*range) : kNoMember);
 }
 
@@ -241,9 +241,7 @@ void TQEFinishResults(Search& search) {
   std::erase_if(results, [](const TQEMatch& result) { return result.unresolved_range; });
   TQEDropSamePosition(results);
   LowerOtherStreets(search, results);
-  if (search.profile.unmatched_terms) {
-    for (TQEMatch& result : results) TQEAddUnmatchedTerms(search, result);
-  }
+  for (TQEMatch& result : results) TQEAddUnmatchedTerms(search, result);
   LowerPartsWithoutHouse(search, results);
   std::ranges::stable_sort(results, RanksBefore);
   auto leaves_name = [&](const TQEMatch& result) {

@@ -5,6 +5,7 @@
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/framework/base/address_questions.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -117,7 +118,7 @@ const TQETerm* TermForRun(const TQETermList& terms, const LL2RangeItem& run) {
 // Copies as much of the record as the input accounts for.
 void TakeRecord(const Scan& scan, std::span<const LL2MatchItem> found, const LL2Data& data,
                 TQEMatch& match) {
-  match.highest_position = match.resolved_position = DeepestPosition(data);
+  const uint32_t deepest = match.resolved_position = framework::GreatestPosition(data);
   if (!scan.text.empty() && !found.empty()) {
     match.resolved_position = scan.position;
     for (const LL2MatchItem& one : found) {
@@ -126,11 +127,8 @@ void TakeRecord(const Scan& scan, std::span<const LL2MatchItem> found, const LL2
     }
   }
   match.data = data;
-  match.partial = scan.has_more_below || match.resolved_position < match.highest_position;
-  if (match.resolved_position < match.highest_position) {
-    CutData(match.data, match.resolved_position);
-    match.highest_position = match.resolved_position;
-  }
+  match.partial = scan.has_more_below || match.resolved_position < deepest;
+  if (match.resolved_position < deepest) CutData(match.data, match.resolved_position);
   LL2MergeRangeLevels(match.data);
   if (scan.above != nullptr && LL2GetRangeOfData(scan.above->data) != nullptr) {
     MergeData(match.data, scan.above->data);
@@ -138,7 +136,7 @@ void TakeRecord(const Scan& scan, std::span<const LL2MatchItem> found, const LL2
   }
   match.unresolved_range = !ChooseTypedMembers(scan.Terms(), match.data);
   const uint32_t base = DeepestWithFlag(match.data, kLevelBaseEnd);
-  match.range_position = base != 0 ? base : match.highest_position;
+  match.range_position = base != 0 ? base : match.resolved_position;
 }
 
 void NoteFirstTerm(const Scan& scan, std::span<const LL2MatchItem> found, TQEMatch& match) {
@@ -253,7 +251,6 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
       std::ranges::count_if(block.terms, [](const TQETerm& term) { return !Has(term, kCarried); });
   TQEMatch match;
   match.block = hit.block;
-  match.through_variant = hit.through_variant;
   match.variant_matches = hit.variant_count;
   match.has_begun_name = hit.has_begun_name;
   match.term_count = static_cast<uint16_t>(counted + block.partial_term.has_value());

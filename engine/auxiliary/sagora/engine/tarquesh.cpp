@@ -1,7 +1,5 @@
 #include "engine/auxiliary/sagora/engine/tarquesh.h"
 
-#include <mutex>
-
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/framework/server/map_dictionaries.h"
 #include "engine/transport/housekeeping/data_sets.h"
@@ -23,8 +21,7 @@ constexpr kernel::MessageText kTexts[] = {
     {kNotStarted, "Critical Error - please contact Support (Kernel has not been started)"},
     {-8901, "Function not supported by Sagora - please contact Orvo technical support"},
     {kNoProfile, "Dataset cannot be used with Sagroa - please contact Orvo technical support"},
-    {kInvalidPass,
-     "Internal Error (Invalid Brenvik Config)- please contact Orvo technical support"},
+    {-8903, "Internal Error (Invalid Brenvik Config)- please contact Orvo technical support"},
     {kTooManyMatches, "Too many matches"},
     {kTimedOut, "Search has timed out"},
 };
@@ -33,10 +30,7 @@ const KXModuleTexts kModuleTexts([](KXStatus code, uint16_t) {
   return kernel::FindMessage(kTexts, code);
 });
 
-void RegisterEngine() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXTQELD", "6.80", ":1 :1.30-"); });
-}
+void RegisterEngine() { KXRegisterLibrary("KXTQELD", "6.80", ":1 :1.30-"); }
 
 KXStatus CheckKernel() {
   return KXStartCount() > 0 ? 0 : KXReportError(kNotStarted, "TQE: Kernel not initialised");
@@ -76,7 +70,6 @@ KXStatus TQECreateInstance(TQECreateRequest& request) {
   const HKDataMap_t& map = *request.data_map;
   OwnedInstance instance(std::make_unique<TQEInstance>().release());
   instance->code = map.base->name;
-  instance->scan_switch = request.scan_switch;
   instance->profile = TQESelectProfile(instance->code);
   instance->habits = std::move(request.habits);
   if (instance->habits == nullptr) {
@@ -84,9 +77,6 @@ KXStatus TQECreateInstance(TQECreateRequest& request) {
   }
   if (instance->profile == nullptr) {
     return KXReportError(kNoProfile, "TQE: Dataset search info not available");
-  }
-  for (const TQEPass& pass : instance->profile->passes) {
-    RETURN_IF_ERROR(TQECheckPassThresholds(pass));
   }
   RETURN_IF_ERROR(TQEOpenData(*instance, map));
   RETURN_IF_ERROR(TQEOpenDictionary(*instance, map));

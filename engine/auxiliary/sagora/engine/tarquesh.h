@@ -24,7 +24,6 @@ namespace tarquesh {
 
 inline constexpr KXStatus kNotStarted = -8900;
 inline constexpr KXStatus kNoProfile = -8902;
-inline constexpr KXStatus kInvalidPass = -8903;
 inline constexpr KXStatus kTooManyMatches = -8904;
 inline constexpr KXStatus kTimedOut = -8905;
 
@@ -68,13 +67,11 @@ struct TQEMatch {
   LL2Data data;
   size_t block = 0;  // the cut and pass that found it
   bool unresolved_range = false;
-  bool through_variant = false;  // a text was found by another name than its official one
-  uint32_t variant_matches = 0;
+  uint32_t variant_matches = 0;    // texts that were found by another name than their official one
   bool has_begun_name = false;     // a name goes on behind what was typed
   bool has_misspelt_name = false;  // of a street, town or building
   bool has_other_street = false;   // one that is only similar
   uint32_t resolved_position = 0;  // the deepest node that the input accounts for
-  uint32_t highest_position = 0;   // the deepest node of the address
   uint32_t range_position = 0;     // the base address that it belongs to; results tie by it
   bool partial = false;            // addresses lie below it
   bool premise_difference = false;
@@ -90,7 +87,6 @@ struct TQEMatch {
 
 struct TQECreateRequest {
   const HKDataMap_t* data_map = nullptr;
-  bool scan_switch = false;  // leading zeros of numbers do not count, where the profile agrees
   std::shared_ptr<const settings::Habits> habits = {};  // none: that of the sample data set
 
   tarquesh::OwnedInstance instance = {};  // none after a failure

@@ -30,7 +30,7 @@ class Tarquesh : public testing::Test {
   }
 
   KXStatus Open(const char* map) {
-    TQECreateRequest create{HKHFindDataMap(map, environment_->maps), /*scan_switch=*/true};
+    TQECreateRequest create{HKHFindDataMap(map, environment_->maps)};
     const KXStatus status = TQEDispatch(create);
     instance_ = std::move(create.instance);
     return status;
