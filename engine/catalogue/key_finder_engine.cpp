@@ -79,8 +79,8 @@ class KeyFinderEngine : public UFEngineClient {
   }
 
   KXStatus Dispatch(UFEngineEndSearch&) override {
-    KFCFreeMatches release{client_.get()};
-    return KFCDispatch(release);
+    client_->matches.clear();
+    return 0;
   }
 
   KXStatus Dispatch(UFEngineResultCount& request) override {

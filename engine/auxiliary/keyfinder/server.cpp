@@ -1,7 +1,5 @@
 #include "engine/auxiliary/keyfinder/server.h"
 
-#include <mutex>
-
 #include "engine/auxiliary/keyfinder/keyfinder_wire.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/transport/management.h"
@@ -74,18 +72,16 @@ class KFSHandler final : public transport::Handler {
     if (request.parameter > kMessageVersion) {
       return KXReportError(transport::kVersionNotSupported, "KFS Server");
     }
-    return kernel::AtDoor([&] {
-      switch (request.code) {
-        case KFSInitRequest:
-          return OpenForMessages(client, ByteReader(request.bytes));
-        case KFSSearchRequest:
-          return ServeSearch(client, ByteReader(request.bytes));
-        case KFSInfoRequest:
-          return KFSAvailability(client);
-        default:
-          return KXReportError(transport::kUnknownMessage);
-      }
-    });
+    switch (request.code) {
+      case KFSInitRequest:
+        return OpenForMessages(client, ByteReader(request.bytes));
+      case KFSSearchRequest:
+        return ServeSearch(client, ByteReader(request.bytes));
+      case KFSInfoRequest:
+        return KFSAvailability(client);
+      default:
+        return KXReportError(transport::kUnknownMessage);
+    }
   }
 
   KXStatus DescribeApi(COMApiInfo& info) override {
@@ -99,8 +95,7 @@ class KFSHandler final : public transport::Handler {
 
 KXStatus KFSDispatch(KFSCreate& request) {
   return kernel::AtDoor([&]() -> KXStatus {
-    static std::once_flag once;
-    std::call_once(once, [] { KXRegisterLibrary("KXKFSLD", "1.00", ":1 :1.52-"); });
+    KXRegisterLibrary("KXKFSLD", "1.00", ":1 :1.52-");
 
     KXAllocating what("Failed to allocate key finder server instance");
     std::shared_ptr<UFMappingData> mapping;

@@ -164,7 +164,7 @@ std::vector<DDFElementCode> UnmatchedElements(const DDFElementTable& table,
   for (uint16_t object : kTypedObjects) {
     for (uint16_t level = 0; level < DDFLevelCount(table, object); ++level) {
       for (uint16_t tag = 0; tag < DDFTagCount(table, object, level); ++tag) {
-        if (!HasMatchedElement(matched, {object, level, tag}))
+        if (!DDFElementInList(matched, {object, level, tag}))
           elements.push_back({object, level, tag});
       }
     }

@@ -29,7 +29,7 @@ void LogRun(const LL2Level& level, const LL2RangeItem& run) {
 
 }  // namespace
 
-void LogElements(const LL2Data& address, bool only_premises) {
+void LogElements(const LL2Data& address) {
   static constexpr DDFElementCode kAbovePremises[] = {{datafiles::kStreet},
                                                       {datafiles::kPlace},
                                                       {datafiles::kCountry},
@@ -37,7 +37,7 @@ void LogElements(const LL2Data& address, bool only_premises) {
                                                       {kReservedPlaces[1]}};
   std::vector<UFLevelEntry> levels;
   for (const LL2Object& object : address.objects) {
-    if (only_premises && DDFElementInList(kAbovePremises, {object.type})) continue;
+    if (DDFElementInList(kAbovePremises, {object.type})) continue;
     for (const LL2Level& level : object.levels) {
       if (level.dwPos != 0) levels.push_back({object.type, &level});
     }

@@ -5,7 +5,7 @@
 
 namespace framework {
 
-// The deepest level first. With `only_premises` without street, places and country.
-void LogElements(const LL2Data& address, bool only_premises);
+// The deepest level first; without street, places and country.
+void LogElements(const LL2Data& address);
 
 }  // namespace framework

@@ -211,8 +211,7 @@ void SortEntries(const ListContext& context, UFPicklist& list, bool second_pass)
   }
   // Of Station Road and the Goods Yard there, the street that was typed goes first.
   if (!context.typedown || list.sSearch.empty()) return;
-  const std::string like_data =
-      context.filters != nullptr ? SpeltLikeData(*context.filters, list.sSearch) : std::string();
+  const std::string like_data = SpeltLikeData(*context.filters, list.sSearch);
   const auto typed = std::ranges::find_if(entries, [&](const auto& held) {
     return kernel::EqualNoCase(held->sPicklist, list.sSearch) ||
            (!like_data.empty() && kernel::EqualNoCase(held->sPicklist, like_data));

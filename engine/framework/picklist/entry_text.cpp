@@ -26,7 +26,7 @@ struct ListSurvey {
 
 bool HasOpenPlace(const FMTLayoutSpec& layout, const UFPicklist& list, const LL2Data& address) {
   return AnyText(address, [&](const DDFElementCode& code, std::string_view text) {
-    return code.object == kPlace && !text.empty() && !HasMatchedElement(list.ptMatchedElem, code) &&
+    return code.object == kPlace && !text.empty() && !DDFElementInList(list.ptMatchedElem, code) &&
            FMTLayoutShowsElement(layout, code, /*use_mappings=*/false);
   });
 }

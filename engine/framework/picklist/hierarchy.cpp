@@ -175,7 +175,7 @@ void DumpGroups(const std::vector<MatchGroup>& groups) {
   for (size_t i = 0; i < groups.size(); ++i) {
     TraceGroups("\n#### Ouput group %lu #####\n\n", i);
     for (const auto& match : groups[i].matches) {
-      if (match->ptData != nullptr) LogElements(*match->ptData, /*only_premises=*/true);
+      if (match->ptData != nullptr) LogElements(*match->ptData);
     }
   }
   TraceGroups("\n---- Func-begin: CreateHierarchicalPicklist:Group dump [End] ----\n\n");

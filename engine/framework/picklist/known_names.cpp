@@ -19,7 +19,7 @@ using namespace datafiles;
 void TakeOutEndOfStreet(const ListContext& context, std::string_view text,
                         std::span<const LL2MatchItem> items, std::string& rest) {
   auto is_of_street = [&](size_t start, std::string_view word) {
-    return (context.filters != nullptr && NamesStreetType(*context.filters, word)) ||
+    return NamesStreetType(*context.filters, word) ||
            (std::ranges::all_of(word, kernel::IsDigit) &&
             std::ranges::any_of(items, [&](const LL2MatchItem& item) {
               return item.object == kStreet && item.start == start;

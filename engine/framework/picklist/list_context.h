@@ -22,10 +22,6 @@ struct ListContext {
     return sort_order.empty() ? std::span(settings->sortOrder) : sort_order;
   }
 
-  const settings::Habits& Habits() const {
-    return habits != nullptr ? *habits : settings::HabitsOf(code);
-  }
-
   // Whether the list shows what typedown has found, and not what lies below that.
   bool IsTypedownsOwn(const UFPicklist& list) const {
     return typedown && base != nullptr && IsPartOfBaseSearch(list, *base);
@@ -33,8 +29,8 @@ struct ListContext {
 
   FMTInstance* formatter = nullptr;
   const settings::PickListRecord* settings = nullptr;
-  const DDFBrenvikRecord* filters = nullptr;       // rewrite what people shorten; none: nothing
-  const settings::Habits* habits = nullptr;        // none: those of the sample with that code
+  const DDFBrenvikRecord* filters = nullptr;       // rewrite what people shorten
+  const settings::Habits* habits = nullptr;        // of the country
   const FMTLayoutSpec* picklist_layout = nullptr;  // "Picklist", or for Sagora its layout
   const FMTLayoutSpec* partial_layout = nullptr;   // its order of items ranks the matches
   const KXLocale* locale = nullptr;                // none: without case and accents

@@ -108,16 +108,9 @@ bool PostcodeLevelMark(const UFPicklist& list) {
   return false;
 }
 
-bool HasMatchedElement(std::span<const DDFElementCode> elements, const DDFElementCode& element) {
-  return std::ranges::any_of(elements, [&](const DDFElementCode& matched) {
-    return matched.object == element.object && matched.level == element.level &&
-           matched.tag == element.tag;
-  });
-}
-
 void AddMatchedElement(UFPicklist& list, const DDFElementCode& element) {
   KXAllocating what("reallocating matched element array");
-  if (!HasMatchedElement(list.ptMatchedElem, element)) list.ptMatchedElem.push_back(element);
+  if (!DDFElementInList(list.ptMatchedElem, element)) list.ptMatchedElem.push_back(element);
 }
 
 void RecountMatches(UFPicklist& list, size_t held_before) {

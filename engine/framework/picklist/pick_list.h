@@ -132,7 +132,6 @@ bool ListHoldsObjects(const UFPicklist& list, ObjectMask types);
 // Whether the first second-level postcode of the list is a delivery point.
 bool PostcodeLevelMark(const UFPicklist& list);
 
-bool HasMatchedElement(std::span<const DDFElementCode> elements, const DDFElementCode& element);
 // Unless it is there already.
 void AddMatchedElement(UFPicklist& list, const DDFElementCode& element);
 

@@ -33,14 +33,12 @@ bool Counts(const LL2MatchItem& item) {
 // to a point of the compass, or with its first one as the data set abbreviates it.
 std::vector<std::string> OtherSpellings(const ListContext& context, std::string_view text) {
   std::vector<std::string> spellings;
-  if (context.filters != nullptr) {
-    std::string like_data = SpeltLikeData(*context.filters, text);
-    if (!like_data.empty()) spellings.push_back(std::move(like_data));
-  }
+  std::string like_data = SpeltLikeData(*context.filters, text);
+  if (!like_data.empty()) spellings.push_back(std::move(like_data));
   const size_t last = text.rfind(' ') + 1;
-  if (context.Habits().has_directions && last < text.size()) {
+  if (context.habits->has_directions && last < text.size()) {
     const std::string_view direction =
-        house_numbers::DirectionBegunBy(context.Habits(), text.substr(last));
+        house_numbers::DirectionBegunBy(*context.habits, text.substr(last));
     if (!direction.empty()) {
       spellings.push_back(std::string(text.substr(0, last)).append(direction));
     }
@@ -119,7 +117,7 @@ Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses
       typed_line_(text),
       refined_(refined),
       keeps_scores_(context.IsTypedownsOwn(refined)),
-      numbers_(context.Habits(), typed_),
+      numbers_(*context.habits, typed_),
       refuses_neighbours_(refuses_neighbours) {
   LL2NormaliseText(typed_line_, TextKind::kData);
   std::vector<DDFElementCode> item_order;
@@ -129,7 +127,7 @@ Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses
 
   // Runs that are not expanded stand for more than their numbers.
   const MatchOptions options{.po_box_types = context.po_box_types,
-                             .abbreviations = context.Habits().short_forms,
+                             .abbreviations = context.habits->short_forms,
                              .exact_members = context.expand_ranges};
   spellings_.emplace_back(numbers_.ReadBy(), text, options);
   for (const std::string& other : OtherSpellings(context, text))
@@ -145,7 +143,7 @@ bool Refiner::MayBeTyped(const DDFElementCode& element) {
     if (known == element) return typeable;
   }
   const bool typeable = element.object != kCountry &&
-                        !HasMatchedElement(refined_.ptMatchedElem, element) &&
+                        !DDFElementInList(refined_.ptMatchedElem, element) &&
                         ((context_.typedown && element.object == kStreet) ||
                          FMTLayoutShowsElement(*context_.picklist_layout, element, true));
   typeable_.emplace_back(element, typeable);
@@ -425,11 +423,11 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context, const U
     if (element.object != kCountry) known.push_back(element);
   }
   if (known.empty()) return {};
-  const house_numbers::Habits& habits = context.Habits();
+  const house_numbers::Habits& habits = *context.habits;
   const house_numbers::TypedNumbers typed(habits, text);
   std::optional<std::string> rest = WithoutNamesOf(context, address, known, typed, whole_names);
   // The filters would part "10b", and its b be taken for Beach Road.
-  if (!typed.AreAll() && context.filters != nullptr) {
+  if (!typed.AreAll()) {
     std::string like_data = SpeltLikeData(*context.filters, text);
     std::optional<std::string> other;
     if (!like_data.empty()) {
@@ -461,7 +459,7 @@ std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string
 
 void KeepNamedPremises(const ListContext& context, std::string_view text, UFPicklist& list) {
   if (list.extent() != Extent::kWhole) return;
-  const house_numbers::TypedNumbers numbers(context.Habits(), text);
+  const house_numbers::TypedNumbers numbers(*context.habits, text);
   Entries found = std::exchange(list.entries, {});
   Refiner refiner(context, text, false, list);
   for (std::unique_ptr<UFMatch>& held : found) {
@@ -486,7 +484,7 @@ void RefineEntries(const ListContext& context, const UFPicklist& list, std::stri
     }
   };
   refine(context.expand_ranges);
-  const house_numbers::TypedNumbers numbers(context.Habits(), text);
+  const house_numbers::TypedNumbers numbers(*context.habits, text);
   const bool has_letter_apart = !house_numbers::WithAdditionJoined(numbers).empty();
   if (refined.entries.empty() && has_letter_apart) refine(false);
 }

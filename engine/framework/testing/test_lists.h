@@ -24,6 +24,8 @@ class TestLists {
     DDFGetRecord<settings::PickListRecord> record{.instance = create.instance.get()};
     EXPECT_EQ(DDFDispatch(record), 0);
     settings = *record.record;
+    EXPECT_EQ(settings::Fetch({create.instance.get()}, filters_), 0);
+    EXPECT_EQ(settings::Fetch({create.instance.get()}, habits_), 0);
     FMTCreateInstance format{.settings = create.instance,
                              .data_map = {environment, map},
                              .language = "044",
@@ -34,6 +36,8 @@ class TestLists {
     partial_layout_ = Layout("Partial", FMTPurpose::kPartial);
     context = {.formatter = formatter_.get(),
                .settings = &settings,
+               .filters = filters_.get(),
+               .habits = habits_.get(),
                .picklist_layout = picklist_layout_.get(),
                .partial_layout = partial_layout_.get(),
                .code = map_name,
@@ -126,6 +130,8 @@ class TestLists {
     list.dwMatches = reply.head.total;
   }
 
+  std::shared_ptr<const DDFBrenvikRecord> filters_;
+  std::shared_ptr<const settings::Habits> habits_;
   std::shared_ptr<FMTInstance> formatter_;
   std::unique_ptr<FMTLayoutSpec> picklist_layout_, partial_layout_;
 };
