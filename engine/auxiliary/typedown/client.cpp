@@ -26,14 +26,6 @@ constexpr size_t kMostPositionsInMoniker = 20;
 constexpr size_t kWholeZipPlusFour = 9;  // characters, without the hyphen
 constexpr uint16_t kDumpLevel = 4;
 
-template <typename Record>
-KXStatus GetRecord(const DDFInstance* settings, std::shared_ptr<const Record>* record) {
-  DDFGetRecord<Record> get{.instance = settings};
-  const KXStatus status = DDFDispatch(get);
-  *record = std::move(get.record);
-  return std::min(status, 0);
-}
-
 KXStatus UTDProgress(COMConnection& server, const COMMessage& message,
                      const UFProgressCallback& progress) {
   const auto value = static_cast<uint32_t>(kernel::ToLong(ByteReader(message.bytes).Text()));
@@ -57,10 +49,11 @@ UTDInstance::~UTDInstance() { UFStepLevelClear(steps_); }
 
 KXStatus UTDInstance::UTDCreate(const UFEngineCreate& lent) {
   using namespace typedown;
-  RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &common_));
-  RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &habits_));
-  RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &elements_));
-  RETURN_IF_ERROR(GetRecord(lent.data_settings.get(), &prompts_));
+  const DDFInstance* data_set = lent.data_settings.get();
+  RETURN_IF_ERROR(settings::Fetch({data_set}, common_));
+  RETURN_IF_ERROR(settings::Fetch({data_set}, habits_));
+  RETURN_IF_ERROR(settings::Fetch({data_set}, elements_));
+  RETURN_IF_ERROR(settings::Fetch({data_set}, prompts_));
 
   KXAllocating what("allocating send buffer");
   ByteWriter out;

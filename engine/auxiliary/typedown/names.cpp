@@ -12,15 +12,15 @@ using namespace datafiles;
 
 constexpr uint8_t kNoName = 0xFF;  // in an item word
 
-bool Fits(std::string_view text, std::string_view name, bool exact) {
-  bool is_whole = false;
-  return TIXCollateCompare(text, name, &is_whole) == 0 && (is_whole || !exact);
-}
-
 // Official names go first, then alternatives, then the other forms of both.
 int RankOf(const NameMatch& match) { return match.is_other_form ? 2 : match.is_alternative; }
 
 }  // namespace
+
+bool Fits(std::string_view text, std::string_view name, bool exact) {
+  bool is_whole = false;
+  return TIXCollateCompare(text, name, &is_whole) == 0 && (is_whole || !exact);
+}
 
 std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, bool exact,
                                        uint16_t language) {

@@ -12,6 +12,9 @@
 
 namespace typedown {
 
+// Whether the name begins with the text, as the index compares them, or with `exact` is the text.
+bool Fits(std::string_view text, std::string_view name, bool exact);
+
 // One of the names in the texts of a level.
 struct NameMatch {
   uint16_t tag;

@@ -7,6 +7,7 @@
 #include <set>
 #include <utility>
 
+#include "engine/auxiliary/typedown/names.h"
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/framework/base/po_box_entry.h"
@@ -196,8 +197,7 @@ class NumberRetry {
     const bool ends_text = text.data() + text.size() == typed_.data() + typed_.size();
     task_.names_street |=
         ends_text && std::ranges::any_of(*streets.matches, [&](const TIXReturnMatch& match) {
-          bool is_whole = false;
-          return TIXCollateCompare(text, match.text, &is_whole) == 0 && is_whole;
+          return Fits(text, match.text, true);
         });
     const size_t listed = streets.matches->size();
     if (streets.total > listed) {

@@ -1,7 +1,6 @@
 #include "engine/auxiliary/typedown/server.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
@@ -19,49 +18,35 @@ constexpr uint32_t kApiNumber = 3;
 constexpr size_t kLongestReply = 0x3FFFF;
 constexpr uint32_t kScanCallsPerPoll = 4;  // a scan calls after every 256 nodes
 
-// The index that was open stays so when the new one fails.
 KXStatus TIGOpenIndex(COMConnection& client, TIGInstance& instance) {
-  std::shared_ptr<UFMappingData> mapping;
-  RETURN_IF_ERROR(USGAcquireMappingData(client, &mapping));
-  LL2Search* data = nullptr;
-  RETURN_IF_ERROR(USGOpenMappingData(*mapping, &data));
-  const HKHDataSet& base = *USGGetMappingData(*mapping).base;
-  TIXOpenRequest open{base.directory.c_str(), base.file.c_str(), data};
+  RETURN_IF_ERROR(USGAcquireMappingData(client, &instance.mapping));
+  RETURN_IF_ERROR(USGOpenMappingData(*instance.mapping, &instance.data));
+  const framework::MappingView& about = USGGetMappingData(*instance.mapping);
+  TIXOpenRequest open{about.base->directory.c_str(), about.base->file.c_str(), instance.data};
   RETURN_IF_ERROR(TIXDispatch(open));
-
-  DDFGetRecord<DDFBrenvikRecord> filters{USGGetMappingData(*mapping).settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(filters));
-  framework::AbbreviatedWords abbreviations;
-  RETURN_IF_ERROR(abbreviations.Read(USGGetMappingData(*mapping).settings.get()));
-  abbreviations.AddStreetTypes(*filters.record);
-  DDFGetRecord<settings::Habits> habits{USGGetMappingData(*mapping).settings.get()};
-  RETURN_IF_ERROR(DDFDispatch(habits));
-  abbreviations.AddShortForms(*habits.record);
-
-  instance.places = nullptr;
-  instance.filters = std::move(filters.record);
-  instance.habits = std::move(habits.record);
-  instance.abbreviations = std::move(abbreviations);
   instance.index = std::move(open.instance);
   instance.features = open.features;
-  instance.data = data;
-  instance.mapping = std::move(mapping);
+
+  const DDFInstance* data_set = about.settings.get();
+  RETURN_IF_ERROR(settings::Fetch({data_set}, instance.filters));
+  RETURN_IF_ERROR(settings::Fetch({data_set}, instance.habits));
+  RETURN_IF_ERROR(instance.abbreviations.Read(data_set));
+  instance.abbreviations.AddStreetTypes(*instance.filters);
+  instance.abbreviations.AddShortForms(*instance.habits);
   return 0;
 }
 
+// The index that was open stays so when the new one fails.
 KXStatus TIGInit(COMConnection& client, const COMMessage& message) {
   KXAllocating what("Failed to allocate typedown glue instance");
-  std::shared_ptr<TIGInstance> instance = client.UserData<TIGInstance>();
-  if (instance == nullptr) {
-    static std::once_flag once;
-    std::call_once(once, [] { KXRegisterLibrary("KXTIGLD", "5.40", ":128 :1.182-"); });
-    instance = std::make_shared<TIGInstance>();
-    client.SetUserData(instance);
+  KXRegisterLibrary("KXTIGLD", "5.40", ":128 :1.182-");
+  if (client.UserData<TIGInstance>() == nullptr) {
+    client.SetUserData(std::make_shared<TIGInstance>());
   }
-  TIGInitRequest settings;
-  RETURN_IF_ERROR(ReadInitRequest(message, &settings));
+  auto instance = std::make_shared<TIGInstance>();
+  RETURN_IF_ERROR(ReadInitRequest(message, &instance->settings));
   RETURN_IF_ERROR(TIGOpenIndex(client, *instance));
-  instance->settings = std::move(settings);
+  client.SetUserData(instance);
   return static_cast<KXStatus>(instance->features);
 }
 
@@ -85,16 +70,6 @@ class TIGHandler final : public transport::Handler {
       : progress_interval_(progress_interval) {}
 
   KXStatus HandleMessage(COMConnection& client, const COMMessage& message) override {
-    return kernel::AtDoor([&] { return Serve(client, message); });
-  }
-
-  KXStatus DescribeApi(COMApiInfo& info) override {
-    info = {.id = kApiNumber, .name = "Typedown API"};
-    return 0;
-  }
-
- private:
-  KXStatus Serve(COMConnection& client, const COMMessage& message) const {
     if (message.parameter > kVersion) return KXReportError(transport::kVersionNotSupported);
     if (message.code == kInitialise) return TIGInit(client, message);
     const bool is_search = message.code == kSearchPlaces || message.code == kSearchWithin;
@@ -114,6 +89,12 @@ class TIGHandler final : public transport::Handler {
     return SendList(client, message, reply, {});
   }
 
+  KXStatus DescribeApi(COMApiInfo& info) override {
+    info = {.id = kApiNumber, .name = "Typedown API"};
+    return 0;
+  }
+
+ private:
   // A search that is cancelled still gets its list, an empty one.
   KXStatus Search(COMConnection& client, const COMMessage& message, TIGInstance& instance) const {
     KXAllocating what("Couldn't allocate search buffer");
@@ -138,27 +119,21 @@ class TIGHandler final : public transport::Handler {
 
 }  // namespace
 
-KXStatus Progress::Poll() {
+KXStatus Progress::Check() {
+  const auto now = std::chrono::steady_clock::now();
+  if (now - last_message_ >= interval_) {
+    last_message_ = now;
+    constexpr uint8_t kEmptyText[] = {0};
+    RETURN_IF_ERROR(COMDispatch(COMReply{&client_, kStillSearching, kVersion, kEmptyText}));
+  }
   const KXStatus status = COMDispatch(COMPoll{&client_});
   if (status == transport::kNoMessage) return 0;
   return status != 0 ? status : KXReportError(kCancelled);
 }
 
-KXStatus Progress::Check() {
-  const auto now = std::chrono::steady_clock::now();
-  if (now - last_message_ < interval_) return 0;
-  last_message_ = now;
-  constexpr uint8_t kEmptyText[] = {0};
-  RETURN_IF_ERROR(COMDispatch(COMReply{&client_, kStillSearching, kVersion, kEmptyText}));
-  return Poll();
-}
-
 LL2Progress Progress::ForScans() {
-  return [this](uint32_t, uint32_t) -> KXStatus {
-    if (++scan_calls_ % kScanCallsPerPoll != 0) return 0;
-    RETURN_IF_ERROR(Poll());
-    return Check();
-  };
+  return
+      [this](uint32_t, uint32_t) { return ++scan_calls_ % kScanCallsPerPoll != 0 ? 0 : Check(); };
 }
 
 KXStatus RegisterServer(transport::EndPoint& end_point,

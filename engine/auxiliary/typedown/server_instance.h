@@ -35,8 +35,8 @@ namespace typedown {
 using framework::entry::kAddressLeaf;
 using framework::entry::kBottom;
 
-// Tells the client that a search is still running, and learns whether it is to stop. Both functions
-// give -8408 then.
+// Tells the client that a search is still running, and learns whether it is to stop: then its
+// functions give -8408.
 class Progress {
  public:
   Progress(COMConnection& client, std::chrono::milliseconds interval)
@@ -45,12 +45,9 @@ class Progress {
   [[nodiscard]] KXStatus Check();
   // The same for every fiftieth entry of a list.
   [[nodiscard]] KXStatus CheckAtEntry(size_t entry) { return entry % 50 == 49 ? Check() : 0; }
-  // For scans; it also looks for a cancel that comes unasked.
   LL2Progress ForScans();
 
  private:
-  KXStatus Poll();
-
   COMConnection& client_;
   const std::chrono::milliseconds interval_;
   std::chrono::steady_clock::time_point last_message_ = std::chrono::steady_clock::now();
@@ -75,7 +72,7 @@ struct Task {
   }
 };
 
-// --- The first stage: place_list.cpp, plus_four.cpp.
+// --- The first stage: place_list.cpp, place_texts.cpp, plus_four.cpp.
 
 [[nodiscard]] KXStatus TIGSearch(Task& task);
 [[nodiscard]] KXStatus TIGMonikerItems(TIGInstance& instance, PlaceState& state, TIGReply& reply);
@@ -86,6 +83,9 @@ struct Task {
 // Whether a result is a postcode. There a number or a flat is enough to find an address.
 bool IsPostcode(const TIGInstance& instance, const TIXStageResult& result);
 
+// Whether the text is made of names of the places and postcodes that the record has: "Anytown NY".
+// The last one may still be being typed, unless it is `finished`.
+bool NamesPlacesOf(LL2Data& data, std::string_view text, uint16_t language, bool finished = false);
 // Takes off the ends of a text what says where the place lies that was stepped into: in Anytown,
 // "12 High Street, Anytown, AB1 2CD" is 12 High Street. The last name there may still be being
 // typed, if that is wanted: the s of "3 Station Road s" begins Sampleton as well as South.

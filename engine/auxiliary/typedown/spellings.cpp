@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <functional>
 
+#include "engine/auxiliary/typedown/names.h"
 #include "engine/framework/base/text_filters.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
-#include "engine/indexes/typedown/typedown_index.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -101,11 +101,6 @@ class SpellingList {
   std::vector<std::string> spellings_;
 };
 
-bool IsSameWord(std::string_view word, std::string_view other) {
-  bool is_whole = false;
-  return TIXCollateCompare(word, other, &is_whole) == 0 && is_whole;
-}
-
 // `taken` has a bit for each word of the name that another typed word fits: the s of "main st s"
 // is not the St of N Main St.
 bool HasWord(std::string_view name, std::string_view word, bool may_be_begun, uint64_t& taken) {
@@ -116,9 +111,7 @@ bool HasWord(std::string_view name, std::string_view word, bool may_be_begun, ui
   for (size_t at = 0; at < name.size(); ++at) {
     if (!kernel::IsAlnum(name[at]) || kernel::IsAlnum(kernel::CharAt(name, at - 1))) continue;
     const size_t end = kernel::SkipWhile(name, at, std::not_fn(ends_word));
-    bool is_whole = false;
-    const int order = TIXCollateCompare(word, name.substr(at, end - at), &is_whole);
-    if (order == 0 && (is_whole || may_be_begun) && (taken & place) == 0) {
+    if ((taken & place) == 0 && Fits(word, name.substr(at, end - at), !may_be_begun)) {
       taken |= place;
       return true;
     }
@@ -135,8 +128,8 @@ TypedWords::TypedWords(std::string_view text,
     const std::string_view typed = kernel::TakeWord(text);
     std::vector<std::string_view> other_forms;
     for (const auto& [brief, full] : abbreviations) {
-      if (IsSameWord(typed, full)) other_forms.push_back(brief);
-      if (IsSameWord(typed, brief)) other_forms.push_back(full);
+      if (Fits(typed, full, true)) other_forms.push_back(brief);
+      if (Fits(typed, brief, true)) other_forms.push_back(full);
     }
     words_.push_back({typed, std::move(other_forms)});
   }

@@ -270,14 +270,11 @@ KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, boo
 KXStatus AddStreetOfOtherType(const Task& task, TIXStepRequest& step) {
   const std::string_view typed = kernel::Trim(step.text);
   const size_t last = kernel::WordStart(typed, typed.size());
-  auto is_whole = [](std::string_view name, const TIXReturnMatch& match) {
-    bool whole = false;
-    return TIXCollateCompare(name, match.text, &whole) == 0 && whole;
-  };
   std::vector<TIXReturnMatch>& matches = *step.matches;
   const bool may_be_missing =
       last > 0 && !matches.empty() &&
-      std::ranges::none_of(matches, [&](const auto& match) { return is_whole(typed, match); }) &&
+      std::ranges::none_of(matches,
+                           [&](const auto& match) { return Fits(typed, match.text, true); }) &&
       framework::NamesStreetType(*task.instance.filters, typed.substr(last));
   if (!may_be_missing) return 0;
 
@@ -287,34 +284,13 @@ KXStatus AddStreetOfOtherType(const Task& task, TIXStepRequest& step) {
   TIXStepRequest other = step;
   other.text = like_data;
   RETURN_IF_ERROR(TIXDispatch(other));
-  std::erase_if(*other.matches, [&](const auto& match) { return !is_whole(like_data, match); });
+  std::erase_if(*other.matches,
+                [&](const auto& match) { return !Fits(like_data, match.text, true); });
   step.total += static_cast<uint32_t>(other.matches->size());
   found.insert(found.begin(), other.matches->begin(), other.matches->end());
   matches = std::move(found);
   return 0;
 }
-
-}  // namespace
-
-// Only where names are so few that each can be looked at.
-KXStatus FindNames(const Task& task, TIXStepRequest& step) {
-  RETURN_IF_ERROR(TIXDispatch(step));
-  RETURN_IF_ERROR(AddStreetOfOtherType(task, step));
-  if (task.scope != Task::Scope::kWithinNames || step.total > 0 || step.text.empty()) return 0;
-
-  TIXStepRequest all = step;
-  all.text = {};
-  all.limit = kHighestLimit;
-  RETURN_IF_ERROR(TIXDispatch(all));
-  const TypedWords typed(step.text, task.instance.abbreviations.All());
-  std::erase_if(*all.matches,
-                [&](const TIXReturnMatch& match) { return !typed.AreIn(match.text); });
-  step.total = static_cast<uint32_t>(all.matches->size());
-  if (step.total > step.limit) step.matches->clear();
-  return 0;
-}
-
-namespace {
 
 // Leaves out what lies elsewhere than the text says around the name.
 void KeepEntriesAround(Task& task, std::string_view name) {
@@ -467,6 +443,24 @@ bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
 }
 
 }  // namespace
+
+// Only where names are so few that each can be looked at.
+KXStatus FindNames(const Task& task, TIXStepRequest& step) {
+  RETURN_IF_ERROR(TIXDispatch(step));
+  RETURN_IF_ERROR(AddStreetOfOtherType(task, step));
+  if (task.scope != Task::Scope::kWithinNames || step.total > 0 || step.text.empty()) return 0;
+
+  TIXStepRequest all = step;
+  all.text = {};
+  all.limit = kHighestLimit;
+  RETURN_IF_ERROR(TIXDispatch(all));
+  const TypedWords typed(step.text, task.instance.abbreviations.All());
+  std::erase_if(*all.matches,
+                [&](const TIXReturnMatch& match) { return !typed.AreIn(match.text); });
+  step.total = static_cast<uint32_t>(all.matches->size());
+  if (step.total > step.limit) step.matches->clear();
+  return 0;
+}
 
 KXStatus TIGConstrainedSearch(Task& task) {
   if (PlaceOf(task) == nullptr) {

@@ -1,7 +1,6 @@
 #include "engine/auxiliary/typedown/texts.h"
 
 #include <iterator>
-#include <mutex>
 
 #include "engine/auxiliary/typedown/typedown_wire.h"
 #include "engine/framework/base/messages.h"
@@ -61,10 +60,7 @@ constexpr Translation UTDStrings[] = {
 };
 static_assert(std::size(UTDStrings) == static_cast<size_t>(Text::kEngineName) + 1);
 
-constexpr struct {
-  KXStatus code;
-  Translation text;
-} kMessageTexts[] = {
+constexpr kernel::TranslatedMessage kMessageTexts[] = {
     {-8300,
      {"Bad function code", "Falscher Funktionscode", "Code de fonction incorrect",
       u"Código de funcionamiento erróneo"_w, "Ongeschikte functiecode"}},
@@ -75,10 +71,7 @@ constexpr struct {
 };
 
 const char* MessageText(KXStatus code, uint16_t language) {
-  for (const auto& message : kMessageTexts) {
-    if (message.code == code) return message.text.In(language);
-  }
-  return nullptr;
+  return kernel::FindMessage(kMessageTexts, code, language);
 }
 
 uint16_t MessageLevel(KXStatus code) { return code == kCancelled ? 1 : 0; }
@@ -91,9 +84,6 @@ const char* UTDString(Text text) {
   return UTDStrings[static_cast<size_t>(text)].In(KXCurrentLanguage());
 }
 
-void RegisterClient() {
-  static std::once_flag once;
-  std::call_once(once, [] { KXRegisterLibrary("KXUTDLD", "5.40", ":144 :1.195.1.12-"); });
-}
+void RegisterClient() { KXRegisterLibrary("KXUTDLD", "5.40", ":144 :1.195.1.12-"); }
 
 }  // namespace typedown

@@ -1,12 +1,13 @@
 #include "engine/auxiliary/typedown/typedown_wire.h"
 
-#include <algorithm>
-
 #include "engine/datafiles/records/transfer.h"
+#include "kernel/byte_lists.h"
 #include "kernel/error.h"
 
 namespace typedown {
 namespace {
+
+using kernel::ReadList, kernel::WriteList;
 
 // The first versions that have these fields.
 constexpr uint32_t kWithHiddenLevels = 1, kWithThreshold = 3, kWithStates = 4;
@@ -17,23 +18,6 @@ constexpr size_t kShortestEntry = 11;
 
 KXStatus Finish(const ByteReader& in) {
   return in.Ok() ? 0 : KXReportError(transport::kMalformedMessage, "Typedown");
-}
-
-// Lists of a message are never longer than their count can say.
-template <typename List, typename Write>
-void WriteCounted(const List& list, ByteWriter& out, Write write) {
-  const size_t count = std::min<size_t>(list.size(), UINT16_MAX);
-  out.U16(static_cast<uint16_t>(count));
-  std::for_each_n(list.begin(), count, write);
-}
-
-// Fills the list with `count` items of at least `size` bytes each, if they can be there.
-template <typename List, typename Read>
-void ReadItems(ByteReader& in, uint32_t count, size_t size, List& list, Read read) {
-  list.clear();
-  if (!in.Fits(count, size)) return;
-  list.reserve(count);
-  while (count-- > 0 && in.Ok()) list.push_back(read());
 }
 
 // The records of one list, whose levels travel only once.
@@ -57,7 +41,7 @@ KXStatus ReadPlaceList(ByteReader& in, uint32_t version, TIGReply& reply) {
   if (in.Fits(count, kShortestEntry)) reply.entries.resize(count);
   RecordReader records;
   for (PickEntry& entry : reply.entries) {
-    ReadItems(in, in.U32(), 9, entry.objects, [&] {
+    ReadList(in, in.U32(), 9, entry.objects, [&] {
       return EntryObject{in.U32(), in.U32(), std::string(in.Text().substr(0, kLongestObjectText))};
     });
     entry.flags = in.U32();
@@ -83,15 +67,13 @@ KXStatus ReadStepList(ByteReader& in, TIGReply& reply) {
   reply.needs_more_text = in.U16() != 0;
   if (count == 0) return Finish(in);
 
-  ReadItems(in, in.U16(), 6, reply.matched_elements, [&] {
-    return DDFElementCode{in.U16(), in.U16(), in.U16()};
-  });
+  kernel::ReadElements(in, reply.matched_elements);
   if (in.Fits(count, kShortestEntry)) reply.entries.resize(count);
   RecordReader records;
   for (PickEntry& entry : reply.entries) {
     entry.flags = in.U32();
     entry.text = in.Text().substr(0, kLongestKey);
-    ReadItems(in, in.U32(), 4, entry.objects, [&] { return EntryObject{in.U32()}; });
+    ReadList(in, in.U32(), 4, entry.objects, [&] { return EntryObject{in.U32()}; });
     entry.weight = in.U16();
     if ((entry.flags & kWithoutKey) == 0) RETURN_IF_ERROR(records.Read(in, entry.data));
   }
@@ -103,10 +85,10 @@ KXStatus ReadStepList(ByteReader& in, TIGReply& reply) {
 void WriteInitRequest(const TIGInitRequest& request, ByteWriter& out) {
   out.Text(request.data_set);
   out.U16(request.language);
-  WriteCounted(request.no_show_levels, out, [&](uint16_t level) { out.U16(level); });
+  WriteList(out, request.no_show_levels, [&](uint16_t level) { out.U16(level); });
   out.U16(request.expand_ranges);
   out.U16(request.child_scan_mode);
-  WriteCounted(request.po_box_types, out, [&](const std::string& type) { out.Text(type); });
+  WriteList(out, request.po_box_types, [&](const std::string& type) { out.Text(type); });
 }
 
 KXStatus ReadInitRequest(const COMMessage& message, TIGInitRequest* request) {
@@ -116,11 +98,11 @@ KXStatus ReadInitRequest(const COMMessage& message, TIGInitRequest* request) {
   request->data_set = in.Text().substr(0, kLongestDataSet);
   request->language = in.U16();
   if (message.parameter >= kWithHiddenLevels) {
-    ReadItems(in, in.U16(), 2, request->no_show_levels, [&] { return in.U16(); });
+    ReadList(in, in.U16(), 2, request->no_show_levels, [&] { return in.U16(); });
   }
   request->expand_ranges = in.U16() != 0;
   request->child_scan_mode = in.U16() != 0;
-  ReadItems(in, in.U16(), 1, request->po_box_types, [&] { return std::string(in.Text()); });
+  ReadList(in, in.U16(), 1, request->po_box_types, [&] { return std::string(in.Text()); });
   return Finish(in);
 }
 
@@ -132,7 +114,7 @@ void WriteSearchRequest(uint32_t code, const TIGSearchRequest& request, ByteWrit
   out.U8(request.wants_states);
   if (code == kSearchWithin) {
     out.I32(request.index);
-    WriteCounted(request.parents, out, [&](const EntryObject& parent) {
+    WriteList(out, request.parents, [&](const EntryObject& parent) {
       out.U32(parent.position);
       out.U32(parent.item_word);
     });
@@ -153,7 +135,7 @@ KXStatus ReadSearchRequest(const COMMessage& message, TIGSearchRequest* request)
   if (message.parameter >= kWithStates) request->wants_states = in.U8() != 0;
   if (is_step) {
     request->index = in.I32();
-    ReadItems(in, in.U16(), 8, request->parents, [&] { return EntryObject{in.U32(), in.U32()}; });
+    ReadList(in, in.U16(), 8, request->parents, [&] { return EntryObject{in.U32(), in.U32()}; });
   }
   if (message.parameter >= kWithThreshold) request->show_all_threshold = in.U32();
   if (is_step && message.parameter >= kWithStates) request->box_retry = in.U16() != 0;
@@ -168,12 +150,12 @@ std::vector<uint8_t> PackState(const PlaceState& state) {
   out.Text("");
   out.U32(state.flags);
   if ((state.flags & kIsPlusFour) != 0) {
-    WriteCounted(state.objects, out, [&](const EntryObject& object) {
+    WriteList(out, state.objects, [&](const EntryObject& object) {
       out.U32(object.position);
       out.Text(object.text);
     });
   } else {
-    WriteCounted(state.links, out, [&](const TIXLinkInfo& link) {
+    WriteList(out, state.links, [&](const TIXLinkInfo& link) {
       out.U16(link.index);
       out.U32(link.link);
       out.U32(link.link_number);
@@ -195,7 +177,7 @@ std::vector<uint8_t> WithClientText(std::span<const uint8_t> state, uint8_t flag
 }
 
 void WriteRestoreRequest(std::span<const uint8_t> state, ByteWriter& out) {
-  WriteCounted(state, out, [&](uint8_t byte) { out.U8(byte); });
+  WriteList(out, state, [&](uint8_t byte) { out.U8(byte); });
 }
 
 KXStatus ReadRestoreRequest(const COMMessage& message, PlaceState* state) {
@@ -205,11 +187,11 @@ KXStatus ReadRestoreRequest(const COMMessage& message, PlaceState* state) {
   in.Text();
   state->flags = in.U32();
   if ((state->flags & kIsPlusFour) != 0) {
-    ReadItems(in, in.U16(), 5, state->objects, [&] {
+    ReadList(in, in.U16(), 5, state->objects, [&] {
       return EntryObject{in.U32(), 0, std::string(in.Text())};
     });
   } else {
-    ReadItems(in, in.U16(), 10, state->links, [&] {
+    ReadList(in, in.U16(), 10, state->links, [&] {
       return TIXLinkInfo{in.U16(), {}, in.U32(), in.U32()};
     });
   }
@@ -252,9 +234,7 @@ void WriteStepList(const TIGReply& reply, ByteWriter& out) {
   out.U16(reply.needs_more_text);
   if (reply.entries.empty()) return;
 
-  WriteCounted(reply.matched_elements, out, [&](const DDFElementCode& code) {
-    for (const uint16_t number : {code.object, code.level, code.tag}) out.U16(number);
-  });
+  kernel::WriteElements(out, reply.matched_elements);
   datafiles::LevelReuse reuse;
   for (const PickEntry& entry : reply.entries) {
     out.U32(entry.flags);
