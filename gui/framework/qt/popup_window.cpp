@@ -4,7 +4,6 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QSystemTrayIcon>
-#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -34,6 +33,8 @@ bool HasTray() { return QSystemTrayIcon::isSystemTrayAvailable(); }
 PopupWindow::PopupWindow(QWidget& window)
     : window_(window), desktop_(RunsOnX() ? &TheDesktop() : nullptr) {
   window_.installEventFilter(this);
+  minimising_.setSingleShot(true);
+  connect(&minimising_, &QTimer::timeout, this, [this] { HideUnlessMinimised(); });
   if (desktop_ != nullptr) {
     qApp->installNativeEventFilter(this);
     connect(qApp, &QGuiApplication::applicationStateChanged, this,
@@ -137,8 +138,7 @@ void PopupWindow::Minimise() {
   is_up_ = false;
   if (!HasWindowManager()) return window_.hide();
   window_.setWindowState(window_.windowState() | Qt::WindowMinimized);
-  if (desktop_ != nullptr)
-    QTimer::singleShot(kTimeToMinimise, this, [this] { HideUnlessMinimised(); });
+  if (desktop_ != nullptr) minimising_.start(kTimeToMinimise);
 }
 
 // Qt believes its own request, so the desktop is asked.
@@ -272,7 +272,8 @@ bool PopupWindow::eventFilter(QObject* /*window*/, QEvent* event) {
 }
 
 // Qt also hears, late, of the changes that this class has made itself. Only a state that the
-// desktop has now, and that differs from ours, is the user's doing.
+// desktop has now, and that differs from ours, is the user's doing, and not while the window
+// manager has still to put the window away.
 void PopupWindow::FollowWindowManager() {
   const std::optional<desktop::Window> seen =
       desktop_ != nullptr ? desktop_->Describe(Id()) : std::nullopt;
@@ -284,7 +285,7 @@ void PopupWindow::FollowWindowManager() {
   if (minimised && is_up_) {
     is_up_ = false;
     on_minimised();
-  } else if (!minimised && !is_up_) {
+  } else if (!minimised && !is_up_ && !minimising_.isActive()) {
     on_restore(PopupReason::kOrdinary);
   }
 }

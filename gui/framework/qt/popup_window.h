@@ -5,6 +5,7 @@
 
 #include <QAbstractNativeEventFilter>
 #include <QObject>
+#include <QTimer>
 #include <functional>
 
 #include "gui/framework/paste/forms_extension.h"
@@ -79,6 +80,7 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   desktop::Desktop* const desktop_;  // none unless the windows are those of X
   bool is_up_ = false;
   OnceExposed once_exposed_ = OnceExposed::kNothing;
+  QTimer minimising_;      // runs while the window manager has time to do that
   uint32_t key_time_ = 0;  // of the press that asked for the pop-up under way
   KXWindow active_at_popup_ = 0;
   KXWindow users_window_ = 0;       // see TargetOfPaste
