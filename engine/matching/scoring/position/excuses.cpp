@@ -30,16 +30,16 @@ bool Is(const SLGMapEntry* entry, uint16_t object) {
 
 // The word of a street's name that is its type, if there is one: the Close of "St Example's Close".
 std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
-  const auto ends_word = [](char c) { return c == ' ' || c == datafiles::kNextItem; };
-  std::string_view type;
+  constexpr char kGaps[] = {' ', datafiles::kNextItem, '\0'};
+  const bool leads = instance.options.habits->type_leads;
   while (!name.empty()) {
-    const size_t end = static_cast<size_t>(std::ranges::find_if(name, ends_word) - name.begin());
-    const std::string_view word = name.substr(0, end);
-    if (IsStreetType(instance, word)) type = word;
-    if (!type.empty() && instance.options.habits->type_leads) break;
-    name.remove_prefix(std::min(end + 1, name.size()));
+    const size_t gap = leads ? name.find_first_of(kGaps) : name.find_last_of(kGaps);
+    const std::string_view word = leads ? name.substr(0, gap) : name.substr(gap + 1);
+    if (IsStreetType(instance, word)) return word;
+    if (gap == name.npos) break;
+    name = leads ? name.substr(gap + 1) : name.substr(0, gap);
   }
-  return type;
+  return {};
 }
 
 // Of "AB1 Rear 2CD" the words "Rear 2CD" may pass for a postcode, but hold more than a typing
@@ -321,13 +321,14 @@ bool NamesRegion(const SLGInstance& instance, std::string_view region, std::stri
 bool IsTypeBeforeName(const LeftOver& left_over) {
   const SLGMapEntry* entry = left_over.Right();
   if (!Is(entry, datafiles::kStreet) || left_over.gap.inside) return false;
+  std::string_view rest = left_over.text;
+  const std::string_view word = TakeWord(rest);
+  if (!kernel::Trim(rest).empty()) return false;
   const DDFElementCode street = {entry->element.object, entry->element.level, entry->element.tag};
   const std::string_view name = datafiles::ElementName(left_over.record, street);
   const std::string_view type = TypeOf(left_over.instance, name);
-  std::string_view rest = left_over.text;
-  const std::string_view word = TakeWord(rest);
-  return TypeLeadsName(left_over, street) && kernel::Trim(rest).empty() &&
-         StandsForType(left_over.instance, type, word) && !TypeWasTyped(left_over, street);
+  return type.data() == name.data() && StandsForType(left_over.instance, type, word) &&
+         !TypeWasTyped(left_over, street);
 }
 
 bool IsLinkWithinStreet(const LeftOver& left_over) {
