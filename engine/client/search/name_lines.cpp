@@ -1,8 +1,10 @@
 #include "engine/client/search/name_lines.h"
 
 #include <algorithm>
-#include <iterator>
+#include <functional>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "engine/framework/base/po_box_entry.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -13,6 +15,7 @@ namespace search_client {
 namespace {
 
 using house_numbers::Counts;
+using house_numbers::Habits;
 using house_numbers::Number;
 using house_numbers::TypedNumbers;
 using settings::WordKind;
@@ -20,16 +23,39 @@ using settings::WordKind;
 constexpr size_t kMostInitials = 2;
 
 // The L of "L Specimen" is an initial, and no level.
-bool NamesPartOfBuilding(const house_numbers::Habits& habits, std::string_view word) {
+bool NamesPartOfBuilding(const Habits& habits, std::string_view word) {
   return word.size() > kMostInitials &&
          (house_numbers::NamesUnit(habits, word) || house_numbers::NamesFloor(habits, word));
 }
 
+// The letters and digits of each word: none for "&".
+std::vector<std::string> WordsOf(std::string_view text) {
+  std::vector<std::string> words;
+  while (!text.empty()) {
+    std::string word(kernel::TakeWord(text));
+    std::erase_if(word, std::not_fn(kernel::IsAlnum));
+    words.push_back(std::move(word));
+  }
+  return words;
+}
+
+// "Specimen's", but not the initial of "S O'S Ample".
+bool NamesOwner(std::string_view text) {
+  constexpr std::string_view kApostrophes = "'\x92";
+  for (size_t at = 1 + kMostInitials; at < text.size(); ++at) {
+    if (kernel::FoldUpper(text[at]) == 'S' && kernel::IsAmong(text[at - 1], kApostrophes) &&
+        kernel::IsAnyLetter(text[at - 2]) && kernel::IsAnyLetter(text[at - 3]) &&
+        kernel::IsBlankOrEnd(text, at + 1))
+      return true;
+  }
+  return false;
+}
+
 // The part between commas that is called so, or none.
-std::string_view FirmAmong(const settings::Vocabulary& words, std::string_view names) {
+std::string_view FirmAmong(const Habits& habits, std::string_view names) {
   for (std::string_view rest = names; !rest.empty();) {
     const std::string_view part = rest.substr(0, rest.find(','));
-    if (NamesFirmOrBuilding(words, part)) return part;
+    if (NamesFirmOrBuilding(habits, part)) return part;
     rest.remove_prefix(std::min(part.size() + 1, rest.size()));
   }
   return {};
@@ -80,7 +106,7 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
     if (const size_t at = names.find(firm); at != names.npos) return names.substr(at, firm.size());
   }
   const std::string_view rest = names.substr(EndOfPerson(instance.settings, names));
-  const std::string_view firm = FirmAmong(instance.settings.habits->words, names);
+  const std::string_view firm = FirmAmong(*instance.settings.habits, names);
   if (firm.empty() || firm.data() >= rest.data()) return rest;
   instance.firms_among_names.emplace_back(firm);
   return firm;
@@ -88,27 +114,35 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
 
 }  // namespace
 
-// "Sample Bakery", "Specimen S.A." and "Widget GmbH", but not the initials of "SA Specimen"; "Rose
-// House", "Haus Rose" and "Résidence Rose", but neither J House nor Alan Hall.
-bool NamesFirmOrBuilding(const settings::Vocabulary& words, std::string_view text) {
-  std::string letters;
-  bool is_known = false;
-  for (size_t before = 0; !text.empty() && !is_known; before = letters.size()) {
-    letters.clear();
-    std::ranges::copy_if(kernel::TakeWord(text), std::back_inserter(letters), kernel::IsAlnum);
-    const bool may_be_initials = letters.size() <= kMostInitials, is_first = before == 0;
-    const bool is_last = text.empty();
-    is_known =
-        words.Has(WordKind::kFirm, letters) ||
-        (words.Has(WordKind::kCompany, letters) && (!may_be_initials || (!is_first && is_last))) ||
-        (!may_be_initials && settings::IsKnownAnywhere(WordKind::kCompany, letters)) ||
-        ((is_last    ? before
-          : is_first ? text.size()
-                     : 0) > kMostInitials &&
-         words.Has(WordKind::kBuilding, letters) && !words.Has(WordKind::kSurname, letters)) ||
-        (is_first && !is_last && words.Has(WordKind::kLeadingType, letters));
-  }
-  return is_known;
+// A firm says so by any word, "Sample Bakery Anytown", or by how its name ends: "Specimen S.A.",
+// but not "SA Specimen". A building does by its first or last word: "Rose House", "Haus Rose" and
+// "Résidence Rose", but neither "J House" nor "Alan Hall". Only a firm is called after two people
+// without anything else, or after what is somebody's: "Sample & Specimen" and "Specimen's".
+bool NamesFirmOrBuilding(const Habits& habits, std::string_view text) {
+  const settings::Vocabulary& words = habits.words;
+  const std::vector<std::string> name = WordsOf(text);
+  const auto is_long = [](std::string_view word) { return word.size() > kMostInitials; };
+  // Germans, Dutch and Danes join words: "Blumenladen".
+  const bool joins_words = habits.number_follows_street && !habits.type_leads;
+  const auto names_firm = [&](std::string_view word) {
+    return words.Has(WordKind::kFirm, word) ||
+           (joins_words && words.HasEnding(WordKind::kFirm, word)) ||
+           (is_long(word) && (words.Has(WordKind::kCompany, word) ||
+                              settings::IsKnownAnywhere(WordKind::kCompany, word)));
+  };
+  if (std::ranges::any_of(name, names_firm) || NamesOwner(text)) return true;
+  if (name.size() < 2) return false;
+
+  const auto names_building = [&](std::string_view word, std::string_view beside) {
+    return is_long(beside) && words.Has(WordKind::kBuilding, word) &&
+           !words.Has(WordKind::kSurname, word);
+  };
+  const bool joins_two = name.size() == 3 && is_long(name.front()) && is_long(name.back()) &&
+                         (name[1].empty() || words.Has(WordKind::kAnd, name[1]));
+  return joins_two || words.Has(WordKind::kCompany, name.back()) ||
+         words.Has(WordKind::kLeadingType, name.front()) ||
+         names_building(name.front(), name.back()) ||
+         names_building(name.back(), name[name.size() - 2]);
 }
 
 void TakeAddressFromNames(SLCInstance& instance) {

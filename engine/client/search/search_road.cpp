@@ -174,12 +174,11 @@ KXStatus SearchWithCountry(SLCInstance& instance, std::string_view text) {
 // of several, the Rose of "J Rose", is somebody's name. But the Example Bakery of "Example Bakery
 // Ste 910" is nobody, and stays left over.
 std::vector<std::string> FoundAmong(const SLCInstance& instance, std::vector<std::string> texts) {
-  const settings::Vocabulary& words = instance.settings.habits->words;
   for (std::string& text : texts) {
     for (const protocol::UnusedItem& item : instance.search.unmatched) {
       const std::string_view unused = TextOf(instance, item);
       const size_t at = text.find(unused);
-      if (at == text.npos || NamesFirmOrBuilding(words, unused)) continue;
+      if (at == text.npos || NamesFirmOrBuilding(*instance.settings.habits, unused)) continue;
       text = kernel::Trim(at == 0 ? text.substr(unused.size()) : text.substr(0, at));
       if (text.find(' ') == text.npos) text.clear();
     }
