@@ -360,11 +360,16 @@ TEST(Typing, WhatIsStruckMeanwhileFollowsAndTheWindowOfAHotKeyGetsItsPart) {
   PopupProgram program("finder", kAlt | 'Q');
   ASSERT_EQ("ready 1", program.Next());
 
+  // The person begins with the first key of the text, and has struck all of them before the last.
   static std::optional<TestProcess> person;
+  static int keys_left = 100;
   KXConfigureLogging([](const char* text, int) {
-    if (!std::string_view(text).starts_with("Keypress") || person) return;
-    person.emplace(std::vector<std::string>{"xdotool", "key", "--delay", "2", "Num_Lock", "Tab",
-                                            "shift+x", "y", "alt+q", "alt+q", "1", "2"});
+    if (!std::string_view(text).starts_with("Keypress")) return;
+    if (!person) {
+      person.emplace(std::vector<std::string>{"xdotool", "key", "--delay", "2", "Num_Lock", "Tab",
+                                              "shift+x", "y", "alt+q", "alt+q", "1", "2"});
+    }
+    if (--keys_left == 0) person->Wait();
   });
   const std::string text(100, 'q');
   KXReplayBegin(3, 0, 0);

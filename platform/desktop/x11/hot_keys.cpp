@@ -236,8 +236,7 @@ std::optional<KeyPress> HotKeys::TakePress() {
     if (event && event->response_type == XCB_KEY_PRESS) {
       const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
       is_frozen_ = true;
-      // A key that stays down comes up and goes down again and again, in no time. Presses that were
-      // held back during a paste arrive just as quickly, and count as one.
+      // A key that stays down comes up and goes down again and again, in no time.
       const bool is_repeat =
           key.detail == last_release_.detail && key.time - last_release_.time < kQuickestHand;
       const std::optional<KeyPress> press = PressIn(key);

@@ -196,6 +196,9 @@ void Keyboard::PassOnTyping() {
   if (held.empty() || !receiver || !active || !IsSameProgram(*receiver, *active)) return;
 
   ReleaseHeldKeys();
+  const xcb_window_t focus = FocusedWindow();
+  const bool is_menu_open = IsTakenByHotKey(focus);
+  std::vector<xcb_keycode_t> hot_key;
   xcb_keycode_t last = 0;
   for (const xcb_key_press_event_t& key : held) {
     if (IsModifier(map_->SymbolOf(key.detail, before_.group))) continue;
@@ -205,10 +208,13 @@ void Keyboard::PassOnTyping() {
     }
     keys.push_back(key.detail);
     if (std::ranges::count(keys, 0) != 0) continue;
+    // Whoever strikes a hot key again before its window can come means the same by it.
+    if (keys == hot_key) continue;
     // Programs take a key that comes again in the same millisecond for one that stays down.
     if (std::exchange(last, key.detail) == key.detail) std::this_thread::sleep_for(kBetweenStrokes);
     PressAndRelease(keys);
     x_.Sync();
+    if (hot_key.empty() && !is_menu_open && IsTakenByHotKey(focus)) hot_key = keys;
   }
 }
 
