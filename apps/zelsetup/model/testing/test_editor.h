@@ -118,8 +118,10 @@ inline Lines KeysLostDuringSaves(const SampleCopy& copy, TestEditor& editor) {
   std::thread installer([&] {
     const KXThreadAttachment attached;
     while (!is_over) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+      // Longer than the editor pauses between two attempts at the lock.
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
       const kernel::ChangeLock lock(name);
+      if (lock.Status() != 0) continue;  // a slow save has kept it
       const KXIni file = kernel::IniFromText(copy.Text());
       written.push_back("Key" + std::to_string(written.size()));
       EXPECT_EQ(SectionKeys(file, "Installer").Set(written.back(), {"1"}), 0);
