@@ -132,18 +132,13 @@ Reading WithDirectionBegun(const Source& source) {
 
 // Behind a street comes its town, rather than one of its firms that is called like the town: "6
 // Gemini Close, Charl". And "40 High Street, Ross" is in Ross On Wye, rather than a pub called The
-// Rose.
-Reading WithPlaceBegun(const Source& source) {
+// Rose. The postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its
+// neighbours.
+template <const dictionary::FilterElement& kElement>
+Reading WithBegun(const Source& source) {
   if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return {};
   Reading reading = WithLastOpen(source.line);
-  reading.terms.back().filter = {kAnyPlace};
-  return reading;
-}
-// The postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its neighbours.
-Reading WithPostcodeBegun(const Source& source) {
-  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return {};
-  Reading reading = WithLastOpen(source.line);
-  reading.terms.back().filter = {kAnyPostcode};
+  reading.terms.back().filter = {kElement};
   return reading;
 }
 
@@ -413,9 +408,9 @@ constexpr Way kWays[] = {
     // bp 77, villexemple cedex
     {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
     // 12 high street anyt
-    {"place begun", Step::kAsTyped, Cut::kNames, WithPlaceBegun, Found::kWhole},
+    {"place begun", Step::kAsTyped, Cut::kNames, WithBegun<kAnyPlace>, Found::kWhole},
     // 12 high street anytown ab1
-    {"postcode begun", Step::kAsTyped, Cut::kNames, WithPostcodeBegun, Found::kWhole},
+    {"postcode begun", Step::kAsTyped, Cut::kNames, WithBegun<kAnyPostcode>, Found::kWhole},
     // flat 2, 25 high st
     {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
     // urb las muestras 4 cal

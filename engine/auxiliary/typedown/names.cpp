@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/walks.h"
+#include "engine/framework/base/address_questions.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace typedown {
 namespace {
@@ -50,16 +52,10 @@ std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, b
 }
 
 std::string ShownName(std::string_view text) {
-  std::string shown;
-  for (const char c : FirstName(text)) {
-    if (c != kNextItem) {
-      shown += c;
-    } else if (!shown.empty() && shown.back() != ' ') {
-      shown += ' ';
-    }
-  }
+  std::string shown = framework::DisplayCopy(FirstName(text));
+  kernel::CollapseBlanks(shown);
   if (shown.ends_with(' ')) shown.pop_back();
-  shown.resize(std::min(shown.size(), kLongestKey));
+  kernel::CutAt(shown, kLongestKey);
   return shown;
 }
 

@@ -34,11 +34,6 @@ void TQESplitPartialTerm(Search& search, Block& block) {
   block.terms.pop_back();
 }
 
-// How many of so many terms a hit may lack.
-uint16_t TQEMinimumTerms(size_t count) {
-  return static_cast<uint16_t>(count < 2 ? 0 : (count - 1) / 2);
-}
-
 // Beside a street the building, town, state and postcode may all be wrong, else only the last
 // three.
 uint16_t CountDoubtful(const house_numbers::Habits& habits, const TQETermList& terms) {
@@ -111,7 +106,7 @@ KXStatus SearchCut(Search& search, const TQETermList& terms, TQEPass pass) {
   if (search.pass.kind == PassState::Kind::kElsewhere) {
     most_missing = CountDoubtful(*search.instance.habits, block.terms);
   } else if (search.pass.kind != PassState::Kind::kExact) {
-    most_missing = TQEMinimumTerms(prepared.terms.size());
+    most_missing = static_cast<uint16_t>((prepared.terms.size() - 1) / 2);
   }
   KXBKSSearch_t request{.instance = search.instance.dictionary.get(),
                         .terms = prepared.terms,

@@ -219,9 +219,10 @@ KXStatus Attempt(Scan& scan) {
 }
 
 // The ways to read one number as a unit and a house: "214" as "2 14" and "21 4", "2-14" as "2 14".
-std::vector<std::string> SplitsOf(const Scan& scan, bool is_dash_mode) {
+std::vector<std::string> SplitsOf(const Scan& scan) {
   std::vector<std::string> splits;
   const std::string& text = scan.text;
+  const bool is_dash_mode = scan.has_dash && scan.search.profile.single_range;
   if (const size_t dash = text.find('-'); is_dash_mode && dash != text.npos) {
     splits.push_back(text.substr(0, dash) + ' ' + text.substr(dash + 1));
   } else if (!scan.has_dash && BKSNumberGeneric(text)) {
@@ -232,8 +233,8 @@ std::vector<std::string> SplitsOf(const Scan& scan, bool is_dash_mode) {
   return splits;
 }
 
-KXStatus AttemptSplits(Scan& scan, bool is_dash_mode) {
-  const std::vector<std::string> splits = SplitsOf(scan, is_dash_mode);
+KXStatus AttemptSplits(Scan& scan) {
+  const std::vector<std::string> splits = SplitsOf(scan);
   if (splits.empty()) return 0;
   scan.may_split = true;
   Scan split = scan;
@@ -286,11 +287,8 @@ KXStatus TQEScanCandidate(Search& search, TQEDictHit& hit) {
   TQEBuildScanText(scan);
   if (!hit.to_check) return 0;
 
-  const bool is_single_premise = HasOnlyHouseNumber(scan);
-  const bool is_dash_mode = is_single_premise && scan.has_dash && search.profile.single_range;
-  if (is_single_premise && search.profile.partial_range) {
-    RETURN_IF_ERROR(AttemptSplits(scan, is_dash_mode));
-  }
+  const bool may_split = search.profile.partial_range && HasOnlyHouseNumber(scan);
+  if (may_split) RETURN_IF_ERROR(AttemptSplits(scan));
   RETURN_IF_ERROR(Attempt(scan));
   return scan.accepted ? 0 : AttemptOtherwise(scan);
 }

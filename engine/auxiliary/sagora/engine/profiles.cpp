@@ -91,7 +91,6 @@ constexpr TQESearchProfile kProfiles[] = {
      .classify = PlainRole,
      .accepts = AcceptsInUSA,
      .drops_leading_zeros = true,
-     .single_range = true,
      .has_states = true},
 };
 
