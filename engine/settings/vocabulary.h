@@ -45,6 +45,7 @@ enum class WordKind : uint8_t {
   kNumeral,        // Flat One
   kOrdinalEnding,  // 5e Avenue
   kRoute,          // RR 2: the number is part of the name
+  kNumberedRoad,   // State Highway 12, and so is this one
   kGeneration,     // John Sample Jnr
   kLetters,        // John Sample JP
   kParticle,       // Hugo van Sample
@@ -85,6 +86,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},
+    {WordKind::kNumberedRoad, "NumberedRoad"},
 };
 
 // By the key; null for any other word.

@@ -12,6 +12,7 @@
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/framework/base/po_box_entry.h"
 #include "engine/indexes/house_numbers/comparison.h"
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -106,7 +107,9 @@ class NumberRetry {
     while (start > 0 && !begins_number()) --start;
     const std::string_view street = kernel::Trim(typed_.substr(0, start));
     const std::string_view number = typed_.substr(start);
-    if (street.empty() || house_numbers::StartsWithOrdinal(number)) return 0;
+    const bool is_name =
+        house_numbers::StartsWithOrdinal(number) || indexes::EndsInNumberedRoad(Habits(), street);
+    if (street.empty() || is_name) return 0;
     number_ends_text_ = true;
     RETURN_IF_ERROR(FindNumber(std::string(number), street));
     number_ends_text_ = false;

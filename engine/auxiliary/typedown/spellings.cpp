@@ -5,6 +5,7 @@
 
 #include "engine/auxiliary/typedown/names.h"
 #include "engine/framework/base/text_filters.h"
+#include "engine/indexes/given_names.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
@@ -138,7 +139,8 @@ TypedWords::TypedWords(std::string_view text,
 bool TypedWords::AreIn(std::string_view name) const {
   uint64_t taken = 0;
   return std::ranges::all_of(words_, [&](const Word& word) {
-    return HasWord(name, word.typed, &word == &words_.back(), taken) ||
+    const bool may_be_begun = &word == &words_.back() || indexes::MayBeShortName(word.typed);
+    return HasWord(name, word.typed, may_be_begun, taken) ||
            std::ranges::any_of(word.other_forms, [&](std::string_view form) {
              return HasWord(name, form, false, taken);
            });

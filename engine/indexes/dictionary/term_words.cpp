@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/indexes/dictionary/word_search.h"
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -50,20 +51,6 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, const Number
   return word;
 }
 
-// "North East" takes two words, or as many as are needed for its letters.
-void MatchAcrossWords(const Dictionary& dictionary, const Qualifier& qualifier, size_t allowed,
-                      std::span<TermWord> words) {
-  std::string wanted, typed;
-  AppendMapped(dictionary.map, qualifier.text, wanted);
-  for (uint16_t taken = 1; taken <= words.size() && typed.size() < wanted.size(); ++taken) {
-    typed += words[taken - 1].text;
-    const size_t differences = kernel::EditDistance(typed, wanted);
-    if (taken > 1 && differences <= allowed) {
-      words.front().qualifiers.push_back({&qualifier, static_cast<uint16_t>(differences), taken});
-    }
-  }
-}
-
 }  // namespace
 
 void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out) {
@@ -89,8 +76,11 @@ TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTe
   text = text.substr(0, kLongestTerm);
   term.is_open = text.find('*') != std::string_view::npos;
   text = kernel::Trim(text.substr(0, text.find('*')));
-  while (!text.empty()) {
+  for (const std::string_view typed = text; !text.empty();) {
+    const auto start = static_cast<size_t>(text.data() - typed.data());
     TermWord word = BKSNextWord(map, text, tests, term.is_open);
+    word.ends_road = !word.number.empty() && tests.habits != nullptr &&
+                     indexes::EndsInNumberedRoad(*tests.habits, typed.substr(0, start));
     if (!word.text.empty()) term.words.push_back(std::move(word));
   }
   return term;
@@ -99,27 +89,28 @@ TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTe
 KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference,
                              std::span<TermWord> words) {
   KXAllocating what("BKS: unable to allocate qualifier matches");
+  // "Farm to Market Road"; a longer one, or one with a slip, must be typed as one word.
+  const size_t most_words = dictionary.qualifiers_span_words ? 4 : 1;
   const std::vector<Qualifier>& all = dictionary.qualifiers;
-  const unsigned allowed = allow_difference ? 1 : 0;
   Pace pace;
   std::vector<FoundWord> found;
   for (; !words.empty(); words = words.subspan(1)) {
-    TermWord& word = words.front();
-    found.clear();
-    RETURN_IF_ERROR(FindWords(dictionary.qualifier_trie, {word.text, allowed}, pace, &found));
-    for (const FoundWord& first : found) {
-      for (size_t number = first.data; number < all.size(); ++number) {
-        word.qualifiers.push_back({&all[number], first.differences, 1});
-        if ((all[number].flags & Qualifier::kHasAlternative) == 0) break;
+    std::vector<BKSQualifierMatch>& matches = words.front().qualifiers;
+    std::string text;
+    for (uint16_t taken = 1; taken <= std::min(most_words, words.size()); ++taken) {
+      text += words[taken - 1].text;
+      const unsigned allowed = allow_difference && taken == 1 ? 1 : 0;
+      found.clear();
+      RETURN_IF_ERROR(FindWords(dictionary.qualifier_trie, {text, allowed}, pace, &found));
+      for (const FoundWord& first : found) {
+        for (size_t number = first.data; number < all.size(); ++number) {
+          const bool fits = taken == 1 || (all[number].flags & Qualifier::kSpansWords) != 0;
+          if (fits) matches.push_back({&all[number], first.differences, taken});
+          if ((all[number].flags & Qualifier::kHasAlternative) == 0) break;
+        }
       }
     }
-    if (dictionary.qualifiers_span_words) {
-      for (const Qualifier& qualifier : all) {
-        if ((qualifier.flags & Qualifier::kSpansWords) == 0) continue;
-        MatchAcrossWords(dictionary, qualifier, allowed, words);
-      }
-    }
-    std::ranges::stable_sort(word.qualifiers, {}, &BKSQualifierMatch::differences);
+    std::ranges::stable_sort(matches, {}, &BKSQualifierMatch::differences);
   }
   return 0;
 }

@@ -17,8 +17,9 @@ struct BKSQualifierMatch {
 namespace dictionary {
 
 struct TermWord {
-  std::string text;    // in the dictionary's characters
-  std::string number;  // as it was typed, "5-7"; empty for a word that is no number
+  std::string text;        // in the dictionary's characters
+  std::string number;      // as it was typed, "5-7"; empty for a word that is no number
+  bool ends_road = false;  // the 7 of "Co Rd 7"
   std::vector<BKSQualifierMatch> qualifiers = {};
 };
 

@@ -144,7 +144,7 @@ class TermReader {
   bool TakeNumber(size_t at, Reading& reading) {
     const TermWord& word = words_[at];
     const bool is_last = at + 1 == words_.size();
-    const bool may_be_aside = (at == 0 || is_last) && reading.aside.empty();
+    const bool may_be_aside = (at == 0 || (is_last && !word.ends_road)) && reading.aside.empty();
     if (may_be_aside && rules_.sets_numbers_aside) {
       Reading without = reading;
       without.aside = word.number;
@@ -329,7 +329,8 @@ KXStatus BKSBuildTerms(const Dictionary& dictionary, const BKSSearchTerm& term, 
   rules.sets_numbers_aside = matching_engine_search || term.filter.empty() ||
                              std::ranges::any_of(term.filter, has_numbers);
   rules.with_qualifiers = !is_person;
-  rules.initials_stand_for_names = matching_engine_search && !is_person;
+  // What somebody types may be there as it stands, which the first search tells.
+  rules.initials_stand_for_names = (matching_engine_search || rules.differences > 0) && !is_person;
   rules.type_may_lead = (term.flags & kTypeMayLead) != 0;
   RETURN_IF_ERROR(BKSPrepareTermWords(dictionary, text, rules, readings));
   rules.with_qualifiers = true;

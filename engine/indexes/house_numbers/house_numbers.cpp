@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/indexes/house_numbers/number_words.h"
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -402,6 +403,9 @@ class Reader {
   }
 
   size_t ReadDigits(const Word& word) {
+    if (indexes::EndsInNumberedRoad(habits_, text_.substr(0, word.start))) {
+      return Add(Counts::kNothing, word.start, word.end, {.value = word.text});
+    }
     const size_t digits = DigitsAt(word.text);
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
     const Word next = Next(word);

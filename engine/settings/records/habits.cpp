@@ -66,7 +66,8 @@ std::string_view InCapitals(Habits& habits, std::string_view word) {
 }
 
 void ListShortForms(Habits& habits) {
-  constexpr WordKind kKinds[] = {WordKind::kName, WordKind::kDirection, WordKind::kBuilding};
+  constexpr WordKind kKinds[] = {WordKind::kName,  WordKind::kDirection, WordKind::kBuilding,
+                                 WordKind::kTitle, WordKind::kCompany,   WordKind::kNumberedRoad};
   habits.short_forms = {{"S/", "SUR "}, {"&", "AND"}, {"FLT", "FLAT"}};
   for (const WordRow& row : habits.words.Rows()) {
     if (std::ranges::count(kKinds, row.kind) == 0) continue;

@@ -214,8 +214,11 @@ WordMaker::WordMaker(const DictionaryRules& rules) : typed_(rules.typed), habits
     if (words.empty() || words.back().text != qualifier.text) {
       words.push_back({qualifier.text, number});
     }
-    if ((qualifier.flags & Qualifier::kSpansWords) != 0) form_.qualifiers_span_words = true;
     ++number;
+    if ((qualifier.flags & Qualifier::kSpansWords) != 0) {
+      form_.qualifiers_span_words = true;
+      continue;
+    }
     std::string& longest = longest_forms_[qualifier.replacement];
     if (qualifier.text.size() > longest.size()) longest = qualifier.text;
   }

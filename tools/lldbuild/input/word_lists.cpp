@@ -40,6 +40,8 @@ constexpr Use kUses[] = {
     {.kind = WordKind::kName},
     // Market House is not to be Market Place.
     {.kind = WordKind::kBuilding, .is_qualifier = false},
+    {.kind = WordKind::kCompany, .equal = Use::Equal::kNever},
+    {.kind = WordKind::kNumberedRoad, .equal = Use::Equal::kIfShortened},
     {.kind = WordKind::kNumeral, .is_qualifier = false},
     {.kind = WordKind::kUnit,
      .equal = Use::Equal::kIfShortened,
@@ -115,7 +117,8 @@ class WordLists {
         abbreviations_(settings, "Velmora", "Abbreviations"),
         locators_(settings, "Brenvik", "Locators"),
         premise_(settings, "VelmoraShared", "Premise"),
-        parts_(settings, "Common", "USASubPremDesc") {
+        parts_(settings, "Common", "USASubPremDesc"),
+        states_(LinesOfList(settings.Value("Common", "USStateList"))) {
     for (const auto& [kind, name] : settings::kWordKinds) {
       for (const std::string& row : LinesOfList(settings.Value("Words", name))) {
         words_.Add(kind, row);
@@ -133,6 +136,7 @@ class WordLists {
       const auto use = std::ranges::find(kUses, row.kind, &Use::kind);
       if (use != std::end(kUses)) Make(row, *use);
     }
+    MakeAnyNumberedRoad();
   }
 
  private:
@@ -163,6 +167,31 @@ class WordLists {
       abbreviations_.Add(
           full, kernel::Upper(std::string("S11,") + use.abbreviation + "," + in_data + "," + full));
     }
+  }
+
+  // "State Hwy" ends in "Highway", which has a row too.
+  bool EndsInPlainRoad(const std::string& form) const {
+    const WordRow* row = words_.Find(WordKind::kNumberedRoad, form.substr(form.rfind(' ') + 1));
+    return row != nullptr && std::ranges::any_of(words_.Rows(), [&](const WordRow& other) {
+             return other.kind == row->kind &&
+                    other.forms.front().ends_with(" " + row->forms.front());
+           });
+  }
+
+  // "Highway 12" may be Route 12, State Highway 12 or VT Route 12.
+  void MakeAnyNumberedRoad() {
+    Forms all, of_states;
+    for (const WordRow& row : words_.Rows()) {
+      for (const std::string& form : row.forms) {
+        if (row.kind != WordKind::kNumberedRoad || !EndsInPlainRoad(form)) continue;
+        all.push_back(form);
+        for (const std::string& state : form.find(' ') == form.npos ? states_ : Forms()) {
+          of_states.push_back(state.substr(0, state.find(',')) + " " + form);
+        }
+      }
+    }
+    all.insert(all.end(), of_states.begin(), of_states.end());
+    if (!all.empty()) qualifiers_.Add(all.front(), kernel::Lower(Joined(all)));
   }
 
   // All that the row has, each once.
@@ -287,6 +316,7 @@ class WordLists {
 
   List filters_, street_types_, equivalences_, qualifiers_, abbreviations_, locators_, premise_,
       parts_;
+  const Forms states_;  // "VT,Vermont"
   Vocabulary words_;
 };
 

@@ -144,6 +144,11 @@ const Number* Line::NumberFrom(size_t at) const {
   return number != nullptr && number->value.data() == words_[at].text.data() ? number : nullptr;
 }
 
+bool Line::IsNumberOfRoad(size_t at) const {
+  const auto start = static_cast<size_t>(words_[at].text.data() - numbers_->Text().data());
+  return indexes::EndsInNumberedRoad(numbers_->ReadBy(), numbers_->Text().substr(0, start));
+}
+
 // Also the 12 of "Flat 12 High Street", where there is no other. A postcode is taken by then.
 bool Line::IsHouse(size_t at) const {
   const Number* number = NumberFrom(at);
@@ -233,7 +238,7 @@ bool Line::MayEndInUnfinishedPostcode() const {
   };
   if (std::none_of(words_.begin(), words_.end() - 1, has_digit)) return false;
   const bool is_numbered = IsIn(tables_->units, last - 1) || IsIn(tables_->rural, last - 1) ||
-                           IsIn(tables_->route_types, last - 1) || words_[last - 1].key == "#";
+                           IsNumberOfRoad(last) || words_[last - 1].key == "#";
   return !is_numbered && !IsNumberOfSomething(last) && HasNameBefore(last);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/auxiliary/sagora/classifier/classify.h"
 #include "engine/auxiliary/sagora/classifier/word_tables.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/numbered_roads.h"
 
 namespace classifier {
 
@@ -58,6 +59,7 @@ class Line {
   const Number* NumberAt(size_t at) const;
   const Number* NumberFrom(size_t at) const;
   bool IsHouse(size_t at) const;
+  bool IsNumberOfRoad(size_t at) const;
   std::string Joined(Run run, bool as_key = false) const;
   void Take(Run run, Type type, std::string text = {});
   std::vector<Run> FreeRuns() const;

@@ -137,8 +137,7 @@ Line::HouseAndFirst Line::FindPremise() const {
     if (IsBehindFrenchPostcode(run)) break;
     std::optional<size_t> street;
     for (size_t at = run.first; at < run.end; ++at) {
-      const bool names_route = at > run.first && IsIn(tables_->route_types, at - 1);
-      if (IsHouse(at) && !names_route && (!street || IsNumberBehindFrenchStreet(*street, at))) {
+      if (IsHouse(at) && (!street || IsNumberBehindFrenchStreet(*street, at))) {
         if (!first) first = at;
         if (at + 1 < run.end && LooksLikeStreet({at + 1, run.end})) beside_street = at;
       }
@@ -191,8 +190,7 @@ std::optional<size_t> Line::FindBareUnit() const {
   const std::optional<size_t> street = FindStreet(runs);
   if (!street) return {};
   for (const size_t end : EndsByType(runs[*street])) {
-    const bool is_number = IsFree(end) && IsHouse(end);
-    if (is_number && !IsIn(tables_->route_types, end - 1)) return end;
+    if (IsFree(end) && IsHouse(end)) return end;
   }
   return {};
 }

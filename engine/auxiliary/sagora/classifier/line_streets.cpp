@@ -14,7 +14,7 @@ std::vector<size_t> Line::EndsByType(Run run) const {
   for (size_t at = run.end; at-- > run.first && !Is(Country::kFrance);) {
     const bool has_next = at + 1 < run.end;
     size_t end = at + 1;
-    if (has_next && IsIn(tables_->route_types, at) && IsUnitNumber(words_[end].key)) {
+    if (has_next && IsNumberOfRoad(end) && IsUnitNumber(words_[end].key)) {
       ++end;
     } else if (at == run.first || !IsIn(tables_->street_types, at)) {
       continue;

@@ -52,7 +52,6 @@ Tables NewZealand(const Habits& habits) {
   Tables tables = Australian(habits);
   tables.country = Country::kNewZealand;
   tables.names = "New Zealand,NZ,Aotearoa";
-  tables.route_types = "Highway,Hwy,SH";
   tables.boxes =
       "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,Private Bag,"
       "Pvt Bag=Private Bag,CMB,Counter Delivery";
@@ -67,7 +66,6 @@ Tables French(const Habits& habits) {
       .names = "France",
       // "Grande Rue" has its type behind.
       .street_types = WordsOf(habits, {WordKind::kLeadingType}, "Grand,Grande,Petite,Villa"),
-      .route_types = "D,Departementale,N,Nationale,RD,RN,Route,Rte",
       .quarters =
           "Centre,Cite,Domaine,Hameau,Lieudit,Lieu-dit,Lotissement,Parc,Quartier,Residence,Village,"
           "ZA,ZAC,ZI,Zone",
@@ -82,7 +80,6 @@ Tables American(const Habits& habits) {
       .country = Country::kUsa,
       .names = "USA,US,United States,United States of America",
       .street_types = WordsOf(habits, {WordKind::kType}),
-      .route_types = "Calle,Highway,Hwy,Route,Rt,Rte",
       .directions = WordsOf(habits, {WordKind::kDirection}),
       .units = WordsOf(habits, {WordKind::kUnit, WordKind::kFloor}, "Dept"),
       .boxes = "PO Box,P O Box=PO Box,POBox=PO Box,POB=PO Box,Post Office Box=PO Box,Box=PO Box",

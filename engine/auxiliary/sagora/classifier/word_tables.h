@@ -40,7 +40,6 @@ struct Tables {
   Table names = {};  // of the country itself
   Table street_types = {};
   Table lone_streets = {};  // types that are whole names too: "10 Esplanade"
-  Table route_types = {};   // streets that have a number for a name: "Route 66"
   Table directions = {};
   Table quarters = {};  // begin the name of a quarter behind the street
   Table links = {};     // never end a street's name

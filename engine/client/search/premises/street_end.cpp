@@ -2,6 +2,7 @@
 
 #include "engine/client/search/token_filters.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/numbered_roads.h"
 #include "engine/tokeniser/regions.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -136,11 +137,12 @@ class StreetReader {
     return has_regions && IsRegion(kernel::Trim(text_.substr(last))) ? last : text_.size();
   }
 
-  // Not the 42nd of a street.
+  // Not the 42nd of a street, but the 12 of Highway 12.
   bool IsNumber(std::string_view word) const {
     const Number* number = numbers_.At(PlaceOf(word));
-    return number != nullptr && number->counts != Counts::kNothing &&
-           kernel::IsDigit(kernel::CharAt(word, 0));
+    return number != nullptr && kernel::IsDigit(kernel::CharAt(word, 0)) &&
+           (number->counts != Counts::kNothing ||
+            indexes::EndsInNumberedRoad(numbers_.ReadBy(), text_.substr(0, PlaceOf(word))));
   }
   bool IsDirection(std::string_view word) const {
     return IsLocator(filters_, word) ||
@@ -176,8 +178,9 @@ class StreetReader {
         break;
       }
       const bool is_number = IsNumber(word);
-      const bool is_route = IsOneOf(word, {"Route", "Rte", "Rt", "Highway", "Hwy"}) &&
-                            kernel::IsDigit(kernel::CharAt(rest, 0));
+      const bool is_route =
+          kernel::IsDigit(kernel::CharAt(rest, 0)) &&
+          indexes::EndsInNumberedRoad(numbers_.ReadBy(), text_.substr(0, EndBefore(rest)));
       const bool is_type = is_route || IsType(word);
       // "6 Church Street St Example"
       const bool is_saint = follows_type && !rest.empty() && kernel::EqualNoCase(word, "St");

@@ -21,13 +21,9 @@ constexpr size_t kLongestCompared = 128;
 
 struct CommonAbbreviation {
   std::string_view full, brief;
-  bool shortened;  // "North Road" is a name of its own and stays
 };
-constexpr CommonAbbreviation kCommonAbbreviations[] = {{"SAINT", "ST", true},
-                                                       {"MOUNT", "MT", true},
-                                                       {"PORT", "PT", true},
-                                                       {"NORTH", "NTH", false},
-                                                       {"SOUTH", "STH", false}};
+constexpr CommonAbbreviation kCommonAbbreviations[] = {
+    {"SAINT", "ST"}, {"MOUNT", "MT"}, {"PORT", "PT"}};
 
 constexpr std::string_view kUnitWords[] = {"FLAT ", "UNIT ", "APARTMENT "};
 constexpr std::string_view kFloorWords[] = {"FLOOR ", "LEVEL "};
@@ -170,32 +166,13 @@ void SLGScoreAbbreviateWords(std::string& text) {
   for (size_t at = 0; at < text.size(); ++at) {
     if (at > 0 && !kernel::IsSpace(text[at - 1])) continue;
     const std::string_view rest = std::string_view(text).substr(at);
-    for (const auto& [full, brief, shortened] : kCommonAbbreviations) {
-      if (!shortened || !kernel::StartsWithNoCase(rest, full)) continue;
+    for (const auto& [full, brief] : kCommonAbbreviations) {
+      if (!kernel::StartsWithNoCase(rest, full)) continue;
       if (rest.size() > full.size() && IsAlnum(rest[full.size()])) continue;
       text.replace(at, full.size(), brief);
       break;
     }
   }
-}
-
-bool SLGScoreExpandAbbreviation(std::string& text) {
-  text = kernel::Trim(text);
-  for (const CommonAbbreviation& word : kCommonAbbreviations) {
-    const size_t length = word.brief.size();
-    if (text.size() <= length) continue;
-    if (text[length] == ' ' && kernel::StartsWithNoCase(text, word.brief)) {
-      text.replace(0, length, word.full);
-      return true;
-    }
-    const size_t last = text.size() - length;
-    if (text[last - 1] == ' ' &&
-        kernel::EqualNoCase(std::string_view(text).substr(last), word.brief)) {
-      text.replace(last, length, word.full);
-      return true;
-    }
-  }
-  return false;
 }
 
 void SLGScoreNormalisePair(bool Certification, std::string& a, std::string& b) {

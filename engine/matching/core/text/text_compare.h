@@ -58,8 +58,6 @@ uint16_t SLGCountTextWords(std::string_view text);
 void SLGScoreMapPunctuation(std::string& text, std::string_view punctuation);
 // SAINT, MOUNT and PORT become ST, MT and PT.
 void SLGScoreAbbreviateWords(std::string& text);
-// The other way, also for NTH and STH, for the first or the last word. False when there is none.
-bool SLGScoreExpandAbbreviation(std::string& text);
 
 // With Certification the punctuation is mapped; without it the words are abbreviated.
 void SLGScoreNormalisePair(bool Certification, std::string& a, std::string& b);

@@ -19,9 +19,6 @@ TEST(TextCompare, NormalisesPunctuationAndAbbreviations) {
   EXPECT_EQ(Edited("A - B", as_place), "A-B");
   EXPECT_EQ(Edited("A / B  C ", as_place), "A_B_C_");
   EXPECT_EQ(Edited("Saint Portland MOUNT North", SLGScoreAbbreviateWords), "ST Portland MT North");
-  EXPECT_EQ(Edited(" ST ANNES", SLGScoreExpandAbbreviation), "SAINT ANNES");
-  EXPECT_EQ(Edited("HIGH sth", SLGScoreExpandAbbreviation), "HIGH SOUTH");
-  EXPECT_EQ(Edited("STH", SLGScoreExpandAbbreviation), "STH");
 
   std::string element = "UNIT 3", input = "Flat (3), ";
   SLGScoreStripUnitWords(element, input, 3, 0, 0);

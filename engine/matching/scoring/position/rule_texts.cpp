@@ -1,6 +1,7 @@
 #include "engine/matching/scoring/position/rule_texts.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "engine/client/support/element_texts.h"
@@ -152,14 +153,12 @@ void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
   if (type && !SLGTextHasStreetDescriptor(instance, texts.typed)) texts.known.resize(type->offset);
 }
 
-bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule, bool expanded) {
+bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
+                     std::optional<Forms> forms = {}) {
   TermTexts texts(term, term.element);
   if (texts.entry->pass == kGivenNamesPass) return true;
   texts.ToUpper();
-  if (expanded && !SLGScoreExpandAbbreviation(texts.known) &&
-      !TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll)) {
-    return false;
-  }
+  if (forms && !TakeFormsOfData(*term.instance.tables.equivalences, texts, *forms)) return false;
   const bool lacks_much = texts.known.size() > texts.typed.size() + rule.distance;
   if (term.element.object == datafiles::kStreet && lacks_much && rule.cap == kLowConfidence)
     DropUntypedType(term.instance, texts);
@@ -327,7 +326,8 @@ std::string_view TypedInFormsOfData(const RuleTerm& term) {
   return texts.typed;
 }
 
-bool SLGScriptTermItemConstraints(const RuleTerm& term, bool expand_abbreviations) {
+bool SLGScriptTermItemConstraints(const RuleTerm& term, bool in_all_forms) {
+  const Forms forms = in_all_forms ? Forms::kAll : Forms::kSingleWords;
   const uint16_t object = term.element.object;
   if (object == datafiles::kPostcode || object == datafiles::kPoBox) return true;
 
@@ -335,10 +335,7 @@ bool SLGScriptTermItemConstraints(const RuleTerm& term, bool expand_abbreviation
   for (const settings::ItemConstraint& rule : term.instance.Settings().itemConstraints) {
     if (rule.element != term.element) continue;
     if (!TermTexts(term, term.element).AreComplete()) return false;
-    if (KeepsConstraint(term, rule, false) ||
-        (expand_abbreviations && KeepsConstraint(term, rule, true))) {
-      continue;
-    }
+    if (KeepsConstraint(term, rule) || KeepsConstraint(term, rule, forms)) continue;
     if (term.confidence != nullptr) *term.confidence = std::min(*term.confidence, rule.cap);
     all_kept = false;
   }
