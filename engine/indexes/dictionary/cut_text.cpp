@@ -10,6 +10,7 @@
 
 #include "engine/datafiles/records/element_data.h"
 #include "engine/indexes/dictionary/instance.h"
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 
@@ -40,6 +41,8 @@ class TextCutter {
     for (size_t start = kernel::SkipBlanks(text_, 0); start < text_.size();) {
       const size_t end = kernel::WordEnd(text_, start);
       words_.push_back({start, end, kernel::IsDigit(text_[start])});
+      words_.back().ends_road =
+          words_.back().is_number && indexes::EndsInNumberedRoad(habits_, text_.substr(0, start));
       start = kernel::SkipBlanks(text_, end);
     }
     const house_numbers::TypedNumbers numbers(habits_, text_);
@@ -84,6 +87,7 @@ class TextCutter {
     bool is_left_out = false;  // from names, as "de"
     bool is_place = false;
     bool is_addition = false;  // the "bis" of "12 bis", which stays with the word before
+    bool ends_road = false;    // the 7 of "US Route 7"
   };
   // From one word to the end of the text.
   struct Way {
@@ -146,7 +150,9 @@ class TextCutter {
     const Word& last = words_[end - 1];
     const size_t name = start + words_[start].is_number;
     const bool begins_with_type = name + 1 < end && words_[name].is_type && !last.is_type;
-    const bool is_unusual = begins_with_type && !habits_.type_leads;
+    const bool is_road =
+        std::ranges::any_of(std::span(words_).subspan(start, end - start), &Word::ends_road);
+    const bool is_unusual = begins_with_type && !habits_.type_leads && !is_road;
     if (is_unusual && way->kind != Kind::kPlace) way->cost += kTypeInFront;
     // "05999 Hauptstr. 3" begins with a postcode, as the house's number stands behind.
     const bool has_other_number =

@@ -1,7 +1,6 @@
 #include "engine/matching/scoring/position/rule_texts.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "engine/client/support/element_texts.h"
@@ -154,11 +153,13 @@ void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
 }
 
 bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
-                     std::optional<Forms> forms = {}) {
+                     bool in_all_forms) {
   TermTexts texts(term, term.element);
   if (texts.entry->pass == kGivenNamesPass) return true;
   texts.ToUpper();
-  if (forms && !TakeFormsOfData(*term.instance.tables.equivalences, texts, *forms)) return false;
+  if (in_all_forms && !TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll)) {
+    return false;
+  }
   const bool lacks_much = texts.known.size() > texts.typed.size() + rule.distance;
   if (term.element.object == datafiles::kStreet && lacks_much && rule.cap == kLowConfidence)
     DropUntypedType(term.instance, texts);
@@ -327,7 +328,6 @@ std::string_view TypedInFormsOfData(const RuleTerm& term) {
 }
 
 bool SLGScriptTermItemConstraints(const RuleTerm& term, bool in_all_forms) {
-  const Forms forms = in_all_forms ? Forms::kAll : Forms::kSingleWords;
   const uint16_t object = term.element.object;
   if (object == datafiles::kPostcode || object == datafiles::kPoBox) return true;
 
@@ -335,7 +335,8 @@ bool SLGScriptTermItemConstraints(const RuleTerm& term, bool in_all_forms) {
   for (const settings::ItemConstraint& rule : term.instance.Settings().itemConstraints) {
     if (rule.element != term.element) continue;
     if (!TermTexts(term, term.element).AreComplete()) return false;
-    if (KeepsConstraint(term, rule) || KeepsConstraint(term, rule, forms)) continue;
+    if (KeepsConstraint(term, rule, false) || (in_all_forms && KeepsConstraint(term, rule, true)))
+      continue;
     if (term.confidence != nullptr) *term.confidence = std::min(*term.confidence, rule.cap);
     all_kept = false;
   }

@@ -28,8 +28,7 @@ bool IsNameWithoutLinks(const RuleTerm& term);
 std::string_view TypedInFormsOfData(const RuleTerm& term);
 
 // Whether the element is within the edit distance of each of its ItemConstraints. One that it is
-// not within caps the confidence. Another form of a word is no slip: "Mt Eden". Forms of several
-// words, "US Route" for "Highway", may also be another road's.
+// not within caps the confidence. In all its forms "Mt Eden" is Mount Eden.
 bool SLGScriptTermItemConstraints(const RuleTerm& term, bool in_all_forms);
 
 // Whether the typed number or range may stand for the premise's. Letters that were typed behind the
