@@ -42,6 +42,10 @@ class Leftovers {
 
   // Whether the line has a house's number.
   bool NamesHouse() const { return numbers_.House() != nullptr; }
+  // Which the record has, or a part of it.
+  bool HasHouse(const LL2Data& data) const {
+    return AnswerOfHouse(numbers_.line, data).verdict >= house_numbers::Verdict::kPart;
+  }
   // And the record lies in another house.
   bool IsElsewhere(const LL2Data& data) const {
     return house_numbers::IsElsewhere(numbers_.line, data);

@@ -47,6 +47,7 @@ class ResultMaker {
 
   KXStatus BKGMatchCallback(BKSMatchReport& report) {
     report_ = &report;
+    only_with_house_ = report.needs_house;
     std::span<const uint32_t> shown;
     const uint32_t position = report.position + task_.instance.shifts[report.index];
     const KXStatus status = data_.CollectItemPositions(position, &shown);
@@ -59,13 +60,16 @@ class ResultMaker {
     if (!HasFoundLast()) return 0;
     RETURN_IF_ERROR(task_.watch.Look(steps_ * items_.size()));
     leftovers_.Take(terms_);
+    bool has_house = false;
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item)) {
         RETURN_IF_ERROR(BKGProcessMatch(item));
         if (KXTraceFlags != 0 && !answered_.contains(item)) TraceRefused();
       }
       if (!flats_elsewhere_.contains(item)) ++report.accepted;
+      has_house |= with_house_.contains(item);
     }
+    report.lacks_house = !has_house;
     report.wants_street = report.accepted == 0 && !items_.empty();
     return 0;
   }
@@ -73,6 +77,7 @@ class ResultMaker {
   // Where nothing better was found than a premise of somebody else, what is around it is the
   // answer.
   KXStatus AnswerAroundOthers() {
+    only_with_house_ = false;
     for (const auto& [item, other] : std::exchange(others_, {})) {
       if (found_ >= Found::kAll) return 0;
       if (other.around == 0 || !answered_.insert(other.around).second) continue;
@@ -201,7 +206,7 @@ class ResultMaker {
       return 0;
     }
     RETURN_IF_ERROR(FindBest(item));
-    if (best_.empty()) return 0;
+    if (best_.empty() || (only_with_house_ && !HasHouse())) return 0;
     if (best_.front().fit.lacks_house && std::ranges::any_of(terms_, IsFlat)) {
       flats_elsewhere_.insert(item);
     }
@@ -222,7 +227,15 @@ class ResultMaker {
     if (has_postcode || is_other_house) KeepAround(item, Wrong::kPostcode);
     if (is_other_house) return 0;
     answered_.insert(item);
+    if (HasHouse()) with_house_.insert(item);
     return Finish();
+  }
+
+  // The one that was typed, if any was. Of "114 Queens Head" the number may be anything.
+  bool HasHouse() const {
+    const Fit& fit = best_.front().fit;
+    return leftovers_.NamesHouse() ? leftovers_.HasHouse(best_.front().data)
+                                   : fit.covered > 0 || fit.uncovered == fit.passed_over;
   }
 
   // Keeps what the terms say without those that have led to the wrong place.
@@ -426,7 +439,11 @@ class ResultMaker {
     // Nor does the N of "102 N Main St, Apt 2" make 102 Main St better, which lacks it.
     const int left = fit.covered > 0 ? fit.uncovered - fit.passed_over : 0;
     const auto matched = WholeTerms() + fit.covered - fit.is_in_another_district;
-    return {static_cast<uint16_t>(std::max<ptrdiff_t>(matched, 0)), static_cast<uint16_t>(left)};
+    Rank rank{static_cast<uint16_t>(std::max<ptrdiff_t>(matched, 0)), static_cast<uint16_t>(left)};
+    // "180 Fardon Street" may be meant for Farndon Street too, though only Garden Street has the
+    // house. So both are listed, unless there are too many.
+    const Rank beside{static_cast<uint16_t>(std::max(rank.matched - 1, 0)), rank.left};
+    return only_with_house_ && task_.outbox.Wants(beside) ? beside : rank;
   }
 
   uint16_t ScoreOf(const Candidate& candidate) const {
@@ -498,9 +515,11 @@ class ResultMaker {
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
   std::set<uint32_t> flats_elsewhere_;
   std::map<uint32_t, Other> others_;
-  std::set<uint32_t> answered_;  // items, or what is around them
+  std::set<uint32_t> answered_;    // items, or what is around them
+  std::set<uint32_t> with_house_;  // of these items, unless the line names none
   Found found_ = Found::kNothing;
   bool has_all_names_ = false, needs_house_ = false;
+  bool only_with_house_ = false;  // other streets are more like the typed one
 
   // Of the report, and of the item, that is being worked on.
   BKSMatchReport* report_ = nullptr;

@@ -42,22 +42,32 @@ class Comparison {
 
   // First come the terms that have found nothing, one difference at a time; then all.
   bool BKSRelaxTerms() {
-    auto relax = [&](auto is_meant) {
-      bool any = false;
-      for (Term& term : search_.terms) {
-        if (!term.CanRelax() || !is_meant(term)) continue;
-        ++term.differences;
-        any = term.is_due = true;
-      }
-      return any;
-    };
     search_.is_exact = false;
     if (search_.IsInVain()) return false;
-    return relax([](const Term& term) { return term.is_expected && !term.IsFound(); }) ||
-           (expected_found_ >= search_.threshold && relax([](const Term&) { return true; }));
+    return Relax([](const Term& term) { return term.is_expected && !term.IsFound(); }) ||
+           (expected_found_ >= search_.threshold && Relax([](const Term&) { return true; }));
+  }
+
+  // Farndon Street has no number 180, so "180 Fardon Street" may be in Garden Street. Where terms
+  // may be missing, what was found is vague enough.
+  bool LookForHouse() {
+    if (search_.request.max_terms_not_found > 0) return false;
+    search_.needs_house = Relax([](const Term& term) { return term.is_other_street; });
+    return search_.needs_house;
   }
 
  private:
+  template <typename IsMeant>
+  bool Relax(IsMeant is_meant) {
+    bool any = false;
+    for (Term& term : search_.terms) {
+      if (!term.CanRelax() || !is_meant(term)) continue;
+      ++term.differences;
+      any = term.is_due = true;
+    }
+    return any;
+  }
+
   bool HasReserveMatches() const {
     return std::ranges::any_of(search_.terms, [](const Term& term) {
       return std::ranges::any_of(term.matches, &BKSDictMatch::IsReserve);
@@ -127,7 +137,13 @@ KXStatus BKSMatchCompare(Search& search, bool* relaxed) {
   RETURN_IF_ERROR(comparison.Run());
   const bool wants_better =
       comparison.UsedReserve() && (search.FirstTermFlags() & kRelaxAfterReserve) != 0;
-  *relaxed = (search.accepted == 0 || wants_better) && comparison.BKSRelaxTerms();
+  if (search.needs_house) {
+    *relaxed = false;
+  } else if (search.accepted > 0 && !search.has_house) {
+    *relaxed = comparison.LookForHouse();
+  } else {
+    *relaxed = (search.accepted == 0 || wants_better) && comparison.BKSRelaxTerms();
+  }
   return 0;
 }
 

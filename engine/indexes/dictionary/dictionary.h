@@ -8,9 +8,9 @@
 //   RETURN_IF_ERROR(BKSDispatch(search));
 //
 // A search begins with the differences that each term brings and allows one more, up to the term's
-// maximum, for as long as the callback accepts nothing. An instance belongs to one thread at a
-// time; the callbacks run in that thread and must not search with the same instance. A damaged
-// header gives -1012, a damaged trie or record -8755.
+// maximum, for as long as the callback accepts nothing, or but a street without the house. An
+// instance belongs to one thread at a time; the callbacks run in that thread and must not search
+// with the same instance. A damaged header gives -1012, a damaged trie or record -8755.
 #pragma once
 
 #include <functional>
@@ -117,6 +117,10 @@ struct BKSMatchReport {
   int32_t accepted = 0;  // for the callback to set: the results that it made
   // Likewise: nothing here is what was typed, so the street is still to be reported by itself.
   bool wants_street = false;
+  // Likewise: all of these lack the house. The search then goes on with one more difference in the
+  // name of the street, and asks for nothing else.
+  bool lacks_house = false;
+  bool needs_house = false;
 };
 
 struct BKSIndexDescriptor {

@@ -69,6 +69,7 @@ struct Term {
   bool CanRelax() const { return is_searched && differences < max_differences; }
   bool Names(uint8_t object) const { return (named_objects >> object & 1) != 0; }
   bool MayBe(const BKSDictMatch& match, uint8_t object) const {
+    if (is_other_street && object != datafiles::kStreet) return false;
     // "Mill Lane Anytown" is neither Anytown nor Anytown Station, as another street's type is left
     // out only for a street.
     if (match.IsReserve()) return !match.type_leads || object == datafiles::kStreet;
@@ -80,8 +81,9 @@ struct Term {
 
   const BKSSearchTerm* input = nullptr;
   bool is_searched = false;
-  bool is_expected = false;  // in the index, unlike a house number
-  bool is_due = false;       // it has not been looked up with its present differences
+  bool is_expected = false;      // in the index, unlike a house number
+  bool is_due = false;           // it has not been looked up with its present differences
+  bool is_other_street = false;  // than one that is called like it, and lacks the house
   unsigned differences = 0, max_differences = 0;
   uint32_t named_objects = 0;  // a bit for each that has an element of exactly that name
   unsigned differences_of_place = BKSTermMatch::kNone;  // of the place that is called most like it
@@ -107,6 +109,8 @@ struct Search {
   int threshold = 0;     // of the expected terms so many must meet
   bool is_exact = true;  // no term allows a difference
   int64_t accepted = 0;
+  bool has_house = false;    // one of these
+  bool needs_house = false;  // only that is still looked for
 };
 
 // Runs the whole search.

@@ -263,8 +263,17 @@ class TreeSweep {
   KXStatus Report(const Hit& taken, bool is_best_reading) {
     if (!search_.instance.match) return 0;
     BKSMatchReport report{taken.at.nodes.start, taken.at.member, taken.index, report_};
+    report.needs_house = search_.needs_house;
     const KXStatus status = search_.instance.match(report);
     search_.accepted += report.accepted;
+    search_.has_house |= report.accepted > 0 && !report.lacks_house;
+    const bool lacks_house = report.accepted > 0 && report.lacks_house;
+    for (const Hit* hit : chosen_) {
+      const bool is_like_street = hit != nullptr && hit->object == datafiles::kStreet &&
+                                  hit->differences > 0 &&
+                                  hit->differences != BKSTermMatch::kReserve;
+      if (lacks_house && is_like_street) search_.terms[hit->term].is_other_street = true;
+    }
     if (!is_best_reading || report.wants_street) return status;
 
     // A street that has met its postcode is not reported once more as a whole.
