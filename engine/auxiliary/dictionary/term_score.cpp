@@ -213,10 +213,16 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
 bool MayBeMisspeltStreet(const Habits& habits, std::string_view typed, const LL2Data& data) {
   const std::string_view name = datafiles::ElementName(data, {datafiles::kStreet});
   const std::vector<std::string_view> words = kernel::Split(typed, ' ');
+  // Where a street is kept in one part, "rue" alone does not stand for "Rue de l'Église".
+  auto stands_for = [&](std::string_view part, std::string_view word) {
+    const bool is_type = habits.words.Has(settings::WordKind::kType, word) ||
+                         habits.words.Has(settings::WordKind::kLeadingType, word);
+    return !(is_type && part.find(' ') != part.npos) && StandsFor(habits, part, word);
+  };
   return !name.empty() &&
          std::ranges::all_of(kernel::Split(name, datafiles::kNextItem), [&](std::string_view part) {
            return std::ranges::any_of(
-               words, [&](std::string_view word) { return StandsFor(habits, part, word); });
+               words, [&](std::string_view word) { return stands_for(part, word); });
          });
 }
 
