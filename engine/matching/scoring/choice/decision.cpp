@@ -112,6 +112,9 @@ void NoteHighriseDefault(SLGInstance& instance, const Contest& contest) {
 }
 
 bool DecideContest(SLGInstance& instance, Contest contest, const DecisionOptions& options) {
+  // What Essential refuses is kept only until something fits, whatever it scores.
+  const bool is_refused = contest.candidate.figures.confidence == kLowConfidence;
+  if (is_refused && contest.best.figures.confidence > kLowConfidence) return false;
   AdjustByOptions(contest, options);
   const int as_typed =
       contest.IsOpen() ? ChooseAsTyped(instance, contest.candidate, contest.best) : 0;
