@@ -79,8 +79,8 @@ class KeyFinderEngine : public UFEngineClient {
   }
 
   KXStatus Dispatch(UFEngineEndSearch&) override {
-    client_->matches.clear();
-    return 0;
+    KFCFreeMatches release{client_.get()};
+    return KFCDispatch(release);
   }
 
   KXStatus Dispatch(UFEngineResultCount& request) override {

@@ -1,5 +1,7 @@
 #include "engine/auxiliary/keyfinder/client.h"
 
+#include <mutex>
+
 #include "engine/auxiliary/keyfinder/keyfinder_wire.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
@@ -28,7 +30,8 @@ KXStatus Ask(COMConnection* server, uint32_t code, const ByteWriter& request, ui
 
 KXStatus KFCDispatch(KFCCreate& request) {
   return kernel::AtDoor([&]() -> KXStatus {
-    KXRegisterLibrary("KXKFCLD", "1.00", ":1 :1.52-");
+    static std::once_flag once;
+    std::call_once(once, [] { KXRegisterLibrary("KXKFCLD", "1.00", ":1 :1.52-"); });
 
     KXAllocating what("KFC: Allocate KeyFinder client instance");
     auto instance = std::make_unique<KFCInstance>(KFCInstance{request.connection, request.flags});
@@ -56,6 +59,20 @@ KXStatus KFCDispatch(KFCSearch& request) {
                           keyfinder::kMatchChunk, [&](std::span<const uint8_t> chunk) {
                             return keyfinder::KFCReadMatches(chunk, request.instance->matches);
                           });
+  });
+}
+
+KXStatus KFCDispatch(KFCFreeMatches& request) {
+  request.instance->matches.clear();
+  return 0;
+}
+
+KXStatus KFCDispatch(KFCGetMatches& request) {
+  return kernel::AtDoor([&] {
+    KXAllocating what("KFC: Unable to allocate results");
+    request.matches.clear();
+    for (const LL2Data& match : request.instance->matches) request.matches.push_back(&match);
+    return 0;
   });
 }
 

@@ -28,13 +28,25 @@ struct KFCCreate {
 };
 [[nodiscard]] KXStatus KFCDispatch(KFCCreate& request);
 
-// Adds what the server finds to the matches collected so far, which the caller may clear.
+// Adds what the server finds to the matches collected so far.
 struct KFCSearch {
   KFCInstance* instance;
   std::string_view text;
   uint16_t flags = 0;
 };
 [[nodiscard]] KXStatus KFCDispatch(KFCSearch& request);
+
+struct KFCFreeMatches {
+  KFCInstance* instance;
+};
+[[nodiscard]] KXStatus KFCDispatch(KFCFreeMatches& request);
+
+struct KFCGetMatches {
+  KFCInstance* instance;
+
+  std::vector<const LL2Data*> matches = {};  // the instance's, until it searches or frees them
+};
+[[nodiscard]] KXStatus KFCDispatch(KFCGetMatches& request);
 
 // How many key-finder sets the connection's data map has; 0 without a connection.
 struct KFCAvailability {

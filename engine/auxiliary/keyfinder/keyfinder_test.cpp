@@ -18,9 +18,11 @@ using testing::ElementsAre;
 std::vector<std::string> Search(KFCInstance& client, std::string_view text, uint16_t flags = 0) {
   KFCSearch search{&client, text, flags};
   EXPECT_EQ(0, KFCDispatch(search));
+  KFCGetMatches get{&client};
+  EXPECT_EQ(0, KFCDispatch(get));
   std::vector<std::string> texts;
-  for (const LL2Data& match : client.matches) {
-    const LL2Level& level = match.objects.front().levels.front();
+  for (const LL2Data* match : get.matches) {
+    const LL2Level& level = match->objects.front().levels.front();
     texts.push_back(level.range.empty() ? level.tags.front().sTagData
                                         : level.range.items[0].psMatch);
   }
@@ -44,7 +46,8 @@ TEST(KeyFinderEngine, FindsAddressesInProcessAndOverTcp) {
     std::unique_ptr<KFCInstance> client = Open(server, "GBR");
     EXPECT_THAT(Search(*client, "01632960040"), ElementsAre("Sample Bakery"));
     EXPECT_THAT(Search(*client, "01632960012"), ElementsAre("Sample Bakery", "12"));
-    client->matches.clear();
+    KFCFreeMatches forget{client.get()};
+    ASSERT_EQ(0, KFCDispatch(forget));
     EXPECT_THAT(Search(*client, "01632960107", kAnyReturnKind),
                 ElementsAre("7", "GBRTPS", "GBRFPS"));
     EXPECT_EQ(3u, Search(*client, "0").size()) << "nothing of the search before comes again";

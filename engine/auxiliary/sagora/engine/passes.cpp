@@ -34,6 +34,9 @@ void TQESplitPartialTerm(Search& search, Block& block) {
   block.terms.pop_back();
 }
 
+// How many of so many terms a hit may lack.
+uint16_t TQEMinimumTerms(size_t count) { return static_cast<uint16_t>((count - 1) / 2); }
+
 // Beside a street the building, town, state and postcode may all be wrong, else only the last
 // three.
 uint16_t CountDoubtful(const house_numbers::Habits& habits, const TQETermList& terms) {
@@ -60,7 +63,7 @@ struct DictionaryTerms {
   std::vector<BKSSearchTerm> terms;
 };
 
-uint16_t MostDifferences(TQEPass pass, size_t length) {
+uint16_t TQEThresholdsForTerm(TQEPass pass, size_t length) {
   uint16_t most = 0;
   for (const Tolerance& tolerance : pass) {
     if (tolerance.length < length) most = tolerance.differences;
@@ -74,7 +77,7 @@ DictionaryTerms TQEPrepareDictTerms(Block& block, TQEPass pass) {
   DictionaryTerms prepared;
   for (TQETerm& term : block.terms) {
     if (Has(term, kScanned)) continue;
-    const uint16_t differences = MostDifferences(pass, term.text.size());
+    const uint16_t differences = TQEThresholdsForTerm(pass, term.text.size());
     const bool ends_input = &term == &block.terms.back() && !block.partial_term;
     const bool goes_on = ends_input ? !Has(term, kComplete) : Has(term, kPrefix);
     if (goes_on && term.text.size() < dictionary::kLongestTerm) term.text += '*';
@@ -106,7 +109,7 @@ KXStatus SearchCut(Search& search, const TQETermList& terms, TQEPass pass) {
   if (search.pass.kind == PassState::Kind::kElsewhere) {
     most_missing = CountDoubtful(*search.instance.habits, block.terms);
   } else if (search.pass.kind != PassState::Kind::kExact) {
-    most_missing = static_cast<uint16_t>((prepared.terms.size() - 1) / 2);
+    most_missing = TQEMinimumTerms(prepared.terms.size());
   }
   KXBKSSearch_t request{.instance = search.instance.dictionary.get(),
                         .terms = prepared.terms,
