@@ -90,6 +90,24 @@ std::string WithoutHouseWords(const house_numbers::TypedNumbers& numbers) {
   return end == typed.data() ? text : text.append(end, typed.data() + typed.size());
 }
 
+// Behind the Rear of "First Floor Rear, 19 High Street" and "19 High Street First Floor Rear",
+// which tells the flat from the one at the front. The Upper of "1st Floor Upper Lane" is the
+// street's.
+size_t EndOfFloor(const house_numbers::TypedNumbers& numbers, const house_numbers::Number& floor) {
+  const std::string_view text = numbers.Text();
+  const auto end = static_cast<size_t>(floor.whole.data() - text.data()) + floor.whole.size();
+  const size_t start = kernel::SkipBlanks(text, end), side = kernel::WordEnd(text, start);
+  const house_numbers::Number* house = numbers.House();
+  const bool follows_street = house != nullptr && house < &floor;
+  const bool names_side = floor.counts == house_numbers::Counts::kFloor &&
+                          numbers.ReadBy().words.Has(settings::WordKind::kFloorName,
+                                                     text.substr(start, side - start)) &&
+                          kernel::IsAnyLetter(text[start]) &&
+                          (follows_street || !kernel::IsAnyLetter(kernel::CharAt(
+                                                 text, kernel::SkipBlanks(text, side))));
+  return names_side ? side : end;
+}
+
 // "30 Elm St #B", "B/30 Elm St" and "1st Floor 9 Elm St": the B would be lost in the street's name,
 // as a term keeps no sign, and a floor lead to a house that has it. So the unit gets a term of its
 // own.
@@ -116,7 +134,7 @@ std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
   const std::string_view typed = numbers.Text();
   const Number& last = has_door(*unit) ? unit[1] : *unit;
   const auto start = static_cast<size_t>(unit->whole.data() - typed.data());
-  const auto end = static_cast<size_t>(last.whole.data() - typed.data()) + last.whole.size();
+  const size_t end = EndOfFloor(numbers, last);
 
   std::string own = unit->word == "#" && !has_plain_units ? "Apt " : "";
   if (has_door(*unit)) {

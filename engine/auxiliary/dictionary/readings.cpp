@@ -259,8 +259,25 @@ Reading WithUnitFirst(const Source& source) {
 }
 
 // "500 5th Ave" for "500 Fifth Ave", and the other way round.
-Reading WithOtherOrdinal(const Source& source) {
-  return WithOtherTexts(source.line, house_numbers::WithOtherOrdinal);
+Reading WithOtherNumber(const Source& source) {
+  const auto write = [&](std::string_view text) {
+    return house_numbers::WithOtherNumber(*source.line.instance.habits, text);
+  };
+  return WithOtherTexts(source.line, write);
+}
+
+// The data may have South Lake Shore Dr as Lake Shore Dr S.
+Reading WithDirectionMoved(const Source& source) {
+  const house_numbers::Habits& habits = *source.line.instance.habits;
+  const auto with_moved = [&](std::string_view text) {
+    const size_t house = kernel::SkipWhile(text, 0, kernel::IsDigit);
+    const size_t street = house > 0 ? kernel::SkipBlanks(text, house) : 0;
+    const std::string moved = house_numbers::WithDirectionMoved(habits, text.substr(street));
+    return moved.empty() ? moved : std::string(text.substr(0, street)) + moved;
+  };
+  Reading reading = WithOtherTexts(source.line, with_moved);
+  reading.only_if_all_fits = true;
+  return reading;
 }
 
 Reading WithPlainNumbers(const Source& source) {
@@ -401,8 +418,10 @@ constexpr Way kWays[] = {
     {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
     // 25/2 high street anytown
     {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
-    // 500 fifth ave
-    {"other ordinal", Step::kAsTyped, Cut::kAnew, WithOtherOrdinal, Found::kAll},
+    // 500 fifth ave; a 5th St that is found first lacks the "ave"
+    {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
+    // 5 south lake shore dr
+    {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kAll},
     // flat one, 25 high street
     {"number in words", Step::kAsTyped, Cut::kAnew, WithPlainNumbers, Found::kAll},
     // bp 77, villexemple cedex

@@ -18,7 +18,8 @@ constexpr unsigned kPerDifference = 20, kMostScoredDifferences = 4;
 // "Main St" also finds Main St North, which must not come first.
 constexpr unsigned kForFurtherQualifiers = 10;
 constexpr unsigned kForLowConfidence = 5;
-// "3 e oak ct" finds all that is called Oak, and Oak Ct should come first.
+// "3 e oak ct" finds all that is called Oak, and Oak Ct should come first, and for "west 5th ave"
+// 5th Ave W.
 constexpr unsigned kForOtherType = 5;
 // "The Bell, The Bell" means the inn in the house of its name, not the house twice.
 constexpr unsigned kForSameElement = 5;
@@ -258,7 +259,9 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
     scores.sum += BKGTermScore(term, name.text, match.differences);
     if (match.differences == BKSTermMatch::kReserve) {
       const std::string_view other = WordsBeside(habits, name.text, term, match.differences, data);
-      if (!other.empty() && term.ends_with(other)) scores.sum -= kForOtherType;
+      const bool is_other =
+          term.ends_with(other) || !house_numbers::DirectionOf(habits, other).empty();
+      if (!other.empty() && is_other) scores.sum -= kForOtherType;
     }
     if (is_repeated) scores.sum -= kForSameElement;
     if (match.has_further_qualifiers) scores.sum -= kForFurtherQualifiers;

@@ -97,9 +97,8 @@ void AddOtherWritings(const house_numbers::Habits& habits, std::vector<TQETermLi
   }
   add(indexes::WithEndingInFull(habits, whole), 0);
   add(house_numbers::WithDirectionMoved(habits, whole), 0);
-  if (!habits.has_directions) return;
-  add(house_numbers::WithOtherOrdinal(whole), 0);
-  add(house_numbers::WithOrdinalEnding(whole), 0);
+  add(house_numbers::WithOtherNumber(habits, whole, /*is_name=*/true), 0);
+  if (habits.has_directions) add(house_numbers::WithOrdinalEnding(whole), 0);
 }
 
 // "USA,L11,NY,CA": only addresses whose element has one of the values.

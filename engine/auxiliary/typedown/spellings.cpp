@@ -166,7 +166,7 @@ std::vector<std::string> OtherSpellings(const settings::Habits& habits,
   text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
   SpellingList spellings(habits, filters, typed);
   spellings.AddAllOf(text);
-  if (const std::string other = house_numbers::WithOtherOrdinal(text); !other.empty()) {
+  if (const std::string other = house_numbers::WithOtherNumber(habits, text); !other.empty()) {
     spellings.AddAllOf(other);
   }
   const size_t last = kernel::WordStart(text, text.size());

@@ -395,29 +395,35 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 }
 
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
-// "Second Floor" as Level 2, "Flat One" as Flat 1, and "Fifth Avenue" as 5th Avenue. An ordinal
-// that is not left over was found as it was typed.
+// "Second Floor" as Level 2, "Flat One" as Flat 1, and "Fifth Avenue" as 5th Avenue. The number of
+// a name was found as it was typed, unless it is left over, or the house or the street's type is.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const Quality as_typed(instance);
   if (as_typed.is_sure) return 0;
   const bool has_found = HasFound(instance);
   const auto& left_over = instance.search.unmatched;
-  const auto has_ordinal = [&](const protocol::UnusedItem& item) {
-    return (item.flags & UnusedFlags::kName) == 0 &&
-           !house_numbers::WithOtherOrdinal(TextOf(instance, item)).empty();
-  };
-  const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
   const house_numbers::Habits& habits = *instance.settings.habits;
-  const std::string ordinal = misses_ordinal ? house_numbers::WithOtherOrdinal(text) : "";
+  const auto is_of_name = [&](const protocol::UnusedItem& item) {
+    return (item.flags & UnusedFlags::kName) == 0 &&
+           !house_numbers::WithOtherNumber(habits, TextOf(instance, item)).empty();
+  };
+  const auto is_beside_name = [&](const protocol::UnusedItem& item) {
+    const std::string_view left = TextOf(instance, item);
+    return kernel::IsDigit(kernel::CharAt(left, 0)) ||
+           habits.words.Has(settings::WordKind::kType, left);
+  };
+  const bool misses_name = !has_found || std::ranges::any_of(left_over, is_of_name) ||
+                           std::ranges::any_of(left_over, is_beside_name);
+  const std::string of_name = misses_name ? house_numbers::WithOtherNumber(habits, text) : "";
   for (const std::string& other : {house_numbers::WithFloorAsAddition({habits, text}),
                                    house_numbers::WithUsualFloor({habits, text}),
-                                   house_numbers::WithPlainNumbers(habits, text), ordinal}) {
+                                   house_numbers::WithPlainNumbers(habits, text), of_name}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
     // Where there was nothing, a street without the number helps too: "540 Fifth Avenue".
     const bool has_more =
-        !has_found && HasFound(instance) && !std::ranges::any_of(left_over, has_ordinal);
+        !has_found && HasFound(instance) && !std::ranges::any_of(left_over, is_of_name);
     // "Third Floor" may pass for somebody's name, where "3rd Floor" does not.
     const Quality quality(instance);
     const bool is_better =

@@ -1,9 +1,10 @@
 #include "engine/indexes/house_numbers/ordinals.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/number_words.h"
 #include "kernel/lasting.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -86,6 +87,33 @@ std::string WithOtherOrdinal(std::string_view text) {
     }
   }
   return {};
+}
+
+std::string WithOtherNumber(const Habits& habits, std::string_view text, bool is_name) {
+  if (std::string other = WithOtherOrdinal(text); !other.empty()) return other;
+  using settings::WordKind;
+  // The number of a name stands in front of a word, and the house's beyond it: before the name, or
+  // behind it where the number follows the street.
+  std::string_view found;
+  bool has_word_before = is_name;
+  for (size_t end = 0; end < text.size();) {
+    const size_t start = kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum));
+    if (text.substr(end, start - end).find(',') != text.npos) has_word_before = false;
+    end = kernel::SkipWhile(text, start, kernel::IsAlnum);
+    const std::string_view word = text.substr(start, end - start);
+    const bool is_apart =
+        (start == 0 || text[start - 1] == ' ') && kernel::CharAt(text, end) == ' ';
+    const bool may_be_of_name = is_apart && kernel::IsAnyLetter(kernel::CharAt(text, end + 1)) &&
+                                (habits.number_follows_street ? found.empty() : has_word_before);
+    if (may_be_of_name && habits.words.Has(WordKind::kNumeral, word)) found = word;
+    has_word_before = true;
+  }
+  const bool is_house = habits.number_follows_street && !is_name && !found.empty() &&
+                        std::none_of(found.end(), text.end(), kernel::IsDigit);
+  if (found.empty() || is_house) return {};
+  const settings::WordRow* row = habits.words.Find(WordKind::kNumeral, found);
+  const std::string& other = kernel::IsDigit(found.front()) ? row->forms.front() : row->Short();
+  return std::string(text.begin(), found.begin()).append(other).append(found.end(), text.end());
 }
 
 std::vector<std::string> WithOrdinalCompleted(std::string_view text) {

@@ -1,15 +1,20 @@
-// English ordinals in the names of streets: the data may have Fifth Avenue where "5th Avenue" was
-// typed, and 42nd Street for "Forty-Second Street".
+// Numbers in the names of streets: the data may have Fifth Avenue where "5th Avenue" was typed,
+// 42nd Street for "Forty-Second Street", and Three Kings Road for "3 Kings Road".
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
+
 namespace house_numbers {
 
 // The text with its first ordinal in the other writing. Empty when it has none up to the 99th.
 std::string WithOtherOrdinal(std::string_view text);
+// So too, or else with another number of a name: "5 Six Mile Road" for "5 6 Mile Road", and "4 rue
+// du 4 Septembre" for "4 rue du Quatre Septembre". That of the house stays; a name alone has none.
+std::string WithOtherNumber(const Habits& habits, std::string_view text, bool is_name = false);
 // The text with a last word that begins ordinals as each of them: "6th" and "7th" for "s". None
 // for other words.
 std::vector<std::string> WithOrdinalCompleted(std::string_view text);

@@ -61,16 +61,20 @@ Verdict CompareHouse(const Question& asked, Runs data) {
   return verdict;
 }
 
-// "Suite 2" is neither on Level 2 nor the 2nd Floor, but "fl" may begin "Flat". And Rose House has
-// no number of any kind.
+// "Suite 2" is neither on Level 2 nor the 2nd Floor nor Lot 2, but "fl" may begin "Flat". And Rose
+// House has no number of any kind.
 bool IsOtherKind(const Question& asked, std::string_view name, bool has_number) {
   const Number& typed = asked.typed;
   if (typed.word.empty() || typed.word == "#") return false;
+  const settings::Vocabulary& words = asked.line.habits->words;
+  const bool names_plot = words.Has(settings::WordKind::kPlot, typed.word);
   bool has_unit = false, has_floor = false;
   Runs runs{name};
   for (std::string_view word = runs.Next(); !word.empty(); word = runs.Next()) {
     if (kernel::StartsWithNoCase(word, typed.word)) return false;
-    has_unit |= NamesUnit(*asked.line.habits, word);
+    const bool is_unit = NamesUnit(*asked.line.habits, word);
+    if (is_unit && words.Has(settings::WordKind::kPlot, word) != names_plot) return true;
+    has_unit |= is_unit;
     has_floor |= NamesFloor(*asked.line.habits, word);
     has_number |= word.size() == 1 || kernel::IsDigit(word[0]);
   }
