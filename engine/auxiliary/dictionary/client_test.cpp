@@ -41,7 +41,7 @@ const std::vector<Case> kBritishCases = {
     {"12 high street, anytown, ab1 3ef", "12 High Street Anytown 85 [ab1 3ef]"},
     {"12 high street anytown ab9 9zz", "12 High Street Anytown 80 [ab9 9zz]"},
     {"99 high street, anytown, ab9 9zz", "High Street Anytown 55 [99] [ab9 9zz]"},
-    {"7 tsation raod, anytown, ab1 3ef", "7 Station Road Anytown 77 [tsation raod]"},
+    {"7 tsation raod, anytown, ab1 3ef", "7 Station Road Anytown 90"},
     {"station hotel", "Station Hotel 14 Station Hotel Station Road Anytown 100"},
     {"hilltop@P", "Hilltop Hill Lane Anytown 100"},
     {"vicarage@S", ""},

@@ -1,6 +1,7 @@
 #include "engine/indexes/dictionary/term_words.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/indexes/dictionary/word_search.h"
 #include "engine/indexes/numbered_roads.h"
@@ -49,6 +50,20 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, const Number
     text = kernel::Trim(text.substr(addition.size()));
   }
   return word;
+}
+
+// With two letters that have changed places, as in "Steret", which the walk of a trie takes for two
+// differences.
+KXStatus FindSwapped(const Trie& trie, std::string word, Pace& pace,
+                     std::vector<FoundWord>* found) {
+  for (size_t at = 1; at < word.size() && found->empty(); ++at) {
+    if (word[at - 1] == word[at]) continue;
+    std::swap(word[at - 1], word[at]);
+    RETURN_IF_ERROR(FindWords(trie, {word}, pace, found));
+    std::swap(word[at - 1], word[at]);
+  }
+  for (FoundWord& each : *found) each.differences = 1;
+  return 0;
 }
 
 }  // namespace
@@ -102,6 +117,9 @@ KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference
       const unsigned allowed = allow_difference && taken == 1 ? 1 : 0;
       found.clear();
       RETURN_IF_ERROR(FindWords(dictionary.qualifier_trie, {text, allowed}, pace, &found));
+      if (found.empty() && allowed > 0) {
+        RETURN_IF_ERROR(FindSwapped(dictionary.qualifier_trie, text, pace, &found));
+      }
       for (const FoundWord& first : found) {
         for (size_t number = first.data; number < all.size(); ++number) {
           const bool fits = taken == 1 || (all[number].flags & Qualifier::kSpansWords) != 0;
