@@ -114,6 +114,8 @@ class LineSearch {
           RETURN_IF_ERROR(cuts.Make(line_.ReadAs(reading)));
           reading.terms = std::move(cuts.by_name.terms);
         }
+        // Newport Pagnell may have the address that Newport lacks, but nobody can be sure of it.
+        reading.is_other_place = reading.is_begun && cut->search.LastNamesPlace();
         if (reading.doubted != nullptr && line_.HasFormOfPostcode(*reading.doubted)) {
           RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));
         }

@@ -454,7 +454,8 @@ class ResultMaker {
       ++parts;
       sum += ScoreOfDoubtedPostcode(candidate.data);
     }
-    return static_cast<uint16_t>(std::min<size_t>(sum / parts, kFullScore));
+    const size_t score = std::min<size_t>(sum / parts, kFullScore);
+    return static_cast<uint16_t>(task_.is_other_place && score > 0 ? score - 1 : score);
   }
 
   // Of several streets of that name the one with the most similar postcode comes first.

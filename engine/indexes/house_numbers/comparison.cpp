@@ -155,6 +155,23 @@ Answer UnitAndHouse(const Question& asked) {
   return answer;
 }
 
+// Whether the number follows a stroke behind a unit's: the 2 of "1/2".
+bool FollowsStroke(const TypedLine& line, const Number& typed) {
+  const Number* unit = &typed > line.numbers.data() ? &typed - 1 : nullptr;
+  return unit != nullptr && unit->counts == Counts::kUnit &&
+         unit->whole.end() + 1 == typed.whole.begin() && *unit->whole.end() == '/';
+}
+
+// Flat 1/2 is the second one on the first floor of a Scottish house.
+Answer SecondOfUnit(const Question& asked) {
+  if (!FollowsStroke(asked.line, asked.typed)) return {};
+  const std::string_view first = (&asked.typed)[-1].value, second = asked.typed.value;
+  const Number both{.counts = Counts::kUnit, .value = {first.begin(), second.end()}};
+  Answer answer = Unit(asked.With(both));
+  answer.shares_element = true;
+  return answer.verdict == Verdict::kWhole ? answer : Answer();
+}
+
 // "3e rue Haute" may be the house 3E, but not 3.
 Answer OwnNumberWithEnding(const Question& asked) {
   Number house = asked.typed;
@@ -274,13 +291,16 @@ constexpr struct {
     {Typed::kHouse, OwnNumberBeforeName, LetterMayBeginName},    // "51 G Maple Rd" in 51
     {Typed::kHouse, FlatOfLetter, LetterMayBeFlat},              // "10b" in Flat B, 10
     {Typed::kHouse, UnitAndHouse, AreTwoNumbers},                // "2-25" in Flat 2, 25
+    {Typed::kHouse, SecondOfUnit, Always},                       // the 2 of "1/2" in Flat 1/2
     {Typed::kHouse, PerhapsUnit, HasNoHouse},                    // "2" in Flat 2, Rose House
     {Typed::kHouse, PerhapsUnit, IsAll},                         // "2" in a list with Flat 2
     {Typed::kHouse, PerhapsUnit, MayStandAtBuilding},            // "2 Rose House" in its Flat 2
     {Typed::kHouse, PerhapsUnitBeforeName, LetterMayBeginName},  // "2 r" in the same flat
     {Typed::kBesideHouse, PartOfOwnNumber, Always},              // the 5 of "5 & 7" in 5-7
+    {Typed::kBesideHouse, SecondOfUnit, Always},                 // the 2 of "1/2, 15 High Street"
     {Typed::kBesideHouse, PerhapsUnitOfHouse, Always},           // "200 Main St 5" in Apt 5
     {Typed::kUnit, UnitOfHouse, Always},                         // not the Flat 2 next door
+    {Typed::kUnit, SecondOfUnit, Always},                        // the 2 of "Flat 1/2, 15"
     {Typed::kUnit, PartOfOwnNumber, HasNoWord},                  // the A of "A/8" in 8A
     {Typed::kUnit, OwnNumberBehindName, WordEndsName},           // "Harbour Office 22" in 22
     {Typed::kUnit, Name, IsOfName},                              // "Villa P" in Villa Prueba
@@ -312,11 +332,17 @@ bool IsUnitBeforeHouse(const TypedLine& line, const Number& number) {
          std::any_of(next.whole.end(), text.end(), IsAnyLetter);
 }
 
+// The 2 of "1/2, 15 High Street".
+bool IsUnitAtStroke(const TypedLine& line, const Number& number) {
+  const bool is_last = &number + 1 == line.numbers.data() + line.numbers.size();
+  return !is_last && (&number)[1].counts == Counts::kHouse && FollowsStroke(line, number);
+}
+
 const Number* HouseOf(const TypedLine& line, const LL2Data& address) {
   if (line.house) return *line.house;
   const auto house = std::ranges::find_if(line.numbers, [&](const Number& number) {
     return number.counts == Counts::kHouse && !IsUnitBeforeHouse(line, number) &&
-           !IsOfStreet(line, number, address);
+           !IsUnitAtStroke(line, number) && !IsOfStreet(line, number, address);
   });
   return house != line.numbers.end() ? &*house : nullptr;
 }
