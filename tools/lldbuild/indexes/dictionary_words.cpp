@@ -240,10 +240,12 @@ std::vector<std::string> WordMaker::SpeltOut(std::string_view name) const {
   for (const dictionary::TermWord& word : term.words) {
     std::vector<std::string> longer;
     for (const BKSQualifierMatch& match : word.qualifiers) {
-      const std::string& full = longest_forms_.at(match.qualifier->replacement);
-      const bool is_short = !match.qualifier->replacement.empty() && full.size() > word.text.size();
+      // None for a road that has only forms of several words, as "Town Hwy".
+      const auto full = longest_forms_.find(match.qualifier->replacement);
+      const bool is_short = full != longest_forms_.end() && !full->first.empty() &&
+                            full->second.size() > word.text.size();
       if (!is_short || match.words > 1) continue;
-      for (const std::string& start : spellings) longer.push_back(start + full);
+      for (const std::string& start : spellings) longer.push_back(start + full->second);
     }
     if (longer.empty()) {
       for (std::string& start : spellings) start += word.text;
