@@ -1,9 +1,9 @@
 #include "engine/auxiliary/sagora/engine/profiles.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/datafiles/records/code_text.h"
-#include "kernel/error.h"
 #include "kernel/text/text.h"
 
 namespace tarquesh {
@@ -12,6 +12,11 @@ namespace {
 constexpr Tolerance kStrict[] = {{3, 1}, {10, 2}};
 constexpr Tolerance kLoose[] = {{2, 1}, {6, 2}, {12, 3}, {20, 4}};
 constexpr TQEPass kPasses[] = {kStrict, kLoose};
+
+constexpr bool TQECheckPassThresholds(TQEPass pass) {
+  return std::ranges::adjacent_find(pass, std::greater_equal(), &Tolerance::length) == pass.end();
+}
+static_assert(std::ranges::all_of(kPasses, TQECheckPassThresholds), "Lengths must ascend");
 
 Role PlainRole(uint16_t level, uint16_t tag, uint16_t flags) {
   if (level != 0) return {kSubPremise, (flags & (kHasDigit | kLetterAndDigits)) != 0};

@@ -49,6 +49,7 @@ bool IsEndOfSpan(const LL2MatchItem& found, const LL2Data& data) {
 void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, const LL2Data& data,
                   TQEMatch& match) {
   int sum = 0;
+  bool left_letters = false, as_number = false;
   for (const ScanItem& item : scan.items) {
     const auto at = std::ranges::find_if(
         found, [&](const LL2MatchItem& one) { return IsFirstFind(one) && StartsIn(one, item); });
@@ -61,7 +62,13 @@ void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, const L
                IsEndOfSpan(*at, data)) {
       sum += kScoreOfPart;
     }
-    if ((at->flags & (kMatchInexact | kMatchSuffix)) != 0) sum = std::max(0, sum - kPenalty);
+    // A number that is only part of the data's, as 5 of 5-7, costs the items behind it too.
+    if ((at->flags & kMatchNumber) != 0) {
+      ((at->flags & kMatchNumberOnly) != 0 ? left_letters : as_number) = true;
+    }
+    const int faults = ((at->flags & (kMatchInexact | kMatchSuffix)) != 0) + left_letters +
+                       (as_number && scan.has_dash);
+    sum = std::max(0, sum - faults * kPenalty);
   }
   match.scan_score = static_cast<uint16_t>(sum);
 }

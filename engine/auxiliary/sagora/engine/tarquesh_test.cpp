@@ -44,7 +44,9 @@ class Tarquesh : public testing::Test {
     EXPECT_EQ(TQEDispatch(request), 0);
     std::vector<std::string> lines;
     unmatched_.clear();
+    scores_.clear();
     for (const TQEMatch& match : request.results) {
+      scores_.push_back(match.average_score);
       unmatched_.insert(unmatched_.end(), match.unmatched.begin(), match.unmatched.end());
       std::string& line = lines.emplace_back();
       for (const char* code : {"U11", "U21", "P11"}) {
@@ -62,6 +64,7 @@ class Tarquesh : public testing::Test {
   std::shared_ptr<const HKSDataEnvironment> environment_;
   OwnedInstance instance_;
   std::vector<std::string> unmatched_;  // of all that was found last
+  std::vector<uint16_t> scores_;
 };
 
 TEST_F(Tarquesh, SearchesOnlyDataSetsThatItHasAProfileFor) {
@@ -79,6 +82,16 @@ TEST_F(Tarquesh, SaysThatAUnitBehindTheStreetIsNotThereButNothingOfAFirmThatIs) 
   Find({{Term("exampleville school", "P12"), Term("queen street", "S21"),
          Term("exampleville", "L21")}});
   EXPECT_THAT(unmatched_, ElementsAre());
+}
+
+// Clients of a server see the scores.
+TEST_F(Tarquesh, ScoresAHouseLessThatHasFurtherNumbersThanTheTypedOne) {
+  ASSERT_EQ(Open("AUS"), 0);
+  for (const auto& [number, score] : {std::pair("5-7", 99), std::pair("5", 85)}) {
+    EXPECT_THAT(Find({{Term(number, "P11"), Term("high street", "S11"), Term("2998", "C11")}}),
+                ElementsAre("P11:5-7"));
+    EXPECT_THAT(scores_, ElementsAre(score));
+  }
 }
 
 TEST_F(Tarquesh, FindsAMisspeltCutBeforeOneThatCannotBeSearched) {
