@@ -165,6 +165,9 @@ class WordGatherer {
       maker_.AddWords(name, true, words);
       for (const std::string& full : maker_.SpeltOut(name)) maker_.AddWords(full, false, words);
       maker_.AddWords(maker_.WithFullEnds(name), false, words);
+      for (const std::string& firm : maker_.FormsOfFirm(name)) {
+        maker_.AddWords(firm, false, words);
+      }
     }
     if (form == Form::kPostcode) maker_.AddWords(name.substr(0, name.find(' ')), false, words);
     return words;
@@ -264,6 +267,20 @@ std::string WordMaker::WithFullEnds(std::string_view name) const {
     if (framework::ShortensEndOfStreet(rule)) framework::ApplyTextFilter(typed_, rule, full);
   }
   return full;
+}
+
+std::vector<std::string> WordMaker::FormsOfFirm(std::string_view name) const {
+  std::vector<std::string> names;
+  if (habits_ == nullptr) return names;
+  for (size_t end = name.find(' '); end != name.npos; end = name.find(' ', end + 1)) {
+    const settings::WordRow* row =
+        habits_->words.Find(settings::WordKind::kCompany, name.substr(end + 1));
+    if (row == nullptr) continue;
+    for (const std::string& form : row->forms) {
+      names.push_back(std::string(name.substr(0, end + 1)) + form);
+    }
+  }
+  return names;
 }
 
 void WordMaker::AddWords(std::string_view name, bool with_qualifiers,

@@ -2,6 +2,7 @@
 //
 //   High Street        high|street and highstreet; "|" is the separator before qualifiers
 //   Lindenstr.         lindenstr and lindenstrasse, as which the settings have a search look for it
+//   Widget Ltd         widgetltd and widgetlimited
 //   AB1 2CD            ab12cd and ab1
 //   Flat 3, Apt 1..8   flat, apt: a search sets numbers aside and looks for them in the data
 //   Unit A..F          unita to unitf, each with its member
@@ -40,6 +41,9 @@ class WordMaker {
   std::vector<std::string> SpeltOut(std::string_view name) const;
   // "Lindenstraße" for Lindenstr.; other names as they are.
   std::string WithFullEnds(std::string_view name) const;
+  // "Widget Ltd" and "Widget Limited" for either. As a qualifier, Ltd would be missed behind
+  // "widget" like a street's type, and the Co of "Carlton Co" would not begin Court.
+  std::vector<std::string> FormsOfFirm(std::string_view name) const;
   // Adds the words that are not there yet.
   void AddWords(std::string_view name, bool with_qualifiers, std::vector<std::string>& words) const;
 

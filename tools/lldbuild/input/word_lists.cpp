@@ -21,7 +21,7 @@ struct Use {
   WordKind kind;
   const char* filter = nullptr;  // where the word stands in a street's name
   bool is_street_type = false;
-  enum class Equal { kNever, kIfShortInData, kIfShortened, kAlways } equal = Equal::kAlways;
+  enum class Equal { kIfShortInData, kIfShortened, kAlways } equal = Equal::kAlways;
   bool is_qualifier = true;
   const char* abbreviation = nullptr;  // which part of the street it is, if the data shorten it
   const char* premise = nullptr;       // beside a part of a building: what else its row says
@@ -40,7 +40,6 @@ constexpr Use kUses[] = {
     {.kind = WordKind::kName},
     // Market House is not to be Market Place.
     {.kind = WordKind::kBuilding, .is_qualifier = false},
-    {.kind = WordKind::kCompany, .equal = Use::Equal::kNever},
     {.kind = WordKind::kNumberedRoad, .equal = Use::Equal::kIfShortened},
     {.kind = WordKind::kNumeral, .is_qualifier = false},
     {.kind = WordKind::kUnit,
