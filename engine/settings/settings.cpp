@@ -32,8 +32,6 @@ const char* MessageText(KXStatus code, uint16_t language) {
 
 const KXModuleTexts kModuleTexts(MessageText);
 
-void RegisterOnce() { KXRegisterLibrary("KXDDFLD", "5.40", "1.85-"); }
-
 // Without the section, the key prefix and the mode that the caller's view happens to have.
 KXIni OwnView(const KXIni& ini) {
   KXIni view;
@@ -75,7 +73,7 @@ KXStatus Load(DDFGetRecord<Record, Pointer>& request, settings::Loading& loading
 
 KXStatus DDFDispatch(DDFCreateInstance& request) {
   return kernel::AtDoor([&] {
-    RegisterOnce();
+    KXRegisterLibrary("KXDDFLD", "5.40", "1.85-");
     auto instance = std::make_shared<DDFInstance>();
     instance->data = OwnView(request.data);
     // The configuration may be edited while the instance lives; the records read so far would not
