@@ -21,7 +21,7 @@ struct Engines {
       set.name = set.file = kSets[i];
       set.directory = ZEL_SAMPLE_DATA;
       const HKDataMap_t map{.base = &set};
-      TQECreateRequest create{&map, /*scan_switch=*/true};
+      TQECreateRequest create{&map};
       if (TQEDispatch(create) != 0) std::abort();
       of_set[i] = std::move(create.instance);
     }
