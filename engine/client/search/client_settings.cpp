@@ -145,6 +145,7 @@ class SettingsReader {
     RETURN_IF_ERROR(Get(settings_.element_table));
     RETURN_IF_ERROR(Get(settings_.prompts));
     RETURN_IF_ERROR(Get(settings_.filters));
+    RETURN_IF_ERROR(Get(settings_.matching));
     RETURN_IF_ERROR(Get(settings_.habits));
     settings_.separators = settings_.record->separators.substr(0, protocol::kLongestTokenText);
     settings_.extra_separators = settings_.separators;

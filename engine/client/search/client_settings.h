@@ -22,6 +22,7 @@
 #include "engine/settings/records/common_record.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/records/habits.h"
+#include "engine/settings/records/matching_record.h"
 #include "engine/settings/records/picklist_record.h"
 #include "engine/settings/records/shared_record.h"
 #include "engine/settings/settings.h"
@@ -48,6 +49,7 @@ struct ClientSettings : protocol::CreateMessage {
   std::shared_ptr<const DDFElementTable> element_table;
   std::shared_ptr<const settings::PickListRecord> prompts;
   std::shared_ptr<const DDFBrenvikRecord> filters;
+  std::shared_ptr<const DDFVelmoraSettings> matching;
   static uint64_t LengthBit(size_t length) { return length < 64 ? uint64_t{1} << length : 0; }
   // What each filter for tokens needs. Few tokens have it, so most filters need not be looked at.
   struct FilterNeeds {

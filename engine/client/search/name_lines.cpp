@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -51,11 +52,32 @@ bool NamesOwner(std::string_view text) {
   return false;
 }
 
+// Whatever stands behind a title and given names is a surname: "Dr Wines", "Mrs Kim Towers"; and so
+// is what a single initial leaves, "J Towers". "Jo & Kim" are people too.
+bool NamesPeople(const ClientSettings& settings, std::span<const std::string> name) {
+  if (name.size() < 2) return false;
+  const DDFVelmoraSettings& known = *settings.matching;
+  const auto is_forename = [&](const std::string& word) {
+    return known.forenames.Find(word) != nullptr;
+  };
+  const auto is_given = [&](const std::string& word) {
+    return word.size() <= 1 || known.titles.Find(word) != nullptr || is_forename(word) ||
+           settings.habits->words.Has(WordKind::kAnd, word);
+  };
+  // It is one in "The Hon J Specimen", but not in "The Gallery".
+  const bool has_title =
+      known.titles.Find(name.front()) != nullptr && !kernel::EqualNoCase(name.front(), "The");
+  const bool has_initial = name.size() == 2 && name.front().size() == 1;
+  const bool are_two = name.size() == 3 && is_forename(name.front()) && is_forename(name.back());
+  return has_initial ||
+         ((has_title || are_two) && std::ranges::all_of(name.first(name.size() - 1), is_given));
+}
+
 // The part between commas that is called so, or none.
-std::string_view FirmAmong(const Habits& habits, std::string_view names) {
+std::string_view FirmAmong(const ClientSettings& settings, std::string_view names) {
   for (std::string_view rest = names; !rest.empty();) {
     const std::string_view part = rest.substr(0, rest.find(','));
-    if (NamesFirmOrBuilding(habits, part)) return part;
+    if (NamesFirmOrBuilding(settings, part)) return part;
     rest.remove_prefix(std::min(part.size() + 1, rest.size()));
   }
   return {};
@@ -106,7 +128,7 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
     if (const size_t at = names.find(firm); at != names.npos) return names.substr(at, firm.size());
   }
   const std::string_view rest = names.substr(EndOfPerson(instance.settings, names));
-  const std::string_view firm = FirmAmong(*instance.settings.habits, names);
+  const std::string_view firm = FirmAmong(instance.settings, names);
   if (firm.empty() || firm.data() >= rest.data()) return rest;
   instance.firms_among_names.emplace_back(firm);
   return firm;
@@ -118,19 +140,25 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
 // but not "SA Specimen". A building does by its first or last word: "Rose House", "Haus Rose" and
 // "Résidence Rose", but neither "J House" nor "Alan Hall". Only a firm is called after two people
 // without anything else, or after what is somebody's: "Sample & Specimen" and "Specimen's".
-bool NamesFirmOrBuilding(const Habits& habits, std::string_view text) {
+bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) {
+  const Habits& habits = *settings.habits;
   const settings::Vocabulary& words = habits.words;
   const std::vector<std::string> name = WordsOf(text);
   const auto is_long = [](std::string_view word) { return word.size() > kMostInitials; };
   // Germans, Dutch and Danes join words: "Blumenladen".
   const bool joins_words = habits.number_follows_street && !habits.type_leads;
-  const auto names_firm = [&](std::string_view word) {
-    return words.Has(WordKind::kFirm, word) ||
-           (joins_words && words.HasEnding(WordKind::kFirm, word)) ||
-           (is_long(word) && (words.Has(WordKind::kCompany, word) ||
-                              settings::IsKnownAnywhere(WordKind::kCompany, word)));
+  const auto names_trade = [&](std::string_view word) {
+    return !words.Has(WordKind::kSurname, word) &&
+           (words.Has(WordKind::kFirm, word) ||
+            (joins_words && words.HasEnding(WordKind::kFirm, word)));
   };
-  if (std::ranges::any_of(name, names_firm) || NamesOwner(text)) return true;
+  const auto names_company = [&](std::string_view word) {
+    return is_long(word) && (words.Has(WordKind::kCompany, word) ||
+                             settings::IsKnownAnywhere(WordKind::kCompany, word));
+  };
+  if (std::ranges::any_of(name, names_company)) return true;
+  if (NamesPeople(settings, name)) return false;
+  if (std::ranges::any_of(name, names_trade) || NamesOwner(text)) return true;
   if (name.size() < 2) return false;
 
   const auto names_building = [&](std::string_view word, std::string_view beside) {

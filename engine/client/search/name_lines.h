@@ -10,7 +10,7 @@
 namespace search_client {
 
 // Whether nobody is called so.
-bool NamesFirmOrBuilding(const house_numbers::Habits& habits, std::string_view text);
+bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text);
 
 // Parts that flat from the person. The token of each is no longer one of names.
 void TakeAddressFromNames(SLCInstance& instance);

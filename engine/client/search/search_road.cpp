@@ -178,7 +178,7 @@ std::vector<std::string> FoundAmong(const SLCInstance& instance, std::vector<std
     for (const protocol::UnusedItem& item : instance.search.unmatched) {
       const std::string_view unused = TextOf(instance, item);
       const size_t at = text.find(unused);
-      if (at == text.npos || NamesFirmOrBuilding(*instance.settings.habits, unused)) continue;
+      if (at == text.npos || NamesFirmOrBuilding(instance.settings, unused)) continue;
       text = kernel::Trim(at == 0 ? text.substr(unused.size()) : text.substr(0, at));
       if (text.find(' ') == text.npos) text.clear();
     }

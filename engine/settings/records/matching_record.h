@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/settings/cache_weights.h"
@@ -111,6 +112,8 @@ struct GenderWord {
 struct GenderWords {
   ElementList elements;
   std::vector<GenderWord> words;  // sorted like word lists
+
+  const GenderWord* Find(std::string_view word) const;  // or null
 };
 
 struct EquivalenceRule {

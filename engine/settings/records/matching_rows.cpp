@@ -236,6 +236,12 @@ ScoreThresholds::ScoreThresholds() {
   }
 }
 
+const GenderWord* GenderWords::Find(std::string_view word) const {
+  const auto found = std::ranges::partition_point(
+      words, [&](const auto& listed) { return kernel::CompareNoCase(listed.word, word) < 0; });
+  return found != words.end() && kernel::EqualNoCase(found->word, word) ? &*found : nullptr;
+}
+
 uint16_t EquivalenceRule::Value(uint16_t object, uint16_t level, uint16_t tag) const {
   uint16_t found = 0;
   for (const ElementNumber& entry : values) {

@@ -9,13 +9,6 @@
 namespace matching {
 namespace {
 
-const settings::GenderWord* FindGenderWord(const settings::GenderWords& list,
-                                           std::string_view word) {
-  const auto found = std::ranges::partition_point(
-      list.words, [&](const auto& listed) { return kernel::CompareNoCase(listed.word, word) < 0; });
-  return found != list.words.end() && kernel::EqualNoCase(found->word, word) ? &*found : nullptr;
-}
-
 bool IsOfWord(char c) { return kernel::IsAlnum(c) || c == '\'' || c == '\x92'; }
 
 class NameReader {
@@ -72,7 +65,7 @@ class NameReader {
   // None if the word is no listed title. "John Specimen MA" has one, "MA Specimen" has initials.
   std::optional<char> GenderOfTitle(std::string_view word) const {
     if (word.size() < 2) return std::nullopt;
-    if (const auto* title = FindGenderWord(settings_.titles, word)) return title->gender;
+    if (const auto* title = settings_.titles.Find(word)) return title->gender;
     const bool are_letters = typed_.words.size() > 1 && words_.Has(WordKind::kLetters, word);
     return are_letters ? std::optional(kAnyGender) : std::nullopt;
   }
@@ -130,7 +123,7 @@ class NameReader {
   // "Di Specimen" has a forename, "Maria di Specimen" a particle; and so has "Jan v. Specimen",
   // unless the whole name is in small letters.
   Kind KindOf(NameWord& word) const {
-    const settings::GenderWord* forename = FindGenderWord(settings_.forenames, word.text);
+    const settings::GenderWord* forename = settings_.forenames.Find(word.text);
     const bool is_particle = words_.Has(WordKind::kParticle, word.text);
     if (is_particle && (forename == nullptr || !typed_.words.empty())) return Kind::kParticle;
     if (forename != nullptr) {
@@ -171,7 +164,7 @@ void AppendLetters(std::string_view text, std::string& letters) {
 }
 
 char GenderOf(const settings::GenderWords& list, std::string_view word) {
-  const settings::GenderWord* listed = FindGenderWord(list, word);
+  const settings::GenderWord* listed = list.Find(word);
   return listed != nullptr ? listed->gender : kAnyGender;
 }
 
