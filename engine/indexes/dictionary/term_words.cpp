@@ -21,9 +21,9 @@ std::string_view UpTo(std::string_view text, Test is_end) {
   return {text.begin(), std::ranges::find_if(text, is_end)};
 }
 
-// Takes the next word off the text, which begins with no blank.
-TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, const NumberTests& tests,
-                     bool is_open) {
+// Takes the next word off the text, which begins with no blank and follows what was typed before.
+TermWord BKSNextWord(const BKSCharMap& map, std::string_view before, std::string_view& text,
+                     const NumberTests& tests, bool is_open) {
   // A map parts words at "-" and "/", which belong to a number.
   std::string_view typed = UpTo(text, kernel::IsSpace);
   const bool is_whole_number = tests.IsNumber(typed) || IsZipPlusFour(typed);
@@ -37,7 +37,10 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, const Number
   } else if (tests.IsNumber(word.text) || BKSIsGridReference(word.text)) {
     word.number = word.text;
   }
-  if (std::ranges::none_of(word.number, kernel::IsDigit)) return word;
+  word.ends_road = !word.number.empty() && tests.habits != nullptr &&
+                   indexes::EndsInNumberedRoad(*tests.habits, before);
+  // The E of "Highway 7 E" is East.
+  if (word.ends_road || std::ranges::none_of(word.number, kernel::IsDigit)) return word;
 
   // "12 A", and the French "12 bis". Of "12 h*" the letter begins the street.
   const bool has_word =
@@ -92,10 +95,8 @@ TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTe
   term.is_open = text.find('*') != std::string_view::npos;
   text = kernel::Trim(text.substr(0, text.find('*')));
   for (const std::string_view typed = text; !text.empty();) {
-    const auto start = static_cast<size_t>(text.data() - typed.data());
-    TermWord word = BKSNextWord(map, text, tests, term.is_open);
-    word.ends_road = !word.number.empty() && tests.habits != nullptr &&
-                     indexes::EndsInNumberedRoad(*tests.habits, typed.substr(0, start));
+    const std::string_view before(typed.data(), text.data());
+    TermWord word = BKSNextWord(map, before, text, tests, term.is_open);
     if (!word.text.empty()) term.words.push_back(std::move(word));
   }
   return term;

@@ -90,8 +90,10 @@ class TermReader {
       const bool is_doubtful = (flags & Qualifier::kOptional) != 0 || match.differences > 0 ||
                                match.words > 1 ||
                                ((flags & Qualifier::kNeverFirst) != 0 && is_nested && more_follows);
-      // The dictionary has "de la Paix" as it is and as "Paix", but not as "la Paix".
-      if (!is_doubtful || rules_.every_qualifier || (is_dropped && reading.has_qualifier)) {
+      // The dictionary has "de la Paix" as it is and as "Paix", but not as "la Paix". "NY Route 22"
+      // has to be NY 22 too.
+      const bool is_asked = rules_.every_qualifier && match.words == 1;
+      if (!is_doubtful || is_asked || (is_dropped && reading.has_qualifier)) {
         may_be_none = false;
       }
     }
@@ -206,6 +208,10 @@ class TermReader {
     if (reading.leaves_word_out) {
       differences = std::min(differences, std::max<size_t>(reading.name.size() / 3, 1));
     }
+    // Highway 1 is not Highway 12.
+    const bool is_road =
+        !reading.qualifiers.empty() && std::ranges::any_of(words_, &TermWord::ends_road);
+    if (is_road) differences = 0;
     term.differences = static_cast<uint8_t>(differences);
 
     if (is_prefix || !reading.qualifiers.empty()) term.text += '*';
