@@ -149,7 +149,12 @@ std::optional<BoxMatch> MatchBox(const settings::POBoxFormat& format, std::strin
   at = kernel::SkipWhile(text, at, [](char c) { return !kernel::IsAlnum(c); });
 
   const size_t end = MatchBoxElements(format.numberPattern, true, text, at);
-  if (end == kNoFit) return BoxMatch{at, "", !format.optionalNumber};
+  if (end == kNoFit) {
+    // "Box Lane" is a street.
+    const bool is_word = format.description.find_first_of("? ") == kNoFit;
+    if (is_word && kernel::IsAnyLetter(CharAt(text, at))) return std::nullopt;
+    return BoxMatch{at, "", !format.optionalNumber};
+  }
   return BoxMatch{end, std::string(text.substr(at, end - at))};
 }
 
