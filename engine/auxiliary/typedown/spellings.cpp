@@ -139,7 +139,9 @@ TypedWords::TypedWords(std::string_view text,
 bool TypedWords::AreIn(std::string_view name) const {
   uint64_t taken = 0;
   return std::ranges::all_of(words_, [&](const Word& word) {
-    const bool may_be_begun = &word == &words_.back() || indexes::MayBeShortName(word.typed);
+    // The V of "cours v hugo", but not the S of "s main".
+    const bool may_be_name = word.other_forms.empty() && indexes::MayBeShortName(word.typed);
+    const bool may_be_begun = &word == &words_.back() || may_be_name;
     return HasWord(name, word.typed, may_be_begun, taken) ||
            std::ranges::any_of(word.other_forms, [&](std::string_view form) {
              return HasWord(name, form, false, taken);
