@@ -21,7 +21,14 @@ class SearchWork {
   SearchWork() = default;
   explicit SearchWork(uint64_t most_steps) : left_(most_steps) {}
 
-  // No other one in the process has it.
+  // For work that the search can do without. What it does is not done by the search.
+  SearchWork Aside(uint64_t most_steps) const {
+    SearchWork aside = *this;
+    aside.left_ = std::min(left_, most_steps);
+    return aside;
+  }
+
+  // No other one in the process has it, but for what is done aside.
   uint64_t Number() const { return number_; }
 
   // Returns whether the search may go on.

@@ -160,7 +160,7 @@ class ResultMaker {
 
   bool CheckMatchPosVisited(uint32_t item) {
     KXAllocating what("CheckMatchPosVisited");
-    uint64_t terms = 0;
+    uint64_t terms = only_with_house_;  // what was only listed beside others may yet prove better
     for (const BKSTermMatch& term : terms_) {
       for (const unsigned value : {term.object, term.level, term.differences})
         terms = terms * 31 + value;
@@ -190,6 +190,7 @@ class ResultMaker {
     KXAllocating what("BKG: unable to create result");
     // Most matches end here, before anything of them is read.
     if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspeltName)) return 0;
+    if (only_with_house_ && answered_.contains(item)) return 0;
     RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
     if (report_->member >= 0) {
       LL2Range* run = LL2GetRangeOfData(record_);
@@ -325,7 +326,7 @@ class ResultMaker {
     const Found found = accounts_for_all && !may_mistake_name
                             ? (fit.passed_over == 0 ? Found::kWhole : Found::kAll)
                             : (has_name ? Found::kName : Found::kSomething);
-    found_ = std::max(found_, found);
+    if (!only_with_house_) found_ = std::max(found_, found);
     has_all_names_ |= std::ranges::none_of(terms_, IsMisspelt);
     for (Candidate& candidate : best_) {
       RETURN_IF_ERROR(task_.outbox.Wants(rank) ? Deliver(candidate, rank)
@@ -439,11 +440,11 @@ class ResultMaker {
     // Nor does the N of "102 N Main St, Apt 2" make 102 Main St better, which lacks it.
     const int left = fit.covered > 0 ? fit.uncovered - fit.passed_over : 0;
     const auto matched = WholeTerms() + fit.covered - fit.is_in_another_district;
-    Rank rank{static_cast<uint16_t>(std::max<ptrdiff_t>(matched, 0)), static_cast<uint16_t>(left)};
+    const Rank rank{static_cast<uint16_t>(std::max<ptrdiff_t>(matched, 0)),
+                    static_cast<uint16_t>(left)};
     // "180 Fardon Street" may be meant for Farndon Street too, though only Garden Street has the
     // house. So both are listed, unless there are too many.
-    const Rank beside{static_cast<uint16_t>(std::max(rank.matched - 1, 0)), rank.left};
-    return only_with_house_ && task_.outbox.Wants(beside) ? beside : rank;
+    return only_with_house_ ? std::min(rank, task_.outbox.Best()) : rank;
   }
 
   uint16_t ScoreOf(const Candidate& candidate) const {

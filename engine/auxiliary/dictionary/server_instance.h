@@ -73,6 +73,8 @@ class Outbox {
 
   // False when earlier results of a higher rank make this one pointless: the client would drop it.
   bool Wants(Rank rank) const { return rank >= best_; }
+  // Results of this rank are listed beside the best so far.
+  Rank Best() const { return best_; }
   // For a result that is not wanted: there may only be so many.
   [[nodiscard]] KXStatus LeaveOut();
   // A search that is not collected sends `result` only now, and keeps nothing of it.

@@ -232,15 +232,34 @@ KXStatus LookUpDueTerms(Search& search) {
   return 0;
 }
 
+KXStatus LookUpAndCompare(Search& search, bool* relaxed) {
+  RETURN_IF_ERROR(LookUpDueTerms(search));
+  TraceSearch(search, "After dictionary search");
+  RETURN_IF_ERROR(BKSMatchCompare(search, relaxed));
+  TraceSearch(search, "After BKSMatchCompare()");
+  return 0;
+}
+
+// There is an answer already, so this takes no work from whatever else may be tried.
+KXStatus LookForHouse(Search& search) {
+  constexpr uint64_t kMostSteps = 500'000;
+  const KXBKSSearch_t& request = search.request;
+  indexes::SearchWork aside =
+      (request.work != nullptr ? *request.work : indexes::SearchWork()).Aside(kMostSteps);
+  const Pace whole =
+      std::exchange(search.pace, Pace(request.deadline, search.instance.progress, &aside));
+  bool relaxed = false;
+  const KXStatus status = LookUpAndCompare(search, &relaxed);
+  search.pace = whole;
+  return status == kTooManyMatches ? 0 : status;
+}
+
 KXStatus BKSDictSearch(Search& search) {
   TraceSearch(search, "Starting BKSDictSearch()");
-  for (bool relaxed = true; relaxed;) {
-    RETURN_IF_ERROR(LookUpDueTerms(search));
-    TraceSearch(search, "After dictionary search");
-    RETURN_IF_ERROR(BKSMatchCompare(search, &relaxed));
-    TraceSearch(search, "After BKSMatchCompare()");
+  for (bool relaxed = true; relaxed && !search.needs_house;) {
+    RETURN_IF_ERROR(LookUpAndCompare(search, &relaxed));
   }
-  return 0;
+  return search.needs_house ? LookForHouse(search) : 0;
 }
 
 // Of the last term. A search that has not come to compare its terms knows only their words.
