@@ -8,6 +8,15 @@
 
 namespace indexes {
 
+// "John Sample Sr", but "5 SR" and "5 N SR" are on a road.
+inline bool EndsInGeneration(const settings::Habits& habits, std::string_view text, size_t start) {
+  const size_t end = kernel::SkipBackWhile(text, start, kernel::IsSpace);
+  const size_t word = kernel::WordStart(text, end);
+  return habits.words.Has(settings::WordKind::kGeneration, text.substr(start)) && end > 0 &&
+         kernel::IsAnyLetter(text[end - 1]) &&
+         !habits.words.Has(settings::WordKind::kDirection, text.substr(word, end - word));
+}
+
 // Whether a number behind the text belongs to the name: behind "5 Co Rd", but not behind "5 Mill
 // Rd".
 inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view text) {
@@ -16,7 +25,9 @@ inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view 
   size_t start = text.size();
   for (int words = 0; words < kMostWords && start > 0; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-    if (habits.words.Has(settings::WordKind::kNumberedRoad, text.substr(start))) return true;
+    if (habits.words.Has(settings::WordKind::kNumberedRoad, text.substr(start))) {
+      return !EndsInGeneration(habits, text, start);
+    }
   }
   return false;
 }
