@@ -193,7 +193,7 @@ TEST_F(SingleLine, KeepsWhatItTakesForATypingMistake) {
   Expect("GBR", {{"12 new high street, anytown", "12 High Street Anytown [new]"}});
   Expect("DEU", {{"hauptstr. 3 fo, musterstadt", "3 Hauptstraße Musterstadt [fo]"}});
   Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample"},
-                 {"1 ct anytown", "Anytown Station 1 Station Plz Sample [ct]"}});
+                 {"1 ct anytown", "1 Sample [ct]|Sample [ct]"}});
   // Nobody sees that Anytown is also Newtown.
   Expect("GBR", {{"high street, nortown", "High Street Anytown [nortown]"},
                  {"high street, newtwon", "High Street Anytown"}});

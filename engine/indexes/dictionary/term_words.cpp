@@ -123,7 +123,10 @@ KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference
       }
       for (const FoundWord& first : found) {
         for (size_t number = first.data; number < all.size(); ++number) {
-          const bool fits = taken == 1 || (all[number].flags & Qualifier::kSpansWords) != 0;
+          // With a slip in two letters it is another word: an Apt is no Pt.
+          const bool is_clear = first.differences == 0 || all[number].text.size() > 2;
+          const bool fits =
+              is_clear && (taken == 1 || (all[number].flags & Qualifier::kSpansWords) != 0);
           if (fits) matches.push_back({&all[number], first.differences, taken});
           if ((all[number].flags & Qualifier::kHasAlternative) == 0) break;
         }
