@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/auxiliary/dictionary/readings.h"
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
 #include "kernel/text/scanning.h"
@@ -100,6 +101,14 @@ class LineSearch {
     return 0;
   }
 
+  bool EndsInNumberOfRoad(const Reading& reading) const {
+    std::string_view text = reading.terms.empty() ? std::string_view() : reading.terms.back().text;
+    text = text.substr(0, text.find('*'));
+    const size_t number = kernel::SkipBackWhile(text, text.size(), kernel::IsDigit);
+    return number < text.size() &&
+           indexes::EndsInNumberedRoad(*line_.instance.habits, text.substr(0, number));
+  }
+
   // Null when the way is not needed, or the line cannot be read so.
   KXStatus FindAttempt(size_t number, Attempt** attempt) {
     const Way& way = ways_[number];
@@ -115,7 +124,9 @@ class LineSearch {
           reading.terms = std::move(cuts.by_name.terms);
         }
         // Newport Pagnell may have the address that Newport lacks, but nobody can be sure of it.
-        reading.is_other_place = reading.is_begun && cut->search.LastNamesPlace();
+        // Nor that "highway 1" begins Highway 12.
+        reading.is_perhaps_other =
+            reading.is_begun && (cut->search.LastNamesPlace() || EndsInNumberOfRoad(reading));
         if (reading.doubted != nullptr && line_.HasFormOfPostcode(*reading.doubted)) {
           RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));
         }

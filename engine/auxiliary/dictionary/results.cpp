@@ -456,7 +456,7 @@ class ResultMaker {
       sum += ScoreOfDoubtedPostcode(candidate.data);
     }
     const size_t score = std::min<size_t>(sum / parts, kFullScore);
-    return static_cast<uint16_t>(task_.is_other_place && score > 0 ? score - 1 : score);
+    return static_cast<uint16_t>(task_.is_perhaps_other && score > 0 ? score - 1 : score);
   }
 
   // Of several streets of that name the one with the most similar postcode comes first.

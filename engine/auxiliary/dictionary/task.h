@@ -25,7 +25,7 @@ struct Reading {
   std::vector<std::string> streets_of_doubted = {};
 
   bool is_begun = false;          // the last term, which ends with "*": some name has to go on so
-  bool is_other_place = false;    // than the one that is called just as it was typed
+  bool is_perhaps_other = false;  // than the one that is called just as it was typed
   bool only_if_all_fits = false;  // else it adds nothing to what is known
   bool only_as_typed = false;     // a misspelt name is none of the line's
   bool needs_house = false;       // once something is known, only the house is better
