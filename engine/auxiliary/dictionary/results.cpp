@@ -69,7 +69,7 @@ class ResultMaker {
       if (!flats_elsewhere_.contains(item)) ++report.accepted;
       has_house |= with_house_.contains(item);
     }
-    report.lacks_house = !has_house;
+    report.lacks_house = !has_house && !BeginsStreet();
     report.wants_street = report.accepted == 0 && !items_.empty();
     return 0;
   }
@@ -230,6 +230,14 @@ class ResultMaker {
     answered_.insert(item);
     if (HasHouse()) with_house_.insert(item);
     return Finish();
+  }
+
+  // "41 Rue Copreau" is on the way to Rue Copreaux, and means no house of another street.
+  bool BeginsStreet() const {
+    const std::string_view typed = task_.terms.back().text, name = ElementName(record_, {kStreet});
+    const std::string_view last = typed.substr(kernel::WordStart(typed, typed.size()));
+    const size_t word = kernel::SkipBackWhile(name, name.size(), kernel::IsAnyLetter);
+    return last.size() < name.size() - word && kernel::StartsWithNoCase(name.substr(word), last);
   }
 
   // The one that was typed, if any was. Of "114 Queens Head" the number may be anything.

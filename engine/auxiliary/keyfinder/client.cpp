@@ -1,7 +1,5 @@
 #include "engine/auxiliary/keyfinder/client.h"
 
-#include <mutex>
-
 #include "engine/auxiliary/keyfinder/keyfinder_wire.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
@@ -30,8 +28,7 @@ KXStatus Ask(COMConnection* server, uint32_t code, const ByteWriter& request, ui
 
 KXStatus KFCDispatch(KFCCreate& request) {
   return kernel::AtDoor([&]() -> KXStatus {
-    static std::once_flag once;
-    std::call_once(once, [] { KXRegisterLibrary("KXKFCLD", "1.00", ":1 :1.52-"); });
+    KXRegisterLibrary("KXKFCLD", "1.00", ":1 :1.52-");
 
     KXAllocating what("KFC: Allocate KeyFinder client instance");
     auto instance = std::make_unique<KFCInstance>(KFCInstance{request.connection, request.flags});
