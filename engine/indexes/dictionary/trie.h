@@ -94,8 +94,9 @@ class BKSTrieNode {
       children_ = (chain & dictionary::kChainGoesOn) != 0 ? 1 : 0;
     }
     codes_ = bytes_.Bytes((size_ * trie.alphabet.code_bits + 7) / 8);
-    // Each child takes a distance and, further on, at least a byte and the data of a word. So
-    // behind the codes of a branch, and behind the distances, nobody needs to look for the end.
+    // Each child takes a distance and, further on, at least a byte and the data of a word. That is
+    // more than the longest distance, and for the two children that a branch has at least, more
+    // than the eight bytes that ForEachCode reads at once. So neither looks for the end.
     if (!bytes_.Fits(children_, 2 + dictionary::kWordDataSize)) size_ = children_ = 0;
   }
 
