@@ -150,9 +150,9 @@ class TextCutter {
     const Word& last = words_[end - 1];
     const size_t name = start + words_[start].is_number;
     const bool begins_with_type = name + 1 < end && words_[name].is_type && !last.is_type;
-    const bool is_road =
-        std::ranges::any_of(std::span(words_).subspan(start, end - start), &Word::ends_road);
-    const bool is_unusual = begins_with_type && !habits_.type_leads && !is_road;
+    const bool is_unusual =
+        begins_with_type && !habits_.type_leads &&
+        std::ranges::none_of(std::span(words_).subspan(start, end - start), &Word::ends_road);
     if (is_unusual && way->kind != Kind::kPlace) way->cost += kTypeInFront;
     // "05999 Hauptstr. 3" begins with a postcode, as the house's number stands behind.
     const bool has_other_number =

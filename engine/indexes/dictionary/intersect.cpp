@@ -266,13 +266,10 @@ class TreeSweep {
     report.needs_house = search_.needs_house;
     const KXStatus status = search_.instance.match(report);
     search_.accepted += report.accepted;
-    search_.has_house |= report.accepted > 0 && !report.lacks_house;
-    const bool lacks_house = report.accepted > 0 && report.lacks_house;
-    for (const Hit* hit : chosen_) {
-      const bool is_like_street = hit != nullptr && hit->object == datafiles::kStreet &&
-                                  hit->differences > 0 &&
-                                  hit->differences != BKSTermMatch::kReserve;
-      if (lacks_house && is_like_street) search_.terms[hit->term].is_other_street = true;
+    if (report.accepted > 0 && report.lacks_house) {
+      NoteOtherStreet();
+    } else if (report.accepted > 0) {
+      search_.has_house = true;
     }
     if (!is_best_reading || report.wants_street) return status;
 
@@ -281,6 +278,16 @@ class TreeSweep {
       if (hit != nullptr && hit->non_indexed_word != nullptr) hit->is_spent = true;
     }
     return status;
+  }
+
+  // The house may be in another street that is called like the typed one.
+  void NoteOtherStreet() {
+    for (const Hit* hit : chosen_) {
+      const bool is_like_street = hit != nullptr && hit->object == datafiles::kStreet &&
+                                  hit->differences > 0 &&
+                                  hit->differences != BKSTermMatch::kReserve;
+      if (is_like_street) search_.terms[hit->term].is_other_street = true;
+    }
   }
 
   bool LacksMoreThanFlats() const {
