@@ -181,10 +181,12 @@ class WordLists {
   void MakeAnyNumberedRoad() {
     Forms all, of_states;
     for (const WordRow& row : words_.Rows()) {
+      if (row.kind != WordKind::kNumberedRoad) continue;
       for (const std::string& form : row.forms) {
-        if (row.kind != WordKind::kNumberedRoad || !EndsInPlainRoad(form)) continue;
+        if (!EndsInPlainRoad(form)) continue;
         all.push_back(form);
-        for (const std::string& state : form.find(' ') == form.npos ? states_ : Forms()) {
+        if (form.find(' ') != form.npos) continue;
+        for (const std::string& state : states_) {
           of_states.push_back(state.substr(0, state.find(',')) + " " + form);
         }
       }
