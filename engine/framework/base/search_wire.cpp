@@ -4,34 +4,20 @@
 
 #include "engine/datafiles/records/transfer.h"
 #include "engine/transport/transport.h"
+#include "kernel/byte_lists.h"
 #include "kernel/error.h"
 
 namespace framework::wire {
 namespace {
+
+using kernel::ReadElements, kernel::ReadList, kernel::WriteElements, kernel::WriteList;
 
 constexpr size_t kLongestMappingName = 255;
 constexpr size_t kLongestPoBoxType = 31;
 constexpr size_t kMostLevelPositions = 16;
 constexpr size_t kMostPositions = 10'000;  // of a request: more than any list has entries
 constexpr size_t kMostSkippedPositions = 21;
-constexpr size_t kElementSize = 6;
 constexpr size_t kSmallestEntry = 17;  // flags, score and an absent record
-
-void WriteElements(std::span<const DDFElementCode> elements, ByteWriter& out) {
-  out.U16(static_cast<uint16_t>(elements.size()));
-  for (const DDFElementCode& element : elements) {
-    out.U16(element.object);
-    out.U16(element.level);
-    out.U16(element.tag);
-  }
-}
-
-std::vector<DDFElementCode> ReadElements(ByteReader& in) {
-  const uint16_t count = in.U16();
-  std::vector<DDFElementCode> elements(in.Fits(count, kElementSize) ? count : 0);
-  for (DDFElementCode& element : elements) element = {in.U16(), in.U16(), in.U16()};
-  return elements;
-}
 
 void WritePositions(std::span<const uint32_t> positions, ByteWriter& out) {
   out.U32(static_cast<uint32_t>(positions.size()));
@@ -100,15 +86,13 @@ KXStatus Read(std::span<const uint8_t> bytes, SelectMapping* request) {
 void Write(const Search& request, ByteWriter& out) {
   out.Text(request.text);
   WritePositions(request.positions, out);
-  WriteElements(request.elements, out);
-  WriteElements(request.secondary_elements, out);
-  out.U16(static_cast<uint16_t>(request.sort_order.size()));
-  for (uint16_t object : request.sort_order) out.U16(object);
-  WriteElements(request.item_order, out);
+  WriteElements(out, request.elements);
+  WriteElements(out, request.secondary_elements);
+  WriteList(out, request.sort_order, [&](uint16_t object) { out.U16(object); });
+  WriteElements(out, request.item_order);
   out.U32(request.threshold);
   out.U16(request.matching_option);
-  out.U16(static_cast<uint16_t>(request.po_box_types.size()));
-  for (const std::string& type : request.po_box_types) out.Text(type);
+  WriteList(out, request.po_box_types, [&](const std::string& type) { out.Text(type); });
 }
 
 KXStatus Read(std::span<const uint8_t> bytes, Search* request) {
@@ -117,17 +101,13 @@ KXStatus Read(std::span<const uint8_t> bytes, Search* request) {
   Search read;
   read.text = in.Text();
   read.positions = ReadPositions(in);
-  read.elements = ReadElements(in);
-  read.secondary_elements = ReadElements(in);
-  const uint16_t objects = in.U16();
-  read.sort_order.resize(in.Fits(objects, sizeof(uint16_t)) ? objects : 0);
-  for (uint16_t& object : read.sort_order) object = in.U16();
-  read.item_order = ReadElements(in);
+  ReadElements(in, read.elements);
+  ReadElements(in, read.secondary_elements);
+  ReadList(in, in.U16(), sizeof(uint16_t), read.sort_order, [&] { return in.U16(); });
+  ReadElements(in, read.item_order);
   read.threshold = in.U32();
   read.matching_option = in.U16();
-  const uint16_t types = in.U16();
-  read.po_box_types.resize(in.Fits(types, 1) ? types : 0);
-  for (std::string& type : read.po_box_types) type = in.Text(kLongestPoBoxType);
+  ReadList(in, in.U16(), 1, read.po_box_types, [&] { return in.Text(kLongestPoBoxType); });
   return Deliver(in, read, request);
 }
 
@@ -137,7 +117,7 @@ void Write(const GetData& request, ByteWriter& out) {
   out.U16(request.hierarchical);
   out.U16(request.matching_option);
   out.U16(request.step_option);
-  WriteElements(request.elements, out);
+  WriteElements(out, request.elements);
   WritePositions(request.positions, out);
   if (request.parents) WritePositions(*request.parents, out);
 }
@@ -152,7 +132,7 @@ KXStatus Read(std::span<const uint8_t> bytes, uint32_t code, GetData* request) {
   read.hierarchical = in.U16() != 0;
   read.matching_option = in.U16();
   read.step_option = in.U16() != 0;
-  read.elements = ReadElements(in);
+  ReadElements(in, read.elements);
   read.positions = ReadPositions(in);
   if (code == kGetDataWithParents) read.parents = ReadPositions(in);
   return Deliver(in, read, request);
