@@ -60,16 +60,15 @@ class ResultMaker {
     if (!HasFoundLast()) return 0;
     RETURN_IF_ERROR(task_.watch.Look(steps_ * items_.size()));
     leftovers_.Take(terms_);
-    bool has_house = false;
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item)) {
         RETURN_IF_ERROR(BKGProcessMatch(item));
         if (KXTraceFlags != 0 && !answered_.contains(item)) TraceRefused();
       }
       if (!flats_elsewhere_.contains(item)) ++report.accepted;
-      has_house |= with_house_.contains(item);
     }
-    report.lacks_house = !has_house && !BeginsStreet();
+    report.lacks_house =
+        std::ranges::none_of(items_, [&](uint32_t item) { return settled_.contains(item); });
     report.wants_street = report.accepted == 0 && !items_.empty();
     return 0;
   }
@@ -192,6 +191,7 @@ class ResultMaker {
     if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspeltName)) return 0;
     if (only_with_house_ && answered_.contains(item)) return 0;
     RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
+    if (BeginsStreet()) settled_.insert(item);
     if (report_->member >= 0) {
       LL2Range* run = LL2GetRangeOfData(record_);
       const auto member = static_cast<uint32_t>(report_->member);
@@ -228,7 +228,7 @@ class ResultMaker {
     if (has_postcode || is_other_house) KeepAround(item, Wrong::kPostcode);
     if (is_other_house) return 0;
     answered_.insert(item);
-    if (HasHouse()) with_house_.insert(item);
+    if (HasHouse()) settled_.insert(item);
     return Finish();
   }
 
@@ -525,8 +525,10 @@ class ResultMaker {
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
   std::set<uint32_t> flats_elsewhere_;
   std::map<uint32_t, Other> others_;
-  std::set<uint32_t> answered_;    // items, or what is around them
-  std::set<uint32_t> with_house_;  // of these items, unless the line names none
+  std::set<uint32_t> answered_;  // items, or what is around them
+  // Items that have the house, if one was typed, or whose street is still being typed: no other
+  // street is meant.
+  std::set<uint32_t> settled_;
   Found found_ = Found::kNothing;
   bool has_all_names_ = false, needs_house_ = false;
   bool only_with_house_ = false;  // other streets are more like the typed one
