@@ -153,8 +153,11 @@ TEST_F(SearchRoad, SurvivesFalseReplies) {
 }
 
 TEST_F(SearchRoad, AbortsASearchThatIsLate) {
+  constexpr uint32_t kLimit = 1;
   auto dawdle = [](COMConnection& peer) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    for (const uint32_t begun = KXTickCount(); KXTickCount() - begun <= kLimit;) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
     RETURN_IF_ERROR(ScriptedEngine::Reply(peer, protocol::kProgress, {}));
     COMReceive receive{&peer};
     RETURN_IF_ERROR(COMDispatch(receive));
@@ -169,7 +172,7 @@ TEST_F(SearchRoad, AbortsASearchThatIsLate) {
   }
   const TestClient interactive({.engine = kVerificationEngine});
   interactive.engine->instead = dawdle;
-  interactive.Ask(UFEngineSearch{.text = "12 High Street", .time_limit = 1},
+  interactive.Ask(UFEngineSearch{.text = "12 High Street", .time_limit = kLimit},
                   support::kSearchTimedOut);
   EXPECT_EQ(interactive.Ask<UFEngineResultCount>().held, 0u);
 }
