@@ -11,105 +11,55 @@ namespace sagora {
 namespace {
 
 using namespace classifier;
-using tarquesh::kCarried, tarquesh::kComplete, tarquesh::kPrefix, tarquesh::kScanned;
 
-// Elements are written as in the settings: "P" is the premise, "P2" its second level, and "P21" the
-// first tag of that.
+constexpr std::string_view kDataSets[] = {"USA", "FRX", "NZL", "NZG", "AUS", "AUG", "AUE"};
+
+// What a text of the type is in each data set, as the settings write elements: "P" is the premise,
+// "P2" its second level, and "P21" the first tag of that.
 struct TypeRow {
   Type type;
-  const char* searched;
-  const char* written;
-  uint16_t flags = 0;
+  std::string_view elements[std::size(kDataSets)];
 };
 
 // clang-format off
-constexpr TypeRow kUSA[] = {
-    {kSubPremise, "P21", "P21"},
-    {kPremise, "P11", "P11"},
-    {kPremiseName, "O11 L41", "O11"},
-    {kStreet, "S11", "S11"},
-    {kTown, "L31 L41", "L31"},
-    {kPostcode, "C11", "C11"},
-    {kPoBox, "B11", "B11", kComplete},
-    {kState, "L1", "L11"},
-    {kRuralDelivery, "S12", "S12"},
-    {kLeadingText, "U21", "U21", kScanned | kCarried},
-    {kBox, "P12", "P12"},
+constexpr TypeRow kSearched[] = {
+    {kSubPremise,    {"P21",     "P2",  "P2 P3", "P2 P3",   "P31 P4",  "P21 P3",  "P3 P4"}},
+    {kPremise,       {"P11",     "P11", "P11",   "P11",     "P11 P13", "P11 P13", "P11 P13 P14 P16"}},
+    {kPremiseName,   {"O11 L41", "",    "P12",   "P12 P13", "P12 P21", "P12",     "P12 P15 P2"}},
+    {kStreet,        {"S11",     "S11", "S2",    "S2",      "S11",     "S1",      "S1"}},
+    {kTown,          {"L31 L41", "L21", "L2",    "L1",      "L2",      "L2",      "L2"}},
+    {kPostcode,      {"C11",     "C11", "C",     "C",       "C1",      "C1",      "C1"}},
+    {kPoBox,         {"B11",     "B11", "B",     "B",       "B",       "B",       "B"}},
+    {kState,         {"L1",      "",    "",      "",        "L1",      "L1",      "L1"}},
+    {kRuralDelivery, {"S12",     "",    "S1",    "S1"}},
+    {kSuburb,        {"",        "",    "L3",    "L2"}},
+    {kLobby,         {"",        "",    "L4",    "L2"}},
+    {kBox,           {"P12"}},
+    {kLeadingText,   {"U21"}},
+    {kPremiseSuffix, {"",        "P12"}},
+    {kPostalLocality, {"",       "L42"}},
+    {kAdditionalGeographicData, {"", "O11 L41"}},
 };
-
-constexpr TypeRow kFRX[] = {
-    {kSubPremise, "P2", "P21"},
-    {kPremise, "P11", "P11"},
-    {kStreet, "S11", "S11", kPrefix},
-    {kTown, "L21", "L21"},
-    {kPostcode, "C11", "C11", kComplete},
-    {kPoBox, "B11", "B11"},
-    {kPremiseSuffix, "P12", "P12"},
-    {kAdditionalGeographicData, "O11 L41", "L41"},
-    {kPostalLocality, "L42", "L42"},
-};
-
-constexpr TypeRow kNZL[] = {
-    {kSubPremise, "P2 P3", "P33"},
-    {kPremise, "P11", "P11"},
-    {kPremiseName, "P12", "P12"},
-    {kStreet, "S2", "S21"},
-    {kTown, "L2", "L21"},
-    {kPostcode, "C", "C11"},
-    {kPoBox, "B", "P12"},
-    {kLobby, "L4", "L41"},
-    {kSuburb, "L3", "L31"},
-    {kRuralDelivery, "S1", "S11"},
-};
-
-constexpr TypeRow kNZG[] = {
-    {kSubPremise, "P2 P3", "P31"},
-    {kPremise, "P11", "P11"},
-    {kPremiseName, "P12 P13", "P12"},
-    {kStreet, "S2", "S21"},
-    {kTown, "L1", "L11"},
-    {kPostcode, "C", "C11"},
-    {kPoBox, "B", "P12"},
-    {kLobby, "L2", "L21"},
-    {kSuburb, "L2", "L21"},
-    {kRuralDelivery, "S1", "S11"},
-};
-
-constexpr TypeRow kAUS[] = {
-    {kSubPremise, "P31 P4", "P31"},
-    {kPremise, "P11 P13", "P11"},
-    {kPremiseName, "P12 P21", "P12"},
-    {kStreet, "S11", "S11"},
-    {kTown, "L2", "L21"},
-    {kPostcode, "C1", "C11"},
-    {kPoBox, "B", "P12"},
-    {kState, "L1", "L11"},
-};
-
-constexpr TypeRow kAUG[] = {
-    {kSubPremise, "P21 P3", "P31"},
-    {kPremise, "P11 P13", "P11"},
-    {kPremiseName, "P12", "P12"},
-    {kStreet, "S1", "S11"},
-    {kTown, "L2", "L21"},
-    {kPostcode, "C1", "C11"},
-    {kPoBox, "B", "P12"},
-    {kState, "L1", "L11"},
-};
-
-constexpr TypeRow kAUE[] = {
-    {kSubPremise, "P3 P4", "P41"},
-    {kPremise, "P11 P13 P14 P16", "P11"},
-    {kPremiseName, "P12 P15 P2", "P12"},
-    {kStreet, "S1", "S11"},
-    {kTown, "L2", "L21"},
-    {kPostcode, "C1", "C11"},
-    {kPoBox, "B", "P12"},
-    {kState, "L1", "L11"},
+// As which the text is shown, where that is not the first text of the first of them.
+constexpr TypeRow kShown[] = {
+    {kSubPremise,    {"",        "",    "P33",   "P31",     "",        "P31",     "P41"}},
+    {kPoBox,         {"",        "",    "P12",   "P12",     "P12",     "P12",     "P12"}},
+    {kAdditionalGeographicData, {"", "L41"}},
 };
 // clang-format on
 
-// A text that may be several things has the elements of them all, and is written as the first.
+constexpr struct {
+  std::string_view data_set;
+  Type type;
+  uint16_t flags;
+} kFlags[] = {
+    {"USA", kPoBox, tarquesh::kComplete},
+    {"USA", kLeadingText, tarquesh::kScanned | tarquesh::kCarried},
+    {"FRX", kStreet, tarquesh::kPrefix},
+    {"FRX", kPostcode, tarquesh::kComplete},
+};
+
+// A text that may be several things has the elements of them all, and is shown as the first.
 constexpr struct {
   Type type;
   Type parts[4];
@@ -125,69 +75,76 @@ constexpr struct {
     {kPremiseOrPostcode, {kPremise, kPostcode}},
 };
 
-std::span<const TypeRow> RowsOf(std::string_view data_set) {
-  constexpr std::pair<std::string_view, std::span<const TypeRow>> kHandlers[] = {
-      {"AUS", kAUS}, {"AUG", kAUG}, {"AUE", kAUE}, {"NZL", kNZL},
-      {"NZG", kNZG}, {"FRX", kFRX}, {"USA", kUSA}};
-  for (const auto& [code, rows] : kHandlers) {
-    if (kernel::EqualNoCase(code, data_set)) return rows;
+// Calls visit(type) for each thing that the element may be.
+template <typename Visit>
+void ForEachType(const Element& element, Visit visit) {
+  for (const auto& [type, parts] : kEither) {
+    if (type == element.type) std::ranges::for_each(parts, visit);
   }
-  return {};
+  visit(static_cast<Type>(element.type));
 }
 
 // None for a type that the data set does not have.
-std::vector<TypeRow> RowsFor(std::span<const TypeRow> rows, const Element& element) {
-  std::vector<TypeRow> found;
-  auto add = [&](uint32_t type) {
-    std::ranges::copy_if(rows, std::back_inserter(found),
-                         [&](const TypeRow& row) { return row.type == type; });
-  };
-  add(element.type);
-  for (const auto& [type, parts] : kEither) {
-    if (type == element.type) std::ranges::for_each(parts, add);
-  }
-  return found;
+std::vector<DDFElementCode> ElementsOf(std::span<const TypeRow> rows, Type type, size_t data_set) {
+  std::vector<DDFElementCode> codes;
+  const auto row = std::ranges::find(rows, type, &TypeRow::type);
+  std::string_view rest = row != rows.end() ? row->elements[data_set] : std::string_view();
+  while (!rest.empty()) rest = DDFParseElement(rest, codes.emplace_back());
+  return codes;
 }
 
-std::vector<DDFElementCode> CodesOf(std::string_view list) {
-  std::vector<DDFElementCode> codes;
-  for (const std::string_view text : kernel::Split(list, ' ')) {
-    DDFParseElement(text, codes.emplace_back());
-  }
-  return codes;
+// The place of the data set in each row; none for one that Sagora does not know.
+std::optional<size_t> NumberOf(std::string_view data_set) {
+  const auto* found = std::ranges::find_if(
+      kDataSets, [&](std::string_view known) { return kernel::EqualNoCase(known, data_set); });
+  if (found == std::end(kDataSets)) return {};
+  return static_cast<size_t>(found - kDataSets);
+}
+
+uint16_t FlagsOf(std::string_view data_set, Type type, std::string_view text) {
+  constexpr size_t kLengthOfStateCode = 2;
+  if (data_set == "USA" && type == kState && text.size() == kLengthOfStateCode)
+    return tarquesh::kComplete;
+  const auto* row = std::ranges::find_if(
+      kFlags, [&](const auto& each) { return each.data_set == data_set && each.type == type; });
+  return row != std::end(kFlags) ? row->flags : 0;
 }
 
 }  // namespace
 }  // namespace sagora
 
 TQETermList ITMBuildTerms(std::string_view data_set, const sagora::Classification& alternative) {
-  constexpr size_t kLengthOfStateCode = 2;
   KXAllocating what("ITM: Unable to allocate classified term data structure");
-  const auto rows = sagora::RowsOf(data_set);
   TQETermList terms;
-  if (rows.empty()) return terms;
+  const std::optional<size_t> number = sagora::NumberOf(data_set);
+  if (!number) return terms;
   for (const classifier::Element& element : alternative.elements) {
     TQETerm& term = terms.emplace_back(TQETerm{.text = element.text, .group = element.group});
-    for (const sagora::TypeRow& row : sagora::RowsFor(rows, element)) {
-      const std::vector<DDFElementCode> codes = sagora::CodesOf(row.searched);
+    sagora::ForEachType(element, [&](classifier::Type type) {
+      const std::vector<DDFElementCode> codes =
+          sagora::ElementsOf(sagora::kSearched, type, *number);
       term.classifications.insert(term.classifications.end(), codes.begin(), codes.end());
-      term.flags |= row.flags;
-    }
-    const bool is_us_state = rows.data() == sagora::kUSA && element.type == classifier::kState;
-    if (is_us_state && term.text.size() == kLengthOfStateCode) term.flags = tarquesh::kComplete;
+      term.flags |= sagora::FlagsOf(sagora::kDataSets[*number], type, term.text);
+    });
   }
   return terms;
 }
 
 std::optional<LL2Data> ITMBuildElements(std::string_view data_set,
                                         const sagora::Classification& alternative) {
-  const auto rows = sagora::RowsOf(data_set);
-  if (rows.empty()) return {};
+  const std::optional<size_t> number = sagora::NumberOf(data_set);
+  if (!number) return {};
   LL2Data data;
   for (const classifier::Element& element : alternative.elements) {
-    const std::vector<sagora::TypeRow> found = sagora::RowsFor(rows, element);
-    if (found.empty()) continue;
-    UFAddElement(data, sagora::CodesOf(found.front().written).front(), element.text);
+    std::vector<DDFElementCode> shown;
+    sagora::ForEachType(element, [&](classifier::Type type) {
+      if (shown.empty()) shown = sagora::ElementsOf(sagora::kShown, type, *number);
+      if (shown.empty()) shown = sagora::ElementsOf(sagora::kSearched, type, *number);
+    });
+    if (shown.empty()) continue;
+    DDFElementCode& first = shown.front();
+    for (uint16_t* part : {&first.level, &first.tag}) *part = *part == kAnyElement ? 0 : *part;
+    UFAddElement(data, first, element.text);
   }
   return data;
 }
