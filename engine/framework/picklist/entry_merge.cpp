@@ -34,10 +34,7 @@ bool SaysAllOf(const LL2Data& member, const LL2Data& other) {
 
 // The one of the two that makes the other superfluous, or null.
 UFMatch* Survivor(UFMatch& a, UFMatch& b) {
-  if (a.Is(entry::kSpecial) || b.Is(entry::kSpecial) || a.ptData == nullptr ||
-      b.ptData == nullptr || a.sExtraText != b.sExtraText) {
-    return nullptr;
-  }
+  if (!IsAddressEntry(a) || !IsAddressEntry(b) || a.sExtraText != b.sExtraText) return nullptr;
   const std::string_view a_member = RangePremiseText(*a.ptData);
   const std::string_view b_member = RangePremiseText(*b.ptData);
   const bool both = !a_member.empty() && !b_member.empty();
@@ -137,7 +134,7 @@ void MergeEqualAddresses(UFPicklist& list) {
   const size_t held = list.entries.size();
   std::unordered_map<std::string, UFMatch*> firsts;
   TakeEntries(list, [&](UFMatch& later) {
-    if (later.Is(entry::kSpecial) || later.ptData == nullptr) return false;
+    if (!IsAddressEntry(later)) return false;
     const auto [first, is_new] = firsts.try_emplace(KeyOfTexts(later), &later);
     if (is_new) return false;
     first->second->AddPositions(later.pdwDataObject);

@@ -8,9 +8,13 @@ namespace framework {
 
 // By premises or as a hierarchy, as the data set is configured; premises are followed by names.
 void GroupPicklist(const ListContext& context, UFPicklist& list);
+// The second form by itself. The caller corrects the count of matches.
+void CreateHierarchicalPicklist(const ListContext& context, UFPicklist& list);
 
 // Puts the persons of an address below one entry for it. In the list below such an address it adds
 // the address itself, so that it can be taken without a person. Nothing without additional sets.
 void GroupNames(const ListContext& context, UFPicklist& list);
+// Only adds that address, unless the list has it.
+void AddAddressSteppedInto(UFPicklist& list);
 
 }  // namespace framework

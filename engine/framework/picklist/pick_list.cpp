@@ -113,6 +113,15 @@ void AddMatchedElement(UFPicklist& list, const DDFElementCode& element) {
   if (!DDFElementInList(list.ptMatchedElem, element)) list.ptMatchedElem.push_back(element);
 }
 
+UFMatch& Adopt(UFMatch& head, std::unique_ptr<UFMatch> child) {
+  head.heads_group = true;
+  ForgetText(*child);
+  UFMatch& adopted = head.children.Add(std::move(child));
+  ++head.children.dwMatches;
+  head.children.Filled(Extent::kWhole);
+  return adopted;
+}
+
 void RecountMatches(UFPicklist& list, size_t held_before) {
   const size_t not_held = list.dwMatches > held_before ? list.dwMatches - held_before : 0;
   const size_t special = list.dwMatches < held_before ? held_before - list.dwMatches : 0;

@@ -125,6 +125,10 @@ bool IsPartOfBaseSearch(const UFPicklist& list, const UFPicklist& base);
 
 // --- What a list holds
 
+// Whether the entry stands for an address, or for what several have in common.
+inline bool IsAddressEntry(const UFMatch& held) {
+  return !held.Is(entry::kSpecial) && held.ptData != nullptr;
+}
 // Entries held that stand for matches: all but those that only inform or offer PO Box types.
 uint32_t HeldAddresses(const UFPicklist& list);
 // Whether an entry has an object of the types, or a range that stands for one.
@@ -145,6 +149,9 @@ Entries TakeEntries(UFPicklist& list, Test test) {
   std::erase(list.entries, nullptr);
   return taken;
 }
+// Puts an entry below another, which heads its group. It is formatted anew, without what its head
+// says.
+UFMatch& Adopt(UFMatch& head, std::unique_ptr<UFMatch> child);
 // Lets the matches found rise or fall as the entries did since the list held that many.
 void RecountMatches(UFPicklist& list, size_t held_before);
 

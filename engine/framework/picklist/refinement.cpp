@@ -337,7 +337,7 @@ void Refiner::RefineBelowRange(const UFMatch& range_entry) {
     return object != nullptr ? object->levels.size() : 0;
   };
   for (const auto& child : range_entry.children.entries) {
-    if (child->ptData == nullptr || child->Is(entry::kSpecial)) continue;
+    if (!IsAddressEntry(*child)) continue;
     if (child->KeyPosition() == range_entry.KeyPosition()) {
       if (child->heads_group) RefineBelowRange(*child);
       continue;

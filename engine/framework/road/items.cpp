@@ -127,7 +127,7 @@ KXStatus PartialAddressText(UFInstance& instance, int32_t index, std::string* te
 }
 
 uint32_t KeyPositionOf(const UFInstance& instance, const UFMatch& match) {
-  if (match.Is(entry::kSpecial) || match.ptData == nullptr) return 0;
+  if (!IsAddressEntry(match)) return 0;
   if (!Verifies(instance.dwCurrentEngineID) || match.match_information.empty()) {
     return match.Is(entry::kDontFormat) ? 0 : match.KeyPosition();
   }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
-#include "engine/framework/picklist/group_forms.h"
 #include "engine/framework/picklist/grouping.h"
 #include "engine/framework/picklist/premise_ranges.h"
 #include "engine/framework/road/road.h"

@@ -44,7 +44,7 @@ uint32_t CountEntries(const UFPicklist& list, uint32_t any_of) {
 
 bool HoldsAddressWith(const UFPicklist& list, ObjectMask objects) {
   return std::ranges::any_of(list.entries, [&](const auto& held) {
-    return !held->Is(entry::kSpecial) && held->ptData && HoldsObject(*held->ptData, objects);
+    return IsAddressEntry(*held) && HoldsObject(*held->ptData, objects);
   });
 }
 

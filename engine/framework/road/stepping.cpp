@@ -18,7 +18,7 @@ void CarryDown(UFPicklist& list, const LL2Data* above) {
     object.levels.RemoveIf([&](const LL2Level& level) { return IsTypedHouse(object.type, level); });
   }
   for (const auto& below : list.entries) {
-    if (below->Is(entry::kSpecial) || below->ptData == nullptr) continue;
+    if (!IsAddressEntry(*below)) continue;
     CarryMatchNumbers(*below, *below->ptData);
     if (!carried.objects.empty()) datafiles::MergeData(*below->ptData, carried);
   }
