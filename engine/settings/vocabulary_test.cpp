@@ -40,6 +40,10 @@ TEST(Habits, HasTheWordsOfItsOwnCountry) {
   EXPECT_TRUE(british->words.Has(WordKind::kFloor, "Floor"));
   EXPECT_EQ(british->codes, (std::vector<std::string>{"GBR", "GB"}));
 
+  const auto older =
+      LoadRecord<Habits>(OpenSettings("[KXDefault]\nSection=USA\n[Words]\nType=Way\n"));
+  EXPECT_TRUE(older->words.Has(WordKind::kNumberedRoad, "Hwy"));
+
   const auto misspelt = OpenSettings("[Words]\nHabits=NumberFolowsStreet\n");
   DDFGetRecord<Habits> refused{.instance = misspelt.get()};
   EXPECT_EQ(DDFDispatch(refused), kInvalidSetting);

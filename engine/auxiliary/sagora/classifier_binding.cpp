@@ -183,7 +183,8 @@ KXStatus HandOverWords(Binding& binding, std::string_view data_set, const DDFIns
   if (text.empty()) return 0;  // an older data set, whose words the library knows
   for (const char* key : {"ShortInData", "Habits", "PostcodeLetters"})
     RETURN_IF_ERROR(add("Words", key));
-  text.insert(0, "[Words]\n").append("[Variation1]\n");
+  text = std::string("[KXDefault]\nSection=").append(data_set) + "\n[Words]\n" + text +
+         "[Variation1]\n";
   for (const char* key : {"CountryISO3", "CountryISO2"}) RETURN_IF_ERROR(add("Variation1", key));
 
   std::string& known = binding.words[std::string(data_set)];

@@ -9,7 +9,9 @@ namespace {
 
 const std::vector<std::vector<std::string>> kAbbreviations = {{"Street", "Str"}};
 const std::vector<std::vector<std::string>> kSubPremises = {{"Apartment", "Apt"}, {"Floor", "Fl"}};
-const UsLineRules kRules{.abbreviations = kAbbreviations, .sub_premise_words = kSubPremises};
+const UsLineRules kRules{.abbreviations = kAbbreviations,
+                         .sub_premise_words = kSubPremises,
+                         .habits = &settings::HabitsOf("USA")};
 
 TEST(UsAddressLine, FallsIntoStreetAndSubPremise) {
   const char* const cases[][3] = {
@@ -21,6 +23,7 @@ TEST(UsAddressLine, FallsIntoStreetAndSubPremise) {
       {"10 oak ave 22ND fl", "10 Oak Ave", "22ND Floor"},
       {"10 oak ave 4b", "10 Oak Ave", "4b"},
       {"100 old route 9", "100 Old Route 9", ""},
+      {"100 old hwy 9", "100 Old Hwy 9", ""},
       {"100 w 21st", "100 W 21st", ""},
       {"5th avenue", "5th Avenue", ""},
       {"hc68 box", "Hc68 Box", ""},

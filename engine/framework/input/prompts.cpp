@@ -173,6 +173,7 @@ KXStatus PrepareInput(UFInstance& instance, UFPrepareInput& request) {
   const UsLineRules rules{
       .abbreviations = data.picklist->checkAbbreviations,
       .sub_premise_words = data.Common().subPremiseIds,
+      .habits = data.habits.get(),
       .marks_categories = KXIniGetBool(settings, KXRunTimeSection(), "USAPreProUseFilt", false),
       .separates_premise = KXIniGetBool(settings, KXRunTimeSection(), "USAPreProPremSep", false)};
   SearchInput input =

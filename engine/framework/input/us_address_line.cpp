@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -15,9 +16,8 @@ using LineWords = std::vector<std::string>;
 using Alternatives = std::vector<std::string>;
 
 constexpr size_t kCategoryFields = 5, kLongestCategory = 39;
-// A number behind these belongs to the street's name, or to a box on a rural route.
-constexpr std::string_view kNumberedRoads[] = {"avenue", "highway",  "road",   "route", "rr",
-                                               "hc",     "contract", "county", "box"};
+// A number behind these may as well belong to the street's name, or to a box on a rural route.
+constexpr std::string_view kMayHaveNumber[] = {"avenue", "road", "contract", "county", "box"};
 
 template <typename List>
 bool IsAmong(std::string_view word, const List& list) {
@@ -101,6 +101,12 @@ void PreferLastAbbreviation(const UsLineRules& rules, LineWords& words, size_t f
   }
 }
 
+bool MayBeNumbered(const settings::Habits& habits, std::span<const std::string> street) {
+  return IsAmong(street.back(), kMayHaveNumber) ||
+         habits.words.Has(settings::WordKind::kRoute, street.back()) ||
+         indexes::EndsInNumberedRoad(habits, Joined(street, /*capitals=*/false));
+}
+
 // The first word of the sub-premise, or the number of words.
 size_t FindSubPremise(const UsLineRules& rules, const LineWords& words, size_t first) {
   for (size_t i = first + 1; i < words.size(); ++i) {
@@ -111,7 +117,7 @@ size_t FindSubPremise(const UsLineRules& rules, const LineWords& words, size_t f
   const size_t last = words.size() - 1;
   const bool bare_number = last >= first + 2 && HasDigit(words[last]) &&
                            !StartsWithOrdinal(words[last]) &&
-                           !IsAmong(words[last - 1], kNumberedRoads);
+                           !MayBeNumbered(*rules.habits, std::span(words).first(last));
   return bare_number ? last : words.size();
 }
 

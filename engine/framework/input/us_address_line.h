@@ -7,11 +7,14 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/settings/records/habits.h"
+
 namespace framework {
 
 struct UsLineRules {
   // Each entry lists alternatives, the preferred one first.
   std::span<const std::vector<std::string>> abbreviations = {}, sub_premise_words = {};
+  const settings::Habits* habits = nullptr;
   bool marks_categories = false;   // USAPreProUseFilt: parts are followed by "@" and what they are
   bool separates_premise = false;  // USAPreProPremSep: the premise is a term of its own
 };

@@ -78,12 +78,18 @@ void ListShortForms(Habits& habits) {
   }
 }
 
-void ReadHabitsAndWords(const Request& request, Habits& habits) {
+// Settings that are older than the numbered roads take those of the sample.
+void ReadHabitsAndWords(const Request& request, std::string_view sample, Habits& habits) {
   SectionReader section(request, "Words", Common::kNever);
   for (const auto& [kind, name] : kWordKinds) {
     const std::optional<Value> rows = section.Find(name);
-    if (!rows) continue;
-    for (const std::string& row : rows->TextLines()) habits.words.Add(kind, row);
+    if (rows) {
+      for (const std::string& row : rows->TextLines()) habits.words.Add(kind, row);
+    } else if (kind == WordKind::kNumberedRoad && !sample.empty()) {
+      for (const WordRow& row : HabitsOf(sample).words.Rows()) {
+        if (row.kind == kind) habits.words.Add(kind, kernel::Join(row.forms, ","));
+      }
+    }
   }
   ReadKeys(section, kKeys, habits);
   ListShortForms(habits);
@@ -120,7 +126,7 @@ void ReadKnown(size_t place, Habits& habits) {
   DDFCreateInstance create{.data = kernel::IniFromText(KnownCountries()[place].settings)};
   if (DDFDispatch(create) != 0) throw std::bad_alloc();
   Loading loading;
-  ReadHabitsAndWords({*create.instance, {}, {}, false, loading}, habits);
+  ReadHabitsAndWords({*create.instance, {}, {}, false, loading}, {}, habits);
 }
 
 }  // namespace
@@ -142,7 +148,7 @@ void ReadRecord(const Request& request, Habits& record) {
   if (!Section(request.instance, "Words", false, Common::kNever).Exists()) {
     ReadKnown(PlaceOfKnown(request.instance.set), record);
   } else {
-    ReadHabitsAndWords(request, record);
+    ReadHabitsAndWords(request, request.instance.set, record);
   }
 }
 

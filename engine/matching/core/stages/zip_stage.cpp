@@ -63,25 +63,23 @@ bool HasWord(std::string_view text, std::string_view wanted) {
 struct NumberedRoad {
   std::string_view state, number;
 };
-NumberedRoad RoadOf(std::string_view text) {
-  constexpr std::string_view kRoads[] = {"Route", "Rte", "Rt", "Highway", "Hwy", "SR"};
+NumberedRoad RoadOf(const settings::Vocabulary& words, std::string_view text) {
   std::string_view before, word;
   while (!text.empty()) {
     const std::string_view number = TakeWord(text);
-    const bool is_numbered =
-        kernel::IsDigit(CharAt(number, 0)) &&
-        std::ranges::any_of(kRoads, [&](std::string_view road) { return EqualNoCase(word, road); });
-    if (is_numbered) return {before, number};
+    if (kernel::IsDigit(CharAt(number, 0)) && words.Has(settings::WordKind::kNumberedRoad, word)) {
+      return {before, number};
+    }
     before = std::exchange(word, number);
   }
   return {};
 }
 
-std::string_view TypedState(const Tokens& tokens) {
+std::string_view TypedState(const settings::Vocabulary& words, const Tokens& tokens) {
   std::string_view state, state_of_road;
   for (const SLGToken& token : tokens) {
     if (IsOnlyElement(token, kState)) state = token.filtered_text;
-    const std::string_view own = RoadOf(token.text).state;
+    const std::string_view own = RoadOf(words, token.text).state;
     if (own.size() == kStateLetters && !EqualNoCase(own, "US")) state_of_road = own;
   }
   return state.empty() ? state_of_road : state.substr(0, kStateLetters);
@@ -169,7 +167,7 @@ class Search {
         search_(instance.search),
         tokens_(instance.request.tokens),
         record_(instance.data.finders->step_record),
-        state_(TypedState(tokens_)),
+        state_(TypedState(instance.options.habits->words, tokens_)),
         next_step_(search_.steps.size()),
         has_terms_(std::ranges::count_if(tokens_, [&](const SLGToken& token) {
                      return token.IsTermOf(instance.search.stage);
@@ -303,7 +301,8 @@ class Search {
       for (size_t i = 0; is_meant && i < tokens_.size(); ++i) {
         if (tokens_[i].MayBe(datafiles::kPoBox)) continue;
         RETURN_IF_ERROR(StepWithToken(step, tokens_[i], tokens_[i].bare_text));
-        const std::string_view road = RoadOf(tokens_[i].text).number;
+        const std::string_view road =
+            RoadOf(instance_.options.habits->words, tokens_[i].text).number;
         if (road.empty()) continue;
         RETURN_IF_ERROR(
             SLGTypedownStepWithText(instance_, step, std::string("State Route ").append(road)));
