@@ -6,6 +6,7 @@
 
 #include "kernel/memory.h"
 #include "kernel/program/language.h"
+#include "kernel/text/accents.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -304,6 +305,25 @@ char LookAlike(char32_t character) {
   return is_hyphen ? '-' : is_blank ? ' ' : '?';
 }
 
+// The letter with an accent that some programs write as a character of its own behind it. One that
+// Windows-1252 lacks stays plain.
+char WithAccent(char letter, char32_t accent) {
+  constexpr struct {
+    char32_t accent;
+    std::string_view letters, accented;
+  } kAccents[] = {{0x300, "AEIOUaeiou", u"ÀÈÌÒÙàèìòù"_w},
+                  {0x301, "AEIOUYaeiouy", u"ÁÉÍÓÚÝáéíóúý"_w},
+                  {0x302, "AEIOUaeiou", u"ÂÊÎÔÛâêîôû"_w},
+                  {0x303, "ANOano", u"ÃÑÕãñõ"_w},
+                  {0x308, "AEIOUaeiouy", u"ÄËÏÖÜäëïöüÿ"_w},
+                  {0x30A, "Aa", u"Åå"_w},
+                  {0x327, "Cc", u"Çç"_w}};
+  const auto* row = std::ranges::find_if(kAccents, [&](const auto& each) {
+    return each.accent == accent && each.letters.find(letter) != std::string_view::npos;
+  });
+  return row != std::end(kAccents) ? row->accented[row->letters.find(letter)] : letter;
+}
+
 }  // namespace
 
 bool FromUtf8Exactly(std::string_view utf8, std::string* text) {
@@ -316,6 +336,9 @@ bool FromUtf8Exactly(std::string_view utf8, std::string* text) {
       exact = false;
       out += utf8.front();
       utf8.remove_prefix(1);
+    } else if (character >= 0x300 && character < 0x370 && !out.empty()) {
+      exact = false;
+      out.back() = WithAccent(out.back(), character);
     } else if (character < 0x80 || (character >= 0xA0 && character < 0x100)) {
       out += static_cast<char>(character);
     } else if (auto place = std::find(kUnicode.begin(), kUnicode.end(), character);

@@ -52,6 +52,7 @@ int ReadList(const char* list, const char* input, const char* data_set) {
   const lldbuild::ListReport report = lldbuild::WriteSetOfList(list, input, *country);
   for (const std::string& remark : report.remarks) std::cout << remark << '\n';
   if (!report.error.empty()) return Fail(report.error);
+  if (!std::cout.flush()) return Fail("the remarks cannot be written");
   std::cerr << report.summary << '\n';
   return 0;
 }

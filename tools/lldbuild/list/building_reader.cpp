@@ -65,6 +65,13 @@ std::string WithWholeRange(std::string_view text) {
   return std::string(text);
 }
 
+// The "Flat" of "Flats 1-3" and the "No" of "Nos. 4-6"; empty for a word without an s.
+std::string_view SingularOf(std::string_view word) {
+  if (word.ends_with('.')) word.remove_suffix(1);
+  const bool is_plural = word.ends_with('s') || word.ends_with('S');
+  return word.substr(0, is_plural ? word.size() - 1 : 0);
+}
+
 // "Flat 2" for "Flat No. 2", "RR 2" for "RR #2", and "Hauptstr. 13" for "Hauptstr.13".
 std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
   std::string text;
@@ -88,6 +95,9 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
       add(word.substr(0, stroke));
       word.remove_prefix(stroke + 1);
     }
+    const std::string_view one = SingularOf(word);
+    const bool is_known = words.Has(WordKind::kUnit, one) || words.Has(WordKind::kNumber, one);
+    if (is_known && kernel::IsDigit(kernel::CharAt(part, 0))) word = one;
     const bool is_sign =
         follows_unit && words.Has(WordKind::kNumber, word) &&
         (kernel::IsDigit(kernel::CharAt(part, 0)) || kernel::WordEnd(part, 0) == 1);
@@ -164,14 +174,14 @@ class BuildingReader {
   bool HasOwnHouse(ColumnUse use) const { return use == ColumnUse::kRoad && has_own_house_; }
 
   // Where the number stands before the street.
-  void ReadBeforeStreet(const std::string& text, const ListPart& part);
+  void ReadBeforeStreet(std::string_view text, const ListPart& part);
+  size_t EndOfFloor(std::string_view text) const;
   bool BeginsStreet(const Number& number, const PartNumbers& numbers, std::string_view between,
                     ColumnUse use);
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
   bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
   bool JoinsHouses(std::string_view between) const;
-  bool NamesFloor(std::string_view words) const;
 
   // Where it follows the street.
   void ReadBehindStreet(const std::string& text, ColumnUse use);
@@ -235,7 +245,11 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
 
 // --- Where the number stands before the street.
 
-void BuildingReader::ReadBeforeStreet(const std::string& text, const ListPart& part) {
+void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& part) {
+  const size_t floor = EndOfFloor(text);
+  AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
+  text.remove_prefix(floor);
+  if (text.empty()) return;
   const PartNumbers numbers(habits_, text);
   // "RR 2 Site 5 Box 12"
   const bool has_route = std::ranges::any_of(numbers.All(), [](const Number& number) {
@@ -269,6 +283,26 @@ void BuildingReader::ReadBeforeStreet(const std::string& text, const ListPart& p
   is_behind_comma_ = has_house && rest.empty();
 }
 
+// Where the house begins in "Lower Ground Floor Flat 14 High Street", whose flat has no number; 0
+// for a text that begins with anything else.
+size_t BuildingReader::EndOfFloor(std::string_view text) const {
+  bool has_name = false, has_part = false;
+  size_t end = 0;
+  for (std::string_view rest = text; !rest.empty(); end = text.size() - rest.size()) {
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool is_part = words_.IsPartWord(word), is_number = kernel::IsDigit(word.front());
+    const bool is_name = !house_numbers::WithOtherOrdinal(word).empty() ||
+                         (!is_number && words_.Has(WordKind::kFloorName, word));
+    has_part |= is_part;
+    has_name |= is_name;
+    if (is_part || is_name) continue;
+    // But the number of "Ground Floor Flat 2" is the flat's.
+    const bool is_house = is_number && HasLetters(rest.substr(0, 1));
+    return has_name && has_part && is_house ? end : 0;
+  }
+  return has_name && has_part ? end : 0;
+}
+
 // Whether the number is the name of a street, as the house has another one: the 67 of
 // "12345 67 Avenue NW".
 bool BuildingReader::BeginsStreet(const Number& number, const PartNumbers& numbers,
@@ -294,8 +328,9 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   if (HasOwnHouse(part.use) || habits_.has_directions || !address_.number.empty()) return true;
 
   // "Plot 7, New Road", but "Rose House 14, High Street" has the number 14.
-  const bool may_have_house =
-      words_.Has(WordKind::kBuilding, LastWordOf(between)) || streets_.HasType(between);
+  const std::string_view last = LastWordOf(between);
+  const bool is_named_house = last != between && words_.Has(WordKind::kBuilding, last);
+  const bool may_have_house = is_named_house || streets_.HasType(between);
   const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
   return std::ranges::any_of(next, [&](const ListPart& other) {
     if (!may_have_house && streets_.HasType(other.text)) return true;
@@ -317,19 +352,23 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     house_.AddBehindStroke(number);
     return true;
   }
-  // "Basement Flat 14 High Street"
-  const bool has_named_flat = number.counts != Counts::kHouse && !number.word.empty() &&
-                              NamesFloor(between) && address_.number.empty() && goes_on;
-  if (has_named_flat) {
-    AppendPart(address_.part, std::string(between).append(" ").append(number.word));
-    house_.AddHouse(std::string(number.value), false);
-    before_ = nullptr;  // it was no unit
-    return true;
+  // "Flats 1 to 3, 14 High Street"
+  const bool is_last_unit = before != nullptr && before->counts == Counts::kUnit && !is_unit &&
+                            !goes_on && between != "-" && JoinsHouses(between);
+  if (is_last_unit) {
+    house_.AddLastUnit(number);
+    return false;
   }
   if (words_.Has(WordKind::kPlot, number.word.empty() ? LastWordOf(between) : number.word)) {
     const std::string name = std::string(between).append(between.empty() ? "" : " ");
     AppendPart(address_.plot, name + std::string(number.whole));
     before_ = nullptr;
+    return false;
+  }
+
+  // "Rear of 22 High Street"
+  if (!between.empty() && country_.IsSmallWord(LastWordOf(between))) {
+    AddName(std::string(between).append(" ").append(number.whole), Sign::kNone);
     return false;
   }
 
@@ -356,14 +395,6 @@ bool BuildingReader::JoinsHouses(std::string_view between) const {
   return between == "&" || between == "+" || words_.Has(WordKind::kAnd, between) || IsUpTo(between);
 }
 
-// Whether a flat is called so without a number: "Basement", "Second Floor".
-bool BuildingReader::NamesFloor(std::string_view words) const {
-  const std::string_view last = LastWordOf(words);
-  return !last.empty() &&
-         (words_.Has(WordKind::kFloorName, last) || words_.Has(WordKind::kFloor, last) ||
-          !house_numbers::WithOtherOrdinal(last).empty());
-}
-
 // --- Where the number follows the street.
 
 void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
@@ -374,10 +405,8 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   const bool has_house = !address_.number.empty();
   if (house == nullptr) {
     // "OT Beispielhausen"
-    std::string_view name = text;
-    if (has_house && UseOfColumn(kernel::TakeWord(name)) == ColumnUse::kVillage) {
-      return AppendPart(address_.locality, name);
-    }
+    const std::string_view village = VillageNamedIn(text);
+    if (has_house && !village.empty()) return AppendPart(address_.locality, village);
     const bool is_part = has_house || numbers.Has(Counts::kUnit) || numbers.Has(Counts::kFloor);
     if (is_part) return AppendPart(address_.part, text);
     return AddName(text, use == ColumnUse::kRoad ? SignOfColumn() : Sign::kNone);

@@ -24,17 +24,22 @@ constexpr struct {
                     {"firm", kFirm},
                     {"business", kFirm},
                     {"subbuilding", kFlat},
+                    {"saon", kFlat},
+                    {"paon", kPremise},
                     {"house", kPremise},
                     {"door", kPremise},
                     {"civic", kPremise},
                     {"building", kPremise},
                     {"premise", kPremise},
+                    {"premises", kPremise},
                     {"property", kPremise},
                     {"streetnumber", kPremise},
                     {"numberfirst", kPremise},
                     {"streetno", kPremise},
                     {"bldg", kPremise},
                     {"address", kLine},
+                    {"addr", kLine},
+                    {"add", kLine},
                     {"addressline", kLine},
                     {"postaladdress", kLine},
                     {"line", kLine},
@@ -47,14 +52,19 @@ constexpr struct {
                     {"roadtype", kRoadPart},
                     {"road", kRoad},
                     {"thoroughfare", kRoad},
+                    {"dependentthoroughfare", kRoad},
+                    {"pobox", kBox},
                     {"locality", kVillage},
                     {"dependentlocality", kVillage},
+                    {"doubledependentlocality", kVillage},
                     {"village", kVillage},
                     {"suburb", kVillage},
                     {"district", kVillage},
                     {"town", kTown},
                     {"city", kTown},
                     {"posttown", kTown},
+                    {"mailtown", kTown},
+                    {"place", kTown},
                     {"municipality", kTown},
                     {"postcode", kCode},
                     {"post", kCode},
@@ -76,10 +86,15 @@ constexpr struct {
                     {"adresszusatz", kFlat},
                     {"zusatz", kFlat},
                     {"haus", kPremise},
+                    {"hnr", kPremise},
                     {"adresse", kLine},
+                    {"adresszeile", kLine},
                     {"anschrift", kLine},
                     {"strase", kRoad},
                     {"strasse", kRoad},
+                    {"strasen", kRoad},
+                    {"strassen", kRoad},
+                    {"postfach", kBox},
                     {"str", kRoad},
                     {"ortsteil", kVillage},
                     {"ot", kVillage},
@@ -98,6 +113,8 @@ constexpr struct {
                     {"huisnummertoevoeging", kFlat},
                     {"huis", kPremise},
                     {"adres", kLine},
+                    {"adresregel", kLine},
+                    {"postbus", kBox},
                     {"straat", kRoad},
                     {"openbareruimte", kRoad},
                     {"plaats", kTown},
@@ -161,6 +178,15 @@ std::vector<std::string> WordsOf(std::string_view name) {
   return words;
 }
 
+// Whose or which address it is, of several that a list may have: "Shipping street".
+bool SaysWhose(std::string_view word) {
+  constexpr std::string_view kWhose[] = {"billing",     "shipping",       "mailing", "delivery",
+                                         "residential", "correspondence", "home",    "work",
+                                         "site",        "permanent",      "primary", "current",
+                                         "registered",  "customer",       "client",  "contact"};
+  return std::ranges::count(kWhose, word) > 0;
+}
+
 }  // namespace
 
 // Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
@@ -168,18 +194,21 @@ std::vector<std::string> WordsOf(std::string_view name) {
 ColumnUse UseOfColumn(std::string_view name) {
   constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
                                         "mit", "en", "et",   "met", "inkl", "incl"};
-  constexpr std::string_view kSayNothing[] = {"of",   "d",       "de",      "name",       "code",
-                                              "full", "billing", "mailing", "residential"};
+  constexpr std::string_view kSayNothing[] = {"of", "d", "de", "name", "code", "full"};
   constexpr struct {
     ColumnUse one, other, both;
   } kPairs[] = {{kRoad, kPremise, kLine}, {kRoad, kFlat, kLine},      {kRoad, kLine, kLine},
                 {kLine, kPremise, kLine}, {kLine, kFlat, kLine},      {kCode, kTown, kTown},
                 {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise}};
   ColumnUse use = kNameless;  // until a word has told
-  bool is_number = false, is_joined = false, has_parts = false;
+  bool is_number = false, is_joined = false, has_parts = false, is_owned = false;
   std::string letters;
 
   for (const std::string& word : WordsOf(name)) {
+    if (SaysWhose(word)) {
+      is_owned = true;
+      continue;
+    }
     letters += word;
     if (std::ranges::count(kSayNothing, word) > 0) continue;
     if (std::ranges::count(kJoin, word) > 0) {
@@ -198,13 +227,22 @@ ColumnUse UseOfColumn(std::string_view name) {
     } else if (pair != std::end(kPairs)) {
       use = pair->both;
     } else if (use != next) {
-      use = use == kNameless ? next : kUnused;
+      const bool is_of_address = use == kLine && !is_joined;  // "Address 1 - City"
+      use = use == kNameless || is_of_address ? next : kUnused;
     }
     is_joined = false;
   }
+  if (is_owned && SaysNumber(letters)) return kUnused;  // "Customer no."
 
   const ColumnUse whole = has_parts ? kUnused : UseOfWord(letters);
   return whole != kUnused || use == kNameless ? whole : use;
+}
+
+std::string OwnerOfColumn(std::string_view name) {
+  for (const std::string& word : WordsOf(name)) {
+    if (SaysWhose(word)) return word;
+  }
+  return {};
 }
 
 std::string UnitOfColumn(std::string_view name) {
@@ -212,6 +250,11 @@ std::string UnitOfColumn(std::string_view name) {
     if (SaysUnit(word)) return word;
   }
   return {};
+}
+
+std::string_view VillageNamedIn(std::string_view text) {
+  const bool is_village = UseOfColumn(kernel::TakeWord(text)) == kVillage;
+  return is_village ? kernel::Trim(text) : std::string_view();
 }
 
 }  // namespace lldbuild

@@ -17,6 +17,7 @@ enum class ColumnUse : uint8_t {
   kLine,  // any part of an address above the town
   kRoad,
   kRoadPart,  // its type or direction
+  kBox,
   kVillage,
   kTown,
   kCounty,
@@ -24,7 +25,12 @@ enum class ColumnUse : uint8_t {
 };
 
 ColumnUse UseOfColumn(std::string_view name);
+// "billing" for a column "Billing street", beside which there may be a "Shipping street"; empty for
+// one that does not say whose address it has.
+std::string OwnerOfColumn(std::string_view name);
 // "suite" for a column "Suite no.", whose fields hold mere numbers; empty for one that names none.
 std::string UnitOfColumn(std::string_view name);
+// "Neudorf" for "OT Neudorf"; empty for a text that does not begin with what villages are called.
+std::string_view VillageNamedIn(std::string_view text);
 
 }  // namespace lldbuild

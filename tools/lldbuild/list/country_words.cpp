@@ -134,7 +134,8 @@ std::string CountryWords::UnitType(std::string_view word) const {
 }
 
 bool CountryWords::BeginsWithCareOf(std::string_view text) const {
-  constexpr std::string_view kAttention[] = {"FAO", "Attn", "Attn.", "z.Hd.", "z. Hd.", "t.a.v."};
+  constexpr std::string_view kAttention[] = {
+      "FAO", "Attn", "Attn.", "Attn:", "z.Hd.", "z. Hd.", "t.a.v.", "C/-"};
   const auto is_begin = [&](std::string_view word) {
     return kernel::StartsWithNoCase(text, word) && kernel::IsBlankOrEnd(text, word.size());
   };

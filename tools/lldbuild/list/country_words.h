@@ -48,6 +48,8 @@ class CountryWords {
   bool Has(settings::WordKind kind, std::string_view word) const {
     return record_->words.Has(kind, word);
   }
+  // "Flat" and "Floor"
+  bool IsPartWord(std::string_view word) const;
   // Whether a text names a part of a house: "Garden Flat", "2nd Floor" and "Hinterhaus".
   bool NamesPart(std::string_view text) const;
   // Whether it does nothing else, unlike "formerly Flat 2".
@@ -60,8 +62,6 @@ class CountryWords {
   size_t FindCareOf(std::string_view text) const;
 
  private:
-  bool IsPartWord(std::string_view word) const;
-
   const ListCountry& country_;
   const std::shared_ptr<const settings::Habits> record_;
   const std::vector<std::string> care_of_;

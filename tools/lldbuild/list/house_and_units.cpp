@@ -41,6 +41,10 @@ void HouseAndUnits::AddUnit(const Number& unit) {
       {words_.UnitType(unit.word), std::string(unit.value), unit.word.empty() || unit.word == "#"});
 }
 
+void HouseAndUnits::AddLastUnit(const Number& last) {
+  units_.back().value = RangeOf(units_.back().value, TextOf(last));
+}
+
 void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
   std::string& house = address_.number;
   if (number == house) return;

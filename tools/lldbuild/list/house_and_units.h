@@ -18,6 +18,8 @@ class HouseAndUnits {
   HouseAndUnits(const ListCountry& country, const CountryWords& words, ListedAddress& address);
 
   void AddUnit(const house_numbers::Number& unit);
+  // The 3 of "Flats 1 to 3", whose 1 was added as a unit.
+  void AddLastUnit(const house_numbers::Number& last);
   // The number of a house. Behind the street it is a flat, if the street has a number already.
   void AddHouse(std::string number, bool is_behind_street);
   // The 14 of "2/14", whose 2 was added as a unit.

@@ -21,7 +21,7 @@ char SeparatorOf(std::string_view text) {
     if (c == '\n' && !is_quoted) break;
     if (!is_quoted) line += c;
   }
-  constexpr char kSeparators[] = {',', ';', '\t'};
+  constexpr char kSeparators[] = {',', ';', '\t', '|'};
   return *std::ranges::max_element(
       kSeparators, {}, [&](char separator) { return std::ranges::count(line, separator); });
 }
@@ -31,7 +31,12 @@ constexpr size_t kLongestCell = 1023;
 
 class RowReader {
  public:
-  explicit RowReader(std::string_view text) : text_(text), separator_(SeparatorOf(text)) {}
+  explicit RowReader(std::string_view text) : text_(text), separator_(SeparatorOf(text)) {
+    // "sep=;" tells a spreadsheet what follows, and is no row.
+    if (!kernel::StartsWithNoCase(text, "sep=")) return;
+    separator_ = kernel::CharAt(text, 4);
+    at_ = std::min(text.find('\n'), text.size());
+  }
 
   std::vector<ListRow> Read() {
     while (at_ < text_.size()) {
@@ -41,6 +46,9 @@ class RowReader {
         std::string text;
         const bool is_whole = kernel::FromUtf8Exactly(cell, &text) || !kernel::IsUtf8(cell);
         TidyBlanks(text);
+        // '01067 is a text for a spreadsheet, and no number.
+        const bool has_text_sign = text.starts_with('\'') && kernel::IsDigit(text[1]);
+        if (has_text_sign && !text.ends_with('\'')) text.erase(0, 1);
         if (!is_whole) row.simplified.push_back(text);
         row.cells.push_back(std::move(text));
       } while (TakeIf(separator_));
@@ -61,6 +69,10 @@ class RowReader {
   }
 
   std::string ReadCell() {
+    // A blank may stand before the quote, or an equals sign, as in ="01067".
+    const size_t quote =
+        kernel::SkipWhile(text_, at_, [](char c) { return kernel::IsAmong(c, " ="); });
+    if (kernel::CharAt(text_, quote) == '"') at_ = quote;
     const size_t start = at_;
     const uint32_t line = line_;
     std::string cell;
@@ -95,13 +107,14 @@ class RowReader {
     return false;
   }
 
-  // One blank for several, and a line end where they have one.
+  // One blank for several, and for signs that no text has; a line end where they have one.
   static void TidyBlanks(std::string& text) {
     std::string tidy;
     char blank = '\0';
     for (const char c : text) {
-      if (kernel::IsSpace(c) || c == '\xA0') {
-        blank = c == '\n' || blank == '\n' ? '\n' : ' ';
+      const bool is_control = static_cast<uint8_t>(c) < ' ';
+      if (is_control || kernel::IsSpace(c) || c == '\xA0') {
+        blank = kernel::IsAmong(c, "\n\v") || blank == '\n' ? '\n' : ' ';
         continue;
       }
       if (blank != '\0' && !tidy.empty()) tidy += blank;
@@ -112,7 +125,7 @@ class RowReader {
   }
 
   const std::string_view text_;
-  const char separator_;
+  char separator_;
   size_t at_ = 0;
   uint32_t line_ = 1;
   std::vector<ListRow> rows_;
@@ -121,8 +134,16 @@ class RowReader {
 }  // namespace
 
 std::vector<ListRow> ReadListRows(std::string_view file) {
-  const bool is_utf16 = file.starts_with("\xFF\xFE") || file.starts_with("\xFE\xFF");
-  if (is_utf16) throw InputError("save the list as CSV UTF-8, not as Unicode text");
+  constexpr std::string_view kOtherFiles[] = {"\xFF\xFE", "\xFE\xFF", "PK\x03\x04",
+                                              "\xD0\xCF\x11\xE0"};
+  const bool is_other = file.substr(0, 2).find('\0') != file.npos ||
+                        std::ranges::any_of(kOtherFiles, [&](std::string_view start) {
+                          return file.starts_with(start);
+                        });
+  if (is_other) {
+    throw InputError(
+        "save the list as CSV UTF-8; this is Unicode text or a spreadsheet's own file");
+  }
   std::string text(kernel::WithoutByteOrderMark(file));
   // Old spreadsheets end their lines so.
   if (text.find('\n') == text.npos) std::ranges::replace(text, '\r', '\n');

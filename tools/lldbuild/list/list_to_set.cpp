@@ -132,7 +132,8 @@ void ListConverter::ReadRows() {
 
   std::ifstream stream(list_, std::ios::binary);
   std::ostringstream content;
-  if (!stream || !(content << stream.rdbuf()))
+  const bool is_empty = stream.is_open() && stream.peek() == EOF && !stream.bad();
+  if (!is_empty && !(content << stream.rdbuf()))
     throw InputError(list_.string(), KXErrorText(kReadFailed));
   const std::vector<ListRow> rows = ReadListRows(content.str());
   if (rows.empty()) throw InputError(list_.string(), "the list is empty");

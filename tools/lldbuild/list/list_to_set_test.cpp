@@ -230,6 +230,12 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "Plot 7 New Road", "S11:New^Road; P12:Plot 7"},
       {"LPG", "\"Plot 7, Castlegate\"", "S11:Castlegate; P12:Plot 7"},
       {"LPG", "\"Garage 7, New Road\"", "S11:New^Road; P12:Garage 7"},
+      {"LPG", "\"House 7, New Road\"", "S11:New^Road; P12:House 7"},
+      {"LPG", "Rear of 14 Mill Rd", "S11:Mill^Road; P12:Rear of 14"},
+      {"LPG", "\"Lower Ground Floor Flat, 14 Mill Rd\"",
+       "S11:Mill^Road; P11:14; P22:Lower Ground Floor Flat"},
+      {"LPG", "First Floor Flat 14 Mill Rd", "S11:Mill^Road; P11:14; P22:First Floor Flat"},
+      {"LPG", "\"Flats 1 to 3, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P21:Flat^1-3"},
       {"LPG", "\"Rose House 14, New Road\"", "S11:New^Road; P11:14; P12:Rose House"},
       {"LPG", "\"Flat 5, Regent House, 39, Castlegate\"",
        "S11:Castlegate; P11:39; P12:Regent House; P21:Flat^5"},
@@ -256,7 +262,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
       {"AUS", "Lot 7 High St", "S11:High^Street; P13:Lot 7"},
       {"AUS", "G05/28 High St", "S11:High^Street; P11:28; P12:G05"},
+      {"AUS", "\"C/- Jones, 28 High St\"", "S11:High^Street; P11:28"},
       {"NZL", "Private Bag 12 345", "B13:12345"},
+      {"NZL", "14 Rata St R.D.2", "S11:RD 2; S21:Rata^Street; P11:14"},
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "\"Hauptstr. 5, 12\"", "S11:Hauptstraße; P11:5; P21:12"},
       {"DEU", "Hauptstr. 5 u. 7", "S11:Hauptstraße; P11:5-7"},
@@ -305,11 +313,27 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Neudorf; S11:Lindenweg; P11:7\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;Nr;Zusatz;Ort\nLindenweg;5;D;Neudorf\n", "DEU"),
             "L21:Neudorf; S11:Lindenweg; P11:5; P21:D\n");
+  EXPECT_EQ(Addresses("Adresse;Ort\nLindenweg 5;Neustadt, OT Dorf\nLindenweg 7;Neustadt OT Dorf\n",
+                      "DEU"),
+            "L21:Neustadt; L22:Dorf; S11:Lindenweg; P11:5\n"
+            "L21:Neustadt; L22:Dorf; S11:Lindenweg; P11:7\n");
   // An old spreadsheet ends its lines so.
   EXPECT_EQ(Addresses("Number,Street,Town\n5,High Street,\n"), "");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("left out, as it has no town")));
   EXPECT_EQ(Addresses("Address,Town\r5 High St,Wexcombe\r"),
             "L21:Wexcombe; S11:High^Street; P11:5\n");
+  // Others say what parts the fields, and guard a postcode against the loss of its zeros.
+  EXPECT_EQ(Addresses("sep=|\r\nAdresse| \"Ort\"|PLZ\r\nLindenweg 5| \"Bad Dorf\"|=\"01067\"\r\n"
+                      "Lindenweg 7|Bad\vDorf|'01067\r\n",
+                      "DEU"),
+            "L21:Bad Dorf; S11:Lindenweg; C11:01067; P11:5\n"
+            "L21:Bad Dorf; S11:Lindenweg; C11:01067; P11:7\n");
+  for (const std::string_view other : {"PK\x03\x04", "\xFF\xFE"}) {
+    Addresses(other);
+    EXPECT_THAT(report_.error, HasSubstr("save the list as CSV UTF-8"));
+  }
+  Addresses("");
+  EXPECT_THAT(report_.error, HasSubstr("the list is empty"));
 }
 
 // A namesake elsewhere keeps its place, and the remarks on counties hide no others.
@@ -348,6 +372,11 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
     EXPECT_THAT(Addresses(names + "14 High St,Wexcombe,9\n"), HasSubstr("Street; P11:14\n"))
         << line;
   }
+  // Of several addresses the first counts.
+  EXPECT_THAT(Addresses("Customer no.,Home street,Home city,Shipping street,Shipping city\n"
+                        "9,14 High St,Wexcombe,2 Mill Rd,Ashby\n"),
+              HasSubstr("L21:Wexcombe; S11:High^Street; P11:14\n"));
+  EXPECT_THAT(Addresses("Address,PO Box,Town\n,12,Wexcombe\n"), HasSubstr("B11:12\n"));
   // The street may be spread over several columns.
   EXPECT_THAT(
       Addresses("Number,Street name,Street type,Street direction,Town\n14,Main,St,N,Wexcombe\n"),

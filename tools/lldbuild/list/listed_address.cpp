@@ -19,7 +19,7 @@ using enum ColumnUse;
 constexpr size_t kLongestText = 1023;  // that a data set holds
 constexpr size_t kMostParts = 20;      // more than any address has
 
-// "RD 2" for "R.D. 2" and "Rural Delivery 2", a round of the post; empty for what is none.
+// "RD 2" for "R.D. 2", "RD2" and "Rural Delivery 2", a round of the post; empty for what is none.
 std::string RoundOf(std::string_view place) {
   const size_t number = kernel::SkipBackWhile(place, place.size(), kernel::IsDigit);
   std::string before;
@@ -39,14 +39,6 @@ std::string_view WithoutQuotes(std::string_view name) {
 
 // Puts the parts where the country's data have them.
 void FitToData(const ListCountry& country, ListedAddress& address) {
-  if (!country.round.empty()) {
-    const std::string places = std::exchange(address.locality, {});
-    for (std::string_view place : kernel::Split(places, ',')) {
-      const std::string round = RoundOf(kernel::Trim(place));
-      AppendPart(round.empty() ? address.locality : address.round,
-                 round.empty() ? kernel::Trim(place) : round);
-    }
-  }
   if (kernel::EqualNoCase(address.locality, address.town)) address.locality.clear();
   // A German house has no name of its own.
   if (country.house.empty() && !country.part.empty()) {
@@ -97,9 +89,9 @@ class CellReader {
       case kFirm:
         return AppendPart(address_.firm, cell);
       case kVillage:
-        return AppendPart(address_.locality, cell);
+        return AppendPart(address_.locality, WithoutRound(cell));
       case kTown:
-        return AppendPart(address_.town, cell);
+        return AppendPart(address_.town, WithoutRound(cell));
       case kCounty:
         return AppendPart(address_.county, cell);
       case kCode:
@@ -108,6 +100,9 @@ class CellReader {
         return AddToRoad(cell);
       case kFlat:
         return AddFlat(std::move(cell), unit);
+      case kBox:
+        if (kernel::IsDigit(cell[0])) cell.insert(0, "PO Box ");
+        return AddParts(std::move(cell), kLine);
       case kRoad:
         cell.insert(0, std::exchange(road_start_, {}));
         [[fallthrough]];
@@ -120,6 +115,19 @@ class CellReader {
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
+  // What stands before "RD 2", where the country's data have a place for it.
+  std::string_view WithoutRound(std::string_view text) {
+    for (size_t at = 0; at < text.size() && !country_.round.empty();) {
+      const std::string round = RoundOf(text.substr(at));
+      if (!round.empty()) {
+        AppendPart(address_.round, round);
+        return kernel::Trim(text.substr(0, at));
+      }
+      at = kernel::SkipBlanks(text, kernel::WordEnd(text, at));
+    }
+    return text;
+  }
+
   void AddToRoad(const std::string& cell) {
     const auto road = std::ranges::find(parts_, kRoad, &ListPart::use);
     if (road != parts_.end()) {
@@ -153,7 +161,7 @@ class CellReader {
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     cell = WithCommas(cell);
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
-      const std::string_view part = WithoutQuotes(quoted);
+      const std::string_view part = WithoutQuotes(WithoutRound(quoted));
       const bool is_repeated =
           use == kLine && !parts_.empty() && kernel::EqualNoCase(parts_.back().text, part);
       if (part.empty() || is_repeated) continue;
@@ -183,8 +191,15 @@ void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
 }  // namespace
 
 ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : country_(country) {
+  std::vector<std::string> owners;
   for (const std::string& name : first.cells) {
     uses_.push_back(name.empty() ? kNameless : UseOfColumn(name));
+    // Of several addresses in a row the first is taken.
+    owners.push_back(OwnerOfColumn(name));
+    for (size_t column = 0; column + 1 < uses_.size(); ++column) {
+      const bool is_of_another = !owners.back().empty() && owners[column] != owners.back();
+      if (is_of_another && uses_[column] == uses_.back()) uses_.back() = kUnused;
+    }
     units_.push_back(UnitOfColumn(name));
     // British addresses do without their county.
     if (uses_.back() == kCounty && country.provinces.empty()) uses_.back() = kUnused;

@@ -161,10 +161,21 @@ class PlaceReader {
 
   // "Kirkmor, Fife": a name with a comma would never be found for sure.
   void TakeCountyOffTown() {
+    // "Musterstadt OT Neudorf"
+    std::string& town = address_.town;
+    for (size_t at = kernel::WordEnd(town, 0); at < town.size();
+         at = kernel::WordEnd(town, at + 1)) {
+      const bool is_village =
+          country_.county.empty() && !VillageNamedIn(std::string_view(town).substr(at)).empty();
+      if (is_village) town[at] = ',';
+    }
     const size_t comma = address_.town.find(',');
     if (comma == address_.town.npos) return;
     const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
-    if (std::ranges::any_of(behind, kernel::IsDigit)) {
+    if (country_.county.empty()) {
+      const std::string_view village = VillageNamedIn(behind);  // "Musterstadt, OT Neudorf"
+      AppendPart(address_.locality, village.empty() ? behind : village);
+    } else if (std::ranges::any_of(behind, kernel::IsDigit)) {
       address_.Lose(behind, "it is no county");
     } else if (!kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
       const std::string county = country_.CountyOf(behind);

@@ -16,6 +16,9 @@ std::string WithCapitals(std::string_view text, const ListCountry& country) {
     if (word.empty() || (start > 0 && country.IsSmallWord(word))) {
       continue;
     }
+    // "SH1" and "B173"
+    const bool is_code = kernel::IsLetter(word.front()) && kernel::IsDigit(word.back());
+    if (is_code) name.replace(start, word.size(), kernel::Upper(word));
     name[start] = kernel::ToUpper(name[start]);
     // O'Connell, but St John's
     if (end - start > 3 && name[start + 1] == '\'')
