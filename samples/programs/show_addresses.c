@@ -282,7 +282,8 @@ int main(int argc, char** argv) {
 
   for (int i = 1; i < argc; ++i) {
     const int has_value = i + 1 < argc;
-    if (strncmp(argv[i], "--", 2) != 0) {
+    const int asks = strcmp(argv[i], "--help") == 0 || strcmp(argv[i], "-h") == 0;
+    if (!asks && strncmp(argv[i], "--", 2) != 0) {
       Append(*data == '\0' ? data : words, argv[i]);
     } else if (has_value && strcmp(argv[i], "--engine") == 0) {
       engine = EngineNamed(argv[++i]);
@@ -293,9 +294,8 @@ int main(int argc, char** argv) {
     } else if (has_value && strcmp(argv[i], "--section") == 0) {
       section = argv[++i];
     } else {
-      const int asked = strcmp(argv[i], "--help") == 0;
-      fputs(kHelp, asked ? stdout : stderr);
-      return asked ? EXIT_SUCCESS : EXIT_FAILURE;
+      fputs(kHelp, asks ? stdout : stderr);
+      return asks ? EXIT_SUCCESS : EXIT_FAILURE;
     }
   }
 
@@ -316,5 +316,9 @@ int main(int argc, char** argv) {
   }
   Check(KX_Close(handle));
   KX_Shutdown();
+  if (fflush(stdout) != 0) {
+    fprintf(stderr, "The output cannot be written.\n");
+    return EXIT_FAILURE;
+  }
   return found ? EXIT_SUCCESS : EXIT_FAILURE;
 }
