@@ -254,7 +254,7 @@ std::string UnitOfColumn(std::string_view name) {
 
 std::string_view VillageNamedIn(std::string_view text) {
   const bool is_village = UseOfColumn(kernel::TakeWord(text)) == kVillage;
-  return is_village ? kernel::Trim(text) : std::string_view();
+  return is_village ? text : std::string_view();
 }
 
 }  // namespace lldbuild

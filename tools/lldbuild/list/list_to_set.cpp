@@ -133,8 +133,10 @@ void ListConverter::ReadRows() {
   std::ifstream stream(list_, std::ios::binary);
   std::ostringstream content;
   const bool is_empty = stream.is_open() && stream.peek() == EOF && !stream.bad();
-  if (!is_empty && !(content << stream.rdbuf()))
-    throw InputError(list_.string(), KXErrorText(kReadFailed));
+  if (!is_empty && !(content << stream.rdbuf())) {
+    const bool is_there = std::filesystem::exists(list_);
+    throw InputError(list_.string(), KXErrorText(is_there ? kReadFailed : kFileNotFound));
+  }
   const std::vector<ListRow> rows = ReadListRows(content.str());
   if (rows.empty()) throw InputError(list_.string(), "the list is empty");
   const ListColumns columns(rows[0], country_);
