@@ -6,14 +6,14 @@
 namespace tokeniser {
 namespace {
 
-// The raw text may be longer than the cleaned one, by its quotes and blanks, so the second part is
-// looked for in it.
+// The raw text may be longer than the cleaned one, by its quotes and blanks, or shorter, where
+// "Box" was written out. So the second part is looked for at its end.
 void CutTexts(TOKToken& first, TOKToken& second, size_t offset) {
   second.text = kernel::Trim(std::string_view(first.text).substr(offset));
   first.text.resize(offset);
   kernel::TrimInPlace(first.text);
 
-  size_t raw_offset = first.raw.find(second.text, offset);
+  size_t raw_offset = first.raw.rfind(second.text);
   if (raw_offset == std::string::npos) raw_offset = std::min(offset, first.raw.size());
   second.raw = kernel::Trim(std::string_view(first.raw).substr(raw_offset));
   second.joined = raw_offset > 0 && raw_offset < first.raw.size() &&

@@ -47,10 +47,10 @@ const TOKToken* TextToPart(const SLCInstance& instance) {
   const TOKTokenBlock& block = instance.Block();
   const std::vector<TOKToken>& tokens = block.tokens;
   if (block.all_lines_in_layout) return nullptr;
-  // A country, region or postcode that rules have cut out leaves street and town together.
+  // A country, region, box or postcode that rules have cut out leaves street and town together.
   const auto is_text_at = [&](size_t index) {
     return index < tokens.size() && !tokens[index].consumed && !tokens[index].region &&
-           block.postcode.token != index;
+           !tokens[index].po_box && block.postcode.token != index;
   };
   const TOKToken* found = nullptr;
   bool is_first = true, has_house = false, follows_split = false;

@@ -539,18 +539,21 @@ const Number* TypedNumbers::Find(Counts counts) const {
 
 bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) const {
   if (number.counts == Counts::kHouse) return true;
+  const bool is_of_road =
+      number.counts == Counts::kNothing &&
+      indexes::EndsInNumberedRoad(*habits_, {text_.begin(), number.whole.begin()});
   // "12High Street" lacks a blank, but "5th" is no house.
-  if (number.counts == Counts::kNothing) return !number.addition.empty();
+  if (number.counts == Counts::kNothing && !is_of_road) return !number.addition.empty();
   const bool is_plain =
       IsDigit(CharAt(number.value, 0)) && DigitsAt(number.value) + 1 >= number.value.size();
   if (!is_plain) return false;
 
   // Some write "25/2" for flat 2 of house 25.
   const std::string_view rest(number.whole.end(), text_.end());
-  if (number.word.empty()) return rest.starts_with('/');
+  if (number.word.empty() && !is_of_road) return rest.starts_with('/');
   // Neither "First Floor 25 High Street" nor "Flat 25 High Street" has another number.
   // And "Kamer 25" may be a house in the street Kamer.
-  const bool follows_word = number.word.data() < number.value.data();
+  const bool follows_word = is_of_road || number.word.data() < number.value.data();
   return follows_word && !has_house_elsewhere && House() == nullptr &&
          (habits_->number_follows_street || std::ranges::any_of(rest, IsAnyLetter));
 }

@@ -74,8 +74,8 @@ class TypedNumbers {
   // The first of that kind, or null.
   const Number* Find(Counts counts) const;
   const Number* House() const { return Find(Counts::kHouse); }
-  // Whether the house may have that number. A unit's is not the house's, unless the text goes on
-  // and the address has no other: the 12 of "Flat 12 High Street" may be either.
+  // Whether the house may have that number. A unit's or a road's is not the house's, unless the
+  // text goes on and the address has no other: "Flat 12 High Street", "Hwy 200 Main St".
   bool MayBeHouse(const Number& number, bool has_house_elsewhere) const;
   // The number that covers this place of the text, or null: so a reader that goes through a text by
   // itself learns what the digits in front of it are.

@@ -84,11 +84,18 @@ std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string
                                       words = support::PartsOf(text);
   const auto at =
       std::search(known.begin(), known.end(), words.begin(), words.end(), kernel::EqualNoCase);
-  if (words.empty() || at == known.end() || raw.size() != known.size()) return text;
+  if (words.empty() || at == known.end()) return text;
 
-  const auto first = raw.begin() + (at - known.begin());
-  const std::string_view last = first[static_cast<ptrdiff_t>(words.size()) - 1];
-  return {first->data(), last.data() + last.size()};
+  // "RD 7" has become three words, "Route Departementale 7", but those beside them are the same.
+  const auto before = at - known.begin();
+  const auto behind = known.end() - at - static_cast<ptrdiff_t>(words.size());
+  const auto size = static_cast<ptrdiff_t>(raw.size());
+  const bool are_same =
+      before + behind < size && std::equal(known.begin(), at, raw.begin(), kernel::EqualFold) &&
+      std::equal(known.end() - behind, known.end(), raw.end() - behind, kernel::EqualFold);
+  if (raw.size() != known.size() && !are_same) return text;
+  const std::string_view first = raw[before], last = raw[size - behind - 1];
+  return {first.data(), last.data() + last.size()};
 }
 
 // Input that the engine has put into an element of the address stands there as it was typed, too.
@@ -101,7 +108,12 @@ void RestoreTypedText(const SLCInstance& instance, const protocol::UnusedItem& i
     if (at != std::string::npos) tag.sTagData.replace(at, item.text.size(), typed);
     return at != std::string::npos;
   };
+  // Where the engine has found out what the text is, it wrote streets and boxes as the data do.
+  const uint32_t in_usual_form = instance.settings.Traits().leftovers_are_classified
+                                     ? ObjectBits(datafiles::kStreet, datafiles::kPoBox)
+                                     : 0;
   for (LL2Object& object : data.objects) {
+    if ((in_usual_form & ObjectBit(object.type)) != 0) continue;
     for (LL2Level& level : object.levels) {
       if (std::ranges::any_of(level.tags, restore)) return;
       for (LL2RangeItem& item_of_range : level.range.items) {
@@ -116,9 +128,7 @@ void DecodeMatch(const SLCInstance& instance, SLCMatch& match,
   for (protocol::UnusedItem& item : match.unused) {
     const TOKToken& token = instance.Tokens()[item.token];
     if (!item.text.empty()) {
-      // The French engine has done so itself.
-      if (IsConsumed(item) && !instance.settings.Traits().leftovers_are_classified)
-        RestoreTypedText(instance, item, match.data);
+      if (IsConsumed(item)) RestoreTypedText(instance, item, match.data);
       item.text = TextAsTyped(instance, item.token, item.text);
       continue;
     }
