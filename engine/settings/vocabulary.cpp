@@ -36,7 +36,7 @@ void Vocabulary::Add(WordKind kind, std::string_view text) {
     const std::string_view word = WithoutStop(form);
     if (word.empty()) continue;
     row_of_.emplace(std::pair(kind, std::string(word)), place);
-    lengths_[static_cast<size_t>(kind)][PlaceOf(word.front())] |= BitOf(word.size());
+    marks_[static_cast<size_t>(kind)][PlaceOf(word.front())] |= MarkOf(word);
   }
 }
 

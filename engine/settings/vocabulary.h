@@ -109,8 +109,7 @@ class Vocabulary {
   // The row that has the word among its forms, or null.
   const WordRow* Find(WordKind kind, std::string_view word) const {
     word = WithoutStop(word);
-    const bool may_be_known =
-        !word.empty() && (LengthsOf(kind, word.front()) & BitOf(word.size())) != 0;
+    const bool may_be_known = !word.empty() && (MarksOf(kind, word.front()) & MarkOf(word)) != 0;
     return may_be_known ? Look(kind, word) : nullptr;
   }
   // Whether a longer word ends in one of that kind: Hoofdstraat.
@@ -147,18 +146,20 @@ class Vocabulary {
   static size_t PlaceOf(char initial) {
     return static_cast<uint8_t>(kernel::FoldUpper(initial)) % kInitials;
   }
-  static uint32_t BitOf(size_t length) { return 1u << std::min<size_t>(length, 31); }
-  uint32_t LengthsOf(WordKind kind, char initial) const {
-    return lengths_[static_cast<size_t>(kind)][PlaceOf(initial)];
+  static uint32_t MarkOf(std::string_view word) {
+    return 1u << (word.size() + static_cast<uint8_t>(kernel::FoldUpper(word.back()))) % 32;
+  }
+  uint32_t MarksOf(WordKind kind, char initial) const {
+    return marks_[static_cast<size_t>(kind)][PlaceOf(initial)];
   }
   const WordRow* Look(WordKind kind, std::string_view word) const;
 
   std::vector<WordRow> rows_;
   std::array<bool, std::size(kWordKinds)> short_in_data_ = {};
   std::map<std::pair<WordKind, std::string>, size_t, Before> row_of_;  // by the forms
-  // For each kind and initial a bit for each length. Most words that people type are names, which
-  // this tells at once.
-  std::array<std::array<uint32_t, kInitials>, std::size(kWordKinds)> lengths_ = {};
+  // For each kind and initial a bit for each length and last letter. Most words that people type
+  // are names, which this tells at once.
+  std::array<std::array<uint32_t, kInitials>, std::size(kWordKinds)> marks_ = {};
 };
 
 }  // namespace settings

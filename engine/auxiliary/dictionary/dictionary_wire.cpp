@@ -152,7 +152,7 @@ KXStatus ReadResults(const COMMessage& message, std::vector<Result>* results) {
   RETURN_IF_ERROR(ReadRank(message, &count, &rank));
   ByteReader in(message.bytes);
   if (message.parameter > 0) in.Seek(kRankEnd);
-  results->assign(count, {});
+  *results = std::vector<Result>(count);
   for (Result& result : *results) {
     result.score = in.U16();
     result.flags = in.U16();

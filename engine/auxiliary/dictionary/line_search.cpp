@@ -1,6 +1,6 @@
 // Looks for a line in the ways of readings.cpp, one after the other, until it is found.
 #include <algorithm>
-#include <deque>
+#include <list>
 #include <optional>
 
 #include "engine/auxiliary/dictionary/readings.h"
@@ -47,7 +47,7 @@ class LineSearch {
  private:
   // A reading, and how far the search for it has come. Ways that read the line alike share one.
   struct Attempt {
-    explicit Attempt(const Task& read) : task(read), search(task) {}
+    explicit Attempt(Task read) : task(std::move(read)), search(task) {}
 
     const Task task;
     TermSearch search;
@@ -213,7 +213,7 @@ class LineSearch {
   const uint16_t least_, most_;
   Found found_ = Found::kNothing;
   std::optional<Cuts> cuts_, before_last_word_;
-  std::deque<Attempt> attempts_;  // a search stays where it is
+  std::list<Attempt> attempts_;  // a search stays where it is
   std::vector<std::optional<Attempt*>> prepared_{ways_.size()};
 };
 

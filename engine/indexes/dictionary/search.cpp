@@ -116,7 +116,6 @@ unsigned NameDifferences(const Search& search, const BKSDictTerm& reading) {
 
 KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& dictionary,
                        const BKSDictTerm& reading, Term& term) {
-  KXAllocating what("BKS: unable to allocate dictionary matches");
   const WordPattern pattern{reading.text, reading.differences, reading.with_reserve,
                             NameDifferences(search, reading)};
   std::span<const FoundWord> found;
@@ -192,6 +191,7 @@ KXStatus KeepBestReadings(std::vector<BKSDictMatch>& matches, Pace& pace) {
 }
 
 KXStatus LookUpTerm(Search& search, Term& term) {
+  KXAllocating what("BKS: unable to allocate dictionary matches");
   // Where the other terms have used up the readings that a pass may look up, this one keeps what it
   // has found with fewer differences.
   if (std::ranges::all_of(term.look_ups, &std::vector<BKSDictTerm>::empty, &Term::LookUp::readings))

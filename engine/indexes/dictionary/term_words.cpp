@@ -43,9 +43,10 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view before, std::string
   if (word.ends_road || std::ranges::none_of(word.number, kernel::IsDigit)) return word;
 
   // "12 A", and the French "12 bis". Of "12 h*" the letter begins the street.
-  const bool has_word =
-      text.find(' ') == text.npos && tests.HasAddition(word.number + std::string(text));
-  const bool has_addition = !is_open && !text.empty() && (BKSIsLoneLetter(text) || has_word);
+  const auto has_word = [&] {
+    return text.find(' ') == text.npos && tests.HasAddition(word.number + std::string(text));
+  };
+  const bool has_addition = !is_open && !text.empty() && (BKSIsLoneLetter(text) || has_word());
   if (const bool is_fraction = BKSIsFraction(text); is_fraction || has_addition) {
     const std::string_view addition = UpTo(text, kernel::IsSpace);
     (word.number += is_fraction ? " " : "") += addition;
@@ -59,7 +60,9 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view before, std::string
 // differences.
 KXStatus FindSwapped(const Trie& trie, std::string word, Pace& pace,
                      std::vector<FoundWord>* found) {
-  for (size_t at = 1; at < word.size() && found->empty(); ++at) {
+  size_t known = 0;
+  RETURN_IF_ERROR(CountKnownLetters(trie, word, pace, &known));
+  for (size_t at = 1; at < word.size() && at <= known + 1 && found->empty(); ++at) {
     if (word[at - 1] == word[at]) continue;
     std::swap(word[at - 1], word[at]);
     RETURN_IF_ERROR(FindWords(trie, {word}, pace, found));

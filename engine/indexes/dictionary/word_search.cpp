@@ -241,7 +241,6 @@ class TrieWalk {
 KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
                    std::vector<FoundWord>* found) {
   if (trie.bytes.empty() || pattern.text.size() > kLongestTerm) return 0;
-  KXAllocating what("BKS: unable to allocate dictionary matches");
   Descent descent;
   RETURN_IF_ERROR(FollowPlainLetters(trie, pattern, pace, &descent));
   if (!descent.fits) return 0;

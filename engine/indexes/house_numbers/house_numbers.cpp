@@ -208,12 +208,8 @@ class Reader {
   size_t ReadFrom(const Word& word) {
     if (word.text.front() == '#') return ReadSign(word);
     if (IsDigit(word.text.front())) return ReadDigits(word);
-    if (habits_.number_follows_street) {
-      if (const size_t end = ReadLowFloor(word, Next(word)); end > 0) return end;
-    }
-    const Word floor = Next(word);
-    if (Is(WordKind::kFloorName, word.text) && IsFloor(floor.text) && !HasOwnNumber(floor)) {
-      return Add(Counts::kFloor, word.start, floor.end, {.word = floor.text, .value = word.text});
+    if (Is(WordKind::kFloorName, word.text)) {
+      if (const size_t end = ReadFloorName(word, Next(word)); end > 0) return end;
     }
     // "B/9" and, in Canada, "B-9"
     const char mark = CharAt(word.text, 1);
@@ -269,16 +265,20 @@ class Reader {
     return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
   }
 
-  // "st. tv", "stuen tv", "stuen" and, behind a house, "kl". Returns 0 for anything else.
-  size_t ReadLowFloor(const Word& word, const Word& next) {
-    if (!Is(WordKind::kFloorName, word.text)) return 0;
+  // "Ground Floor" and, where the number follows the street, "st. tv", "stuen tv", "stuen" and,
+  // behind a house, "kl". Returns 0 for anything else.
+  size_t ReadFloorName(const Word& word, const Word& next) {
     // "st" may also begin the name of a saint.
     const bool is_clear = !IsSame(UsualName(habits_, word.text), word.text) ||
                           (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
-    const bool is_floor = Is(WordKind::kDoor, next.text) || (is_clear && next.text.empty());
-    if (!is_floor) return 0;
-    Add(Counts::kFloor, word.start, word.end, {.value = word.text});
-    return ReadSide(word);
+    const bool is_low = Is(WordKind::kDoor, next.text) || (is_clear && next.text.empty());
+    if (is_low && habits_.number_follows_street) {
+      Add(Counts::kFloor, word.start, word.end, {.value = word.text});
+      return ReadSide(word);
+    }
+    return IsFloor(next.text) && !HasOwnNumber(next)
+               ? Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = word.text})
+               : 0;
   }
 
   // The "th" or "dcha" behind a floor.
@@ -331,22 +331,20 @@ class Reader {
 
   // Whether the number is that of the floor behind it: "2nd Floor", but not "51 Storey Lane" and
   // "2 Floor 12 High St".
-  bool CountsFloor(const Word& number) const {
-    const Word floor = Next(number);
+  bool CountsFloor(const Word& number, const Word& floor) const {
     if (!IsFloor(floor.text)) return false;
     const std::string_view behind = Next(floor).text;
     const std::string_view ending = number.text.substr(DigitsAt(number.text));
-    return IsOrdinal(number) || Is(WordKind::kOrdinalEnding, ending) ||
+    return IsOrdinal(number, floor) || Is(WordKind::kOrdinalEnding, ending) ||
            !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
   }
 
   // "2/14" and "5-7", also with blanks around the mark. Returns 0 for what may be one number.
-  size_t ReadTwo(const Word& word) {
+  size_t ReadTwo(const Word& word, const Word& next) {
     auto mark_in_word = [&](char mark) {
       const size_t at = word.text.find(mark);
       return at != word.text.npos && IsDigit(CharAt(word.text, at + 1)) ? word.start + at : 0;
     };
-    const Word next = Next(word);
     const size_t stroke = mark_in_word('/'), glued = stroke > 0 ? stroke : mark_in_word('-');
     const bool stands_apart = glued == 0 && (next.text == "/" || next.text == "-");
     const size_t mark = stands_apart ? next.start : glued, end = std::min(mark, word.end);
@@ -354,7 +352,8 @@ class Reader {
     if (!IsDigit(CharAt(second.text, 0))) return 0;
 
     const std::string_view first = text_.substr(word.start, end - word.start);
-    const bool has_floor = CountsFloor(second);  // "Hauptstr. 5/2. Stock", "Dijkweg 12-2 hoog"
+    // "Hauptstr. 5/2. Stock", "Dijkweg 12-2 hoog"
+    const bool has_floor = CountsFloor(second, Next(second));
     const bool has_unit = text_[mark] == '/' && (HouseGoesFirst() || HasLetterInside(second.text));
     if (has_floor || has_unit) {
       ReadHouse({first, word.start, end});
@@ -391,9 +390,9 @@ class Reader {
     }
     // "2º A", "1º Izda" and "1 izda"
     const bool has_side = Is(WordKind::kDoor, next.text);
-    const bool are_all = word.start == 0 && WordFrom(next.end).text.empty();
+    const auto are_all = [&] { return word.start == 0 && WordFrom(next.end).text.empty(); };
     const bool is_spelt_out =
-        has_side && (IsSame(ending, "O") || are_all || numbers_.House() != nullptr);
+        has_side && (IsSame(ending, "O") || numbers_.House() != nullptr || are_all());
     if (IsOneOf(ending, kOrdinalSigns) || (is_spelt_out && ending.size() <= 1)) {
       const size_t end = Add(Counts::kFloor, word.start, word.end, {.value = value});
       const bool has_door = IsLetter(next.text) || has_side;
@@ -410,26 +409,25 @@ class Reader {
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
     const Word next = Next(word);
 
-    if (const size_t end = ReadTwo(word); end > 0) return end;
+    if (const size_t end = ReadTwo(word, next); end > 0) return end;
     if (const size_t end = ReadFloorWithDoor(word, next); end > 0) return end;
     // "3-hoog" and "2sal"
     if (IsFloor(ending.substr(ending.starts_with('-')))) {
       return Add(Counts::kFloor, word.start, word.end, {.word = ending, .value = value});
     }
-    if (CountsFloor(word)) {
+    if (CountsFloor(word, next)) {
       Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
       return ReadSide(next);
     }
-    return IsOrdinal(word) ? Add(Counts::kNothing, word.start, word.end, {.value = value})
-                           : ReadHouse(word);
+    return IsOrdinal(word, next) ? Add(Counts::kNothing, word.start, word.end, {.value = value})
+                                 : ReadHouse(word);
   }
 
   // "5th", the "5e" of a Canadian "5e Avenue", and that of a French "rue du 5e Bataillon". But a
   // "26e" with which the text ends is number 26E.
-  bool IsOrdinal(const Word& word) const {
-    const std::string_view next = Next(word).text;
+  bool IsOrdinal(const Word& word, const Word& next) const {
     const bool may_be_one =
-        habits_.has_french_streets ? Is(WordKind::kLeadingType, next) : !next.empty();
+        habits_.has_french_streets ? Is(WordKind::kLeadingType, next.text) : !next.text.empty();
     return StartsWithOrdinal(word.text) ||
            (may_be_one && Is(WordKind::kOrdinalEnding, word.text.substr(DigitsAt(word.text))));
   }
@@ -438,8 +436,9 @@ class Reader {
   // Street", "31 E K Avenue", "12 O Connell Street" or "253 B and B Lane".
   bool IsLetterOfHouse(const Word& word) const {
     constexpr char kLast = 'M';
+    if (!IsLetter(word.text)) return false;
     const Word behind = Next(word);
-    if (!IsLetter(word.text) || behind.text.empty()) return IsLetter(word.text);
+    if (behind.text.empty()) return true;
     if (habits_.type_leads && Is(WordKind::kLeadingType, behind.text)) return true;
     const auto is_type = [&](const Word& type) { return Is(WordKind::kType, type.text); };
     const Word name = Next(behind);
