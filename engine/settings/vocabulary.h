@@ -46,6 +46,7 @@ enum class WordKind : uint8_t {
   kOrdinalEnding,  // 5e Avenue
   kRoute,          // RR 2: the number is part of the name
   kNumberedRoad,   // State Highway 12, and so is this one
+  kRegion,         // NSW, by its code first, and then New South Wales
   kGeneration,     // John Sample Jnr
   kLetters,        // John Sample JP
   kParticle,       // Hugo van Sample
@@ -87,6 +88,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},
     {WordKind::kNumberedRoad, "NumberedRoad"},
+    {WordKind::kRegion, "Region"},
 };
 
 // By the key; null for any other word.

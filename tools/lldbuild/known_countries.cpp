@@ -38,6 +38,7 @@ void WriteCountry(std::FILE* out, const std::filesystem::path& path) {
     }
     break;
   }
+  settings.AddRegions();
   std::fprintf(out, "{\"%s\",\n", name.c_str());
   WriteLiteral(out, "[Words]");
   for (const std::string& key : settings.KeyNames("Words")) {

@@ -168,6 +168,13 @@ InputError SettingsText::ErrorAt(std::string_view section, std::string_view key,
   return InputError(place, text);
 }
 
+void SettingsText::AddRegions() {
+  for (const char* list : {"USStateList", "CANProvinceList"}) {
+    const std::string rows = Value("Common", list);
+    if (HasSection("Words") && !rows.empty()) Set("Words", "Region", rows);
+  }
+}
+
 std::string SettingsText::Text() const {
   std::string text;
   for (const Section& section : sections_.entries) {

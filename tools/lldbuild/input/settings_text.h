@@ -32,6 +32,8 @@ class SettingsText {
   void Set(std::string_view section, std::string_view key, std::string_view value);
   // Empty when the key is absent.
   std::string Value(std::string_view section, std::string_view key) const;
+  // Adds to [Words] the states or provinces that some countries list elsewhere.
+  void AddRegions();
   std::string Text() const;
 
   bool HasSection(std::string_view name) const;

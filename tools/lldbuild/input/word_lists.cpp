@@ -42,6 +42,7 @@ constexpr Use kUses[] = {
     {.kind = WordKind::kBuilding, .is_qualifier = false},
     {.kind = WordKind::kNumberedRoad, .equal = Use::Equal::kIfShortened},
     {.kind = WordKind::kNumeral, .is_qualifier = false},
+    {.kind = WordKind::kRegion, .is_qualifier = false},
     {.kind = WordKind::kUnit,
      .equal = Use::Equal::kIfShortened,
      .is_qualifier = false,
@@ -281,6 +282,9 @@ class WordLists {
     if (row.kind == WordKind::kNumeral) {
       return equivalences_.Add(row.forms.front(), kernel::Upper(Joined(row.forms)));
     }
+    if (row.kind == WordKind::kRegion) {
+      return equivalences_.Add(row.forms.front(), "[8192]," + kernel::Upper(Joined(row.forms)));
+    }
     constexpr uint32_t kNoBlankWithin = 4096, kByLetters = 8192, kFurtherMeanings = 16384;
     constexpr size_t kFewestByLetters = 4;
     const Forms forms =
@@ -325,6 +329,7 @@ class WordLists {
 
 void AddWordLists(SettingsText& settings) {
   WordLists(settings).Make();
+  settings.AddRegions();  // which the data of these countries have in full too
   const bool number_follows =
       settings.Value("Words", "Habits").find("NumberFollowsStreet") != std::string::npos;
   if (number_follows) settings.Set("VelmoraShared", "NumberAssociation", "P");

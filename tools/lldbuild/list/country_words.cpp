@@ -40,8 +40,11 @@ std::vector<std::string> FieldsOf(const SettingsText& settings, std::string_view
 }
 
 std::string ProvincesOf(const ListCountry& country, const SettingsText& settings) {
-  const std::string listed = settings.Value("Common", country.provinces);
-  return listed.empty() ? std::string(country.provinces) : listed;
+  for (const char* section : {"Common", "Words"}) {
+    if (std::string listed = settings.Value(section, country.provinces); !listed.empty())
+      return listed;
+  }
+  return std::string(country.provinces);
 }
 
 std::string LettersOf(std::string_view text) {

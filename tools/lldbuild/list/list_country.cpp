@@ -68,9 +68,7 @@ constexpr ListCountry kCountries[] = {
      .unit = "P41",
      .part = "P31",
      .plot = "P13",
-     .provinces = "ACT,Australian Capital Territory\nNSW,New South Wales\nNT,Northern Territory\n"
-                  "QLD,Queensland\nSA,South Australia\nTAS,Tasmania\nVIC,Victoria\n"
-                  "WA,Western Australia",
+     .provinces = "Region",
      .flat = "Unit",
      .small_words = " and of on the ",
      .streets = ListCountry::Streets::kTypeLast,

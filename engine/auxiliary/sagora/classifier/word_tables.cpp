@@ -42,9 +42,7 @@ Tables Australian(const Habits& habits) {
           "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,GPO Box,Locked Bag,Private Bag,"
           "Pvt Bag=Private Bag,"
           "Care PO,CMB,CMA,CPA,MS,RMB,RMS,RSD",
-      .states =
-          "ACT,NSW,NT,QLD,SA,TAS,VIC,WA,Australian Capital Territory,New South Wales,"
-          "Northern Territory,Queensland,South Australia,Tasmania,Victoria,Western Australia",
+      .states = WordsOf(habits, {WordKind::kRegion}),
   };
 }
 
@@ -56,7 +54,6 @@ Tables NewZealand(const Habits& habits) {
       "PO Box,P O Box=PO Box,POBox=PO Box,Box=PO Box,Private Bag,"
       "Pvt Bag=Private Bag,CMB,Counter Delivery";
   tables.rural = "RD,R D=RD";
-  tables.states = {};
   return tables;
 }
 
@@ -84,16 +81,7 @@ Tables American(const Habits& habits) {
       .units = WordsOf(habits, {WordKind::kUnit, WordKind::kFloor}, "Dept"),
       .boxes = "PO Box,P O Box=PO Box,POBox=PO Box,POB=PO Box,Post Office Box=PO Box,Box=PO Box",
       .rural = "RR,HC,Rural Route=RR",
-      .states =
-          "AK,AL,AR,AS,AZ,CA,CO,CT,DC,DE,FL,GA,GU,HI,IA,ID,IL,IN,KS,KY,LA,MA,MD,ME,MI,MN,MO,MP,MS,"
-          "MT,NC,ND,NE,NH,NJ,NM,NV,NY,OH,OK,OR,PA,PR,RI,SC,SD,TN,TX,UT,VA,VI,VT,WA,WI,WV,WY,AA,AE,"
-          "AP,Alabama,Alaska,Arizona,Arkansas,California,Colorado,Connecticut,Delaware,"
-          "District of Columbia,Florida,Georgia,Hawaii,Idaho,Illinois,Indiana,Iowa,Kansas,Kentucky,"
-          "Louisiana,Maine,Maryland,Massachusetts,Michigan,Minnesota,Mississippi,Missouri,Montana,"
-          "Nebraska,Nevada,New Hampshire,New Jersey,New Mexico,New York,North Carolina,"
-          "North Dakota,Ohio,Oklahoma,Oregon,Pennsylvania,Puerto Rico,Rhode Island,South Carolina,"
-          "South Dakota,Tennessee,Texas,Utah,Vermont,Virginia,Washington,West Virginia,Wisconsin,"
-          "Wyoming",
+      .states = WordsOf(habits, {WordKind::kRegion}),
       .leading = "Attn,Attention,C/O",
   };
 }

@@ -20,7 +20,6 @@ using tokeniser::ItemKind;
 using tokeniser::ReplaceBy;
 using tokeniser::Without;
 
-constexpr std::string_view kStates[] = {"ACT", "NSW", "NT", "QLD", "SA", "TAS", "VIC", "WA"};
 constexpr size_t kPostcodeDigits = 4;
 constexpr uint32_t kLowestPostcode = 100;
 
@@ -84,7 +83,9 @@ class BoundarySearch {
         if (!kernel::StartsWord(token.text, at)) continue;
         const std::string word =
             kernel::Upper(token.text.substr(at, kernel::WordEnd(token.text, at) - at));
-        if (std::ranges::count(kStates, word) > 0)
+        const settings::WordRow* state =
+            settings_.habits->words.Find(settings::WordKind::kRegion, word);
+        if (state != nullptr && state->forms.front() == word)
           return SLCSplitState(index, at, word.size(), backwards);
       }
     }
