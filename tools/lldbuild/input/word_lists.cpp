@@ -118,6 +118,8 @@ class WordLists {
         locators_(settings, "Brenvik", "Locators"),
         premise_(settings, "VelmoraShared", "Premise"),
         parts_(settings, "Common", "USASubPremDesc"),
+        retained_(settings, "Velmora", "ExtendedRetentionResource1"),
+        has_retained_(!settings.Value("Velmora", "ExtendedRetentionResourceCount").empty()),
         states_(LinesOfList(settings.Value("Common", "USStateList"))) {
     for (const auto& [kind, name] : settings::kWordKinds) {
       for (const std::string& row : LinesOfList(settings.Value("Words", name))) {
@@ -254,6 +256,9 @@ class WordLists {
     for (const std::string& form : std::span(row.forms).subspan(1)) {
       if (!locators_.Has(form)) locators_.Add(form, full + "," + form);
     }
+    for (const std::string& form : row.forms) {
+      if (has_retained_ && !retained_.Has(form)) retained_.Add(form, form + ",,0");
+    }
   }
 
   void MakePremise(const WordRow& row, const std::string& rest) {
@@ -320,8 +325,9 @@ class WordLists {
   }
 
   List filters_, street_types_, equivalences_, qualifiers_, abbreviations_, locators_, premise_,
-      parts_;
-  const Forms states_;  // "VT,Vermont"
+      parts_, retained_;
+  const bool has_retained_;  // verification keeps what is left over, by rules with lists of words
+  const Forms states_;       // "VT,Vermont"
   Vocabulary words_;
 };
 
