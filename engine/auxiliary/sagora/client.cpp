@@ -237,9 +237,7 @@ class ITMInstance final : public UFEngineClient {
   KXStatus ITMClassifyOnly(const Classification& alternative) {
     constexpr uint16_t kCertain = 100;
     KXAllocating what("Match results structure not allocated");
-    std::optional<LL2Data> elements = ITMBuildElements(data_set_, alternative);
-    if (!elements) return 0;
-    classified_.data = std::move(*elements);
+    classified_.data = ITMBuildElements(data_set_, alternative);
     classified_.average_score = kCertain;
     results_ = {&classified_, 1};
     total_ = 1;

@@ -1,15 +1,13 @@
 // Which elements of each data set a classified text may be.
 #pragma once
 
-#include <optional>
 #include <string_view>
 
 #include "engine/auxiliary/sagora/classifier_binding.h"
 #include "engine/auxiliary/sagora/engine/tarquesh.h"
 
-// The terms of one alternative; none for a data set that Sagora does not know.
+// The terms of one alternative.
 TQETermList ITMBuildTerms(std::string_view data_set, const sagora::Classification& alternative);
 
 // The same as a record, for those who only want to know what was typed.
-std::optional<LL2Data> ITMBuildElements(std::string_view data_set,
-                                        const sagora::Classification& alternative);
+LL2Data ITMBuildElements(std::string_view data_set, const sagora::Classification& alternative);

@@ -59,5 +59,4 @@ struct TQESearchProfile {
   }
 };
 
-// Null for a data set that has none.
 const TQESearchProfile* TQESelectProfile(std::string_view code);
