@@ -5,6 +5,7 @@
 // Numbers are written in a small pattern language, matched greedily and without going back:
 //   d  a digit      ?   blanks            (...)  all of these in turn       +x   one x or more
 //   a  a letter     \x  the character x   [...]  the first that matches     ++x  any number of x
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -154,6 +155,13 @@ std::optional<BoxMatch> MatchBox(const settings::POBoxFormat& format, std::strin
     const bool is_word = format.description.find_first_of("? ") == kNoFit;
     if (is_word && kernel::IsAnyLetter(CharAt(text, at))) return std::nullopt;
     return BoxMatch{at, "", !format.optionalNumber};
+  }
+  // "Postfach 12 34", but behind "PO Box 77 12 High Street" a house begins.
+  const size_t end_of_all = house_numbers::EndOfBoxNumber(text, at);
+  if (end_of_all > end && end_of_all == text.size()) {
+    std::string number(text.substr(at));
+    std::erase_if(number, [](char c) { return !kernel::IsDigit(c); });
+    return BoxMatch{end_of_all, number};
   }
   return BoxMatch{end, std::string(text.substr(at, end - at))};
 }

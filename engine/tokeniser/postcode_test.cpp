@@ -101,6 +101,8 @@ TEST(Postcode, IsCheckedByALightInstance) {
 TEST(PoBox, BecomesItsNumber) {
   TestKernel kernel;
   ExpectPrepared(TestTokeniser(), {{"P.O. Box 77", "B11=77"},
+                                   {"PO Box 12 345,Anytown", "B11=12345|Anytown"},
+                                   {"PO Box 77 12 High Street", "B11=77|12 High Street"},
                                    {"Sales pobox77 Anytown", "Sales|B11=77|Anytown"},
                                    {"Sales Post,Office Box 7", "Sales|(Post)|B11=7"},
                                    {"PO Box,Anytown", "B11=PO Box|Anytown"},

@@ -238,6 +238,29 @@ Reading WithPostOfficeBox(const Source& source) {
   return reading;
 }
 
+// "Postfach 12 34" is box 1234.
+Reading WithBoxInOne(const Source& source) {
+  const auto last_word = [](std::string_view text) {
+    return text.substr(kernel::WordStart(text, text.size()));
+  };
+  const auto in_one = [&](std::string_view text) {
+    const size_t start = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
+    const size_t end = house_numbers::EndOfBoxNumber(text, start);
+    std::string number(text.substr(start, end - start));
+    const bool has_groups = std::erase_if(number, [](char c) { return !kernel::IsDigit(c); }) > 0;
+    const std::string_view name = last_word(kernel::Trim(text.substr(0, start)));
+    const bool is_box =
+        has_groups && !name.empty() &&
+        std::ranges::any_of(source.line.instance.box_types, [&](std::string_view type) {
+          return kernel::EqualNoCase(last_word(type), name);
+        });
+    return is_box ? std::string(text).replace(start, end - start, number) : std::string();
+  };
+  Reading reading = WithOtherTexts(source.line, in_one);
+  reading.only_if_all_fits = true;
+  return reading;
+}
+
 // "25/2 High Street" may be flat 2 of number 25.
 Reading WithUnitFirst(const Source& source) {
   const Task& line = source.line;
@@ -400,6 +423,8 @@ Reading OnlyAsTyped(const Source& source) {
 constexpr Way kWays[] = {
     // box 5, anytown ny
     {"post office's box", Step::kAsTyped, Cut::kAnew, WithPostOfficeBox, Found::kWhole},
+    // postfach 12 34, musterstadt
+    {"box in groups", Step::kAsTyped, Cut::kAnew, WithBoxInOne, Found::kWhole},
     // dijkweg 12 3 hoog, proefdam
     {"floor as addition", Step::kAsTyped, Cut::kAnew, WithFloorAsAddition, Found::kWhole},
     // 12 high street, anytown

@@ -143,6 +143,9 @@ std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view text
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 
+// Where the number of a PO box ends that begins there. People write 12345 as "12 345" and "12-345".
+size_t EndOfBoxNumber(std::string_view text, size_t at);
+
 // The text without a last word that says nothing yet: "flat" and "no" have no number, the tc of "9
 // castle tc" will be Terrace, and of "12 High Street, Anytown ab" the postcode is still to come.
 std::string_view WithoutBegunWord(const Habits& habits, std::string_view text);

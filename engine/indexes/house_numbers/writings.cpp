@@ -192,6 +192,15 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   return numbers.All().empty() ? std::vector<std::string>() : writings;
 }
 
+size_t EndOfBoxNumber(std::string_view text, size_t at) {
+  size_t end = kernel::SkipWhile(text, at, IsDigit);
+  while (end > at && kernel::IsAmong(kernel::CharAt(text, end), " -") &&
+         IsDigit(kernel::CharAt(text, end + 1))) {
+    end = kernel::SkipWhile(text, end + 1, IsDigit);
+  }
+  return end;
+}
+
 std::string_view WithoutBegunWord(const Habits& habits, std::string_view text) {
   constexpr size_t kShortestClear = 3;
   const size_t start = kernel::WordStart(text, text.size());
