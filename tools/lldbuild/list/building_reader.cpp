@@ -215,7 +215,7 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const bool is_behind_house = part.use == ColumnUse::kFlat || names_.HasStreet();
   const bool has_date = is_behind_house && !address_.number.empty() && NamesDate(text) &&
                         !words_.NamesPart(text) && !streets_.HasType(text);
-  size_t note = has_date || IsContact(text) ? text.size() : 0;
+  size_t note = has_date ? text.size() : 0;
   const bool may_be_street = part.use == ColumnUse::kRoad && !names_.HasStreet();
   if (!may_be_street && words_.BeginsWithCareOf(text)) {
     // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
@@ -412,7 +412,8 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
     return AddName(text, use == ColumnUse::kRoad ? SignOfColumn() : Sign::kNone);
   }
 
-  const bool is_next_house = has_house && numbers.StartOf(*house) == 0 &&
+  const bool is_square = names_.Last().size() == 1;  // "Q 7, 9"
+  const bool is_next_house = has_house && !is_square && numbers.StartOf(*house) == 0 &&
                              house_.MayBeNeighbours(address_.number, house->value);
   if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(*house), true);
   if (has_house && !IsOfStreet(address_.number, names_.Last())) {
@@ -429,10 +430,11 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   size_t end = numbers.EndOf(*house);
   for (const Number& next : numbers.All()) {
     if (&next <= house) continue;
-    // "5 + 7" and "5 u. 7"
-    const bool is_next =
-        (next.counts == Counts::kHouse && JoinsHouses(numbers.Before(next, end))) ||
-        words_.Has(WordKind::kAnd, next.word);
+    // "5 + 7", "5 u. 7" and "5/7", but "5/3" is a part of number 5
+    const std::string_view between = numbers.Before(next, end);
+    const bool is_pair = between == "/" && house_.MayBeNeighbours(address_.number, next.value);
+    const bool is_next = is_pair || (next.counts == Counts::kHouse && JoinsHouses(between)) ||
+                         words_.Has(WordKind::kAnd, next.word);
     if (!is_next) break;
     house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
     end = numbers.EndOf(next);

@@ -251,6 +251,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 Mill Rd, Nether End\"", "L31:Nether End; S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd (formerly 12, Flat 2) (Flat 3), Tel 01234 567890\"",
        "S11:Mill^Road; P11:14; P21:Flat^3"},
+      {"LPG", "14 Mill Rd Tel 01234 567890", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, Ann: 1234 567890, ann@example.com\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"c/o Jones, 14 Mill Rd, key at no. 3\"", "S11:Mill^Road; P11:14"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
@@ -271,6 +273,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"Haus Sonne, Lindenweg 5\"", "S11:Lindenweg; P11:5; P21:Haus Sonne"},
       {"DEU", "\"Hauptstr.5, OT Dorf, bei Meier\"", "L22:Dorf; S11:Hauptstraße; P11:5"},
       {"DEU", "\"Q 7, 24\"", "S11:Q 7; P11:24"},
+      {"DEU", "\"Q 7, 9\"", "S11:Q 7; P11:9"},
+      {"DEU", "Hauptstr. 5/7", "S11:Hauptstraße; P11:5-7"},
+      {"DEU", "Hauptstr. 5/3", "S11:Hauptstraße; P11:5; P21:3"},
       {"DEU", "Platz der Republik 1 Haus 3", "S11:Platz der Republik; P11:1; P21:Haus 3"},
       {"NLD", "\"Kerkstr. 5, 3 hoog\"", "S11:Kerkstraat; P11:5^3"},
   };

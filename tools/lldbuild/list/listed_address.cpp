@@ -80,7 +80,10 @@ class CellReader {
     if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
     if (use != kLine) std::ranges::replace(cell, '\n', ' ');
     const bool may_be_contact = use != kUnused && use != kNameless && use != kFirm && use != kCode;
-    if (may_be_contact && IsContact(cell)) return address_.Lose(cell, "it is a note");
+    for (std::string contact; may_be_contact && !(contact = TakeContact(cell)).empty();) {
+      address_.Lose(contact, "it is a note");
+    }
+    if (cell.empty()) return;
     switch (use) {
       case kUnused:
         return;

@@ -13,24 +13,87 @@ bool EndsInNumber(std::string_view text) {
   return std::ranges::any_of(text.substr(kernel::WordStart(text, text.size())), kernel::IsDigit);
 }
 
+constexpr std::string_view kBetween = " ,;\n";
+bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
+
+// "Tel.", "Ann:"
+bool IsLabel(std::string_view word) {
+  constexpr std::string_view kLabels[] = {"tel",   "telephone", "phone",  "mobile",  "mob",
+                                          "fax",   "email",     "e-mail", "telefon", "handy",
+                                          "mobil", "web",       "website"};
+  if (word.ends_with(':')) return true;
+  if (word.ends_with('.')) word.remove_suffix(1);
+  return std::ranges::any_of(kLabels, [&](auto each) { return kernel::EqualNoCase(each, word); });
+}
+
+// Where the labels begin that stand in front of the place; the place itself if there are none.
+size_t StartOfLabels(std::string_view text, size_t at) {
+  for (;;) {
+    const size_t end = kernel::SkipBackWhile(text, at, kernel::IsSpace);
+    const size_t start = kernel::WordStart(text, end);
+    if (start == end || !IsLabel(text.substr(start, end - start))) return at;
+    at = start;
+  }
+}
+
+// Where the telephone number, mail address or website ends that begins there; the start if none
+// does.
+size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
+  const std::string_view word =
+      text.substr(start, std::min(text.find_first_of(kBetween, start), text.size()) - start);
+  const bool is_address = word.find('@') != word.npos || word.find("://") != word.npos ||
+                          kernel::StartsWithNoCase(word, "www.");
+  if (is_address) return start + word.size();
+
+  // "01234 567890", "+49 351 1234567" and "(555) 123-4567"; but 1200-1210 are houses.
+  const auto begins_number = [&](size_t at) {
+    return kernel::IsAmong(kernel::CharAt(text, at), "0+(");
+  };
+  const bool has_sign = begins_number(start);
+  size_t end = start;
+  int digits = 0;
+  for (size_t at = start; at < text.size(); ++at) {
+    const bool is_next = !has_sign && text[at] == ' ' && begins_number(at + 1);
+    if (is_next || !(kernel::IsDigit(text[at]) || kernel::IsAmong(text[at], "+()-/. "))) break;
+    if (!kernel::IsDigit(text[at])) continue;
+    ++digits;
+    end = at + 1;
+  }
+  if (kernel::CharAt(text, end) == ')') ++end;
+  const bool ends_part = end == text.size() || kernel::IsAmong(text[end], ",;\n");
+  const bool may_end = ends_part || ((has_sign || has_label) && text[end] == ' ');
+  const int fewest = has_label ? 5 : has_sign ? 7 : 9;
+  const bool is_number = digits >= fewest && may_end && !NamesDate(text.substr(start, end - start));
+  return is_number ? end : start;
+}
+
 }  // namespace
 
-bool IsContact(std::string_view text) {
-  if (text.find('@') != text.npos || text.find("://") != text.npos ||
-      kernel::StartsWithNoCase(text, "www.")) {
-    return true;
+std::string TakeContact(std::string& text) {
+  constexpr std::ptrdiff_t kMostLetters = 6;  // of "Ann" and "or", but not of Mill House
+  size_t start = 0, end = 0;
+  for (; start < text.size(); start = kernel::SkipWhile(text, end + 1, IsBetween)) {
+    const bool has_label = StartOfLabels(text, start) < start;
+    end = EndOfContact(text, start, has_label);
+    if (end > start) break;
+    end = std::min(text.find_first_of(kBetween, start), text.size());
   }
-  // "Tel. 01234 567890", "+49 351 1234567" and "(555) 123-4567"; but 1200-1210 are houses.
-  constexpr std::ptrdiff_t kFewestDigits = 7, kFewestWithoutSign = 9, kMostLetters = 6;
-  const size_t start = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
-  const std::string_view number = text.substr(start);
-  const std::ptrdiff_t digits = std::ranges::count_if(number, kernel::IsDigit);
-  const bool has_sign =
-      number.starts_with('0') || kernel::IsAmong(kernel::CharAt(text, start - 1), "+(");
-  const std::ptrdiff_t letters = std::ranges::count_if(text, kernel::IsAnyLetter);
-  const bool has_several = has_sign && digits > 2 * letters;  // "Tel. 01234 567890 Fax 567891"
-  return digits >= (has_sign ? kFewestDigits : kFewestWithoutSign) && letters <= kMostLetters &&
-         (has_several || std::ranges::none_of(number, kernel::IsAnyLetter));
+  if (start >= text.size()) return {};
+
+  start = StartOfLabels(text, start);
+  const size_t comma = text.find_last_of(",;\n", start);
+  const size_t part = comma < start ? comma + 1 : 0;
+  const std::string_view before = std::string_view(text).substr(part, start - part);
+  const bool is_mail = text.find('@', start) < end;
+  const bool belongs_to_it =
+      std::ranges::none_of(before, kernel::IsDigit) &&
+      (is_mail || std::ranges::count_if(before, kernel::IsAnyLetter) <= kMostLetters);
+  if (belongs_to_it) start = part;
+
+  std::string contact(kernel::Trim(std::string_view(text).substr(start, end - start)));
+  text.replace(start, end - start, " ");
+  while (!text.empty() && IsBetween(text.back())) text.pop_back();
+  return contact;
 }
 
 bool SaysNothing(std::string_view text) {

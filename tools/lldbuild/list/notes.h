@@ -6,8 +6,9 @@
 
 namespace lldbuild {
 
-// Whether a text is a telephone number, a mail address or a page of the web.
-bool IsContact(std::string_view text);
+// Takes the first telephone number, mail address or website off, and returns it with what belongs
+// to it: "Tel. 01234 567890". Empty when there is none.
+std::string TakeContact(std::string& text);
 // Whether it only fills a field: "-", "n/a", "NULL".
 bool SaysNothing(std::string_view text);
 // Whether it names a day, a month or a year: "closed 03/2019", "since 2015". The year may be the
