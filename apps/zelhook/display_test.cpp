@@ -120,9 +120,7 @@ TEST(HotKey, WhatIsTypedWaitsForTheWindowAlsoWhileTheWindowManagerIsSlow) {
   ASSERT_EQ("ready 1", program.Next());
 
   display.WindowManager().Signal(SIGSTOP);
-  display.Press("alt+q");
-  display.Type("12 high");
-  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  EXPECT_EQ(0, RunProgram({"xdotool", "key", "alt+q", "type", "12 high"}));
   display.WindowManager().Signal(SIGCONT);
   EXPECT_THAT(program.Next(), testing::StartsWith("restore"));
   EXPECT_EQ(0, RunProgram({ZEL_SHOW, "-Q", "3", "finder"}));

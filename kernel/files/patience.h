@@ -9,14 +9,16 @@ namespace kernel {
 
 inline constexpr std::chrono::seconds kPatience(5);
 
-// Whether `attempt` has succeeded at last.
+// Whether `attempt` has succeeded at last. Only the pauses between attempts count: on a busy
+// machine much time may pass in which nobody gets on, neither this process nor the one that it
+// waits for.
 template <typename Attempt>
 bool TryFor(std::chrono::milliseconds patience, Attempt attempt) {
-  const auto end = std::chrono::steady_clock::now() + patience;
   std::chrono::milliseconds pause(1);
   while (!attempt()) {
-    if (std::chrono::steady_clock::now() >= end) return false;
+    if (patience.count() <= 0) return false;
     std::this_thread::sleep_for(pause);
+    patience -= pause;
     if (pause < std::chrono::milliseconds(32)) pause *= 2;
   }
   return true;

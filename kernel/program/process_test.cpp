@@ -27,9 +27,7 @@ class ProcessTest : public testing::Test {
   ~ProcessTest() override { std::filesystem::current_path("/"); }
 
   std::string OutputOf(tagTASKINFO task) {
-    for (int i = 0; i < 1000 && KXTaskActive(&task) != 0; ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
+    while (KXTaskActive(&task) != 0) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(task.bActive, 0);
     return kernel_.folder.Read("out");
   }

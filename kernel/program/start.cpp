@@ -20,6 +20,7 @@
 #include "kernel/files/directory.h"
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
+#include "kernel/files/patience.h"
 #include "kernel/ini/ini.h"
 #include "kernel/lasting.h"
 #include "kernel/logs/log.h"
@@ -311,15 +312,11 @@ void ShowFailure(KXStatus status) {
 // Threads report their end before they detach, so they get a moment. In a forced stop those that
 // remain are only named: the caller may be one of several servers. True when none remains.
 bool WaitForThreads(bool forced) {
-  const auto end = std::chrono::steady_clock::now() + kDetachTime;
   // One that had stepped aside may come back between two looks, so the list that ends the wait is
   // also the one that is judged.
-  std::vector<uint32_t> active = kernel::ThreadsActive();
-  while (!active.empty() && std::chrono::steady_clock::now() < end) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    active = kernel::ThreadsActive();
-  }
-  if (active.empty()) return true;
+  std::vector<uint32_t> active;
+  if (kernel::TryFor(kDetachTime, [&] { return (active = kernel::ThreadsActive()).empty(); }))
+    return true;
   if (!forced) KXFatalError("SHUTDOWN WHILST THREADS ACTIVE");
   std::string line = "Stopped with threads active:";
   for (uint32_t thread : active) line += " #" + std::to_string(thread);

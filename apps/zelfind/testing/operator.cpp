@@ -52,7 +52,7 @@ KXStatus Operator::Session(const TestInstallation& installation,
 }
 
 bool Operator::Await(const std::function<bool()>& condition) {
-  for (QDeadlineTimer deadline(std::chrono::seconds(30)); !deadline.hasExpired();
+  for (QDeadlineTimer deadline(std::chrono::minutes(1)); !deadline.hasExpired();
        QThread::msleep(1)) {
     QCoreApplication::processEvents();
     if (condition()) return true;

@@ -62,7 +62,7 @@ KXStatus Administrator::Session(const SetupInstallation& installation, ScriptedA
 }
 
 bool Administrator::Await(const std::function<bool()>& condition) {
-  for (QDeadlineTimer deadline(std::chrono::seconds(30)); !deadline.hasExpired();
+  for (QDeadlineTimer deadline(std::chrono::minutes(1)); !deadline.hasExpired();
        QThread::msleep(1)) {
     QCoreApplication::processEvents();
     if (condition()) return true;

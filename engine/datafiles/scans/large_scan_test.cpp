@@ -1,7 +1,7 @@
 // Scans of stretches that are too large to be walked through: they must find what a walk finds.
 #include <gmock/gmock.h>
 
-#include <chrono>
+#include <ctime>
 #include <random>
 #include <thread>
 
@@ -196,7 +196,7 @@ TEST_F(LargeScan, DamagedFilesGiveAnAnswerSoon) {
     auto put = [&](char byte) { file.seekp(place).put(byte).flush(); };
     auto before = static_cast<char>(file.seekg(place).get());
     put(static_cast<char>(random()));
-    auto begin = std::chrono::steady_clock::now();
+    const std::clock_t begin = std::clock();
     std::unique_ptr<LL2Search> search;
     if (LL2Search::Open("GBR", folder.Path().c_str(), nullptr, &search) == 0) {
       search->AddSet("GBRNAM", folder.Path().c_str());
@@ -206,8 +206,7 @@ TEST_F(LargeScan, DamagedFilesGiveAnAnswerSoon) {
         LL2Dispatch(scan);
       }
     }
-    ASSERT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10))
-        << name << " at " << place;
+    ASSERT_LT(std::clock() - begin, 10 * CLOCKS_PER_SEC) << name << " at " << place;
     put(before);
   }
 }

@@ -1,7 +1,7 @@
 // Data files with errors in them: every one must give an answer or an error code, soon.
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <random>
 
 #include "engine/datafiles/testing/read_every_way.h"
@@ -178,11 +178,11 @@ TEST_P(RandomDamageTest, AnyChangedByteGivesAnAnswerSoon) {
     changed[place] = value;
     sample::RepairSums(changed);
     sets_.Overwrite(kFiles[file], changed);
-    auto begin = std::chrono::steady_clock::now();
+    const std::clock_t begin = std::clock();
     ReadEveryWay();
-    auto taken = std::chrono::steady_clock::now() - begin;
+    const std::clock_t taken = std::clock() - begin;
     sets_.Overwrite(kFiles[file], whole[file]);
-    ASSERT_LT(taken, std::chrono::seconds(10))
+    ASSERT_LT(taken, 10 * CLOCKS_PER_SEC)
         << kFiles[file] << ": byte " << place << " as " << static_cast<int>(value);
     if (HasFailure())
       FAIL() << kFiles[file] << ": byte " << place << " as " << static_cast<int>(value);

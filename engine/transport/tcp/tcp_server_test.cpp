@@ -499,9 +499,13 @@ TEST_F(TcpServerThreads, WithoutDescriptorsClientsAreTurnedAwayUntilThereAreSome
   std::vector<Peer> others;
   // Nobody makes room while the only other client waits for its first answer. One that had waited
   // long before, as on a busy machine, would.
-  Register(300, 300, [&](COMConnection&, const COMMessage&) {
+  Register(300, 300, [&](COMConnection& client, const COMMessage&) {
+    // Looking up its name takes some, and gives them back.
+    std::string name;
+    KXTCPGetAddress(Loopback(port_), nullptr, &name);
+    EXPECT_TRUE(Eventually([&] { return client.PlainAddress().starts_with(name); }));
     LimitDescriptors(100);
-    // Other threads may still give some back, as from looking up a client's name.
+    // Other threads may still do so.
     for (int round = 0; round < 20; ++round) {
       while ((socket = dup(one_too_many.Handle())) >= 0) others.emplace_back(socket);
       std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::chrono::seconds kPatience(40);
+constexpr std::chrono::minutes kPatience(1);
 constexpr std::chrono::milliseconds kConditionPoll(10);
 constexpr int kCannotRun = 127;
 

@@ -18,8 +18,9 @@ constexpr uint16_t kLockStates[] = {0, XCB_MOD_MASK_LOCK, kNumLockMask,
                                     XCB_MOD_MASK_LOCK | kNumLockMask};
 
 constexpr std::chrono::seconds kLongestHold(3);
-constexpr std::chrono::seconds kLongestWaitForWindow(3);
+constexpr std::chrono::seconds kLongestWaitForWindow(10);
 constexpr std::chrono::milliseconds kLongestWaitForLife(900);
+constexpr std::chrono::seconds kLongestRest(3);  // of a program that has shown life
 constexpr std::chrono::milliseconds kHoldPoll(10);
 // Nobody strikes a key twice within so many milliseconds.
 constexpr Time kQuickestHand = 10;
@@ -183,8 +184,11 @@ bool HotKeys::IsHoldOver() {
   if (!holding_until_) return false;
   const auto now = std::chrono::steady_clock::now();
   if (now > *holding_until_) return true;
-  const bool is_answer_due = expected_ != XCB_NONE && now > alive_by_;
-  if (is_answer_due && SleepsOf(expected_process_) == sleeps_before_) return true;
+  if (expected_ != XCB_NONE && now > alive_by_) {
+    const std::string sleeps = SleepsOf(expected_process_);
+    if (std::exchange(sleeps_before_, sleeps) == sleeps) return true;
+    alive_by_ = now + kLongestRest;
+  }
   return ReadKeyboardState(x_).held == 0 && (expected_ == XCB_NONE || HasExpectedProgramCome());
 }
 

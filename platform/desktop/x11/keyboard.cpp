@@ -179,10 +179,12 @@ void Keyboard::PassOnTyping() {
       if (event->response_type == XCB_KEY_RELEASE) last_release = key;
       if (event->response_type != XCB_KEY_PRESS) continue;
       // A key that stays down comes up and goes down again and again, in no time. The Enter that
-      // accepted the address does so too, but was not struck for the form.
+      // accepted the address does so too, but was not struck for the form. Nor is the letter of a
+      // hot key wanted, when that stays down longer than its Alt.
       const bool is_repeat = key.detail == last_release.detail && key.time == last_release.time;
-      const bool is_first = held.empty() || held.back().detail != key.detail;
-      if (!is_repeat || !is_first) held.push_back(key);
+      const bool is_as_before =
+          !held.empty() && held.back().detail == key.detail && held.back().state == key.state;
+      if (!is_repeat || is_as_before) held.push_back(key);
     }
   };
   collect();
