@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "engine/indexes/numbered_roads.h"
 #include "engine/tokeniser/country_file.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -253,13 +254,23 @@ class FilterPass {
            IsOneOf(kFrenchLinks, word_before);
   }
 
+  // The CR of "CR 7" is a County Road's, and no Crescent.
+  bool IsOtherRoad(const TextFilter& filter, const VariantPlace& place) const {
+    const settings::Habits& habits = *settings_.habits;
+    const size_t next = kernel::SkipBlanks(text_, place.end);
+    return filter.object == datafiles::kStreet && kernel::IsDigit(CharAt(text_, next)) &&
+           !habits.words.Has(settings::WordKind::kNumberedRoad, filter.replacement) &&
+           indexes::EndsInNumberedRoad(habits, std::string_view(text_).substr(0, place.end));
+  }
+
   // What one filter has written, no other takes up: the St of Street.
   bool Fits(const TextFilter& filter, const VariantPlace& place) const {
     const std::string_view before = kernel::Trim(std::string_view(text_).substr(0, place.start));
     const std::string_view word_before = before.substr(kernel::WordStart(before, before.size()));
     return text_.size() < kLongestFilteredText && !IsWritten(place.start, place.end) &&
            SLCFilterContextOk(filter, *settings_.filters, text_, place) &&
-           !MayBeTown(filter, word_before) && !EndsInName(filter, word_before);
+           !MayBeTown(filter, word_before) && !EndsInName(filter, word_before) &&
+           !IsOtherRoad(filter, place);
   }
 
   // Returns the end of what was written.

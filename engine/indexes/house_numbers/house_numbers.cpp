@@ -32,6 +32,12 @@ bool HasLetterInside(std::string_view number) {
   return IsAnyLetter(CharAt(number, letter)) && IsDigit(CharAt(number, letter + 1));
 }
 
+// "Apt B4"
+bool IsLetterWithDigits(std::string_view number) {
+  return number.size() > 1 && IsAnyLetter(number.front()) &&
+         DigitsAt(number.substr(1)) + 1 == number.size();
+}
+
 bool IsGreater(std::string_view digits, std::string_view than) {
   digits = WithoutZeros(digits.substr(0, DigitsAt(digits)));
   than = WithoutZeros(than.substr(0, DigitsAt(than)));
@@ -250,7 +256,8 @@ class Reader {
     // A letter says so only in front of digits: "U3", but not the N of "12 N 5th Ave".
     const bool is_clear =
         name.size() > 1 || (has_digits && (is_glued || !Is(WordKind::kDirection, name)));
-    const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
+    const std::string_view value = number.text.substr(0, UnitEnd(number.text));
+    const bool is_number = has_digits || IsLetter(value) || IsLetterWithDigits(value);
     if (!is_clear || !is_number || GoesOnWithName(word, number)) return word.end;
     const size_t end =
         ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
@@ -570,6 +577,11 @@ bool TypedNumbers::GoesOnBehind(size_t place) const {
   if (number == nullptr) return false;
   const std::string_view last = number->addition.empty() ? number->value : number->addition;
   return last.data() + last.size() > text_.data() + place + 1;
+}
+
+bool TypedNumbers::BeginsBefore(size_t place) const {
+  const Number* number = At(place);
+  return number != nullptr && number->value.data() < text_.data() + place;
 }
 
 }  // namespace house_numbers
