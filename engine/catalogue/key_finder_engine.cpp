@@ -9,6 +9,7 @@
 #include "kernel/error.h"
 #include "kernel/program/start.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace catalogue {
 namespace {
@@ -65,7 +66,7 @@ class KeyFinderEngine : public UFEngineClient {
     if (!client_->matches.empty()) return 0;
     if (is_usa_) {
       UFEnginePrepareInput national{.text = request.text, .base_is_usa = true};
-      if (std::ranges::any_of(request.text, kernel::IsAnyLetter)) return 0;
+      if (kernel::HasLetter(request.text)) return 0;
       RETURN_IF_ERROR(Dispatch(national));
       return national.prepared.empty() ? 0 : Find(national.prepared, request.flags);
     }

@@ -35,8 +35,7 @@ std::optional<std::string> LocalPremise(std::string_view data_set, const UFEleme
   const bool built =
       (element.level == 0 && element.tag == 2) || (element.level == 1 && element.tag == 3);
   if (element.object != kPremise || !built || !IsLocalPremises(data_set)) return std::nullopt;
-  const LL2Object* premise = data.FindObject(kPremise);
-  const LL2Level* level = premise != nullptr ? premise->FindLevel(element.level) : nullptr;
+  const LL2Level* level = data.FindLevel(kPremise, element.level);
   if (level == nullptr) return std::nullopt;
 
   std::string text;

@@ -170,7 +170,7 @@ class CountrySpotter {
   }
 
   KXStatus ByEuroPostcode(TOKToken& token, std::optional<Country>& country) {
-    if (std::ranges::none_of(token.text, kernel::IsDigit)) return 0;
+    if (!kernel::HasDigit(token.text)) return 0;
     const PostcodePatterns patterns(search_.postcodes, search_.data_set);
     const std::string_view text = token.text;
     for (size_t at = 0; at < text.size();
@@ -213,7 +213,7 @@ class CountrySpotter {
 
   // A whole postcode of the data set, without mistakes.
   std::optional<PostcodeMatch> FindPostcode(std::string_view text) const {
-    if (std::ranges::none_of(text, kernel::IsDigit)) return std::nullopt;
+    if (!kernel::HasDigit(text)) return std::nullopt;
     const PostcodePatterns patterns(search_.postcodes, search_.data_set);
     for (const settings::PostcodeFormat& format : search_.postcodes.postcodeFormats) {
       for (size_t at = 0; format.full && at < text.size();
@@ -235,8 +235,8 @@ class CountrySpotter {
     if (search_.cut && (ends_address || FindPostcode(before))) return false;
     if (length <= kLongestCode || IsOnlyToken()) return true;
     if (!first_tried) return length / 3 < before.size();
-    return search_.data_set != DataSetKind::kOther &&
-           std::ranges::any_of(before, kernel::IsAnyLetter) && length / 2 < before.size();
+    return search_.data_set != DataSetKind::kOther && kernel::HasLetter(before) &&
+           length / 2 < before.size();
   }
 
   // As in "Roissy en France", "South Australia" and "Bank of England". Nothing is called like the

@@ -119,7 +119,7 @@ class PostcodeLocator {
     const bool is_first = match.token == 0, is_last = match.token + 1 == block_.tokens.size();
     if (kernel::SkipBlanks(text, match.end) < text.size()) return is_first || !is_last;
     const auto has_number = [](const TOKToken& token) {
-      return !token.consumed && std::ranges::any_of(token.text, kernel::IsDigit);
+      return !token.consumed && kernel::HasDigit(token.text);
     };
     return is_first && std::none_of(block_.tokens.begin() + 1, block_.tokens.end(), has_number);
   }
@@ -151,9 +151,7 @@ class PostcodeLocator {
     const bool has_such_halves =
         IsOneOf(instance_.kind, DataSetKind::kGbr, DataSetKind::kLpg, DataSetKind::kCan);
     if (!has_such_halves) return false;
-    const auto has_digit = [](std::string_view word) {
-      return std::ranges::any_of(word, kernel::IsDigit);
-    };
+    const auto has_digit = [](std::string_view word) { return kernel::HasDigit(word); };
     const auto is_second_half = [](std::string_view word) {
       return std::ranges::any_of(word, kernel::IsLetter) && kernel::IsDigit(word[0]) &&
              !house_numbers::StartsWithOrdinal(word);
@@ -168,10 +166,10 @@ class PostcodeLocator {
 
     if (has_digit(typed.substr(0, blank)) && has_digit(second)) {
       constexpr size_t kLength = 3;
-      const std::string_view last = behind.substr(kernel::WordStart(behind, behind.size()));
+      const std::string_view last = kernel::LastWord(behind);
       return last.size() == kLength && is_second_half(last);
     }
-    const std::string_view first = before.substr(kernel::WordStart(before, before.size()));
+    const std::string_view first = kernel::LastWord(before);
     return (has_digit(first) && kernel::IsLetter(first[0])) ||
            is_second_half(behind.substr(0, behind.find(' ')));
   }

@@ -13,6 +13,8 @@ namespace kernel {
 inline bool IsAlnum(char c) { return IsDigit(c) || IsAnyLetter(c); }
 // Also the Ž, which has no base letter to be found by but must not be cut off a word.
 inline bool IsPartOfWord(char c) { return IsAlnum(c) || c == '\x8E' || c == '\x9E'; }
+inline bool HasDigit(std::string_view text) { return std::ranges::any_of(text, IsDigit); }
+inline bool HasLetter(std::string_view text) { return std::ranges::any_of(text, IsAnyLetter); }
 inline bool HasAlnum(std::string_view text) { return std::ranges::any_of(text, IsAlnum); }
 
 // NUL outside the text, so that a look at a neighbour needs no test of its own. That holds for
@@ -44,6 +46,10 @@ inline size_t WordEnd(std::string_view text, size_t at) {
 }
 inline size_t WordStart(std::string_view text, size_t end) {
   return SkipBackWhile(text, end, [](char c) { return !IsSpace(c); });
+}
+// Empty when a blank follows it.
+inline std::string_view LastWord(std::string_view text) {
+  return text.substr(WordStart(text, text.size()));
 }
 
 // Takes the first of the words that blanks separate off the text; empty when there is none.

@@ -14,6 +14,7 @@
 #include "gui/framework/qt/list_view.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace {
 
@@ -123,7 +124,7 @@ void CPickListBase::MeasureColumns() {
   for (const CSearchResult& entry : entries_) {
     const std::string_view right = HasColumns(entry) ? entry.RightText() : "";
     longest = std::max(longest, right.size());
-    has_letters = has_letters || std::ranges::any_of(right, kernel::IsAnyLetter);
+    has_letters = has_letters || kernel::HasLetter(right);
     has_scores_ = has_scores_ || entry.score != 0;
   }
   const std::string_view sample = has_letters ? kWithLetters : kDigitsOnly;

@@ -9,6 +9,7 @@
 #include "engine/framework/base/address_questions.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace single_line {
 KXStatus Matches::BKCReceiveMatches(const COMMessage& reply) {
@@ -100,7 +101,7 @@ void Matches::PutHousesFirst() {
   };
   for (BKCMatch& street : matches_) {
     const auto number = std::ranges::find_if(street.unmatched, [](const UFUnusedInput& unmatched) {
-      return std::ranges::any_of(unmatched.text, kernel::IsDigit);
+      return kernel::HasDigit(unmatched.text);
     });
     if (number == street.unmatched.end() || has_house(street)) continue;
     const bool has_rival = std::ranges::any_of(matches_, [&](const BKCMatch& other) {

@@ -50,8 +50,7 @@ bool Leftovers::Piece::IsOfPlace() const {
 bool Leftovers::Piece::IsHouseNumber() const {
   const bool is_of_street = is_passed_over && !numbers.empty() &&
                             numbers.front().counts == house_numbers::Counts::kNothing;
-  return match->TookPart() && !IsOfPlace() && !is_of_street &&
-         std::ranges::any_of(text, kernel::IsDigit);
+  return match->TookPart() && !IsOfPlace() && !is_of_street && kernel::HasDigit(text);
 }
 
 bool Leftovers::Piece::IsLetterOfHouse() const {

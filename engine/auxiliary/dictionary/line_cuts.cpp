@@ -36,8 +36,7 @@ void AddEach(Parts parts, uint16_t item, Reading& reading) {
 // As letters of the name, the 1 and 9 of "Calle Mayor 2 1º 9" would cost the house 2.
 bool MayBeMistypedName(Parts parts) {
   auto is_unknown_name = [](const CutText::Part& part) {
-    return part.kind == CutText::Kind::kUnknown &&
-           std::ranges::any_of(part.text, kernel::IsAnyLetter);
+    return part.kind == CutText::Kind::kUnknown && kernel::HasLetter(part.text);
   };
   size_t words = 0;
   for (const CutText::Part& part : parts) words += 1 + std::ranges::count(part.text, ' ');
@@ -102,15 +101,14 @@ bool BeginsStreet(std::string_view term) {
 
 bool Task::MayBeginWithWholeName() const {
   const std::string& first = terms.front().text;
-  return instance.has_names && first.find(' ') != std::string::npos &&
-         std::ranges::none_of(first, kernel::IsDigit);
+  return instance.has_names && first.find(' ') != std::string::npos && !kernel::HasDigit(first);
 }
 
 bool Task::HasFormOfPostcode(const Item& term) const {
   return BKSMatchPostcodeTemplate(term.text, instance.settings.postcode_templates);
 }
 bool Task::IsClearPostcode(const Item& term) const {
-  return std::ranges::any_of(term.text, kernel::IsAnyLetter) && HasFormOfPostcode(term);
+  return kernel::HasLetter(term.text) && HasFormOfPostcode(term);
 }
 bool Task::IsRoute(const Item& term) const {
   return term.filter.empty() && house_numbers::NamesRoute(*instance.habits, term.text);
@@ -197,7 +195,7 @@ KXStatus Cuts::MakeBeforeLastWord(const Task& line) {
   const Item& last = line.terms.back();
   const size_t start = kernel::WordStart(last.text, last.text.size());
   // What stands by itself behind a comma is one name: "West Brom".
-  const bool is_name = line.terms.size() > 1 && std::ranges::none_of(last.text, kernel::IsDigit);
+  const bool is_name = line.terms.size() > 1 && !kernel::HasDigit(last.text);
   if (start == 0 || is_name) return 0;
   Reading apart = line;
   apart.terms.back() = {last.text.substr(0, start - 1), {}, last.number};

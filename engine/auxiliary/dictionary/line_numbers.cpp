@@ -82,8 +82,7 @@ bool LineNumbers::FollowsUnit(size_t term, const Number& number) const {
   if (term == 0 || task_.terms[term].number != task_.terms[term - 1].number) return false;
   const std::string_view before = task_.terms[term - 1].text;
   return task_.terms[term].text.starts_with(number.value) &&
-         house_numbers::NamesUnit(*task_.instance.habits,
-                                  before.substr(kernel::WordStart(before, before.size())));
+         house_numbers::NamesUnit(*task_.instance.habits, kernel::LastWord(before));
 }
 
 // "2 rose house high street" may have been cut into "2", "rose house" and "high street".

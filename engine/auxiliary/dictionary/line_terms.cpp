@@ -147,8 +147,7 @@ std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
   if (before.ends_with('/') || before.ends_with('-')) before.remove_suffix(1);
   if (rest.starts_with('/')) rest.remove_prefix(1);
   // "9/1F2 Castle Terrace" has its unit between the house and the street.
-  const bool is_between = !before.empty() && std::ranges::none_of(before, kernel::IsAnyLetter) &&
-                          kernel::HasAlnum(rest);
+  const bool is_between = !before.empty() && !kernel::HasLetter(before) && kernel::HasAlnum(rest);
   return is_between ? own.append(",").append(before).append(rest)
                     : std::string(before).append(",").append(own).append(",").append(rest);
 }

@@ -40,7 +40,7 @@ std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
   const auto end = static_cast<size_t>(all[1].whole.data() - typed.data()) + all[1].whole.size();
   const std::string_view both = typed.substr(start, end - start), rest = typed.substr(end);
   const std::string_view name = kernel::Trim(typed.substr(0, start));
-  const std::string_view last = name.substr(kernel::WordStart(name, name.size()));
+  const std::string_view last = kernel::LastWord(name);
   if (!kernel::HasAlnum(name)) return {};
   if (all[0].counts == Counts::kUnit) {
     if (NamesStreet(record, rest)) return std::string(name).append(",").append(typed.substr(start));
@@ -88,8 +88,7 @@ void SplitAtPostcode(const LineRules& rules, std::string& term) {
   const bool may_begin_with_house = !rules.habits->number_follows_street && !has_second;
   auto is_postcode = [&](std::string_view part) {
     const bool may_be_house = !text.starts_with(part) || may_begin_with_house;
-    return std::ranges::any_of(part, kernel::IsDigit) &&
-           (!may_be_house || std::ranges::any_of(part, kernel::IsAnyLetter)) &&
+    return kernel::HasDigit(part) && (!may_be_house || kernel::HasLetter(part)) &&
            BKSMatchPostcodeTemplate(part, rules.brenvik->spotPostcode);
   };
   // "9999xa17b" lacks the blank in front of its house.
@@ -97,7 +96,7 @@ void SplitAtPostcode(const LineRules& rules, std::string& term) {
   for (size_t house = kShortest; house <= std::min(kLongest, text.size()); ++house) {
     if (!kernel::IsDigit(CharAt(text, house))) continue;
     const std::string_view postcode = text.substr(0, house);
-    if (!std::ranges::any_of(postcode, kernel::IsAnyLetter) || !is_postcode(postcode)) continue;
+    if (!kernel::HasLetter(postcode) || !is_postcode(postcode)) continue;
     term.insert(house, ",");
     return;
   }

@@ -13,8 +13,8 @@ namespace {
 constexpr dictionary::FilterElement kAnyPlace = {datafiles::kPlace},
                                     kAnyPostcode = {datafiles::kPostcode};
 
-bool HasLetter(const Item& term) { return std::ranges::any_of(term.text, kernel::IsAnyLetter); }
-bool HasDigit(const Item& term) { return std::ranges::any_of(term.text, kernel::IsDigit); }
+bool HasLetter(const Item& term) { return kernel::HasLetter(term.text); }
+bool HasDigit(const Item& term) { return kernel::HasDigit(term.text); }
 
 // The last word may become a longer one.
 Reading WithLastOpen(const Task& line) {
@@ -123,7 +123,7 @@ Reading WithLoneNameBegun(const Source& source) {
 // The s of "108 main s" is South Main St, and begins Main St.
 Reading WithDirectionBegun(const Source& source) {
   const std::string_view text = source.line.terms.back().text;
-  const std::string_view last = text.substr(kernel::WordStart(text, text.size()));
+  const std::string_view last = kernel::LastWord(text);
   const house_numbers::Habits& habits = *source.line.instance.habits;
   const bool may_be_direction = habits.has_directions && last.size() == 1 &&
                                 !house_numbers::DirectionOf(habits, last).empty();
@@ -150,8 +150,8 @@ Reading WithLastLetterApart(const Source& source) {
   const std::string_view text = last.text;
   const size_t letter = kernel::WordStart(text, text.size());
   const std::span<const Item> others(line.terms.begin(), line.terms.end() - 1);
-  const bool has_number = std::ranges::any_of(text.substr(0, letter), kernel::IsDigit) ||
-                          std::ranges::any_of(others, HasDigit);
+  const bool has_number =
+      kernel::HasDigit(text.substr(0, letter)) || std::ranges::any_of(others, HasDigit);
   const bool may_begin_place =
       letter > 0 && letter + 1 == text.size() && (kernel::IsAnyLetter(text[letter]) || has_number);
   if (!may_begin_place || !MayBeUnfinished(line)) return {};

@@ -235,7 +235,7 @@ class ResultMaker {
   // "41 Rue Copreau" is on the way to Rue Copreaux, and means no house of another street.
   bool BeginsStreet() const {
     const std::string_view typed = task_.terms.back().text, name = ElementName(record_, {kStreet});
-    const std::string_view last = typed.substr(kernel::WordStart(typed, typed.size()));
+    const std::string_view last = kernel::LastWord(typed);
     const size_t word = kernel::SkipBackWhile(name, name.size(), kernel::IsAnyLetter);
     return last.size() < name.size() - word && kernel::StartsWithNoCase(name.substr(word), last);
   }

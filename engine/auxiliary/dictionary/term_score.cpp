@@ -195,8 +195,7 @@ std::string ForComparing(std::string_view text) {
 std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
                                const BKSTermMatch& match, LL2Data& data) {
   if (!match.TookPart() || match.differences == 0) return {};
-  LL2Object* object = data.FindObject(match.object);
-  LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
+  LL2Level* level = data.FindLevel(match.object, match.level);
   if (level == nullptr) return {};
   const std::string_view searched = SearchedText(term, match.non_indexed_word);
   const ClosestName found = FindClosestName(*level, searched);
@@ -249,8 +248,7 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
     if (!match.TookPart()) continue;
     const std::string_view term = SearchedText(terms[number].text, match.non_indexed_word);
     // A run has no level of the object that it stands for.
-    LL2Object* object = data.FindObject(match.object);
-    LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
+    LL2Level* level = data.FindLevel(match.object, match.level);
     const ClosestName name = level != nullptr ? FindClosestName(*level, term) : ClosestName();
     const bool is_repeated = name.tag != nullptr && name.tag->wMatchNum == name.number;
     if (name.tag != nullptr) name.tag->wMatchNum = name.number;

@@ -93,8 +93,7 @@ uint32_t ItemWord(const LL2Data& data, const std::optional<NameMatch>& match) {
 void ApplyItemWords(LL2Data& data, std::span<const EntryObject> objects) {
   for (const auto& [position, word, text] : objects) {
     auto byte = [item = word](int number) { return static_cast<uint8_t>(item >> 8 * number); };
-    LL2Object* object = data.FindObject(byte(3));
-    LL2Level* level = object != nullptr ? object->FindLevel(byte(2)) : nullptr;
+    LL2Level* level = data.FindLevel(byte(3), byte(2));
     LL2Tag* tag = level != nullptr && level->dwPos == position ? level->FindTag(byte(1)) : nullptr;
     if (tag == nullptr || byte(0) == kNoName) continue;
     tag->wMatchNum = byte(0);

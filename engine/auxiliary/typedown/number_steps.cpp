@@ -59,7 +59,7 @@ class NumberRetry {
   }
 
   KXStatus TryHouseNumber() {
-    const bool has_number = std::ranges::any_of(typed_.substr(0, kDigitWithin), kernel::IsDigit) &&
+    const bool has_number = kernel::HasDigit(typed_.substr(0, kDigitWithin)) &&
                             !house_numbers::StartsWithOrdinal(typed_);  // "5th" is a street
     if (!has_number) return 0;
     std::string_view street = typed_;
@@ -88,9 +88,8 @@ class NumberRetry {
   // "9 bis, Rue Haute", "24 C Rue Haute" and "8 1/2 Chapel Row".
   KXStatus TryAddition(const std::string& number, std::string_view street) {
     const std::string_view addition = TakeWord(street);
-    const bool may_be_one =
-        addition.size() <= kLongestAddition &&
-        (addition.find('/') != addition.npos || std::ranges::none_of(addition, kernel::IsDigit));
+    const bool may_be_one = addition.size() <= kLongestAddition &&
+                            (addition.find('/') != addition.npos || !kernel::HasDigit(addition));
     if (!may_be_one) return 0;
     if (!street.empty()) return FindNumber(number + " " + std::string(addition), street);
     AskForMore();

@@ -72,7 +72,7 @@ KXStatus SaysWhere(Task& task, const TIXStageResult& place, std::string_view tex
     *says_where |= NamesPlacesOf(data, text, task.instance.settings.language, is_finished);
   }
   const bool may_be_postcode =
-      !*says_where && std::ranges::any_of(text, kernel::IsDigit) && text.find(',') == text.npos;
+      !*says_where && kernel::HasDigit(text) && text.find(',') == text.npos;
   return may_be_postcode ? IsPostcodeIn(task, place, text, is_finished, says_where) : 0;
 }
 
@@ -144,9 +144,8 @@ KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, bool may_be_be
 // "Beispielhausen, Dorfstraße 1". A number in front may be the house's.
 KXStatus CutPlaceInFront(Task& task, const TIXStageResult& place, std::string_view& text) {
   const std::string_view but_for_last = text.substr(0, kernel::WordStart(text, text.size()));
-  const bool may_be_house =
-      !task.instance.habits->number_follows_street &&
-      std::ranges::any_of(text.substr(0, kernel::WordEnd(text, 0)), kernel::IsDigit);
+  const bool may_be_house = !task.instance.habits->number_follows_street &&
+                            kernel::HasDigit(text.substr(0, kernel::WordEnd(text, 0)));
   std::string_view name;
   if (!may_be_house) RETURN_IF_ERROR(NameInFront(task, place, but_for_last, &name));
   if (name.empty()) return 0;  // the # of "#5, 12 High Street" stays

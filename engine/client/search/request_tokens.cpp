@@ -67,9 +67,8 @@ void SplitStreetFromTown(SLCInstance& instance) {
   const auto index = static_cast<size_t>(block.tokens.rend() - last) - 1;
   // "Mill Farm, Bury St Edmunds" names a saint. If it does not, the search is made again.
   const std::string_view street = kernel::Trim(std::string_view(last->text).substr(0, end));
-  const bool may_be_saint =
-      !SLCNamesHouse(instance.settings, street) &&
-      kernel::EqualNoCase(street.substr(kernel::WordStart(street, street.size())), "St");
+  const bool may_be_saint = !SLCNamesHouse(instance.settings, street) &&
+                            kernel::EqualNoCase(kernel::LastWord(street), "St");
   if (end > 0 && !may_be_saint) TOKSplitToken(block, {index, end});
 }
 
@@ -123,8 +122,7 @@ class DefaultItems {
   bool NamesHouseOrStreet(std::string_view text) const {
     for (std::string_view rest = text; !rest.empty();) {
       const std::string_view word = kernel::TakeWord(rest);
-      if (std::ranges::any_of(word, kernel::IsDigit) ||
-          settings::HasWord(settings_.shared->streetDesc.plain, word)) {
+      if (kernel::HasDigit(word) || settings::HasWord(settings_.shared->streetDesc.plain, word)) {
         return true;
       }
     }
@@ -167,8 +165,7 @@ class DefaultItems {
 
   // The "RR 2 Anytown ON" of an address that was typed without commas.
   bool HoldsRoute(size_t index) const {
-    return tokens_[index].line == tokens_.front().line &&
-           std::ranges::any_of(tokens_[index].text, kernel::IsDigit);
+    return tokens_[index].line == tokens_.front().line && kernel::HasDigit(tokens_[index].text);
   }
 
   const ClientSettings& settings_;

@@ -250,8 +250,7 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
 bool LeavesWords(const SLCInstance& instance, const TOKToken& part) {
   const auto index = &part - instance.Tokens().data();
   const auto is_word_of_part = [&](const protocol::UnusedItem& item) {
-    return item.token == index &&
-           (item.text.empty() || std::ranges::any_of(item.text, kernel::IsAnyLetter));
+    return item.token == index && (item.text.empty() || kernel::HasLetter(item.text));
   };
   return std::ranges::any_of(instance.search.unmatched, is_word_of_part);
 }
@@ -288,7 +287,7 @@ size_t OtherStreetEnd(const SLCInstance& instance, std::string_view text) {
 size_t StartOfLastWord(std::string_view text) {
   const std::string_view whole = kernel::Trim(text);
   size_t start = kernel::WordStart(whole, whole.size());
-  if (std::ranges::any_of(whole.substr(start), kernel::IsDigit))
+  if (kernel::HasDigit(whole.substr(start)))
     start = kernel::WordStart(whole, kernel::SkipBackWhile(whole, start, kernel::IsSpace));
   const std::string_view before = kernel::Trim(whole.substr(0, start));
   const bool follows_word = !before.empty() && kernel::IsAlnum(before.back());
@@ -466,9 +465,9 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
 
 // "Flat 2a" and "PO Box 7", but not the postcode "AB1 2CD".
 bool IsNumbered(std::string_view part) {
-  const std::string_view last = part.substr(kernel::WordStart(part, part.size()));
+  const std::string_view last = kernel::LastWord(part);
   return !last.empty() && kernel::IsDigit(last.front()) &&
-         std::ranges::none_of(part.substr(0, kernel::WordEnd(part, 0)), kernel::IsDigit);
+         !kernel::HasDigit(part.substr(0, kernel::WordEnd(part, 0)));
 }
 
 // The text with blanks for a flat or box that it names once more, as "200 Main St Apt 5, Apt 5"

@@ -224,7 +224,7 @@ class FilterPass {
   bool IsFrenchStreet() const {
     std::string_view rest = text_;
     std::string_view type = kernel::TakeWord(rest);
-    if (std::ranges::any_of(type, kernel::IsDigit)) type = kernel::TakeWord(rest);
+    if (kernel::HasDigit(type)) type = kernel::TakeWord(rest);
     return IsOneOf(kFrenchTypes, type) ||
            (IsOneOf(kFrenchLinks, kernel::TakeWord(rest)) && IsStreetType(type));
   }
@@ -232,7 +232,7 @@ class FilterPass {
   // A town may be called Sample Falls: without a house number, only the usual types make a street.
   bool MayBeTown(const TextFilter& filter, std::string_view word_before) const {
     if (!in_north_america_ || filter.object != datafiles::kStreet ||
-        (filter.flags & TextFilter::kE) == 0 || std::ranges::any_of(text_, kernel::IsDigit)) {
+        (filter.flags & TextFilter::kE) == 0 || kernel::HasDigit(text_)) {
       return false;
     }
     const settings::Words& types = settings_.shared->streetDesc.plain;
@@ -266,7 +266,7 @@ class FilterPass {
   // What one filter has written, no other takes up: the St of Street.
   bool Fits(const TextFilter& filter, const VariantPlace& place) const {
     const std::string_view before = kernel::Trim(std::string_view(text_).substr(0, place.start));
-    const std::string_view word_before = before.substr(kernel::WordStart(before, before.size()));
+    const std::string_view word_before = kernel::LastWord(before);
     return text_.size() < kLongestFilteredText && !IsWritten(place.start, place.end) &&
            SLCFilterContextOk(filter, *settings_.filters, text_, place) &&
            !MayBeTown(filter, word_before) && !EndsInName(filter, word_before) &&

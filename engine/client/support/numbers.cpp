@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 using support::CharAt;
@@ -68,7 +69,7 @@ void SLHSqueezeSpaces(std::string& text) {
   text.resize(kept);
 }
 
-bool SLHHasDigit(std::string_view text) { return std::ranges::any_of(text, kernel::IsDigit); }
+bool SLHHasDigit(std::string_view text) { return kernel::HasDigit(text); }
 
 bool SLHAllDigits(std::string_view text) { return std::ranges::all_of(text, kernel::IsDigit); }
 

@@ -96,6 +96,10 @@ const LL2Object* LL2Data::FindObject(uint16_t type) const {
   }
   return nullptr;
 }
+const LL2Level* LL2Data::FindLevel(uint16_t type, uint16_t level) const {
+  const LL2Object* object = FindObject(type);
+  return object != nullptr ? object->FindLevel(level) : nullptr;
+}
 
 void LL2Data::Clear() {
   objects.Clear();

@@ -175,6 +175,10 @@ struct LL2Data {
   LL2Object* FindObject(uint16_t type) {
     return const_cast<LL2Object*>(std::as_const(*this).FindObject(type));
   }
+  const LL2Level* FindLevel(uint16_t type, uint16_t level) const;
+  LL2Level* FindLevel(uint16_t type, uint16_t level) {
+    return const_cast<LL2Level*>(std::as_const(*this).FindLevel(type, level));
+  }
   void Clear();
 };
 

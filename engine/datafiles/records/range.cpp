@@ -139,8 +139,7 @@ bool InRange(const LL2Range& range, std::string_view text, const DDFElementCode&
 bool InRange(const LL2Range& range, const LL2Data& data, const DDFElementCode& filter) {
   for (const LL2RangeItem& item : range.items) {
     if (!kernel::ElementsAgree(filter, {item.wObjType, item.wLevelNum})) continue;
-    const LL2Object* object = data.FindObject(item.wObjType);
-    const LL2Level* level = object != nullptr ? object->FindLevel(item.wLevelNum) : nullptr;
+    const LL2Level* level = data.FindLevel(item.wObjType, item.wLevelNum);
     if (level == nullptr) continue;
     for (const LL2Tag& tag : level->tags) {
       if (MemberOfText(range, item, tag.sTagData) != kNoMember) return true;

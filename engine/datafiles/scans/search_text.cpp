@@ -7,6 +7,7 @@
 #include "engine/datafiles/records/range.h"
 #include "kernel/program/language.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace datafiles {
@@ -29,10 +30,6 @@ constexpr std::array<uint8_t, 256> kSigns = [] {
   for (size_t c = 0; c < signs.size(); ++c) signs[c] = SignOf(static_cast<char>(c));
   return signs;
 }();
-
-bool HasDigit(std::string_view word) {
-  return std::any_of(word.begin(), word.end(), kernel::IsDigit);
-}
 
 // Whether the typed number is where the data's word goes on from `place`, leading zeros of each run
 // of digits aside. *rest is then what is left of the data's word.
@@ -221,7 +218,7 @@ SearchText::SearchText(std::string_view text, const MatchOptions& options, TextK
 }
 
 void SearchText::PrepareWord(SearchWord& word) {
-  word.number = HasDigit(word.text);
+  word.number = kernel::HasDigit(word.text);
   word.wildcards = word.text.find_first_of("?*") != std::string_view::npos;
   word.alternative_count = 0;
   for (const Abbreviation& pair : options_.abbreviations) {
@@ -276,7 +273,7 @@ uint32_t SearchText::FitWord(const SearchWord& word, std::string_view data, bool
     if (word.alternatives[i] == data) return kMatchWhole | kMatchInexact;
   }
   if (word.wildcards) return FitWildcards(word.text, data, word.unfinished);
-  if (word.number && numbers && HasDigit(data)) {
+  if (word.number && numbers && kernel::HasDigit(data)) {
     if (uint32_t fit = FitNumber(word.text, data); fit != 0) return fit;
   }
   if (word.unfinished && data.starts_with(word.text)) return kMatchBeginning | kMatchPart;

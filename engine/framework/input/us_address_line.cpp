@@ -5,6 +5,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace framework {
@@ -30,8 +31,6 @@ const Alternatives* EntryWith(std::string_view word, std::span<const Alternative
       std::ranges::find_if(entries, [&](auto& entry) { return IsAmong(word, entry); });
   return found != entries.end() ? &*found : nullptr;
 }
-
-bool HasDigit(std::string_view word) { return std::ranges::any_of(word, kernel::IsDigit); }
 
 // Without commas and full stops, but for the point of a number.
 std::string CleanUsLine(std::string_view line) {
@@ -83,7 +82,7 @@ std::string Joined(std::span<const std::string> words, bool capitals) {
 size_t TakePremise(const LineWords& words, std::string* premise) {
   const std::string first = kernel::Lower(words[0]);
   const bool route = first.find("hc") != std::string::npos || first.find("rr") != std::string::npos;
-  if (route || StartsWithOrdinal(first) || !HasDigit(first)) return 0;
+  if (route || StartsWithOrdinal(first) || !kernel::HasDigit(first)) return 0;
   const bool fraction =
       words.size() > 1 && kernel::IsDigit(words[1][0]) && words[1].find('/') != std::string::npos;
   *premise = fraction ? words[0] + " " + words[1] : words[0];
@@ -115,7 +114,7 @@ size_t FindSubPremise(const UsLineRules& rules, const LineWords& words, size_t f
     if (entry != nullptr || words[i] == "#") return i;
   }
   const size_t last = words.size() - 1;
-  const bool bare_number = last >= first + 2 && HasDigit(words[last]) &&
+  const bool bare_number = last >= first + 2 && kernel::HasDigit(words[last]) &&
                            !StartsWithOrdinal(words[last]) &&
                            !MayBeNumbered(*rules.habits, std::span(words).first(last));
   return bare_number ? last : words.size();

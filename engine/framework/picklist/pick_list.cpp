@@ -100,9 +100,8 @@ bool ListHoldsObjects(const UFPicklist& list, ObjectMask types) {
 
 bool PostcodeLevelMark(const UFPicklist& list) {
   for (const auto& held : list.entries) {
-    const LL2Object* postcode =
-        held->ptData != nullptr ? held->ptData->FindObject(datafiles::kPostcode) : nullptr;
-    const LL2Level* level = postcode != nullptr ? postcode->FindLevel(1) : nullptr;
+    const LL2Level* level =
+        held->ptData != nullptr ? held->ptData->FindLevel(datafiles::kPostcode, 1) : nullptr;
     if (level != nullptr) return (level->wAdsFlags & datafiles::kLevelDeliveryPoint) != 0;
   }
   return false;

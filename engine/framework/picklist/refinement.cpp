@@ -245,7 +245,7 @@ bool Refiner::TakesAnyText(const UFMatch& source) const {
 // of two elements. Some data have their hyphens typed as blanks. Of a run the line says only what
 // stands before its numbers: "PO Box 1 ... 50" is there for "po b".
 bool Refiner::BeginsLineOf(const UFMatch& source) const {
-  const bool has_digit = std::ranges::any_of(typed_line_, kernel::IsDigit);
+  const bool has_digit = kernel::HasDigit(typed_line_);
   if (typed_line_.empty() || (has_digit && OpenRun(*source.ptData) != nullptr)) return false;
   std::array<char, kLongestEntryText> line;
   const std::string_view shown = std::string_view(source.sPicklist).substr(0, line.size());

@@ -47,7 +47,7 @@ bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::stri
   if (TypedownHasMore(instance, list)) return true;
 
   // Only the engine finds "12 hi", "PO Box 7" and "RR 1 Box 7", however few the streets are.
-  return std::ranges::any_of(text, kernel::IsDigit) && RefinesTypedownsList(instance);
+  return kernel::HasDigit(text) && RefinesTypedownsList(instance);
 }
 
 // The first list of other engines lies below no position that the server could search.

@@ -5,6 +5,7 @@
 #include "engine/framework/moniker/state.h"
 #include "engine/framework/road/road.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace framework {
 namespace {
@@ -26,8 +27,7 @@ bool HasOtherStreetOrPlace(const UFMatch& match) {
   constexpr size_t kPosition = 2;
   constexpr int32_t kBehind = 2;
   return std::ranges::any_of(match.unused_input, [](const UFUnusedInput& unused) {
-    return unused.numbers[kPosition] == kBehind &&
-           std::ranges::none_of(unused.text, kernel::IsDigit);
+    return unused.numbers[kPosition] == kBehind && !kernel::HasDigit(unused.text);
   });
 }
 

@@ -157,7 +157,7 @@ KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search&
 bool MayBePostcode(std::string_view text) {
   constexpr ptrdiff_t kFewestDigits = 4;
   const auto digits = std::ranges::count_if(text, kernel::IsDigit);
-  return digits >= kFewestDigits || (digits > 0 && std::ranges::any_of(text, kernel::IsAnyLetter));
+  return digits >= kFewestDigits || (digits > 0 && kernel::HasLetter(text));
 }
 
 // A town's list also has localities, and farms without a street. They are found by their names,
@@ -170,7 +170,7 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
     return MayBePostcode(request.text) ? SearchInstead(instance, {datafiles::kPostcode}, request)
                                        : 0;
   }
-  if (std::ranges::any_of(request.text, kernel::IsDigit)) return 0;
+  if (kernel::HasDigit(request.text)) return 0;
   return SearchInstead(instance, {datafiles::kPlace, datafiles::kPremise}, request);
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/framework/picklist/pick_list.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace framework {
@@ -25,7 +26,7 @@ int Likeness(const UFUnusedInput& candidate, const TypedInput& input) {
   if (kind == 'B' || kind == 'P') likeness += kPremiseKind;
   if (kind == 'C' || kind == 'L') likeness += kPlaceKind;
   if (kind == 'S') likeness += kStreetKind;
-  if (std::ranges::any_of(candidate.text, kernel::IsDigit)) likeness += kDigit;
+  if (kernel::HasDigit(candidate.text)) likeness += kDigit;
   return likeness;
 }
 

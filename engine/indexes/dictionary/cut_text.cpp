@@ -115,7 +115,7 @@ class TextCutter {
       const bool is_left = word == start || !words_[word].is_addition;
       if (is_left) text.append(text.empty() ? "" : " ").append(Stretch(word, word + 1));
     }
-    const bool has_name = std::ranges::any_of(text, kernel::IsAnyLetter);
+    const bool has_name = kernel::HasLetter(text);
     return has_addition && has_name ? text : std::string();
   }
 
@@ -234,7 +234,7 @@ class TextCutter {
   // `aside` is what the dictionary does not count to the name.
   static int PriceOf(const Group& group, std::string_view aside) {
     if (aside.empty()) return kName;
-    if (IsPlace(group) || std::ranges::none_of(aside, kernel::IsDigit)) return kNoName;
+    if (IsPlace(group) || !kernel::HasDigit(aside)) return kNoName;
     const bool is_building = group.Object() != datafiles::kStreet &&
                              group.Object() != datafiles::kPoBox &&
                              (group.Object() != datafiles::kPremise || group.Level() == 0);

@@ -67,7 +67,7 @@ bool FitsPostcodeTemplate(std::string_view text, std::string_view shape) {
     if (!fits && c != '?') return false;
     text.remove_prefix(1);
   }
-  return std::ranges::none_of(text, kernel::IsAlnum);
+  return !kernel::HasAlnum(text);
 }
 
 }  // namespace
@@ -84,7 +84,7 @@ NumberTests NumberTestsOf(const Habits& habits) {
 }
 
 bool NumberTests::HasAddition(std::string_view text) const {
-  if (habits == nullptr || std::ranges::none_of(text, IsDigit)) return false;
+  if (habits == nullptr || !kernel::HasDigit(text)) return false;
   std::string_view word = NumberWord(text);
   return TakeWhile(word, IsDigit) > 0 && habits->words.Has(WordKind::kAddition, word);
 }
@@ -127,7 +127,7 @@ bool BKSNumberSGP(std::string_view text) {
 }
 
 bool BKSNumberUSA(std::string_view text) {
-  return std::ranges::any_of(NumberWord(text), kernel::IsDigit) || BKSLeadingLetters(text);
+  return kernel::HasDigit(NumberWord(text)) || BKSLeadingLetters(text);
 }
 
 bool BKSNumberCAN(std::string_view text) { return BKSIsLoneLetter(text) || BKSNumberGeneric(text); }

@@ -7,6 +7,7 @@
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace dictionary {
@@ -40,7 +41,7 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view before, std::string
   word.ends_road = !word.number.empty() && tests.habits != nullptr &&
                    indexes::EndsInNumberedRoad(*tests.habits, before);
   // The E of "Highway 7 E" is East.
-  if (word.ends_road || std::ranges::none_of(word.number, kernel::IsDigit)) return word;
+  if (word.ends_road || !kernel::HasDigit(word.number)) return word;
 
   // "12 A", and the French "12 bis". Of "12 h*" the letter begins the street.
   const auto has_word = [&] {

@@ -10,6 +10,7 @@
 #include "engine/indexes/given_names.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace dictionary {
@@ -224,7 +225,7 @@ class TermReader {
     const bool is_street = reading.errors == 0 && (!reading.qualifiers.empty() ||
                                                    dictionary_.qualifier_trie.bytes.empty());
     const bool has_initials = is_street && reading.with_initials.find('*') != std::string::npos &&
-                              std::ranges::none_of(reading.with_initials, kernel::IsDigit);
+                              !kernel::HasDigit(reading.with_initials);
     if (!has_initials || reading.ends_with_initial) return;
     Keep({.text =
               reading.with_initials + reading.qualifiers + (reading.qualifiers.empty() ? "" : "*"),

@@ -148,7 +148,7 @@ class Reader {
   std::string_view WordBefore(size_t start) const {
     const std::string_view before =
         text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace));
-    return before.substr(kernel::WordStart(before, before.size()));
+    return kernel::LastWord(before);
   }
 
   bool Is(WordKind kind, std::string_view word) const { return habits_.words.Has(kind, word); }
@@ -561,7 +561,7 @@ bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) co
   // And "Kamer 25" may be a house in the street Kamer.
   const bool follows_word = is_of_road || number.word.data() < number.value.data();
   return follows_word && !has_house_elsewhere && House() == nullptr &&
-         (habits_->number_follows_street || std::ranges::any_of(rest, IsAnyLetter));
+         (habits_->number_follows_street || kernel::HasLetter(rest));
 }
 
 const Number* TypedNumbers::At(size_t place) const {

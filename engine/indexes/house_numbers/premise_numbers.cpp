@@ -184,8 +184,7 @@ Verdict Compare(const Habits& habits, const Number& typed, std::string_view hous
 }
 
 Answer OwnNumber(const Question& asked) {
-  const LL2Object* premise = asked.address.FindObject(datafiles::kPremise);
-  const LL2Level* own = premise != nullptr ? premise->FindLevel(0) : nullptr;
+  const LL2Level* own = asked.address.FindLevel(datafiles::kPremise, 0);
   const LL2Tag* number = own != nullptr ? own->FindTag(0) : nullptr;
   if (number == nullptr || number->sTagData.empty()) {
     return AnswerOfRuns(asked, [](const DDFElementCode& element) { return element.level == 0; });

@@ -4,6 +4,7 @@
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/number_words.h"
+#include "kernel/text/scanning.h"
 
 namespace house_numbers {
 namespace {
@@ -170,9 +171,8 @@ std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view type
     const size_t digits = letters + (CharAt(text, letters) == '-' ? 1 : 0);
     const size_t end = kernel::SkipWhile(text, digits, IsDigit);
     // In "Carretera E-5" the number is the road's, but a house's is followed by its postcode.
-    const bool may_be_begun =
-        digits > letters && end == text.size() &&
-        (at == 0 || std::ranges::any_of(std::string_view(text).substr(0, at), IsDigit));
+    const bool may_be_begun = digits > letters && end == text.size() &&
+                              (at == 0 || kernel::HasDigit(std::string_view(text).substr(0, at)));
     const bool is_postcode = end - digits >= kShortestPostcode || may_be_begun;
     const bool is_word =
         letters - at <= kMostLetters && (at == 0 || !kernel::IsAlnum(text[at - 1]));

@@ -5,6 +5,7 @@
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace tokeniser {
 namespace {
@@ -63,8 +64,7 @@ void ApplyDanishRules(TOKInstance& instance) {
     TidyBlanks(tokens[index]);
     if (!tokens[index].MayBe(datafiles::kPremise)) continue;
 
-    const bool is_first_number =
-        !met_number && std::ranges::any_of(tokens[index].text, kernel::IsDigit);
+    const bool is_first_number = !met_number && kernel::HasDigit(tokens[index].text);
     met_number = met_number || is_first_number;
     const bool is_floor = first_split && index == *first_split + 1;
     if (SplitDanishToken(instance, index, is_floor ? kDanishDoor : kDanishFloor)) {

@@ -120,7 +120,7 @@ std::optional<size_t> DepartementBeside(TOKInstance& instance, size_t town) {
 void SplitDepartement(TOKInstance& instance) {
   std::vector<TOKToken>& tokens = instance.block.tokens;
   const auto town = std::find_if(tokens.rbegin(), tokens.rend(), [](const TOKToken& token) {
-    return !token.consumed && std::ranges::any_of(token.text, kernel::IsAnyLetter);
+    return !token.consumed && kernel::HasLetter(token.text);
   });
   if (town == tokens.rend() || !LacksDepartement(instance.block)) return;
   const auto number = DepartementBeside(instance, static_cast<size_t>(tokens.rend() - town) - 1);

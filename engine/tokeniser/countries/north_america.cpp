@@ -82,7 +82,7 @@ bool SplitRegion(TOKTokenBlock& block, const DDFCommonRecord& common,
                  std::span<const DDFElementCode> behind, size_t index, bool despite_digits) {
   const TOKToken& token = block.tokens[index];
   if (token.consumed || !token.MayBe(datafiles::kPlace)) return false;
-  if (!despite_digits && std::ranges::any_of(token.text, kernel::IsDigit)) return false;
+  if (!despite_digits && kernel::HasDigit(token.text)) return false;
   const auto match = FindRegion(common, token.text);
   if (!match) return false;
 

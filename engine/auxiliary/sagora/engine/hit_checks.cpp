@@ -175,8 +175,7 @@ uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit
   if (match.object == kPoBox && FitOfNumber(match, hit.data) == NumberFit::kLacksLetter) {
     return ScoreOfErrors(match.differences + kErrorsOfLackingLetter, 0);
   }
-  const LL2Object* object = hit.data.FindObject(match.object);
-  const LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
+  const LL2Level* level = hit.data.FindLevel(match.object, match.level);
   const std::string typed = ForComparing(term.text);
   if (level == nullptr || typed.empty()) return ScoreOfErrors(match.differences, 0);
 

@@ -173,8 +173,8 @@ uint16_t TakenRoles(const Search& search, const LL2Data& data) {
 }
 
 ptrdiff_t CountNames(std::span<const std::string> texts) {
-  return std::ranges::count_if(
-      texts, [](std::string_view text) { return std::ranges::none_of(text, kernel::IsDigit); });
+  return std::ranges::count_if(texts,
+                               [](std::string_view text) { return !kernel::HasDigit(text); });
 }
 
 void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {

@@ -86,7 +86,7 @@ uint16_t FlagsOfShape(std::string_view text) {
   if (kernel::IsAnyLetter(text[0]) && std::ranges::all_of(text.substr(1), kernel::IsDigit)) {
     return kLetterAndDigits;
   }
-  return std::ranges::any_of(text, kernel::IsDigit) ? kHasDigit : 0;
+  return kernel::HasDigit(text) ? kHasDigit : 0;
 }
 
 bool HasDashBeforeDigit(std::string_view text) {

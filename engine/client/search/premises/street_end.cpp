@@ -18,8 +18,6 @@ constexpr size_t kStateCode = 2;
 bool IsOneOf(std::string_view word, std::initializer_list<std::string_view> words) {
   return std::ranges::any_of(words, [&](auto own) { return kernel::EqualNoCase(word, own); });
 }
-bool HasLetter(std::string_view text) { return std::ranges::any_of(text, kernel::IsAnyLetter); }
-
 class StreetReader {
  public:
   StreetReader(const ClientSettings& settings, std::string_view text)
@@ -69,7 +67,7 @@ class StreetReader {
     size_t cut = WordBefore(town_end);
     const bool may_be_town = MayBeTown(kernel::Trim(text_.substr(cut, town_end - cut)));
     for (size_t words = 0; may_be_town && words < kMostWords;) {
-      if (!HasLetter(text_.substr(0, cut))) break;
+      if (!kernel::HasLetter(text_.substr(0, cut))) break;
       std::string_view rest = text_.substr(cut);
       const size_t before = WordBefore(cut);
       const std::string_view word = kernel::Trim(text_.substr(before, cut - before));
@@ -89,7 +87,7 @@ class StreetReader {
   // "étage 2" is no place.
   bool MayEndSooner() const {
     const size_t end = BeforeLastName();
-    return end > 0 && std::ranges::none_of(text_.substr(end), kernel::IsDigit);
+    return end > 0 && !kernel::HasDigit(text_.substr(end));
   }
 
   size_t BareOrdinal() const {
@@ -106,7 +104,7 @@ class StreetReader {
     return std::ranges::any_of(numbers_.All(), [&](const Number& number) {
       const size_t start = PlaceOf(number.whole);
       return number.counts == Counts::kHouse &&
-             HasLetter(NumberFollows() ? text_.substr(0, start) : Behind(number));
+             kernel::HasLetter(NumberFollows() ? text_.substr(0, start) : Behind(number));
     });
   }
 
@@ -163,7 +161,7 @@ class StreetReader {
   }
 
   bool MayBeTown(std::string_view word) const {
-    return HasLetter(word) && !word.ends_with('.') && !IsType(word) &&
+    return kernel::HasLetter(word) && !word.ends_with('.') && !IsType(word) &&
            !EndsWithMisspeltType(word) && !IsDirection(word);
   }
 
@@ -246,7 +244,7 @@ class StreetReader {
     bool has_house = false;
     for (const Number& number : numbers_.All()) {
       has_house |= number.counts == Counts::kHouse && PlaceOf(number.whole) > 0;
-      if (has_house && HasLetter(Behind(number))) end = EndBefore(Behind(number));
+      if (has_house && kernel::HasLetter(Behind(number))) end = EndBefore(Behind(number));
     }
     return end;
   }
@@ -288,14 +286,13 @@ std::string_view SLCRuralBox(std::string_view text) {
     const std::string_view box = TakeWord(rest);
     const bool is_rural = box.data() > text.data() && kernel::EqualNoCase(box, "Box");
     const std::string_view number = is_rural ? TakeWord(rest) : "";
-    if (std::ranges::any_of(number, kernel::IsDigit))
-      return {box.data(), number.data() + number.size()};
+    if (kernel::HasDigit(number)) return {box.data(), number.data() + number.size()};
   }
   return {};
 }
 
 bool SLCNamesHouse(const ClientSettings& settings, std::string_view text) {
-  return std::ranges::any_of(text, kernel::IsDigit) && StreetReader(settings, text).HasHouse();
+  return kernel::HasDigit(text) && StreetReader(settings, text).HasHouse();
 }
 
 size_t SLCBareOrdinal(const ClientSettings& settings, std::string_view text) {

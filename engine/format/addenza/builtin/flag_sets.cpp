@@ -16,8 +16,7 @@ constexpr uint32_t kMark = AddenzaFieldDef::kSuppression;
 constexpr uint32_t kDateMark = AddenzaFieldDef::kSuppression | AddenzaFieldDef::kDate;
 
 const LL2Level* FindCodedValues(const UFElementData& data) {
-  const LL2Object* findings = data.FindObject(datafiles::kFinding);
-  return findings != nullptr ? findings->FindLevel(0) : nullptr;
+  return data.FindLevel(datafiles::kFinding, 0);
 }
 
 // --- Suppression. The server may have answered some items of such a set; these have values in the

@@ -34,8 +34,7 @@ const LL2Level* SLGFindLastLevel(const LL2Data& data, uint16_t* object) {
 }
 
 uint32_t SLGGetLevelPosition(const LL2Data& data, uint16_t object, uint16_t level) {
-  const LL2Object* owner = data.FindObject(object);
-  const LL2Level* found = owner != nullptr ? owner->FindLevel(level) : nullptr;
+  const LL2Level* found = data.FindLevel(object, level);
   return found != nullptr ? found->dwPos : 0;
 }
 

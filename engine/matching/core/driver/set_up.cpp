@@ -11,6 +11,7 @@
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "engine/matching/scoring/units/token_index.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -97,7 +98,7 @@ bool HasHouseBesideFlat(const SLGInstance& instance, std::span<const protocol::T
     return std::any_of(word, sent.text.end(), kernel::IsDigit) && sent.MayHold(kHouseNumber);
   };
   const auto has_house = [&](const protocol::Token& sent) {
-    return std::ranges::any_of(sent.text, kernel::IsDigit) && sent.MayHold(kHouseNumber) &&
+    return kernel::HasDigit(sent.text) && sent.MayHold(kHouseNumber) &&
            house_numbers::TypedNumbers(*instance.options.habits, sent.text).House() != nullptr;
   };
   return std::ranges::any_of(tokens, may_name_flat) && std::ranges::any_of(tokens, has_house);

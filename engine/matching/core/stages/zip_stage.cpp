@@ -19,6 +19,7 @@
 #include "engine/matching/scoring/elements/element_score.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -39,7 +40,7 @@ bool IsZip(const SLGToken& token) { return token.postcode == PostcodeMark::kReco
 // The "#3" of a flat is found among the places, one letter from many.
 bool NamesPlace(const SLGToken& token) {
   return (token.place_status & (PlaceStatus::kPlaceHit | PlaceStatus::kPlaceChosen)) != 0 &&
-         std::ranges::none_of(token.text, kernel::IsDigit);
+         !kernel::HasDigit(token.text);
 }
 bool NamesPostcode(const SLGToken& token) {
   return (token.place_status & (PlaceStatus::kPostcodeHit | PlaceStatus::kPostcodeChosen)) != 0;

@@ -7,6 +7,7 @@
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 using matching::IsAlnum;
 
@@ -46,8 +47,7 @@ std::optional<Offsets> FindDescriptorWord(const SLGInstance& instance, const SLG
 }  // namespace
 
 bool SLGSpanHasEquivalenceWord(const SLGInstance&, const SLGToken& token, size_t from, size_t to) {
-  return token.postcode == PostcodeMark::kNone &&
-         std::ranges::any_of(LeftOverText(token, from, to), IsAlnum);
+  return token.postcode == PostcodeMark::kNone && kernel::HasAlnum(LeftOverText(token, from, to));
 }
 
 bool SLGSpanHasSignificantText(const SLGInstance& instance, const SLGToken& token, size_t from,
@@ -60,11 +60,11 @@ bool SLGSpanHasSignificantText(const SLGInstance& instance, const SLGToken& toke
 }
 
 bool SLGSpanHasUnknownWord(const SLGInstance&, const SLGToken& token, size_t from, size_t to) {
-  return !token.IsPostcode() && std::ranges::any_of(LeftOverText(token, from, to), kernel::IsDigit);
+  return !token.IsPostcode() && kernel::HasDigit(LeftOverText(token, from, to));
 }
 
 bool SLGSpanHasLetterWord(const SLGInstance&, const SLGToken& token, size_t from, size_t to) {
-  return std::ranges::any_of(LeftOverText(token, from, to), kernel::IsAnyLetter);
+  return kernel::HasLetter(LeftOverText(token, from, to));
 }
 
 bool SLGSpanHasTextAroundDescriptor(const SLGInstance& instance, const SLGToken& token, size_t from,
@@ -93,6 +93,5 @@ bool SLGSpanEndsWithNumber(const SLGInstance&, const SLGToken& token, size_t fro
 }
 
 bool SLGTokenSpanHasNoLetters(const SLGInstance&, const SLGToken& token, size_t from, size_t to) {
-  return std::ranges::none_of(std::string_view(token.text).substr(from, to - from),
-                              kernel::IsAnyLetter);
+  return !kernel::HasLetter(std::string_view(token.text).substr(from, to - from));
 }

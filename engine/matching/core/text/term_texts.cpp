@@ -7,6 +7,7 @@
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -27,7 +28,7 @@ std::string_view WithoutHouseNumber(const CountryTraits& country, const SLGToken
   const std::string_view rest = text.substr(length);
 
   // A street can have a number as its name: "123 Street".
-  if (country.numbers_name_streets) return std::ranges::any_of(rest, kernel::IsDigit) ? rest : text;
+  if (country.numbers_name_streets) return kernel::HasDigit(rest) ? rest : text;
   // The client has made "12 14" of "12-14".
   const bool was_range = CharAt(token.text, length - 1) == '-';
   return was_range ? rest.substr(LeadingNumberLength(rest)) : rest;

@@ -6,6 +6,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/instance.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -177,7 +178,7 @@ bool SLGTextIsPremiseOnly(const SLGInstance& instance, std::string_view text) {
       const std::string_view part = matching::SLGTextSplitAtSeparator(instance.options, word);
       const auto letters = std::ranges::count_if(part, kernel::IsAnyLetter);
       if (letters == 0) continue;
-      if (letters > 1 || (part.size() > 1 && std::ranges::none_of(part, kernel::IsDigit))) {
+      if (letters > 1 || (part.size() > 1 && !kernel::HasDigit(part))) {
         return true;
       }
       ++parts_with_letter;

@@ -23,6 +23,7 @@
 #include "engine/matching/scoring/position/leftovers.h"
 #include "engine/matching/scoring/position/position_score.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 
 namespace matching::australia {
 namespace {
@@ -72,7 +73,7 @@ bool TakeDeliveryType(const SLGInstance& instance, LL2Data& record, Map& map,
   if (instance.request.box_types != 0) {
     const uint16_t type = SLGLowestBitIndex(instance.request.box_types);
     const auto number = SLGTokensHoldObject(instance, map, type, piece);
-    if (!number || std::ranges::none_of(*number, kernel::IsDigit)) return false;
+    if (!number || !kernel::HasDigit(*number)) return false;
     if (keeps_text) SLHAddElementText(record, false, {datafiles::kPoBox, 0, type}, *number);
     return true;
   }

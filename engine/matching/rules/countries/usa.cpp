@@ -16,6 +16,7 @@
 #include "engine/matching/scoring/elements/thresholds.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/position_score.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -149,7 +150,7 @@ bool SLGCheckRetainedPartial(const SLGInstance& instance) {
 
 bool SLGTextStartsWithUnitNumber(std::string_view text) {
   return (text.size() == 1 && kernel::IsAnyLetter(text[0])) ||
-         std::ranges::any_of(text.substr(0, SkipToBlank(text)), kernel::IsDigit);
+         kernel::HasDigit(text.substr(0, SkipToBlank(text)));
 }
 
 // "Main St " of "Main St Apt 5".

@@ -11,6 +11,7 @@
 #include "engine/matching/scoring/choice/contest.h"
 #include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/excuses.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -26,7 +27,7 @@ std::string_view TypedFor(const SLGInstance& instance, const SLGMapEntry& entry)
 // Whether the entry has been typed as a name, and not as a number.
 bool IsTypedName(const SLGInstance& instance, const SLGMapEntry& entry) {
   const std::string_view typed = TypedFor(instance, entry);
-  return std::ranges::none_of(typed, kernel::IsDigit) && SLGTextHasTwoLetters(typed);
+  return !kernel::HasDigit(typed) && SLGTextHasTwoLetters(typed);
 }
 
 // "2 Rose House" needs no number of the house, which its name says too.

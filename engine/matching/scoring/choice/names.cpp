@@ -35,8 +35,7 @@ void Drop(SLGNameResult& name, const DDFElementCode& element) {
 
 // What is left of a person without the forename no longer leads to that person's extra data.
 void WidenToFamily(LL2Data& record) {
-  LL2Object* names = record.FindObject(datafiles::kName);
-  LL2Level* own = names != nullptr ? names->FindLevel(kForename.level) : nullptr;
+  LL2Level* own = record.FindLevel(datafiles::kName, kForename.level);
   if (own == nullptr) return;
   own->wAdsFlags &= static_cast<uint16_t>(~datafiles::kLevelAdditionalEnd);
   own->dwPos = SLGGetLevelPosition(record, datafiles::kName, kSurname.level);

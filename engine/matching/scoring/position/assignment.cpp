@@ -8,6 +8,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/scoring/elements/thresholds.h"
 #include "engine/matching/scoring/position/weights.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -160,7 +161,7 @@ class CellAssigner {
   bool IsNumberTypedAgain(const SLGWordMatch& cell) const {
     const std::string_view text = tokens_[cell.token].text;
     const std::string_view typed = text.substr(cell.characters.first, cell.characters.Length());
-    return std::ranges::any_of(typed, kernel::IsDigit) &&
+    return kernel::HasDigit(typed) &&
            text.find(typed, cell.characters.last + 1) != std::string_view::npos;
   }
 

@@ -19,6 +19,7 @@
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/skipped_words.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -45,9 +46,7 @@ std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
 // Of "AB1 Rear 2CD" the words "Rear 2CD" may pass for a postcode, but hold more than a typing
 // error. Only the first half of a postcode, as AB1 and SW1A, has different lengths.
 bool IsLikePostcode(std::string_view known, std::string_view typed) {
-  const auto has_letter = [](std::string_view text) {
-    return std::ranges::any_of(text, kernel::IsAnyLetter);
-  };
+  const auto has_letter = [](std::string_view text) { return kernel::HasLetter(text); };
   // The second half of a ZIP+4 is another element.
   known = known.substr(0, known.find('-'));
   typed = typed.substr(0, typed.find('-'));
@@ -131,7 +130,7 @@ bool IsOwnPlace(const LeftOver& left_over, const DDFElementCode& element) {
 // The second "High Street" of "12 High Street, High Street, Anytown", and the first postcode of
 // "5998, 14 Queen Street, Sampleton 5998". A number alone may be that of a flat.
 bool RepeatsAddress(const LeftOver& left_over) {
-  const bool has_word = std::ranges::any_of(left_over.text, kernel::IsAnyLetter);
+  const bool has_word = kernel::HasLetter(left_over.text);
   const bool may_be_place = MayBePlace(left_over);
   const auto may_repeat = [&](const DDFElementCode& element) {
     switch (element.object) {
@@ -220,7 +219,7 @@ bool IsWordBeforeNumber(const LeftOver& left_over) {
   std::string_view rest = left_over.text;
   return Is(house, datafiles::kPremise) &&
          house_numbers::NamesNumber(*left_over.instance.options.habits, TakeWord(rest)) &&
-         !std::ranges::any_of(rest, IsAlnum) &&
+         !kernel::HasAlnum(rest) &&
          kernel::IsDigit(CharAt(left_over.Token().text, house->characters.first));
 }
 

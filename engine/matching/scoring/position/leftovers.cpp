@@ -13,6 +13,7 @@
 #include "engine/matching/scoring/position/element_order.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -24,8 +25,6 @@ bool IsSameLetterItem(const protocol::LetterItem& a, const protocol::LetterItem&
   return a.number == b.number && kernel::ToUpper(a.letter) == kernel::ToUpper(b.letter) &&
          a.level == b.level && a.tag == b.tag && a.token == b.token;
 }
-
-bool HoldsDigit(std::string_view text) { return std::ranges::any_of(text, kernel::IsDigit); }
 
 class LeftoverJudge {
  public:
@@ -49,8 +48,7 @@ class LeftoverJudge {
     ListGaps(tokens_, map_, gaps_);
     std::erase_if(gaps_, [&](const Gap& gap) {
       const std::string_view text = TextOf(tokens_, gap);
-      return std::ranges::any_of(text, IsAlnum) &&
-             IsSaidAlready({instance_, record_, map_, gap, text});
+      return kernel::HasAlnum(text) && IsSaidAlready({instance_, record_, map_, gap, text});
     });
     ChargeUnusedText();
     FindPremisePart();
@@ -137,14 +135,14 @@ class LeftoverJudge {
   // --- The surroundings of house numbers.
 
   bool IsHouseNumber(size_t entry) const {
-    return Is(entry, datafiles::kPremise) && HoldsDigit(TypedFor(entry));
+    return Is(entry, datafiles::kPremise) && kernel::HasDigit(TypedFor(entry));
   }
   // The data may hold a letter or a word in the place of the number.
   bool IsHouseLetter(size_t entry) const {
     const DDFElementCode& element = map_[entry].element;
     return Is(entry, datafiles::kPremise) &&
            DDFElementInList(instance_.Settings().NonNumericPremNum, element) &&
-           !HoldsDigit(SLGFindElement(record_, element, {.ranges = true}).value_or(""));
+           !kernel::HasDigit(SLGFindElement(record_, element, {.ranges = true}).value_or(""));
   }
 
   // The letter, when there is a single one and nothing else, or one that begins a range.

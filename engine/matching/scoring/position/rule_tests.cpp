@@ -10,6 +10,7 @@
 #include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/rule_texts.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
+#include "kernel/text/scanning.h"
 
 namespace matching {
 namespace {
@@ -115,7 +116,7 @@ bool LeavesOnlyFirms(const RuleTerm& term) {
   const Gaps& gaps = GapsOf(term);
   return !gaps.empty() && std::ranges::all_of(gaps, [&](const Gap& gap) {
     const std::string_view text = TextOf(term.tokens, gap);
-    const std::string_view last = text.substr(kernel::WordStart(text, text.size()));
+    const std::string_view last = kernel::LastWord(text);
     return gap.size() == term.tokens[gap.token].text.size() &&
            (words.Has(WordKind::kFirm, last) || words.Has(WordKind::kCompany, last));
   });

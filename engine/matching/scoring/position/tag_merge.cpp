@@ -10,8 +10,7 @@ namespace {
 
 // The tag, which is added when its level lacks it; null when the record lacks the level.
 LL2Tag* TargetTag(LL2Data& record, const DDFElementCode& target) {
-  LL2Object* object = record.FindObject(target.object);
-  LL2Level* level = object != nullptr ? object->FindLevel(target.level) : nullptr;
+  LL2Level* level = record.FindLevel(target.object, target.level);
   if (level == nullptr) return nullptr;
   if (LL2Tag* tag = level->FindTag(target.tag)) return tag;
   LL2Tag& tag = level->tags.Add();

@@ -6,6 +6,7 @@
 #include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -320,8 +321,8 @@ class Evaluation {
       case TokenOperator::kHasDeterminedItems:
         return token.determined.mask != 0;
       case TokenOperator::kNumeric:
-        return std::ranges::any_of(text, kernel::IsDigit) &&
-               token.postcode == PostcodeMark::kNone && !token.IsOnly(datafiles::kPoBox);
+        return kernel::HasDigit(text) && token.postcode == PostcodeMark::kNone &&
+               !token.IsOnly(datafiles::kPoBox);
       case TokenOperator::kTextual:
         return token.objects != 0 && HasTwoLettersInARow(text);
       case TokenOperator::kPremiseWord:

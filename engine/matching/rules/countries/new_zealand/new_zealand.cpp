@@ -14,6 +14,7 @@
 #include "engine/matching/rules/countries/new_zealand/grading.h"
 #include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/scoring/choice/contest.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching::new_zealand {
@@ -161,8 +162,7 @@ std::string TrailingHouseNumber(const SLGInstance& instance, std::string_view te
 
   const std::string_view before = kernel::Trim(text.substr(0, start));
   const bool is_of_flat =
-      settings::HasWord(instance.tables.shared->premise.plain,
-                        before.substr(kernel::WordStart(before, before.size())));
+      settings::HasWord(instance.tables.shared->premise.plain, kernel::LastWord(before));
   return is_of_flat ? std::string() : std::string(digits).append(letter);
 }
 
