@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <bit>
+#include <set>
 #include <tuple>
 #include <utility>
 
 #include "engine/auxiliary/dictionary/term_score.h"
+#include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/scans/scan_hit.h"
+#include "engine/framework/base/address_questions.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -381,6 +384,81 @@ Fit Leftovers::Compare(LL2Data& data) {
     fit.is_perfect = false;
   }
   return fit;
+}
+
+// --- What lies below a position.
+
+namespace {
+
+class FitSearch {
+ public:
+  FitSearch(const Task& task, Leftovers& leftovers, const LL2Data& record,
+            std::vector<Candidate>& best)
+      : task_(task), leftovers_(leftovers), record_(record), best_(best) {}
+
+  KXStatus Run(uint32_t item) {
+    best_.clear();
+    Candidate& own = best_.emplace_back(Candidate{.position = item, .data = record_});
+    own.fit = leftovers_.Compare(own.data);
+    uint32_t child = 0;
+    if (own.fit.is_perfect || task_.instance.data->Tree().FirstChild(item, &child) != 0) return 0;
+
+    const std::vector<std::string> texts = leftovers_.TextsBelow();
+    RETURN_IF_ERROR(ScanFor(item, texts.front()));
+    for (const std::string& text : std::span(texts).subspan(1)) {
+      if (best_.front().fit.uncovered > 0) RETURN_IF_ERROR(ScanFor(item, text));
+    }
+    return 0;
+  }
+
+ private:
+  KXStatus ScanFor(uint32_t item, std::string_view text) {
+    constexpr KXStatus kEnoughFound = 1;
+    auto take = [this](const LL2ScanHit& hit) {
+      if (seen_.insert(hit.items.front().position).second) Consider(hit);
+      return HasMoreThanWanted() ? kEnoughFound : 0;
+    };
+    return std::min(task_.Scan(ScanKind::kTermMatches, item, text, take), 0);
+  }
+
+  // Nothing better will come, and the client keeps no list that is longer than it asked for.
+  bool HasMoreThanWanted() const {
+    const bool is_result_each =
+        task_.extra == nullptr && (task_.request.flags & kRangeResults) == 0;
+    return is_result_each && best_.front().fit.uncovered == 0 && task_.request.most_results >= 0 &&
+           best_.size() > static_cast<size_t>(task_.request.most_results);
+  }
+
+  void Consider(const LL2ScanHit& hit) {
+    framework::ForgetChosenMembers(*hit.data);
+    MergeData(*hit.data, record_);
+    Fit fit = leftovers_.Compare(*hit.data);
+    const uint32_t position = hit.items.front().position;
+    if (fit.covered < best_.front().fit.covered || !AddsToThoseAbove(*hit.data, fit)) return;
+    if (fit.covered > best_.front().fit.covered) best_.clear();
+    best_.push_back({position, std::move(fit), false, *hit.data});
+  }
+
+  // Flat 12 of house 12 is no better answer to "12" than the house is.
+  bool AddsToThoseAbove(const LL2Data& data, const Fit& fit) const {
+    if (fit.covered > best_.front().fit.covered) return true;
+    const Candidate& last = best_.back();
+    const bool is_above = framework::HoldsPosition(data, last.position);
+    return fit.covered > 0 && (!is_above || fit.score > last.fit.score);
+  }
+
+  const Task& task_;
+  Leftovers& leftovers_;
+  const LL2Data& record_;
+  std::vector<Candidate>& best_;
+  std::set<uint32_t> seen_;
+};
+
+}  // namespace
+
+KXStatus FindBestFits(const Task& task, Leftovers& leftovers, uint32_t position,
+                      const LL2Data& record, std::vector<Candidate>* best) {
+  return FitSearch(task, leftovers, record, *best).Run(position);
 }
 
 }  // namespace single_line

@@ -4,6 +4,9 @@
 #include <optional>
 
 #include "engine/auxiliary/dictionary/texts.h"
+#include "engine/framework/base/text_filters.h"
+#include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/name_endings.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -169,6 +172,186 @@ std::string WithNumberInFront(const house_numbers::TypedNumbers& numbers) {
   if (house == nullptr || house->whole != kernel::Trim(term.substr(star + 1))) return {};
   return std::string(house->whole).append(" ").append(term, 0, star + 1);
 }
+
+// --- The rules of the settings.
+
+using settings::TextFilter;
+
+bool BKCHasElement(const LineRules& rules, const TextFilter& rule) {
+  auto is_in = [](uint8_t mask, uint16_t bit) { return bit < 8 && (mask >> bit & 1) != 0; };
+  return std::ranges::any_of(rules.filter_elements, [&](const DDFElementCode& code) {
+    return code.object == rule.object && is_in(rule.levelMask, code.level) &&
+           is_in(rule.tagMask, code.tag);
+  });
+}
+
+// Whether the rule applies to every term: the dictionary has the short forms of single words, but
+// neither "Hauptstr." nor the RN of "RN 7", which is Route Nationale.
+bool AppliesToAll(const TextFilter& rule) {
+  const bool writes_out_words = rule.object == datafiles::kStreet &&
+                                rule.replacement.find(' ') != std::string::npos &&
+                                rule.replacement.find('#') == std::string::npos;
+  return writes_out_words || framework::ShortensEndOfStreet(rule);
+}
+
+std::string BKCCleanPunctuation(const DDFBrenvikRecord& record, std::string_view text) {
+  std::string clean;
+  auto ends_with_gap = [&] {
+    return !clean.empty() && (clean.back() == ' ' || clean.back() == record.itemSeparator);
+  };
+  for (const char c : text) {
+    if (c == record.itemSeparator) {
+      if (ends_with_gap()) clean.pop_back();
+      clean += c;
+    } else if (kernel::IsAlnum(c) || kernel::IsAmong(c, record.retained)) {
+      clean += c;
+    } else if (!clean.empty() && !ends_with_gap()) {
+      clean += ' ';
+    }
+  }
+  clean.erase(clean.find_last_not_of(" ,") + 1);
+  return clean;
+}
+
+// Rewrites a term by the setting Filters and cleans its punctuation.
+std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
+  const DDFBrenvikRecord& record = *rules.brenvik;
+  std::string text(kernel::Trim(term));
+  settings::CharacterSet characters(text);
+  for (const TextFilter& rule : record.filters) {
+    if (!characters.MayHaveAll(rule.needs)) continue;
+    if (BKCHasElement(rules, rule) || AppliesToAll(rule)) {
+      framework::ApplyTextFilter(record, rule, text);
+      characters = settings::CharacterSet(text);
+    }
+  }
+  if (std::string full = indexes::WithEndingInFull(*rules.habits, text); !full.empty()) {
+    text = std::move(full);
+  }
+  if (!record.removePunctuation) return std::string(kernel::Trim(text));
+  return kernel::Fold(0, static_cast<uint16_t>(rules.common->language),
+                      BKCCleanPunctuation(record, text));
+}
+
+// --- Where a country leaves out the comma between two elements.
+
+// Whether one of the words is a street's type. The first one is only when it is alone: "Esplanade",
+// but not "St Kilda".
+bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
+  const std::string_view words = kernel::Trim(text);
+  for (size_t end = 0; end < words.size();) {
+    const size_t start = kernel::SkipBlanks(words, end);
+    end = kernel::WordEnd(words, start);
+    const bool may_be_type = start > 0 || end == words.size();
+    if (may_be_type && framework::NamesStreetType(record, words.substr(start, end - start))) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Where the
+// street follows, "Sample Pty Ltd,2/14 High Street". Empty for any other text.
+std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
+                             const house_numbers::TypedNumbers& numbers) {
+  using house_numbers::Counts;
+  const std::span<const house_numbers::Number> all = numbers.All();
+  if (all.size() < 2 || !all[0].word.empty() || all[1].counts != Counts::kHouse) return {};
+  const std::string_view typed = numbers.Text();
+  const auto start = static_cast<size_t>(all[0].whole.data() - typed.data());
+  const auto end = static_cast<size_t>(all[1].whole.data() - typed.data()) + all[1].whole.size();
+  const std::string_view both = typed.substr(start, end - start), rest = typed.substr(end);
+  const std::string_view name = kernel::Trim(typed.substr(0, start));
+  const std::string_view last = kernel::LastWord(name);
+  if (!kernel::HasAlnum(name)) return {};
+  if (all[0].counts == Counts::kUnit) {
+    if (NamesStreet(record, rest)) return std::string(name).append(",").append(typed.substr(start));
+    // "St 2/14" is a store, but "High St 2/14" has a street.
+    const bool names_street = last.size() < name.size() && framework::NamesStreetType(record, last);
+    if (house_numbers::NamesUnit(numbers.ReadBy(), last) && !names_street) return {};
+  } else {
+    // "High Street 2 14 Sampleton". At the end of a line a postcode may begin.
+    const bool has_blank = both.size() == all[0].whole.size() + 1 + all[1].whole.size() &&
+                           kernel::HasAlnum(rest) && !NamesStreet(record, rest) &&
+                           !BKSMatchPostcodeTemplate(all[1].whole, record.spotPostcode);
+    if (!has_blank || !framework::NamesStreetType(record, last)) return {};
+  }
+  return std::string(both).append(" ").append(name).append(rest);
+}
+
+// "RR 1,Box 7" and "Box 7,RR 1": the route is a street, and the box a house along it.
+std::string WithRuralBoxApart(const house_numbers::Habits& habits, std::string_view text) {
+  // Behind a word and its number.
+  auto end_of = [&](size_t start) {
+    const size_t number =
+        kernel::SkipBlanks(text, kernel::SkipWhile(text, start, kernel::IsAnyLetter));
+    return kernel::SkipWhile(text, number, kernel::IsDigit);
+  };
+  const size_t end = end_of(0), next = kernel::SkipBlanks(text, end), behind = end_of(next);
+  const std::string_view first = text.substr(0, end), second = text.substr(next, behind - next);
+  auto is_box = [](std::string_view part) {
+    return kernel::StartsWithNoCase(part, "box ") && kernel::IsDigit(part.back());
+  };
+  const bool has_both = (house_numbers::NamesRoute(habits, first) && is_box(second)) ||
+                        (is_box(first) && house_numbers::NamesRoute(habits, second));
+  if (!has_both || next == end) return {};
+  std::string parts(text);
+  parts[end] = ',';
+  if (kernel::CharAt(text, behind) == ' ') parts[behind] = ',';
+  return parts;
+}
+
+// Puts a comma beside a postcode with letters and digits: "Anytown,AB1 2CD", "AB1 2CD,12 High St".
+// Where no house number can lead, also "05999,Hauptstr 4".
+void SplitAtPostcode(const LineRules& rules, std::string& term) {
+  constexpr size_t kMostWords = 2;
+  const std::string_view text = term;
+  // The 2998 of "2998 2,14 High Street" is none, as another number stands alone behind it.
+  const size_t second = kernel::SkipBlanks(text, kernel::WordEnd(text, 0));
+  const size_t behind = kernel::SkipWhile(text, second, kernel::IsDigit);
+  const bool has_second = behind > second && (behind == text.size() || text[behind] == ',');
+  const bool may_begin_with_house = !rules.habits->number_follows_street && !has_second;
+  auto is_postcode = [&](std::string_view part) {
+    const bool may_be_house = !text.starts_with(part) || may_begin_with_house;
+    return kernel::HasDigit(part) && (!may_be_house || kernel::HasLetter(part)) &&
+           BKSMatchPostcodeTemplate(part, rules.brenvik->spotPostcode);
+  };
+  // "9999xa17b" lacks the blank in front of its house.
+  constexpr size_t kShortest = 5, kLongest = 8;
+  for (size_t house = kShortest; house <= std::min(kLongest, text.size()); ++house) {
+    if (!kernel::IsDigit(kernel::CharAt(text, house))) continue;
+    const std::string_view postcode = text.substr(0, house);
+    if (!kernel::HasLetter(postcode) || !is_postcode(postcode)) continue;
+    term.insert(house, ",");
+    return;
+  }
+  // Nor does "rue Haute75011 Paris" have one in front of its postcode.
+  constexpr size_t kFewestDigits = 4;
+  for (size_t digits = 1; digits < text.size(); ++digits) {
+    if (!kernel::IsDigit(text[digits]) || !kernel::IsAnyLetter(text[digits - 1])) continue;
+    const std::string_view rest = text.substr(digits, kernel::WordEnd(text, digits) - digits);
+    const bool may_be_house = rest.size() < kFewestDigits;
+    if (may_be_house || !BKSMatchPostcodeTemplate(rest, rules.brenvik->spotPostcode)) continue;
+    term.insert(digits, ",");
+    return;
+  }
+  size_t start = text.size(), end = 0;
+  for (size_t words = 0; words < kMostWords; ++words) {
+    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
+    if (start == 0 || end == text.size()) return;
+    if (is_postcode(text.substr(start))) {
+      term[start - 1] = ',';
+      return;
+    }
+    if (is_postcode(text.substr(0, end))) {
+      term[end] = ',';
+      return;
+    }
+  }
+}
+
+// --- The line.
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));

@@ -41,18 +41,4 @@ struct Line {
 [[nodiscard]] KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text,
                                        bool filters_are_codes, Line* line);
 
-// Rewrites a term by the setting Filters and cleans its punctuation.
-std::string BKCApplyTermRules(const LineRules& rules, std::string_view term);
-
-// Puts a comma beside a postcode with letters and digits: "Anytown,AB1 2CD", "AB1 2CD,12 High St".
-// Where no house number can lead, also "05999,Hauptstr 4".
-void SplitAtPostcode(const LineRules& rules, std::string& term);
-
-// "RR 1,Box 7" and "Box 7,RR 1": the route is a street, and the box a house along it.
-std::string WithRuralBoxApart(const house_numbers::Habits& habits, std::string_view text);
-// "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Where the
-// street follows, "Sample Pty Ltd,2/14 High Street". Empty for any other text.
-std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
-                             const house_numbers::TypedNumbers& numbers);
-
 }  // namespace single_line

@@ -4,6 +4,7 @@
 #include "engine/auxiliary/dictionary/task.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/framework/base/address_questions.h"
 
 namespace single_line {
@@ -49,19 +50,16 @@ bool IsAddressItself(const JoinedTree& tree, uint32_t position) {
 
 // Below a run the data may hold what belongs to another member than the chosen one.
 bool IsOfOtherMember(const LL2Data& below, const LL2Data& chosen) {
-  const LL2Object* runs = chosen.FindObject(kRange);
-  if (runs == nullptr) return false;
-  for (const LL2Level& run : runs->levels) {
+  bool is_other = false;
+  ForEachLevel(chosen, [&](uint16_t, const LL2Level& run) {
     const uint32_t member = ChosenMember(run.range);
-    for (const LL2Object& object : below.objects) {
-      for (const LL2Level& level : object.levels) {
-        const bool is_member =
-            (level.wAdsFlags & kLevelMerged) != 0 && level.dwMergedDplPos == run.dwPos;
-        if (is_member && member != kNoMember && level.dwMergedRangeOffset != member) return true;
-      }
-    }
-  }
-  return false;
+    if (member == kNoMember) return;
+    ForEachLevel(below, [&](uint16_t, const LL2Level& level) {
+      is_other |= (level.wAdsFlags & kLevelMerged) != 0 && level.dwMergedDplPos == run.dwPos &&
+                  level.dwMergedRangeOffset != member;
+    });
+  });
+  return is_other;
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <tuple>
 
-#include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/auxiliary/dictionary/task.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
 #include "kernel/error.h"

@@ -7,7 +7,7 @@
 #include <set>
 #include <tuple>
 
-#include "engine/auxiliary/dictionary/best_fits.h"
+#include "engine/auxiliary/dictionary/leftovers.h"
 #include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"

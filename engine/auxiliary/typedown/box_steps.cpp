@@ -48,18 +48,14 @@ struct BoxMatch {
 KXStatus AddHolders(Task& task, const BoxMatch& box, std::vector<BoxMatch>& records) {
   const size_t before = records.size();
   if (box.is_address) records.push_back(box);
-  LL2ScanRequest scan{.search = task.instance.data,
-                      .kind = ScanKind::kAddresses,
-                      .start = box.match.found.position,
-                      .progress = task.progress.ForScans()};
-  scan.callback = [&](const LL2ScanHit& hit) {
+  auto add = [&](const LL2ScanHit& hit) {
     TIXReturnMatch& holder = records.emplace_back(box).match.found;
     holder.position = hit.items.front().position;
     holder.flags = kAddressLeaf | kBottom |
                    (hit.data->objects.front().type == kName ? framework::entry::kPerson : 0);
     return 0;
   };
-  RETURN_IF_ERROR(LL2Dispatch(scan));
+  RETURN_IF_ERROR(task.Scan(box.match.found.position, add));
   if (records.size() == before) records.push_back(box);
   return 0;
 }

@@ -257,29 +257,23 @@ void UTDInstance::UTDDump(const char* caller) const {
       KXDumpOpen("UTD", typedown::kDumpLevel, "UTD", caller, pages++, &page) != 0) {
     return;
   }
-  auto number = [&](const char* format, uint32_t value) {
-    KXDumpLong(page, format, static_cast<int32_t>(value));
-  };
   constexpr int kNoStage = 255;
   constexpr uint32_t kCompatibleWithAllModes = 0x1000000;
-  KXDumpText(page, "<b>ptInst:</b><br>\n");
-  KXDumpStr(page, "sCountryCode: '%.40s', ", "");
-  number("dwCountryFlags: %ld, ", dwCountryFlags);
-  number("dwStartupFlags: %ld, ", dwStartupFlags);
-  number("dwCompatibilityMode: %ld, ",
-         dwMode == framework::kCombinedMode ? kCompatibleWithAllModes : 0);
-  KXDumpInt(page, "wStage: %d,<br>\n", has_begun_ ? IsSecondStage() : kNoStage);
-  number("dwThreshold: %ld, ", dwThreshold);
-  number("dwMode: %ld, ", dwMode);
-  number("dwInternalMode: %ld, ", dwInternalMode);
-  number("dwStage2Exists: %ld, ", dwStage2Exists);
-  KXDumpBool(page, "bSkipStage1: %c,<br>\n", false);
-  KXDumpLong(page, "eCode: %ld, ", eCode);
-  KXDumpBool(page, "bHandling: %c, ", bHandling);
-  KXDumpBool(page, "bInfoInPicklists: %c, ", bInfoInPicklists);
-  KXDumpBool(page, "bCancelled: %c, \n", !levels_.empty() && levels_.back().was_cancelled);
-  number("dwOptionCount: %ld,<br>\n", dwOptionCount);
-  KXDumpText(page, "***** SEARCH STATE NOW MAINTAINED IN UFR ***********");
+  auto letter = [](bool holds) { return holds ? 'T' : 'F'; };
+  const std::string state = kernel::Format(
+      "<b>ptInst:</b><br>\n"
+      "sCountryCode: '', dwCountryFlags: %d, dwStartupFlags: %d, dwCompatibilityMode: %d, "
+      "wStage: %d,<br>\n"
+      "dwThreshold: %d, dwMode: %d, dwInternalMode: %d, dwStage2Exists: %d, bSkipStage1: F,<br>\n"
+      "eCode: %d, bHandling: %c, bInfoInPicklists: %c, bCancelled: %c, \n"
+      "dwOptionCount: %d,<br>\n"
+      "***** SEARCH STATE NOW MAINTAINED IN UFR ***********",
+      dwCountryFlags, dwStartupFlags,
+      dwMode == framework::kCombinedMode ? kCompatibleWithAllModes : 0,
+      has_begun_ ? IsSecondStage() : kNoStage, dwThreshold, dwMode, dwInternalMode, dwStage2Exists,
+      eCode, letter(bHandling), letter(bInfoInPicklists),
+      letter(!levels_.empty() && levels_.back().was_cancelled), dwOptionCount);
+  KXDumpText(page, state.c_str());
   KXDumpPageEnd(page);
 }
 

@@ -111,8 +111,6 @@ class UTDInstance final : public UFEngineClient {
   void UTDPushLevel(UTDLevel level);
   void PopLevel();
   UTDLevel Continuation(UFStepLevel::Position position) const;
-
-  // client_status.cpp
   KXStatus UTDStatus() const;
   void UTDPostSearch();
   bool UTDPOBoxEntryAllowed() const;

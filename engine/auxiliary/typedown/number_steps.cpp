@@ -244,12 +244,7 @@ class NumberRetry {
     std::set<uint32_t> scanned;
     for (const TIXReturnMatch& street : streets) {
       if ((street.flags & kWithoutKey) != 0 || !scanned.insert(street.position).second) continue;
-      LL2ScanRequest scan{.search = task_.instance.data,
-                          .start = street.position,
-                          .text = house != nullptr ? house->value : text,
-                          .elements = {&kHouseNumber, 1},
-                          .progress = task_.progress.ForScans()};
-      scan.callback = [&](const LL2ScanHit& hit) {
+      auto take = [&](const LL2ScanHit& hit) {
         const Verdict verdict = verdict_of(hit);
         if (verdict <= Verdict::kAnother) {
           const bool may_go_on = house == nullptr || house->addition.empty();
@@ -263,7 +258,8 @@ class NumberRetry {
         found.push_back({{"", item.position, street.flags | kFoundByScan}, item.member});
         return 0;
       };
-      RETURN_IF_ERROR(LL2Dispatch(scan));
+      RETURN_IF_ERROR(task_.Scan(street.position, take, house != nullptr ? house->value : text,
+                                 {&kHouseNumber, 1}));
     }
     std::ranges::move(like_it, std::back_inserter(step_.matches));
     if (step_.matches.size() == before) {

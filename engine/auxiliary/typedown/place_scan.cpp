@@ -99,13 +99,8 @@ class PlaceScan {
   }
   KXStatus FindUnit(std::string_view text, std::span<const DDFElementCode> units) {
     for (const TIXDataObject& object : place_.objects) {
-      LL2ScanRequest scan{.search = task_.instance.data,
-                          .start = object.position,
-                          .text = text,
-                          .elements = units,
-                          .callback = [](const LL2ScanHit&) { return kEnoughFound; },
-                          .progress = task_.progress.ForScans()};
-      const KXStatus status = LL2Dispatch(scan);
+      auto take = [](const LL2ScanHit&) { return kEnoughFound; };
+      const KXStatus status = task_.Scan(object.position, take, text, units);
       has_more_ |= status == kEnoughFound;
       if (status != kEnoughFound) RETURN_IF_ERROR(status);
     }

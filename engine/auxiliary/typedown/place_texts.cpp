@@ -6,6 +6,7 @@
 
 #include "engine/auxiliary/typedown/names.h"
 #include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/framework/base/address_questions.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/search_work.h"
 #include "kernel/text/scanning.h"
@@ -15,10 +16,8 @@ namespace typedown {
 namespace {
 
 bool IsAtOrBelow(const LL2Data& data, const TIXStageResult& place) {
-  return std::ranges::any_of(data.objects, [&](const LL2Object& object) {
-    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
-      return std::ranges::count(place.objects, level.dwPos, &TIXDataObject::position) > 0;
-    });
+  return std::ranges::any_of(place.objects, [&](const TIXDataObject& object) {
+    return framework::HoldsPosition(data, object.position);
   });
 }
 

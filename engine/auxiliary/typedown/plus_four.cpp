@@ -29,21 +29,6 @@ const LL2RangeItem* PlusFourRun(const LL2Range* range) {
   return nullptr;
 }
 
-KXStatus ScanForPlusFours(Task& task, uint32_t zip, std::string_view text,
-                          std::vector<PlusFour>& found) {
-  LL2ScanRequest scan{.search = task.instance.data,
-                      .start = zip,
-                      .text = text,
-                      .elements = {&kPlusFourCode, 1},
-                      .progress = task.progress.ForScans()};
-  scan.callback = [&](const LL2ScanHit& hit) {
-    const bool names_member = text.size() == kPlusFourLength;
-    found.push_back({hit.items.front().position, std::string(names_member ? hit.text : "")});
-    return 0;
-  };
-  return LL2Dispatch(scan);
-}
-
 }  // namespace
 
 KXStatus MakePlusFourResult(TIGInstance& instance, uint32_t position, const std::string& member,
@@ -101,9 +86,14 @@ KXStatus FindPlusFours(Task& task, std::string_view plus_four,
                        std::vector<TIXStageResult>& results) {
   KXAllocating what("allocating plus four matches");
   std::vector<PlusFour> found;
+  auto take = [&](const LL2ScanHit& hit) {
+    const bool names_member = plus_four.size() == kPlusFourLength;
+    found.push_back({hit.items.front().position, std::string(names_member ? hit.text : "")});
+    return 0;
+  };
   for (const TIXStageResult& result : results) {
     for (const TIXDataObject& zip : result.objects) {
-      RETURN_IF_ERROR(ScanForPlusFours(task, zip.position, plus_four, found));
+      RETURN_IF_ERROR(task.Scan(zip.position, take, plus_four, {&kPlusFourCode, 1}));
     }
   }
   std::ranges::stable_sort(found, {}, &PlusFour::position);

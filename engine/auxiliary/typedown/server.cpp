@@ -136,6 +136,19 @@ LL2Progress Progress::ForScans() {
       [this](uint32_t, uint32_t) { return ++scan_calls_ % kScanCallsPerPoll != 0 ? 0 : Check(); };
 }
 
+KXStatus Task::Scan(uint32_t start, const LL2ScanCallback& found, std::string_view text,
+                    std::span<const DDFElementCode> elements) const {
+  using datafiles::ScanKind;
+  LL2ScanRequest scan{.search = instance.data,
+                      .kind = elements.empty() ? ScanKind::kAddresses : ScanKind::kEntries,
+                      .start = start,
+                      .text = text,
+                      .elements = elements,
+                      .callback = found,
+                      .progress = progress.ForScans()};
+  return LL2Dispatch(scan);
+}
+
 KXStatus RegisterServer(transport::EndPoint& end_point,
                         std::chrono::milliseconds progress_interval) {
   return kernel::AtDoor([&] {

@@ -70,6 +70,11 @@ struct Task {
   TIXConstraint Constraint() const {
     return {request.constraint, instance.mapping->view.base->name};
   }
+  // Calls found(hit) for what fits the text below a node and, without a text or elements, for each
+  // address there.
+  [[nodiscard]] KXStatus Scan(uint32_t start, const LL2ScanCallback& found,
+                              std::string_view text = {},
+                              std::span<const DDFElementCode> elements = {}) const;
 };
 
 // --- The first stage: place_list.cpp, place_texts.cpp, plus_four.cpp.

@@ -110,11 +110,7 @@ class StepList {
   }
 
   KXStatus AddAddressesBelow(const StepMatch& match) {
-    LL2ScanRequest scan{.search = task_.instance.data,
-                        .kind = ScanKind::kAddresses,
-                        .start = match.found.position,
-                        .progress = task_.progress.ForScans()};
-    scan.callback = [&](const LL2ScanHit& hit) {
+    auto add = [&](const LL2ScanHit& hit) {
       const uint32_t position = PickChild(hit);
       if (!IsNew(position)) return 0;
       PickEntry& entry = entries_.emplace_back(
@@ -129,7 +125,7 @@ class StepList {
       MarkNames(entry);
       return 0;
     };
-    return LL2Dispatch(scan);
+    return task_.Scan(match.found.position, add);
   }
 
   uint32_t PickChild(const LL2ScanHit& hit) const {

@@ -1,7 +1,5 @@
 #include "engine/format/addenza/messages.h"
 
-#include <mutex>
-
 #include "engine/format/addenza/resources/outside_lookup.h"
 #include "engine/format/addenza/set_files/set_file.h"
 #include "kernel/program/chains.h"
@@ -112,11 +110,8 @@ const KXModuleTexts kResourceTexts([](KXStatus code, uint16_t) {
 void RegisterSetFiles() { KXRegisterLibrary("KXWD2LD", "2.40", ":86 :1.118-"); }
 
 void RegisterOutsideLookup() {
-  static std::once_flag once;
-  std::call_once(once, [] {
-    KXRegisterLibrary("KX3PTLD", "1.00", ":1 :1.39-");
-    KXRegisterLibrary("KXBDWLD", "1.00", ":1 :1.50-");
-  });
+  KXRegisterLibrary("KX3PTLD", "1.00", ":1 :1.39-");
+  KXRegisterLibrary("KXBDWLD", "1.00", ":1 :1.50-");
 }
 
 }  // namespace addenza

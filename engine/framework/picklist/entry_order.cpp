@@ -3,16 +3,121 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/format/layouts/layout.h"
 #include "engine/framework/base/text_filters.h"
-#include "engine/framework/picklist/entry_merge.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace framework {
 namespace {
 
 using namespace datafiles;
+using settings::CursorStep;
+
+// --- Texts
+
+constexpr size_t kLongestSortedText = 1000;
+constexpr int kBaseLetters = 1;  // the level of comparison
+
+bool IsBlankInOrder(char c) { return c == ' ' || c == '-' || c == kNextItem; }
+bool IsCapital(char c) { return kernel::IsAnyLetter(c) && kernel::ToLower(c) != c; }
+bool IsSmallLetter(char c) { return kernel::IsAnyLetter(c) && !IsCapital(c); }
+
+// The letters and digits of the next word that has any; empty at the end of the text.
+std::string TakeSortWord(std::string_view& text) {
+  std::string word;
+  for (; !text.empty() && (word.empty() || !IsBlankInOrder(text[0])); text.remove_prefix(1)) {
+    // The slash of a fraction ends a number.
+    if (text[0] == '/' && !word.empty()) break;
+    if (kernel::IsAlnum(text[0])) word += text[0];
+  }
+  return word;
+}
+
+int CompareSortWords(const KXLocale* locale, const std::string& a, const std::string& b) {
+  auto digits = [](std::string_view word) {
+    return static_cast<size_t>(std::ranges::find_if_not(word, kernel::IsDigit) - word.begin());
+  };
+  auto value = [](std::string_view number) {
+    number.remove_prefix(std::min(number.find_first_not_of('0'), number.size()));
+    return std::pair(number.size(), number);
+  };
+  size_t a_digits = digits(a), b_digits = digits(b);
+  if (a_digits == 0 || b_digits == 0) a_digits = b_digits = 0;
+  const auto order = value(std::string_view(a).substr(0, a_digits)) <=>
+                     value(std::string_view(b).substr(0, b_digits));
+  if (order != 0) return order < 0 ? -1 : 1;
+  return KXLocaleCompare(locale, kBaseLetters, a.c_str() + a_digits, b.c_str() + b_digits);
+}
+
+// These give the place where a step of the cursor ends, at most the text's length.
+
+template <typename Test>
+size_t FirstPlace(std::string_view text, Test test) {
+  size_t place = 0;
+  while (place < text.size() && !test(place > 0 ? text[place - 1] : ' ', text[place])) ++place;
+  return place;
+}
+
+size_t StartOfLowerCaseWord(std::string_view text) {
+  const size_t place = FirstPlace(text, [](char, char c) { return IsSmallLetter(c); });
+  const bool in_word = place > 0 && place < text.size() && kernel::IsAnyLetter(text[place - 1]);
+  return in_word ? place - 1 : place;
+}
+
+size_t ChangeOfCase(std::string_view text) {
+  const size_t place = FirstPlace(text, [](char before, char c) {
+    return kernel::IsAnyLetter(before) ? IsCapital(c) : IsSmallLetter(c);
+  });
+  return place < text.size() && IsCapital(text[place]) ? place - 1 : place;
+}
+
+size_t BehindWords(std::string_view text, uint16_t count) {
+  auto in_word = [](char c) { return kernel::IsAlnum(c) || c == '-'; };
+  return FirstPlace(
+      text, [&](char before, char c) { return in_word(c) && !in_word(before) && count-- == 0; });
+}
+
+size_t BehindItems(std::string_view text, uint16_t count) {
+  return FirstPlace(text, [&](char before, char) {
+    if (before == kNextItem) --count;
+    return count == 0;
+  });
+}
+
+size_t LatestMarker(std::string_view text, std::string_view markers, bool behind_blank) {
+  size_t latest = 0;
+  for (std::string_view marker : kernel::Split(markers, '[')) {
+    const size_t place = text.rfind(behind_blank ? " " + std::string(marker) : std::string(marker));
+    if (!marker.empty() && place != std::string_view::npos) latest = std::max(latest, place);
+  }
+  return latest;
+}
+
+size_t EndOfStep(const settings::PickListRecord& settings, CursorStep step, std::string_view text) {
+  switch (step.step) {
+    case CursorStep::kToCapitalOrDigit:
+      return FirstPlace(text, [](char, char c) { return IsCapital(c) || kernel::IsDigit(c); });
+    case CursorStep::kToLowerCaseWord:
+      return StartOfLowerCaseWord(text);
+    case CursorStep::kToCaseChange:
+      return ChangeOfCase(text);
+    case CursorStep::kPastWords:
+      return BehindWords(text, step.value);
+    case CursorStep::kPastItems:
+      return BehindItems(text, step.value);
+    case CursorStep::kToMarker1:
+      return LatestMarker(text, settings.markers[0], false);
+    case CursorStep::kToMarker2:
+      return LatestMarker(text, settings.markers[1], true);
+    default:
+      return 0;
+  }
+}
+
+// --- Entries
 
 // One text of an entry by which it is sorted. A range has that of its chosen or first member.
 struct SortText {
@@ -219,7 +324,78 @@ void SortEntries(const ListContext& context, UFPicklist& list, bool second_pass)
   if (typed != entries.end()) std::rotate(entries.begin(), typed, typed + 1);
 }
 
+// --- One member of a range twice
+
+bool SaysAllOf(const LL2Data& member, const LL2Data& other) {
+  if (!HasPremiseLevel(other)) return false;
+  if (OpenRun(other) != nullptr && GreatestPosition(other) != GreatestPosition(member))
+    return false;
+  const LL2Data said = WithChosenMembers(member);
+  const LL2Data wanted = WithChosenMembers(other);
+  return !AnyText(wanted, [&](const DDFElementCode& element, std::string_view text) {
+    const LL2Tag* own = LL2FindTag(said, element);
+    return !text.empty() && (own == nullptr || own->sTagData != text);
+  });
+}
+
+// The one of the two that makes the other superfluous, or null.
+UFMatch* Survivor(UFMatch& a, UFMatch& b) {
+  if (!IsAddressEntry(a) || !IsAddressEntry(b) || a.sExtraText != b.sExtraText) return nullptr;
+  const std::string_view a_member = RangePremiseText(*a.ptData);
+  const std::string_view b_member = RangePremiseText(*b.ptData);
+  const bool both = !a_member.empty() && !b_member.empty();
+  if (both ? a_member != b_member : a_member.empty() && b_member.empty()) return nullptr;
+  const bool first = both ? a.wScore >= b.wScore : !a_member.empty();
+  UFMatch &winner = first ? a : b, &loser = first ? b : a;
+  return SaysAllOf(*winner.ptData, *loser.ptData) ? &winner : nullptr;
+}
+
+// A premise that is listed both by itself and below its range looks the same in both places.
+void AlignChildren(UFPicklist& list) {
+  for (const auto& head : list.entries) {
+    for (auto& child : head->children.entries) {
+      if (!head->heads_group || !child->children.entries.empty()) continue;
+      const auto same = std::ranges::find_if(
+          list.entries, [&](const auto& held) { return held != head && Survivor(*held, *child); });
+      if (same == list.entries.end()) continue;
+      child = CopyEntry(**same);
+      child->ptHead = &head->children;
+    }
+  }
+}
+
+// Of sorted neighbours of which one is a chosen member of a range and says all that the other does,
+// that one stays and keeps the other as its duplicate.
+void MergeRangeDuplicates(const ListContext& context, UFPicklist& list) {
+  Entries& entries = list.entries;
+  const size_t held = entries.size();
+  for (size_t next = 1, last = 0; next < held; ++next) {
+    UFMatch* survivor = Survivor(*entries[last], *entries[next]);
+    if (survivor == nullptr) {
+      last = next;
+      continue;
+    }
+    if (survivor == entries[next].get()) std::swap(entries[last], entries[next]);
+    KeepMergedDuplicate(*survivor, *entries[next]);
+    entries[next].reset();
+  }
+  std::erase(entries, nullptr);
+  RecountMatches(list, held);
+  if (context.premise_under_unexpandable_range) AlignChildren(list);
+}
+
 }  // namespace
+
+std::string_view SortedPart(const settings::PickListRecord& settings, const DDFElementCode& element,
+                            std::string_view text) {
+  text = FirstName(text).substr(0, kLongestSortedText);
+  const auto rule = std::ranges::find_if(settings.cursorRules, [&](const auto& candidate) {
+    return kernel::ElementsAgree(candidate.element, element);
+  });
+  if (rule == settings.cursorRules.end()) return text;
+  for (CursorStep step : rule->steps) text.remove_prefix(EndOfStep(settings, step, text));
+  return text;
+}
 
 void SortPicklist(const ListContext& context, UFPicklist& list, SortOptions options) {
   if (list.entries.size() > 1) SortEntries(context, list, options.second_pass);
@@ -227,3 +403,21 @@ void SortPicklist(const ListContext& context, UFPicklist& list, SortOptions opti
 }
 
 }  // namespace framework
+
+int CompareTags(const KXLocale* locale, std::string_view a, std::string_view b, uint16_t object) {
+  using namespace framework;
+  if (a == b) return 0;
+  a = datafiles::FirstName(a);
+  b = datafiles::FirstName(b);
+  if (object == datafiles::kPostcode) {
+    std::string first(a), second(b);
+    std::ranges::replace_if(first, IsBlankInOrder, ' ');
+    std::ranges::replace_if(second, IsBlankInOrder, ' ');
+    return KXLocaleCompare(locale, kBaseLetters, first.c_str(), second.c_str());
+  }
+  for (;;) {
+    const std::string first = TakeSortWord(a), second = TakeSortWord(b);
+    if (first.empty() || second.empty()) return !first.empty() - !second.empty();
+    if (const int order = CompareSortWords(locale, first, second); order != 0) return order;
+  }
+}

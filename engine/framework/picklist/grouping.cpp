@@ -2,15 +2,59 @@
 
 #include <algorithm>
 #include <map>
+#include <unordered_map>
 
+#include "engine/datafiles/records/dump.h"
 #include "engine/datafiles/records/range.h"
-#include "engine/framework/picklist/entry_merge.h"
 #include "kernel/error.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 
 namespace framework {
 namespace {
 
 using namespace datafiles;
+
+// --- Equal texts
+
+constexpr DDFElementCode kTitle{kName, 1, 2};
+constexpr DDFElementCode kPeriod{kName, 1, 3};  // "199806-201203"
+constexpr size_t kMonthLength = 6, kPeriodEnd = 7, kPeriodLength = kPeriodEnd + kMonthLength;
+
+bool IsWomansTitle(std::string_view title) {
+  return kernel::EqualNoCase(title, "Mrs") || kernel::EqualNoCase(title, "Ms") ||
+         kernel::EqualNoCase(title, "Miss");
+}
+
+// Equal for addresses that are written alike.
+std::string KeyOfTexts(const UFMatch& held) {
+  std::string key = held.sExtraText;
+  for (uint16_t type :
+       {kPremise, kRange, kOrganisation, kStreet, kPostcode, kPoBox, kPlace, kCountry, kName}) {
+    const LL2Object* object = held.ptData->FindObject(type);
+    if (object == nullptr) continue;
+    for (const LL2Level& level : object->levels) AppendToKey(type, level, key);
+  }
+  return key;
+}
+
+void JoinPeriods(UFMatch& kept, const LL2Data& other) {
+  LL2Tag* period = LL2FindTag(*kept.ptData, kPeriod);
+  const std::string_view more = ElementName(other, kPeriod);
+  if (period == nullptr || period->sTagData.size() < kPeriodLength || more.size() < kPeriodLength) {
+    return;
+  }
+  std::string& joined = period->sTagData;
+  const std::string_view start = more.substr(0, kMonthLength);
+  const std::string_view end = more.substr(kPeriodEnd, kMonthLength);
+  if (joined.compare(0, kMonthLength, start) > 0) joined.replace(0, kMonthLength, start);
+  if (joined.compare(kPeriodEnd, kMonthLength, end) < 0) {
+    joined.replace(kPeriodEnd, kMonthLength, end);
+    if (LL2Tag* title = LL2FindTag(*kept.ptData, kTitle))
+      title->sTagData = ElementName(other, kTitle);
+  }
+  ForgetText(kept);
+}
 
 // --- Persons
 
@@ -158,6 +202,35 @@ void GroupByPremises(const ListContext& context, UFPicklist& list) {
 }
 
 }  // namespace
+
+void AppendToKey(uint16_t object, const LL2Level& level, std::string& key) {
+  key += {'\n', static_cast<char>(object), static_cast<char>(level.number)};
+  for (const LL2Tag& tag : level.tags) {
+    const DDFElementCode element{object, level.number, tag.number};
+    if (element == kPeriod) continue;
+    key += {'\0', static_cast<char>(tag.number)};
+    if (element == kTitle && IsWomansTitle(tag.sTagData)) {
+      key += "MS";
+    } else {
+      for (char c : tag.sTagData) key += kernel::ToUpper(c);
+    }
+  }
+  for (const LL2RangeItem& run : level.range.items) key += DescribeRun(level.range, run);
+}
+
+void MergeEqualAddresses(UFPicklist& list) {
+  const size_t held = list.entries.size();
+  std::unordered_map<std::string, UFMatch*> firsts;
+  TakeEntries(list, [&](UFMatch& later) {
+    if (!IsAddressEntry(later)) return false;
+    const auto [first, is_new] = firsts.try_emplace(KeyOfTexts(later), &later);
+    if (is_new) return false;
+    first->second->AddPositions(later.pdwDataObject);
+    JoinPeriods(*first->second, *later.ptData);
+    return true;
+  });
+  RecountMatches(list, held);
+}
 
 void GroupPicklist(const ListContext& context, UFPicklist& list) {
   KXAllocating what("allocating match array");

@@ -17,4 +17,11 @@ void GroupNames(const ListContext& context, UFPicklist& list);
 // Only adds that address, unless the list has it.
 void AddAddressSteppedInto(UFPicklist& list);
 
+// Of entries with equal texts the first stays and gets the positions of the others. A woman who is
+// listed under two titles keeps the later one, for both periods.
+void MergeEqualAddresses(UFPicklist& list);
+
+// Adds the texts and runs of a level to a key, which is equal for addresses that are written alike.
+void AppendToKey(uint16_t object, const LL2Level& level, std::string& key);
+
 }  // namespace framework

@@ -6,9 +6,8 @@
 
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
-#include "engine/framework/picklist/entry_merge.h"
+#include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/picklist/grouping.h"
-#include "engine/framework/picklist/text_order.h"
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
@@ -97,15 +96,13 @@ LL2Data BuildCommonData(const ListContext& context, const MatchGroup& group) {
     TraceGroups("\n-- Group match %lu : children : %lu --\n", i,
                 group.matches[i]->children.entries.size());
     const LL2Data other = WithChosenMembers(*group.matches[i]->ptData);
-    for (LL2Object& object : common.objects) {
-      for (LL2Level& level : object.levels) {
-        level.tags.RemoveIf([&](const LL2Tag& tag) {
-          const LL2Tag* same = LL2FindTag(other, {object.type, level.number, tag.number});
-          return same == nullptr ||
-                 CompareTags(context.locale, tag.sTagData, same->sTagData, object.type) != 0;
-        });
-      }
-    }
+    ForEachLevel(common, [&](uint16_t object, LL2Level& level) {
+      level.tags.RemoveIf([&](const LL2Tag& tag) {
+        const LL2Tag* same = LL2FindTag(other, {object, level.number, tag.number});
+        return same == nullptr ||
+               CompareTags(context.locale, tag.sTagData, same->sTagData, object) != 0;
+      });
+    });
   }
   for (LL2Object& object : common.objects) {
     object.levels.RemoveIf([&](const LL2Level& level) {
@@ -171,15 +168,17 @@ void AddRangeSteppedInto(UFPicklist& list) {
 // --- The log, for developers who follow the grouping.
 
 constexpr uint32_t kGroupingLogTag = 4301;
-constexpr uint16_t kReservedPlaces[] = {8, 10};  // objects that stand beside the country
+constexpr uint16_t kReservedPlace = 8, kOtherReservedPlace = 10;  // they stand beside the country
+constexpr uint16_t kAbovePremises[] = {kStreet, kPlace, kCountry, kReservedPlace,
+                                       kOtherReservedPlace};
 
 void LogRun(const LL2Level& level, const LL2RangeItem& run) {
   auto fraction = [&](const char* format, uint16_t numerator, uint16_t denominator) {
     const bool shown = (level.range.dwType & LL2Range::kHasFractions) != 0 && denominator != 0;
     return shown ? kernel::Format(format, numerator, denominator) : std::string();
   };
-  const std::string first(datafiles::MemberText(run, 0).View());
-  const std::string last(datafiles::MemberText(run, level.range.dwCount - 1).View());
+  const std::string first(MemberText(run, 0).View());
+  const std::string last(MemberText(run, level.range.dwCount - 1).View());
   std::string line = kernel::Format("%09u Range:", level.dwPos);
   if (!run.ptTag.empty()) line += " " + run.ptTag.front().sTagData + ",";
   if (!run.bIsNumeric)
@@ -191,23 +190,16 @@ void LogRun(const LL2Level& level, const LL2RangeItem& run) {
 
 // The deepest level first; without street, places and country.
 void LogElements(const LL2Data& address) {
-  static constexpr DDFElementCode kAbovePremises[] = {{datafiles::kStreet},
-                                                      {datafiles::kPlace},
-                                                      {datafiles::kCountry},
-                                                      {kReservedPlaces[0]},
-                                                      {kReservedPlaces[1]}};
   std::vector<UFLevelEntry> levels;
-  for (const LL2Object& object : address.objects) {
-    if (DDFElementInList(kAbovePremises, {object.type})) continue;
-    for (const LL2Level& level : object.levels) {
-      if (level.dwPos != 0) levels.push_back({object.type, &level});
-    }
-  }
+  ForEachLevel(address, [&](uint16_t object, const LL2Level& level) {
+    const bool is_above = std::ranges::count(kAbovePremises, object) > 0;
+    if (level.dwPos != 0 && !is_above) levels.push_back({object, &level});
+  });
   std::ranges::stable_sort(levels, std::greater(),
                            [](const UFLevelEntry& one) { return one.level->dwPos; });
 
   for (const auto& [object, level] : levels) {
-    if (object == datafiles::kPlaceholder) {
+    if (object == kPlaceholder) {
       KXComponentLog(kGroupingLogTag,
                      kernel::Format("%09u       <NULL OBJECT>", level->dwPos).c_str());
     }

@@ -10,11 +10,12 @@
 
 namespace framework {
 
-// The text with blanks for what fits these elements of the address, so that only what else was
-// typed is left: the 12 of "12 high str". None where nothing fits.
-std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2Data& address,
-                                          std::span<const DDFElementCode> elements,
-                                          const house_numbers::TypedNumbers& typed,
-                                          bool whole_names);
+// The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
+// list of that street, and nothing for "main". None where it names nothing of it. Its last word may
+// be the beginning of a name, unless only whole names are wanted. A blank at the end says that more
+// was typed behind: the b of "12 b Main St" begins no other name.
+std::optional<std::string> WithoutKnownNames(const ListContext& context, const UFPicklist& list,
+                                             const LL2Data& address, std::string_view text,
+                                             bool whole_names = false);
 
 }  // namespace framework

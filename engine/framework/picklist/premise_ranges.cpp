@@ -37,16 +37,12 @@ void VisitStepChain(const UFMatch& first, Visit visit) {
 
 // A run in which the address has made no choice yet takes that of the given one.
 void TakeChoice(LL2Data& address, const LL2RangeItem& chosen) {
-  LL2Object* ranges = address.FindObject(kRange);
-  if (ranges == nullptr) return;
-  for (LL2Level& level : ranges->levels) {
+  ForEachLevel(address, [&](uint16_t, LL2Level& level) {
     for (LL2RangeItem& run : level.range.items) {
-      if (run.wObjType == chosen.wObjType && run.wLevelNum == chosen.wLevelNum &&
-          run.psMatch.empty()) {
-        SetRangePremiseText(level.range, run, chosen.psMatch);
-      }
+      const bool is_same = run.wObjType == chosen.wObjType && run.wLevelNum == chosen.wLevelNum;
+      if (is_same && run.psMatch.empty()) SetRangePremiseText(level.range, run, chosen.psMatch);
     }
-  }
+  });
 }
 
 // Appends the other address's postcode to the target's, unless that has it already.

@@ -415,34 +415,6 @@ void Refiner::Refine(const UFMatch& source) {
 
 }  // namespace
 
-std::optional<std::string> WithoutKnownNames(const ListContext& context, const UFPicklist& list,
-                                             const LL2Data& address, std::string_view text,
-                                             bool whole_names) {
-  std::vector<DDFElementCode> known;
-  for (const DDFElementCode& element : list.ptMatchedElem) {
-    if (element.object != kCountry) known.push_back(element);
-  }
-  if (known.empty()) return {};
-  const house_numbers::Habits& habits = *context.habits;
-  const house_numbers::TypedNumbers typed(habits, text);
-  std::optional<std::string> rest = WithoutNamesOf(context, address, known, typed, whole_names);
-  // The filters would part "10b", and its b be taken for Beach Road.
-  if (!typed.AreAll()) {
-    std::string like_data = SpeltLikeData(*context.filters, text);
-    std::optional<std::string> other;
-    if (!like_data.empty()) {
-      if (text.ends_with(' ')) like_data += ' ';  // the last word is finished
-      other = WithoutNamesOf(context, address, known, {habits, like_data}, whole_names);
-    }
-    auto letters = [](std::string_view of) { return std::ranges::count_if(of, kernel::IsAlnum); };
-    if (other && (!rest || letters(*other) < letters(*rest))) rest = std::move(other);
-  }
-  if (!rest) return {};
-  kernel::CollapseBlanks(*rest);
-  const size_t start = kernel::SkipWhile(*rest, 0, [](char c) { return kernel::IsAmong(c, " ,"); });
-  return kernel::HasAlnum(*rest) ? rest->substr(start) : std::string();
-}
-
 std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string_view text) {
   const house_numbers::TypedNumbers numbers(habits, text);
   if (numbers.All().empty()) return {};

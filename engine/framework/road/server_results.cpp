@@ -1,7 +1,6 @@
 // Requests to the framework's server, and how its replies become the entries of the current list.
 #include <algorithm>
 
-#include "engine/framework/picklist/entry_merge.h"
 #include "engine/framework/picklist/grouping.h"
 #include "engine/framework/picklist/premise_ranges.h"
 #include "engine/framework/road/road.h"

@@ -172,11 +172,6 @@ uint16_t TakenRoles(const Search& search, const LL2Data& data) {
   return HoldsRole(search.profile, data, kHouseNumber) ? kHouseNumber : 0;
 }
 
-ptrdiff_t CountNames(std::span<const std::string> texts) {
-  return std::ranges::count_if(texts,
-                               [](std::string_view text) { return !kernel::HasDigit(text); });
-}
-
 void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   KXAllocating what("TQE: Unable to allocate unmatched text");
   if (result.first_matched_term == TQEMatch::kNone) return;
@@ -203,7 +198,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     const bool is_number = Has(term, kHouseNumber | kSubPremise);
     if (is_number ? is_left(term) : !BeginsName(term.text, result.data)) collect(term, term.text);
   }
-  result.names_left_over = CountNames(result.unmatched);
+  result.names_left_over = std::ranges::count(result.unmatched, false, kernel::HasDigit);
 
   // "200 Main St Apt 99" has its unit behind the street, "High Street 12b" its house, and a town,
   // state or postcode may be wrong.
