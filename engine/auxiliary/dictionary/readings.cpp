@@ -240,19 +240,16 @@ Reading WithPostOfficeBox(const Source& source) {
 
 // "Postfach 12 34" is box 1234.
 Reading WithBoxInOne(const Source& source) {
-  const auto last_word = [](std::string_view text) {
-    return text.substr(kernel::WordStart(text, text.size()));
-  };
   const auto in_one = [&](std::string_view text) {
     const size_t start = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
     const size_t end = house_numbers::EndOfBoxNumber(text, start);
     std::string number(text.substr(start, end - start));
     const bool has_groups = std::erase_if(number, [](char c) { return !kernel::IsDigit(c); }) > 0;
-    const std::string_view name = last_word(kernel::Trim(text.substr(0, start)));
+    const std::string_view name = kernel::LastWord(kernel::Trim(text.substr(0, start)));
     const bool is_box =
         has_groups && !name.empty() &&
         std::ranges::any_of(source.line.instance.box_types, [&](std::string_view type) {
-          return kernel::EqualNoCase(last_word(type), name);
+          return kernel::EqualNoCase(kernel::LastWord(type), name);
         });
     return is_box ? std::string(text).replace(start, end - start, number) : std::string();
   };

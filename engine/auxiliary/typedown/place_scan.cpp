@@ -92,17 +92,14 @@ class PlaceScan {
         {kPremise, 0, 1}, {kPremise, 1}, {kPremise, 2}, {kPremise, 3}, {kPremise, 4}};
     const std::string_view whole =
         number.whole.substr(static_cast<size_t>(number.value.data() - number.whole.data()));
+    auto take = [](const LL2ScanHit&) { return kEnoughFound; };
     for (const std::string_view text : {whole, number.addition}) {
-      if (!text.empty() && !has_more_) RETURN_IF_ERROR(FindUnit(text, kUnits));
-    }
-    return 0;
-  }
-  KXStatus FindUnit(std::string_view text, std::span<const DDFElementCode> units) {
-    for (const TIXDataObject& object : place_.objects) {
-      auto take = [](const LL2ScanHit&) { return kEnoughFound; };
-      const KXStatus status = task_.Scan(object.position, take, text, units);
-      has_more_ |= status == kEnoughFound;
-      if (status != kEnoughFound) RETURN_IF_ERROR(status);
+      for (const TIXDataObject& object : place_.objects) {
+        if (text.empty() || has_more_) continue;
+        const KXStatus status = task_.Scan(object.position, take, text, kUnits);
+        has_more_ = status == kEnoughFound;
+        if (!has_more_) RETURN_IF_ERROR(status);
+      }
     }
     return 0;
   }

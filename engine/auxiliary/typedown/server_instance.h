@@ -119,7 +119,7 @@ std::optional<std::string_view> SplitPlusFour(std::string_view& text);
 // Chooses the member of a run that has this +4 code.
 void ChoosePlusFour(LL2Data& data, std::string_view plus_four);
 
-// --- The second stage: step_list.cpp, number_steps.cpp, box_steps.cpp.
+// --- The second stage: step_list.cpp, number_steps.cpp.
 
 // The total of a text that has found nothing yet, so that it is not taken for a miss.
 inline constexpr uint32_t kTotalOfUnfinishedText = 9999;
@@ -150,8 +150,6 @@ struct Step {
 
 // Adds the houses, rural boxes and PO boxes that the text names with their numbers.
 [[nodiscard]] KXStatus RetryWithNumbers(Task& task, Step& step);
-// Adds the listed boxes that fit the step's text.
-[[nodiscard]] KXStatus AddNumberedBoxes(Task& task, Step& step);
 // Makes the matches and the total of a step into boxes that the index only counts.
 [[nodiscard]] KXStatus ScanForBoxes(Task& task, Step& step);
 

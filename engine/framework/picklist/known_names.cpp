@@ -1,11 +1,11 @@
-#include "engine/framework/picklist/known_names.h"
-
+// What a text says again of the names that a list's entries have in common.
 #include <algorithm>
 #include <array>
 #include <functional>
 
 #include "engine/framework/base/elided_words.h"
 #include "engine/framework/base/text_filters.h"
+#include "engine/framework/picklist/refinement.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 

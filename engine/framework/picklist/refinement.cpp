@@ -10,7 +10,6 @@
 #include "engine/format/formatter.h"
 #include "engine/framework/base/po_box_entry.h"
 #include "engine/framework/base/text_filters.h"
-#include "engine/framework/picklist/known_names.h"
 #include "engine/framework/picklist/premise_ranges.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"

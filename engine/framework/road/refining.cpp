@@ -8,7 +8,6 @@
 #include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/picklist/entry_text.h"
 #include "engine/framework/picklist/grouping.h"
-#include "engine/framework/picklist/known_names.h"
 #include "engine/framework/picklist/refinement.h"
 #include "engine/framework/road/road.h"
 #include "engine/framework/trace_dump.h"
