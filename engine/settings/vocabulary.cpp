@@ -57,6 +57,7 @@ bool Vocabulary::HasEnding(WordKind kind, std::string_view word) const {
 }
 
 const WordRow* Vocabulary::BegunBy(WordKind kind, std::string_view begun) const {
+  begun = WithoutStop(begun);
   const auto found = row_of_.lower_bound(Word{kind, begun});
   const bool goes_on =
       !begun.empty() && found != row_of_.end() && found->first.first == kind &&

@@ -471,7 +471,7 @@ KXStatus TIGConstrainedSearch(Task& task) {
     task.reply.total = kTotalOfUnfinishedText;
   }
   TIGSearchRequest request = task.request;
-  request.text = house_numbers::WithoutBegunWord(*task.instance.habits, task.request.text);
+  request.text = house_numbers::WithoutBegunWords(*task.instance.habits, task.request.text);
   const bool is_clear = task.names_street || request.text.size() == task.request.text.size();
   if (task.reply.total != 0 || is_clear) return 0;
   TIGReply reply;

@@ -420,8 +420,11 @@ std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string
   const house_numbers::Number& first = numbers.All().front();
   std::string_view premise;
   if (first.counts == house_numbers::Counts::kHouse) premise = first.whole;
-  // The floor of "2 fl" may still become a flat.
-  if (first.counts == house_numbers::Counts::kFloor && !first.word.empty()) premise = first.value;
+  // The f of "2 f" and the floor of "2 fl" may still become a flat.
+  const bool has_letter_apart =
+      first.addition.size() == 1 && first.addition.data()[-1] == ' ' && text.ends_with(first.whole);
+  const bool is_floor = first.counts == house_numbers::Counts::kFloor && !first.word.empty();
+  if (has_letter_apart || is_floor) premise = first.value;
   if (premise.empty() || !text.starts_with(premise)) return {};
   const std::string_view rest = text.substr(premise.size());
   const bool goes_on = kernel::IsAmong(kernel::CharAt(rest, 0), " ,") && kernel::HasAlnum(rest);

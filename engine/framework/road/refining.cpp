@@ -413,7 +413,7 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     status = RefineInPostcode(instance, text, &found_nothing);
     const std::string_view typed = kernel::Trim(text);
     const std::string_view finished =
-        house_numbers::WithoutBegunWord(*instance.data->habits, typed);
+        house_numbers::WithoutBegunWords(*instance.data->habits, typed);
     const bool may_go_on = found_nothing && finished.size() < typed.size();
     if (may_go_on) status = RefineByText(instance, finished, &found_nothing);
   }

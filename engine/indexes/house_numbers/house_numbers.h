@@ -148,9 +148,10 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 // Where the number of a PO box ends that begins there. People write 12345 as "12 345" and "12-345".
 size_t EndOfBoxNumber(std::string_view text, size_t at);
 
-// The text without a last word that says nothing yet: "flat" and "no" have no number, the tc of "9
-// castle tc" will be Terrace, and of "12 High Street, Anytown ab" the postcode is still to come.
-std::string_view WithoutBegunWord(const Habits& habits, std::string_view text);
+// The text without last words that say nothing yet: "flat", "no." and "ground f" have no number,
+// the tc of "9 castle tc" will be Terrace, and of "12 High Street, Anytown ab" the postcode is
+// still to come.
+std::string_view WithoutBegunWords(const Habits& habits, std::string_view text);
 
 // The letters of the direction that a word names: N for "n", "Nth" and "North". Empty for any
 // other.

@@ -122,6 +122,9 @@ TEST(HouseNumbers, LeaveOutALastWordThatSaysNothingYet) {
   } kTests[] = {{"GBR", "n", ""},
                 {"GBR", "number", ""},
                 {"GBR", "first", ""},
+                {"GBR", "ground flo", ""},
+                {"GBR", "14, no.", "14,"},
+                {"GBR", ". .", ""},
                 {"DNK", "stu", ""},
                 {"GBR", "25 high street fla", "25 high street"},
                 {"CAN", "king street wes", "king street"},
@@ -129,7 +132,7 @@ TEST(HouseNumbers, LeaveOutALastWordThatSaysNothingYet) {
                 {"GBR", "nor", "nor"},
                 {"GBR", "12 a", "12 a"}};
   for (const auto& test : kTests) {
-    EXPECT_EQ(WithoutBegunWord(HabitsOf(test.data_set), test.typed), test.left) << test.typed;
+    EXPECT_EQ(WithoutBegunWords(HabitsOf(test.data_set), test.typed), test.left) << test.typed;
   }
 }
 

@@ -62,6 +62,31 @@ bool LacksBlank(const Habits& habits, std::string_view word, size_t digits) {
          !habits.words.Has(WordKind::kOrdinalEnding, name);
 }
 
+// The text itself if its last word says something.
+std::string_view WithoutLastBegun(const Habits& habits, std::string_view typed) {
+  constexpr size_t kShortestClear = 3;
+  // The point of "no." and "apt." says no more than they do.
+  const std::string_view text =
+      typed.substr(0, kernel::SkipBackWhile(typed, typed.size(), std::not_fn(kernel::IsAlnum)));
+  const size_t start = kernel::WordStart(text, text.size());
+  const std::string_view last = text.substr(start);
+  const auto is_part_of = [&](WordKind kind) {
+    return habits.words.BegunBy(kind, last) != nullptr && !habits.words.Has(kind, last);
+  };
+  const bool may_end_name =
+      start > 0 && (last.size() < kShortestClear || is_part_of(WordKind::kDirection));
+  const bool is_begun =
+      std::ranges::all_of(last, IsAnyLetter) &&
+      (may_end_name || is_part_of(WordKind::kType) || MayNameNumber(habits, last));
+  // The a of "12 a" and "flat 2 a" names another house or flat. That of "12 high street 2998 a" and
+  // the floor of "1st floor" don't.
+  const TypedNumbers numbers(habits, text);
+  const Number* number = numbers.At(start);
+  const bool says_nothing = number == nullptr || last.data() == number->word.data() ||
+                            (number->counts == Counts::kHouse && number != numbers.House());
+  return is_begun && says_nothing ? kernel::Trim(text.substr(0, start)) : typed;
+}
+
 }  // namespace
 
 std::string WithLetterJoined(const TypedNumbers& numbers) {
@@ -201,27 +226,12 @@ size_t EndOfBoxNumber(std::string_view text, size_t at) {
   return end;
 }
 
-std::string_view WithoutBegunWord(const Habits& habits, std::string_view text) {
-  constexpr size_t kShortestClear = 3;
-  const size_t start = kernel::WordStart(text, text.size());
-  const std::string_view last = text.substr(start);
-  const auto is_part_of = [&](WordKind kind) {
-    return habits.words.BegunBy(kind, last) != nullptr && !habits.words.Has(kind, last);
-  };
-  const bool may_end_name =
-      start > 0 && (last.size() < kShortestClear || is_part_of(WordKind::kDirection));
-  const bool is_begun =
-      std::ranges::all_of(last, IsAnyLetter) &&
-      (may_end_name || is_part_of(WordKind::kType) || MayNameNumber(habits, last));
-  // The a of "12 a" and "flat 2 a" names another house or flat. That of "12 high street 2998 a" and
-  // the floor of "1st floor" don't.
-  const TypedNumbers numbers(habits, text);
-  const Number* number = numbers.At(start);
-  const bool says_nothing = number == nullptr || last.data() == number->word.data() ||
-                            (number->counts == Counts::kHouse && number != numbers.House());
-  return is_begun && says_nothing
-             ? text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)))
-             : text;
+std::string_view WithoutBegunWords(const Habits& habits, std::string_view text) {
+  constexpr int kMostWords = 3;  // "2nd floor f"
+  for (int word = 0; word < kMostWords && !text.empty(); ++word) {
+    text = WithoutLastBegun(habits, text);
+  }
+  return text;
 }
 
 std::string_view DirectionOf(const Habits& habits, std::string_view word) {
