@@ -217,17 +217,18 @@ class Reader {
     if (Is(WordKind::kFloorName, word.text)) {
       if (const size_t end = ReadFloorName(word, Next(word)); end > 0) return end;
     }
-    // "B/9" and, in Canada, "B-9"
-    const char mark = CharAt(word.text, 1);
+    const size_t known = numbers_.count_, end = ReadNamed(word);
+    if (numbers_.count_ > known) return end;
+    // "B/9", "C203/9" and, in Canada, "B-9"
+    const size_t unit_end = 1 + DigitsAt(word.text.substr(1));
+    const char mark = CharAt(word.text, unit_end);
     const bool is_unit_and_house =
         IsAnyLetter(word.text.front()) &&
         (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse)) &&
-        IsDigit(CharAt(word.text, 2));
-    if (is_unit_and_house) {
-      Add(Counts::kUnit, word.start, word.start + 1, {.value = word.text.substr(0, 1)});
-      return ReadHouse(WordFrom(word.start + 2));
-    }
-    return ReadNamed(word);
+        IsDigit(CharAt(word.text, unit_end + 1));
+    if (!is_unit_and_house) return end;
+    Add(Counts::kUnit, word.start, word.start + unit_end, {.value = word.text.substr(0, unit_end)});
+    return ReadHouse(WordFrom(word.start + unit_end + 1));
   }
 
   // A word and the number that it names, which may be glued to it: "Apt 5", "U3" and, in Singapore,
