@@ -1,6 +1,7 @@
 // Roads that are called by a number: "State Highway 12", "CR 7", "RN 7". It is no house's.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "engine/settings/records/habits.h"
@@ -30,6 +31,22 @@ inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view 
     }
   }
   return false;
+}
+
+// "5 rn 7" for "5 rn7" and "5 rn-7", as data and settings have a road's number for a word.
+inline std::string WithRoadNumbersApart(const settings::Habits& habits, std::string_view typed) {
+  std::string text(typed);
+  for (size_t start = 0; start < text.size(); ++start) {
+    const size_t end = kernel::SkipWhile(text, start, kernel::IsAnyLetter);
+    const size_t number = end + (kernel::CharAt(text, end) == '-' ? 1 : 0);
+    const bool is_road = kernel::IsDigit(kernel::CharAt(text, number)) &&
+                         !kernel::IsAlnum(kernel::CharAt(text, start - 1)) &&
+                         habits.words.Has(settings::WordKind::kNumberedRoad,
+                                          std::string_view(text).substr(start, end - start));
+    if (is_road) text.replace(end, number - end, " ");
+    start = end;
+  }
+  return text;
 }
 
 }  // namespace indexes

@@ -257,8 +257,9 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
     scores.sum += BKGTermScore(term, name.text, match.differences);
     if (match.differences == BKSTermMatch::kReserve) {
       const std::string_view other = WordsBeside(habits, name.text, term, match.differences, data);
-      const bool is_other =
-          term.ends_with(other) || !house_numbers::DirectionOf(habits, other).empty();
+      const bool is_type =
+          habits.type_leads ? kernel::Trim(term).starts_with(other) : term.ends_with(other);
+      const bool is_other = is_type || !house_numbers::DirectionOf(habits, other).empty();
       if (!other.empty() && is_other) scores.sum -= kForOtherType;
     }
     if (is_repeated) scores.sum -= kForSameElement;

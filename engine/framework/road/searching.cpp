@@ -4,6 +4,7 @@
 #include "engine/framework/base/prompt_set.h"
 #include "engine/framework/moniker/state.h"
 #include "engine/framework/road/road.h"
+#include "engine/indexes/numbered_roads.h"
 
 namespace framework {
 namespace {
@@ -126,12 +127,17 @@ KXStatus SearchByEngine(UFInstance& instance, const UFSearch& request) {
   search.dwNumSearchTerms = request.text.empty() ? 0 : commas + 1;
   search.sSearch = EntryText(request.text);
   search.search_text = request.text;
-  return NoteEarlyEnd(search, UFEngineDispatch(instance, EngineSearchOf(instance, request)));
+  const std::string text = indexes::WithRoadNumbersApart(*instance.data->habits, request.text);
+  UFEngineSearch engine_search = EngineSearchOf(instance, request);
+  engine_search.text = text;
+  return NoteEarlyEnd(search, UFEngineDispatch(instance, engine_search));
 }
 
 KXStatus Refine(UFInstance& instance, std::string_view text) {
   SearchState& search = instance.search;
-  std::string work = kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text);
+  std::string work = indexes::WithRoadNumbersApart(
+      *instance.data->habits,
+      kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text));
   search.last_move = Move::kRefine;
   search.neighbours_unknown = false;
   if (InitialList* list = search.initial.AtLevel(instance.steps.top())) list->Reset();

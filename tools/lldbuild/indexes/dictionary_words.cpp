@@ -9,6 +9,7 @@
 #include "engine/indexes/dictionary/term_words.h"
 #include "kernel/program/language.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/indexes/element_names.h"
 
@@ -86,7 +87,7 @@ class WordGatherer {
 
  private:
   enum List : char { kMain, kApart, kKeywords };
-  enum class Form : char { kName, kPlain, kPostcode, kEachWord };
+  enum class Form : char { kName, kStreet, kPlain, kPostcode, kEachWord };
   static constexpr size_t kShortestKeyword = 3;
 
   bool IsWanted(const DDFElementCode& code) const {
@@ -142,6 +143,7 @@ class WordGatherer {
           code.object == kName || (code.object != kStreet && name.find_first_of(" -") == name.npos);
       const Form form = code.object == kPostcode ? (only_places_ ? Form::kPlain : Form::kPostcode)
                         : is_plain               ? Form::kPlain
+                        : code.object == kStreet ? Form::kStreet
                                                  : Form::kName;
       Add(list, form, name, code, member);
       if (!only_places_ && DDFElementInList(rules_.keywords, code)) {
@@ -161,7 +163,7 @@ class WordGatherer {
       return words;
     }
     maker_.AddWords(name, false, words);
-    if (form == Form::kName) {
+    if (form == Form::kName || form == Form::kStreet) {
       maker_.AddWords(name, true, words);
       for (const std::string& full : maker_.SpeltOut(name)) maker_.AddWords(full, false, words);
       maker_.AddWords(maker_.WithFullEnds(name), false, words);
@@ -169,6 +171,8 @@ class WordGatherer {
         maker_.AddWords(firm, false, words);
       }
     }
+    const std::string surname = form == Form::kStreet ? maker_.SurnameOf(name) : "";
+    if (!surname.empty()) words.push_back(surname);
     if (form == Form::kPostcode) maker_.AddWords(name.substr(0, name.find(' ')), false, words);
     return words;
   }
@@ -281,6 +285,33 @@ std::vector<std::string> WordMaker::FormsOfFirm(std::string_view name) const {
     }
   }
   return names;
+}
+
+std::string WordMaker::SurnameOf(std::string_view street) const {
+  using settings::WordKind;
+  constexpr size_t kShortest = 4;  // the La of "La Fontaine" is no given name
+  constexpr WordKind kOthers[] = {WordKind::kTitle, WordKind::kName, WordKind::kNumeral};
+  if (habits_ == nullptr || !habits_->type_leads) return {};
+  const size_t start = kernel::WordStart(street, street.size());
+  const std::string_view surname = street.substr(start);
+  const std::string_view before =
+      street.substr(0, kernel::SkipBackWhile(street, start, kernel::IsSpace));
+  const std::string_view given = before.substr(kernel::WordStart(before, before.size()));
+  const auto is_name = [&](std::string_view word) {
+    return word.size() >= kShortest && kernel::IsAnyLetter(word.front()) &&
+           kernel::ToUpper(word.front()) == word.front() &&
+           std::ranges::none_of(word, kernel::IsDigit) &&
+           std::ranges::none_of(kOthers,
+                                [&](WordKind kind) { return habits_->words.Has(kind, word); });
+  };
+  // Without a type in front, "Grand Chemin" is nobody.
+  if (given.size() == before.size() || !is_name(given) || !is_name(surname)) return {};
+  std::string word;
+  dictionary::AppendMapped(form_.map, kernel::Fold(0, kEnglish, surname), word);
+  word += dictionary::kSeparator;
+  dictionary::AppendMapped(form_.map, kernel::Fold(0, kEnglish, given), word);
+  std::erase(word, '?');
+  return word.substr(0, dictionary::kLongestTerm - 1);
 }
 
 void WordMaker::AddWords(std::string_view name, bool with_qualifiers,

@@ -2,6 +2,7 @@
 //
 //   High Street        high|street and highstreet; "|" is the separator before qualifiers
 //   Lindenstr.         lindenstr and lindenstrasse, as which the settings have a search look for it
+//   Rue Victor Hugo    victorhugo|rue and hugo|victor
 //   Widget Ltd         widgetltd and widgetlimited
 //   AB1 2CD            ab12cd and ab1
 //   Flat 3, Apt 1..8   flat, apt: a search sets numbers aside and looks for them in the data
@@ -44,6 +45,10 @@ class WordMaker {
   // "Widget Ltd" and "Widget Limited" for either. As a qualifier, Ltd would be missed behind
   // "widget" like a street's type, and the Co of "Carlton Co" would not begin Court.
   std::vector<std::string> FormsOfFirm(std::string_view name) const;
+  // "hugo|victor" for Rue Victor Hugo, as people leave out given names: "rue hugo" finds it like a
+  // street of another type, where nothing is called just so. Empty for any other street, and where
+  // the type stands behind: Queen Victoria Street is no Victoria Street.
+  std::string SurnameOf(std::string_view street) const;
   // Adds the words that are not there yet.
   void AddWords(std::string_view name, bool with_qualifiers, std::vector<std::string>& words) const;
 
