@@ -42,7 +42,7 @@ constexpr Use kUses[] = {
     {.kind = WordKind::kBuilding, .is_qualifier = false},
     {.kind = WordKind::kNumberedRoad, .equal = Use::Equal::kIfShortened},
     {.kind = WordKind::kNumeral, .is_qualifier = false},
-    {.kind = WordKind::kRegion, .is_qualifier = false},
+    {.kind = WordKind::kRegion, .equal = Use::Equal::kIfShortened, .is_qualifier = false},
     {.kind = WordKind::kUnit,
      .equal = Use::Equal::kIfShortened,
      .is_qualifier = false,
@@ -288,7 +288,9 @@ class WordLists {
       return equivalences_.Add(row.forms.front(), kernel::Upper(Joined(row.forms)));
     }
     if (row.kind == WordKind::kRegion) {
-      return equivalences_.Add(row.forms.front(), "[8192]," + kernel::Upper(Joined(row.forms)));
+      const std::string forms = kernel::Upper(Joined(row.forms));
+      const bool has_blanks = forms.find(' ') != forms.npos;
+      return equivalences_.Add(row.forms.front(), (has_blanks ? "[8192]," : "[12288],") + forms);
     }
     constexpr uint32_t kNoBlankWithin = 4096, kByLetters = 8192, kFurtherMeanings = 16384;
     constexpr size_t kFewestByLetters = 4;

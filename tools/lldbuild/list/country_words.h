@@ -48,6 +48,9 @@ class CountryWords {
   bool Has(settings::WordKind kind, std::string_view word) const {
     return record_->words.Has(kind, word);
   }
+  std::string CountyOf(std::string_view text) const {
+    return country_.CountyOf(record_->words, text);
+  }
   // "Flat" and "Floor"
   bool IsPartWord(std::string_view word) const;
   // Whether a text names a part of a house: "Garden Flat", "2nd Floor" and "Hinterhaus".

@@ -24,21 +24,10 @@ constexpr ListCountry kCountries[] = {
      .house = "P12",
      .unit = "P21",
      .part = "P22",
-     .counties =
-         "Bedfordshire,Beds\nBerkshire,Berks\nBuckinghamshire,Bucks\nCambridgeshire,Cambs\n"
-         "Cornwall\nCumbria\nDerbyshire,Derbys\nDevon\nDorset\nEast Lothian\nEast Sussex,E Sussex\n"
-         "Essex\nFife\nGloucestershire,Glos\nGreater London\nGreater Manchester\nGwent\nGwynedd\n"
-         "Hampshire,Hants\nHertfordshire,Herts\nIsle of Wight,IOW\nKent\nLancashire,Lancs\n"
-         "Leicestershire,Leics\nLincolnshire,Lincs\nMerseyside\nMid Glamorgan\nMiddlesex,Middx\n"
-         "Midlothian\nNorfolk\nNorthamptonshire,Northants\nNorthumberland,Northd\n"
-         "Nottinghamshire,Notts\nOxfordshire,Oxon\nPembrokeshire,Pembs\nPowys\nRutland\n"
-         "Shropshire,Salop,Shrops\nSomerset\nSouth Glamorgan\nStaffordshire,Staffs\nSuffolk\n"
-         "Surrey\nSussex\nTyne and Wear,Tyne & Wear\nWarwickshire,Warks\nWest Glamorgan\n"
-         "West Lothian\nWest Midlands,W Midlands\nWest Sussex,W Sussex\nWiltshire,Wilts\n"
-         "Worcestershire,Worcs\nYorkshire,Yorks",
      .flat = "Flat",
      .small_words = " and by in le of on the under upon ",
-     .streets = ListCountry::Streets::kTypeLast},
+     .streets = ListCountry::Streets::kTypeLast,
+     .may_lack_county = true},
     {.data_set = "CAN",
      .names = "Canada,CA",
      .letters = "CAN",
@@ -211,16 +200,10 @@ bool ListCountry::IsNamed(std::string_view text) const {
   });
 }
 
-std::string ListCountry::CountyOf(std::string_view text) const {
-  if (counties.empty() || text.empty()) return {};
-  const std::string_view name = text.substr(0, text.size() - text.ends_with('.'));
-  for (const std::string_view row : kernel::Split(counties, '\n')) {
-    for (size_t start = 0, end; start < row.size(); start = end + 1) {
-      end = std::min(row.find(',', start), row.size());
-      const bool is_named = kernel::EqualNoCase(row.substr(start, end - start), name);
-      if (is_named) return std::string(row.substr(0, row.find(',')));
-    }
-  }
+std::string ListCountry::CountyOf(const settings::Vocabulary& words, std::string_view text) const {
+  if (!may_lack_county || text.empty()) return {};
+  const settings::WordRow* row = words.Find(settings::WordKind::kRegion, text);
+  if (row != nullptr) return row->forms.front();
   const bool is_county = WithoutCounty(text).size() < text.size() ||  // "Co. Durham"
                          kernel::Lower(text).ends_with("shire");
   return is_county ? std::string(text) : std::string();

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/settings/vocabulary.h"
+
 namespace lldbuild {
 
 struct ListCountry {
@@ -38,14 +40,13 @@ struct ListCountry {
 
   // Where addresses need theirs: the setting that lists them, or the list.
   std::string_view provinces = {};
-  // Where addresses may do without it: those that "shire" does not tell, with their short forms.
-  std::string_view counties = {};
   std::string_view flat;         // what a unit is called that has only a number
   std::string_view small_words;  // of names in capitals: " of the "
   Streets streets = Streets::kWhole;
   bool number_follows_street = false;  // Hauptstraße 5
   Postcodes postcodes_of = Postcodes::kSides;
   bool has_plain_streets = false;  // Main Street is one part
+  bool may_lack_county = false;    // addresses do without it
   uint16_t language = 44;          // a dialling code: in 49 "ö" may be written "oe"
 
   bool IsSmallWord(std::string_view word) const;
@@ -59,7 +60,7 @@ struct ListCountry {
   // Whether the text is one of its names, so that an address loses nothing without it.
   bool IsNamed(std::string_view text) const;
   // "Hampshire" for "Hants"; empty for what is no county that addresses may do without.
-  std::string CountyOf(std::string_view text) const;
+  std::string CountyOf(const settings::Vocabulary& words, std::string_view text) const;
 };
 
 // The provinces of a country with all their names: "ON", "Ontario".

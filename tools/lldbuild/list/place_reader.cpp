@@ -178,7 +178,7 @@ class PlaceReader {
     } else if (std::ranges::any_of(behind, kernel::IsDigit)) {
       address_.Lose(behind, "it is no county");
     } else if (!kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
-      const std::string county = country_.CountyOf(behind);
+      const std::string county = words_.CountyOf(behind);
       address_.county = county.empty() ? behind : county;
     }
     address_.town.resize(comma);
@@ -189,7 +189,7 @@ class PlaceReader {
     Last();
     const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
     if (!may_be_county || !address_.county.empty()) return false;
-    address_.county = country_.CountyOf(parts_.back().text);
+    address_.county = words_.CountyOf(parts_.back().text);
     if (address_.county.empty()) return false;
     parts_.pop_back();
     return true;
