@@ -80,6 +80,18 @@ struct Likeness {
   bool shares_word = false, has_own_word = false;
 };
 
+// "Zebra Cafe", whatever else is there.
+bool NamesFirm(const SLGInstance& instance, std::string_view text) {
+  const settings::Vocabulary& words = instance.options.habits->words;
+  while (!text.empty()) {
+    const std::string_view word = kernel::TakeWord(text);
+    const bool names_firm =
+        words.Has(settings::WordKind::kFirm, word) || words.Has(settings::WordKind::kCompany, word);
+    if (names_firm) return true;
+  }
+  return false;
+}
+
 // The words of which an entry has taken something: all of "Banketbakkerij" for its end.
 std::string_view WordsOf(const SLGInstance& instance, const SLGMapEntry& entry) {
   const std::string_view text = instance.request.tokens[entry.token].text;
@@ -166,8 +178,10 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
                return entry.token == gap.token && SameElement(entry.element, element);
              });
              // Without a word in common it may be anything else, such as "Rear Gate".
-             const bool names_firm = is_beside || (gap.size() == typed.size() &&
-                                                   Likeness(instance, typed, firm).shares_word);
+             const bool names_firm =
+                 is_beside ||
+                 (gap.size() == typed.size() &&
+                  (Likeness(instance, typed, firm).shares_word || NamesFirm(instance, typed)));
              return names_firm && has_other_word(TextOf(tokens, gap), typed);
            });
   });
