@@ -32,12 +32,6 @@ bool HasLetterInside(std::string_view number) {
   return IsAnyLetter(CharAt(number, letter)) && IsDigit(CharAt(number, letter + 1));
 }
 
-// "Apt B4"
-bool IsLetterWithDigits(std::string_view number) {
-  return number.size() > 1 && IsAnyLetter(number.front()) &&
-         DigitsAt(number.substr(1)) + 1 == number.size();
-}
-
 bool IsGreater(std::string_view digits, std::string_view than) {
   digits = WithoutZeros(digits.substr(0, DigitsAt(digits)));
   than = WithoutZeros(than.substr(0, DigitsAt(than)));
@@ -148,7 +142,7 @@ class Reader {
   std::string_view WordBefore(size_t start) const {
     const std::string_view before =
         text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace));
-    return kernel::LastWord(before);
+    return before.substr(kernel::WordStart(before, before.size()));
   }
 
   bool Is(WordKind kind, std::string_view word) const { return habits_.words.Has(kind, word); }
@@ -257,8 +251,7 @@ class Reader {
     // A letter says so only in front of digits: "U3", but not the N of "12 N 5th Ave".
     const bool is_clear =
         name.size() > 1 || (has_digits && (is_glued || !Is(WordKind::kDirection, name)));
-    const std::string_view value = number.text.substr(0, UnitEnd(number.text));
-    const bool is_number = has_digits || IsLetter(value) || IsLetterWithDigits(value);
+    const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
     if (!is_clear || !is_number || GoesOnWithName(word, number)) return word.end;
     const size_t end =
         ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
@@ -562,7 +555,7 @@ bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) co
   // And "Kamer 25" may be a house in the street Kamer.
   const bool follows_word = is_of_road || number.word.data() < number.value.data();
   return follows_word && !has_house_elsewhere && House() == nullptr &&
-         (habits_->number_follows_street || kernel::HasLetter(rest));
+         (habits_->number_follows_street || std::ranges::any_of(rest, IsAnyLetter));
 }
 
 const Number* TypedNumbers::At(size_t place) const {
@@ -578,11 +571,6 @@ bool TypedNumbers::GoesOnBehind(size_t place) const {
   if (number == nullptr) return false;
   const std::string_view last = number->addition.empty() ? number->value : number->addition;
   return last.data() + last.size() > text_.data() + place + 1;
-}
-
-bool TypedNumbers::BeginsBefore(size_t place) const {
-  const Number* number = At(place);
-  return number != nullptr && number->value.data() < text_.data() + place;
 }
 
 }  // namespace house_numbers

@@ -83,8 +83,6 @@ class TypedNumbers {
   // Whether a number has more than the digits up to this place: the 4 of "Apt 4B" and "4 B" names
   // somebody else's flat.
   bool GoesOnBehind(size_t place) const;
-  // The same in front of this place: the B of "Apt B4".
-  bool BeginsBefore(size_t place) const;
 
  private:
   friend class Reader;

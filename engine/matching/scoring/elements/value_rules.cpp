@@ -342,9 +342,8 @@ class ValueJudge {
     return HasFurther(task_.value, is_ordinal, UnitsAround());
   }
 
-  // "Apt 4B" and "Apt B4" are not Apt 4, where somebody else lives, nor "2 abc" the house 2ab. A
-  // house without the typed letter is still the best that the data have, and is judged by what is
-  // left over.
+  // "Apt 4B" is not Apt 4, where somebody else lives, nor "2 abc" the house 2ab. A house without
+  // the typed letter is still the best that the data have, and is judged by what is left over.
   bool IsPartOfNumber() const {
     const std::string_view text = task_.token.text;
     const size_t last = alignment_.characters.last;
@@ -358,11 +357,8 @@ class ValueJudge {
     if (SameElement(element_, {datafiles::kPremise, 0, 0})) return OtherItemFollows(rest);
     // Nor is Flat 2 the flat "2^A".
     if (element_.level > 0 && house_numbers::IsAddition(*options_.habits, NextItem())) return true;
-    const size_t first = alignment_.characters.first;
-    const bool may_begin_before = kernel::IsAnyLetter(kernel::CharAt(text, first - 1));
-    if (!may_begin_before && !house_numbers::MayGoOn(rest)) return false;
-    const house_numbers::TypedNumbers numbers(*options_.habits, text);
-    return (may_begin_before && numbers.BeginsBefore(first)) || numbers.GoesOnBehind(last);
+    return house_numbers::MayGoOn(rest) &&
+           house_numbers::TypedNumbers(*options_.habits, text).GoesOnBehind(last);
   }
 
   // The A of house "17^A" is scored by itself.
