@@ -58,9 +58,10 @@ bool Vocabulary::HasEnding(WordKind kind, std::string_view word) const {
 
 const WordRow* Vocabulary::BegunBy(WordKind kind, std::string_view begun) const {
   begun = WithoutStop(begun);
+  if (begun.empty() || MarksOf(kind, begun.front()) == 0) return nullptr;
   const auto found = row_of_.lower_bound(Word{kind, begun});
   const bool goes_on =
-      !begun.empty() && found != row_of_.end() && found->first.first == kind &&
+      found != row_of_.end() && found->first.first == kind &&
       found->first.second.size() >= begun.size() &&
       kernel::EqualFold(std::string_view(found->first.second).substr(0, begun.size()), begun);
   return goes_on ? &rows_[found->second] : nullptr;

@@ -104,11 +104,9 @@ void LineNumbers::Read(std::span<const BKSTermMatch> matches) {
   FindHouse();
 
   numbers_.clear();
-  first_numbers_.clear();
   size_t house = 0;
   line.house_may_be_unit = false;
   for (size_t term = 0; term < typed_.size(); ++term) {
-    first_numbers_.push_back(numbers_.size());
     for (const Number& number : typed_[term].All()) {
       if (&number == house_) {
         house = numbers_.size();
@@ -117,7 +115,6 @@ void LineNumbers::Read(std::span<const BKSTermMatch> matches) {
       numbers_.push_back(number);
     }
   }
-  first_numbers_.push_back(numbers_.size());
   numbers_.reserve(numbers_.size() + kMostLetters);
   line.numbers = numbers_;
   line.house = house_ != nullptr ? &numbers_[house] : nullptr;
@@ -135,9 +132,9 @@ std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_vi
     line.numbers = numbers_;
     return {&numbers_.back(), 1};
   }
-  const std::span all = std::span(numbers_)
-                            .subspan(first_numbers_[term])
-                            .first(first_numbers_[term + 1] - first_numbers_[term]);
+  size_t start = 0;
+  for (size_t before = 0; before < term; ++before) start += Of(before).All().size();
+  const std::span all = std::span(numbers_).subspan(start, Of(term).All().size());
   const auto is_outside = [&](const Number& number) { return !Overlap(number.value, text); };
   const auto first = std::ranges::find_if_not(all, is_outside);
   const auto end = std::find_if(first, all.end(), is_outside);

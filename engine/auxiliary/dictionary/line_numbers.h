@@ -55,8 +55,7 @@ class LineNumbers {
   std::span<const BKSTermMatch> matches_;
   const Number* house_ = nullptr;
   bool is_street_unknown_ = false, has_postcode_ = false;
-  std::vector<Number> numbers_;        // of all terms, with what the dictionary took them for
-  std::vector<size_t> first_numbers_;  // of each term
+  std::vector<Number> numbers_;  // of all terms, with what the dictionary took them for
 };
 
 }  // namespace single_line

@@ -132,17 +132,17 @@ TypedWords::TypedWords(std::string_view text,
       if (Fits(typed, full, true)) other_forms.push_back(brief);
       if (Fits(typed, brief, true)) other_forms.push_back(full);
     }
-    words_.push_back({typed, std::move(other_forms)});
+    // The last word, and the V of "cours v hugo", but not the S of "s main".
+    const bool may_be_begun =
+        !kernel::HasAlnum(text) || (other_forms.empty() && indexes::MayBeShortName(typed));
+    words_.push_back({typed, std::move(other_forms), may_be_begun});
   }
 }
 
 bool TypedWords::AreIn(std::string_view name) const {
   uint64_t taken = 0;
   return std::ranges::all_of(words_, [&](const Word& word) {
-    // The V of "cours v hugo", but not the S of "s main".
-    const bool may_be_name = word.other_forms.empty() && indexes::MayBeShortName(word.typed);
-    const bool may_be_begun = &word == &words_.back() || may_be_name;
-    return HasWord(name, word.typed, may_be_begun, taken) ||
+    return HasWord(name, word.typed, word.may_be_begun, taken) ||
            std::ranges::any_of(word.other_forms, [&](std::string_view form) {
              return HasWord(name, form, false, taken);
            });

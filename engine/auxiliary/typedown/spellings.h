@@ -36,8 +36,9 @@ class TypedWords {
   struct Word {
     std::string_view typed;
     std::vector<std::string_view> other_forms;
+    bool may_be_begun = false;
   };
-  std::vector<Word> words_;  // only the last one may be unfinished
+  std::vector<Word> words_;
 };
 
 }  // namespace typedown

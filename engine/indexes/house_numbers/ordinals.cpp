@@ -33,6 +33,8 @@ const OrdinalWords& OrdinalsInWords() { return kernel::OfProcess<const OrdinalWo
 
 // The number of the ordinal with which the text begins, also without its hyphen; or 0.
 size_t ReadWords(std::string_view text) {
+  constexpr std::string_view kInitials = "EFNST";  // of all ordinals
+  if (!kernel::IsAmong(kernel::FoldUpper(text.front()), kInitials)) return 0;
   const OrdinalWords& all = OrdinalsInWords();
   auto is_same = [](char typed, char own) {
     return kernel::FoldUpper(typed) == kernel::FoldUpper(own) || (typed == ' ' && own == '-');

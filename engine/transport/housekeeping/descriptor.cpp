@@ -203,7 +203,7 @@ KXStatus HKSCheckFile(const std::string& entry, const HKHDataSet& set) {
 }
 
 KXIni HKSBuildServedSettings(const KXIni& settings) {
-  KXIni served = kernel::IniFromText(kernel::IniToText(settings));
+  KXIni served = kernel::IniCopy(settings);
   for (const std::string& section : kernel::IniSections(served)) {
     for (std::string_view part : kernel::Split(section, '.')) {
       if (kernel::EqualNoCase(part, "Server")) KXIniDeleteSection(served, section.c_str());
