@@ -274,7 +274,11 @@ TEST_F(PasteTest, ARequestFetchesItsTextFromTheTarget) {
 }
 
 TEST_F(PasteTest, WithoutARequestTheTitleNamesTheSectionAndPlainKeysServe) {
-  after_batch = [&] { clipboard = "text"; };
+  int looks = 0;  // the target is busy, and copies after a while
+  fake->is_at_work = [&] {
+    if (++looks == 7) clipboard = "text";
+    return true;
+  };
   Configure("[Gr\xFCn]\nPasteQuery=Yes\n+{Home}");
   std::string section, country;
   KXFmxGetPopupRequest(section, country);

@@ -12,7 +12,8 @@
 namespace gui {
 namespace {
 
-constexpr int kClipboardAttempts = 5;
+// Those during which the program is at work, as on a busy machine, are not counted at first.
+constexpr int kClipboardAttempts = 5, kBusyAttempts = 45;
 constexpr std::chrono::milliseconds kClipboardPause(100);
 // A mistyped PasteQueryLen must not hold the program up for long.
 constexpr int32_t kMostQueryLines = UINT16_MAX;
@@ -38,8 +39,8 @@ std::vector<std::string> QueryLines(PasteSection& section) {
 }
 
 // Empty when the program copies nothing in time; none when the query cannot go on.
-std::optional<std::string> AwaitCopiedText() {
-  for (int attempt = 0; attempt < kClipboardAttempts; ++attempt) {
+std::optional<std::string> AwaitCopiedText(const desktop::Window& target) {
+  for (int attempt = 0, busy = 0; attempt < kClipboardAttempts;) {
     const std::optional<std::string> copied = ReadClipboard();
     if (!copied) {
       LogPasting(kHookLogError, "Unable to open Clipboard - can not retrieve search");
@@ -50,6 +51,7 @@ std::optional<std::string> AwaitCopiedText() {
 
     RunWithServices([] { std::this_thread::sleep_for(kClipboardPause); });
     LogPasting(kHookLogError, "Empty Clipboard");
+    ++(busy < kBusyAttempts && TheDesktop().IsAtWork(target) ? busy : attempt);
   }
   return std::string();
 }
@@ -62,7 +64,7 @@ std::optional<std::string> RunQueryLine(const std::string& line, const TypingSet
   }
   KeyOutput keys(typing, target, follows_keys);
   PasteLine(keys, line, 0);
-  return keys.Finish() == 0 ? AwaitCopiedText() : std::nullopt;
+  return keys.Finish() == 0 ? AwaitCopiedText(target) : std::nullopt;
 }
 
 }  // namespace

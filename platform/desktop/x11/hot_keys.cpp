@@ -5,9 +5,9 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <fstream>
 #include <utility>
 
+#include "platform/desktop/process_status.h"
 #include "platform/desktop/x11/windows.h"
 #include "platform/desktop/x11/xkb.h"
 
@@ -27,12 +27,7 @@ constexpr Time kQuickestHand = 10;
 
 // Tells how often the main thread of a process has gone to sleep. While that hangs or is stopped,
 // the answer stays the same.
-std::string SleepsOf(uint32_t process) {
-  std::ifstream status("/proc/" + std::to_string(process) + "/status");
-  std::string line;
-  while (std::getline(status, line) && !line.starts_with("voluntary_ctxt_switches")) continue;
-  return line;
-}
+std::string SleepsOf(uint32_t process) { return ProcessStatus(process, "voluntary_ctxt_switches"); }
 
 // A grab of the keyboard sends such events too, also to the window under the pointer.
 bool TakesFocus(const xcb_generic_event_t& event) {

@@ -6,10 +6,10 @@
 
 #include <cerrno>
 #include <csignal>
-#include <fstream>
 #include <thread>
 
 #include "platform/desktop/helper_process.h"
+#include "platform/desktop/process_status.h"
 
 namespace desktop::x11 {
 namespace {
@@ -17,10 +17,7 @@ namespace {
 constexpr std::chrono::milliseconds kGuardPoll(200);
 
 bool IsStopped(pid_t process) {
-  std::ifstream status("/proc/" + std::to_string(process) + "/status");
-  std::string line;
-  while (std::getline(status, line) && !line.starts_with("State:")) continue;
-  return line.find("T (") != line.npos;
+  return ProcessStatus(static_cast<uint32_t>(process), "State:").find("T (") != std::string::npos;
 }
 
 // The whole life of the guard, unless it is ended because all went well.

@@ -1,5 +1,6 @@
 // Joins windows, hot keys and keyboard of X into a Desktop.
 #include "platform/desktop/desktop.h"
+#include "platform/desktop/process_status.h"
 #include "platform/desktop/x11/hot_keys.h"
 #include "platform/desktop/x11/keyboard.h"
 #include "platform/desktop/x11/windows.h"
@@ -29,6 +30,9 @@ class X11Desktop : public Desktop {
   void SetEnabled(WindowId id, bool enabled) override { x11::SetEnabled(x_, id, enabled); }
 
   bool IsSlowToMoveFocus(WindowId id) override { return x11::HasFocusProxy(x_, id); }
+  bool IsAtWork(const Window& window) override {
+    return ProcessStatus(window.process, "State:").find("R (") != std::string::npos;
+  }
 
   bool Post(WindowId id, const PopupMessage& message) override {
     return x11::Post(x_, id, message);
