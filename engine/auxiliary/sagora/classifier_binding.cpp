@@ -186,8 +186,6 @@ KXStatus HandOverWords(Binding& binding, std::string_view data_set, const DDFIns
   text = std::string("[KXDefault]\nSection=").append(data_set) + "\n[Words]\n" + text +
          "[Variation1]\n";
   for (const char* key : {"CountryISO3", "CountryISO2"}) RETURN_IF_ERROR(add("Variation1", key));
-  text += "[Brenvik]\n";
-  RETURN_IF_ERROR(add("Brenvik", "SpotPostcode"));
 
   std::string& known = binding.words[std::string(data_set)];
   if (known == text) return 0;

@@ -237,7 +237,9 @@ class ITMInstance final : public UFEngineClient {
   KXStatus ITMClassifyOnly(const Classification& alternative) {
     constexpr uint16_t kCertain = 100;
     KXAllocating what("Match results structure not allocated");
-    classified_.data = ITMBuildElements(data_set_, alternative);
+    std::optional<LL2Data> elements = ITMBuildElements(data_set_, alternative);
+    if (!elements) return 0;
+    classified_.data = std::move(*elements);
     classified_.average_score = kCertain;
     results_ = {&classified_, 1};
     total_ = 1;

@@ -12,8 +12,7 @@ namespace {
 
 using namespace classifier;
 
-// The last stands for all others.
-constexpr std::string_view kDataSets[] = {"USA", "FRX", "NZL", "NZG", "AUS", "AUG", "AUE", ""};
+constexpr std::string_view kDataSets[] = {"USA", "FRX", "NZL", "NZG", "AUS", "AUG", "AUE"};
 
 // What a text of the type is in each data set, as the settings write elements: "P" is the premise,
 // "P2" its second level, and "P21" the first tag of that.
@@ -24,14 +23,14 @@ struct TypeRow {
 
 // clang-format off
 constexpr TypeRow kSearched[] = {
-    {kSubPremise,    {"P21",     "P2",  "P2 P3", "P2 P3",   "P31 P4",  "P21 P3",  "P3 P4", "P2 P3"}},
-    {kPremise,       {"P11",     "P11", "P11",   "P11",     "P11 P13", "P11 P13", "P11 P13 P14 P16", "P11"}},
-    {kPremiseName,   {"O11 L41", "",    "P12",   "P12 P13", "P12 P21", "P12",     "P12 P15 P2", "O11 P12"}},
-    {kStreet,        {"S11",     "S11", "S2",    "S2",      "S11",     "S1",      "S1", "S"}},
-    {kTown,          {"L31 L41", "L21", "L2",    "L1",      "L2",      "L2",      "L2", "L"}},
-    {kPostcode,      {"C11",     "C11", "C",     "C",       "C1",      "C1",      "C1", "C"}},
-    {kPoBox,         {"B11",     "B11", "B",     "B",       "B",       "B",       "B", "B"}},
-    {kState,         {"L1",      "",    "",      "",        "L1",      "L1",      "L1", "L1"}},
+    {kSubPremise,    {"P21",     "P2",  "P2 P3", "P2 P3",   "P31 P4",  "P21 P3",  "P3 P4"}},
+    {kPremise,       {"P11",     "P11", "P11",   "P11",     "P11 P13", "P11 P13", "P11 P13 P14 P16"}},
+    {kPremiseName,   {"O11 L41", "",    "P12",   "P12 P13", "P12 P21", "P12",     "P12 P15 P2"}},
+    {kStreet,        {"S11",     "S11", "S2",    "S2",      "S11",     "S1",      "S1"}},
+    {kTown,          {"L31 L41", "L21", "L2",    "L1",      "L2",      "L2",      "L2"}},
+    {kPostcode,      {"C11",     "C11", "C",     "C",       "C1",      "C1",      "C1"}},
+    {kPoBox,         {"B11",     "B11", "B",     "B",       "B",       "B",       "B"}},
+    {kState,         {"L1",      "",    "",      "",        "L1",      "L1",      "L1"}},
     {kRuralDelivery, {"S12",     "",    "S1",    "S1"}},
     {kSuburb,        {"",        "",    "L3",    "L2"}},
     {kLobby,         {"",        "",    "L4",    "L2"}},
@@ -94,11 +93,11 @@ std::vector<DDFElementCode> ElementsOf(std::span<const TypeRow> rows, Type type,
   return codes;
 }
 
-// The place of the data set in each row.
-size_t NumberOf(std::string_view data_set) {
-  const auto* found = std::ranges::find_if(kDataSets, [&](std::string_view known) {
-    return known.empty() || kernel::EqualNoCase(known, data_set);
-  });
+// The place of the data set in each row; none for one that Sagora does not know.
+std::optional<size_t> NumberOf(std::string_view data_set) {
+  const auto* found = std::ranges::find_if(
+      kDataSets, [&](std::string_view known) { return kernel::EqualNoCase(known, data_set); });
+  if (found == std::end(kDataSets)) return {};
   return static_cast<size_t>(found - kDataSets);
 }
 
@@ -117,26 +116,30 @@ uint16_t FlagsOf(std::string_view data_set, Type type, std::string_view text) {
 TQETermList ITMBuildTerms(std::string_view data_set, const sagora::Classification& alternative) {
   KXAllocating what("ITM: Unable to allocate classified term data structure");
   TQETermList terms;
-  const size_t number = sagora::NumberOf(data_set);
+  const std::optional<size_t> number = sagora::NumberOf(data_set);
+  if (!number) return terms;
   for (const classifier::Element& element : alternative.elements) {
     TQETerm& term = terms.emplace_back(TQETerm{.text = element.text, .group = element.group});
     sagora::ForEachType(element, [&](classifier::Type type) {
-      const std::vector<DDFElementCode> codes = sagora::ElementsOf(sagora::kSearched, type, number);
+      const std::vector<DDFElementCode> codes =
+          sagora::ElementsOf(sagora::kSearched, type, *number);
       term.classifications.insert(term.classifications.end(), codes.begin(), codes.end());
-      term.flags |= sagora::FlagsOf(sagora::kDataSets[number], type, term.text);
+      term.flags |= sagora::FlagsOf(sagora::kDataSets[*number], type, term.text);
     });
   }
   return terms;
 }
 
-LL2Data ITMBuildElements(std::string_view data_set, const sagora::Classification& alternative) {
-  const size_t number = sagora::NumberOf(data_set);
+std::optional<LL2Data> ITMBuildElements(std::string_view data_set,
+                                        const sagora::Classification& alternative) {
+  const std::optional<size_t> number = sagora::NumberOf(data_set);
+  if (!number) return {};
   LL2Data data;
   for (const classifier::Element& element : alternative.elements) {
     std::vector<DDFElementCode> shown;
     sagora::ForEachType(element, [&](classifier::Type type) {
-      if (shown.empty()) shown = sagora::ElementsOf(sagora::kShown, type, number);
-      if (shown.empty()) shown = sagora::ElementsOf(sagora::kSearched, type, number);
+      if (shown.empty()) shown = sagora::ElementsOf(sagora::kShown, type, *number);
+      if (shown.empty()) shown = sagora::ElementsOf(sagora::kSearched, type, *number);
     });
     if (shown.empty()) continue;
     DDFElementCode& first = shown.front();

@@ -1,13 +1,15 @@
 // Which elements of each data set a classified text may be.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "engine/auxiliary/sagora/classifier_binding.h"
 #include "engine/auxiliary/sagora/engine/tarquesh.h"
 
-// The terms of one alternative.
+// The terms of one alternative; none for a data set that Sagora does not know.
 TQETermList ITMBuildTerms(std::string_view data_set, const sagora::Classification& alternative);
 
 // The same as a record, for those who only want to know what was typed.
-LL2Data ITMBuildElements(std::string_view data_set, const sagora::Classification& alternative);
+std::optional<LL2Data> ITMBuildElements(std::string_view data_set,
+                                        const sagora::Classification& alternative);

@@ -39,30 +39,6 @@ size_t GluedLength(std::string_view text, const Tables& tables) {
   return tables.units.Has(key) || tables.rural.Has(key) || tables.boxes.Has(key) ? letters : 0;
 }
 
-bool IsPostcodeOf(const Tables& tables, std::string_view first, std::string_view second = {}) {
-  const auto fits = [](char c, char wanted) {
-    return wanted == 'N' ? IsDigits({&c, 1}) : wanted == 'A' ? IsOneLetter({&c, 1}) : c == wanted;
-  };
-  const std::string key = std::string(first).append(second);
-  return std::ranges::any_of(tables.postcodes, [&](const std::string& form) {
-    const size_t blank = form.find('?');
-    std::string plain = form;
-    if (blank != form.npos) plain.erase(blank, 1);
-    return (second.empty() || first.size() == blank) && std::ranges::equal(key, plain, fits);
-  });
-}
-
-// "AB1 2CD" is one word.
-void JoinPostcode(const Tables& tables, std::vector<Word>& words) {
-  if (tables.country != Country::kOther || words.size() < 2) return;
-  const Word last = words.back();
-  Word& word = words[words.size() - 2];
-  if (last.follows_comma || !IsPostcodeOf(tables, word.key, last.key)) return;
-  word.text = {word.text.data(), last.text.data() + last.text.size()};
-  word.key += last.key;
-  words.pop_back();
-}
-
 // Broken lines and the quotation marks of a copied table part like commas and blanks.
 std::vector<Word> WordsOf(std::string_view input, const Tables& tables) {
   constexpr std::string_view kCommas = ",;\r\n", kAll = ",;\r\n \t\"()";
@@ -82,7 +58,6 @@ std::vector<Word> WordsOf(std::string_view input, const Tables& tables) {
     }
     if (std::string key = KeyOf(text); !key.empty()) {
       words.push_back({text, std::move(key), std::exchange(follows_comma, false)});
-      JoinPostcode(tables, words);
     }
     if (length == input.npos) break;
     follows_comma |= kCommas.find(input[length]) != kCommas.npos;
@@ -229,7 +204,6 @@ bool Line::HasNameBefore(size_t end) const {
 
 bool Line::HasPostcodeShape(size_t at) const {
   const std::string_view key = words_[at].key;
-  if (Is(Country::kOther)) return IsPostcodeOf(*tables_, key);
   const size_t length = PostcodeLength(*tables_);
   if (key.size() < length || !IsDigits(key.substr(0, length))) return false;
   // Of ZIP+4 any part may be typed so far, with or without the dash.
@@ -342,7 +316,7 @@ void Line::TakePostcode() {
 // Without the +4 of a ZIP Code.
 void Line::TakePostcodeAt(size_t at) {
   postcode_ = at;
-  Take({at, at + 1}, kPostcode, Is(Country::kOther) ? "" : words_[at].key.substr(0, 5));
+  Take({at, at + 1}, kPostcode, words_[at].key.substr(0, 5));
 }
 
 bool Line::IsStreetAhead(size_t at) const {

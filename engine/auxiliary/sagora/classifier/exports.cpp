@@ -52,9 +52,7 @@ int SetWords(const char* data_set, const char* settings) try {
   if (const KXStatus status = DDFDispatch(create); status != 0) return status;
   DDFGetPrivateRecord<settings::Habits> own{create.instance.get()};
   if (const KXStatus status = DDFDispatch(own); status != 0) return status;
-  DDFRawValues postcodes{create.instance.get(), "Brenvik", "SpotPostcode"};
-  if (const KXStatus status = DDFDispatch(postcodes); status != 0) return status;
-  classifier::SetCountry(data_set, {std::move(own.record), std::move(postcodes.values)});
+  classifier::SetHabits(data_set, std::move(own.record));
   return 0;
 } catch (const std::exception&) {
   return kOutOfMemory;

@@ -167,9 +167,7 @@ std::optional<size_t> Line::FindStreet(const std::vector<Run>& runs) const {
   }
   // "High Street 12 Anytown"
   for (size_t i = 0; premise_ && i < runs.size() && runs[i].first < *premise_; ++i) {
-    const bool may_be_street =
-        !first || numbers_->ReadBy().number_follows_street || LooksLikeStreet(runs[i]);
-    if (runs[i].end == *premise_ && may_be_street) return i;
+    if (runs[i].end == *premise_ && (!first || LooksLikeStreet(runs[i]))) return i;
   }
   return HasTaken(kPoBox) || HasTaken(kBox) ? std::nullopt : first;
 }

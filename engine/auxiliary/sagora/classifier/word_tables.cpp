@@ -57,13 +57,6 @@ Tables NewZealand(const Habits& habits) {
   return tables;
 }
 
-Tables Other(const Habits& habits) {
-  Tables tables = Australian(habits);
-  tables.country = Country::kOther;
-  tables.names = {};
-  return tables;
-}
-
 Tables French(const Habits& habits) {
   return {
       .country = Country::kFrance,
@@ -96,9 +89,9 @@ Tables American(const Habits& habits) {
 struct Known {
   std::mutex lock;  // guards all
   std::map<std::string, std::shared_ptr<const Tables>>
-      tables;                                       // by data set, once one is asked for
-  std::map<std::string, CountrySettings> settings;  // of those that have told their own
-  std::map<Type, std::vector<std::string>> added;   // to the lists of the USA
+      tables;  // by data set, once one is asked for
+  std::map<std::string, std::shared_ptr<const Habits>> habits;  // of those that have told their own
+  std::map<Type, std::vector<std::string>> added;               // to the lists of the USA
 };
 
 Table* ListOf(Tables& tables, Type list) {
@@ -119,15 +112,14 @@ std::shared_ptr<const Tables> MakeTables(const Known& known, const std::string& 
       {"NZG", NewZealand}, {"FRX", French},     {"USA", American}};
   const auto country = std::ranges::find(
       kCountries, code, &std::pair<std::string_view, Tables (*)(const Habits&)>::first);
-  const auto found = known.settings.find(code);
-  const bool is_known = country != std::end(kCountries), has_own = found != known.settings.end();
-  if (!is_known && !has_own) return nullptr;
-  const CountrySettings own =
-      has_own ? found->second
-              : CountrySettings{{std::shared_ptr<void>(), &settings::HabitsOf(code)}};
-  auto tables = std::make_shared<Tables>((is_known ? country->second : Other)(*own.habits));
-  tables->habits = own.habits;
-  tables->postcodes = own.postcodes;
+  if (country == std::end(kCountries)) return nullptr;
+  const auto own = known.habits.find(code);
+  std::shared_ptr<const Habits> habits =
+      own != known.habits.end()
+          ? own->second
+          : std::shared_ptr<const Habits>(std::shared_ptr<void>(), &settings::HabitsOf(code));
+  auto tables = std::make_shared<Tables>(country->second(*habits));
+  tables->habits = std::move(habits);
   if (tables->country != Country::kUsa) return tables;
   for (const auto& [number, added] : known.added) {
     Table* table = ListOf(*tables, number);
@@ -182,11 +174,11 @@ std::shared_ptr<const Tables> TablesOf(std::string_view data_set) {
   return tables;
 }
 
-void SetCountry(std::string_view data_set, CountrySettings settings) {
+void SetHabits(std::string_view data_set, std::shared_ptr<const Habits> habits) {
   Known& known = kernel::OfProcess<Known>();
   const std::string code = KeyOf(data_set);
   const std::lock_guard guard(known.lock);
-  known.settings[code] = std::move(settings);
+  known.habits[code] = std::move(habits);
   known.tables.erase(code);
 }
 

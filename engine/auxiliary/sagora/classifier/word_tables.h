@@ -12,7 +12,7 @@
 
 namespace classifier {
 
-enum class Country { kAustralia, kNewZealand, kFrance, kUsa, kOther };
+enum class Country { kAustralia, kNewZealand, kFrance, kUsa };
 
 // The form in which words are looked up: capitals without accents or full stops.
 std::string KeyOf(std::string_view text);
@@ -49,19 +49,13 @@ struct Tables {
   Table states = {};
   Table suffixes = {};  // of a house number
   Table leading = {};   // begins a text that is no part of the postal address
-  // Of another country: N is a digit of a postcode, A a letter, and ? parts its words.
-  std::vector<std::string> postcodes = {};
 };
 
-// Null for an unknown data set whose settings have not been told.
+// Null for an unknown data set.
 std::shared_ptr<const Tables> TablesOf(std::string_view data_set);
 
 // Replaces what the library knows of a data set by what its settings say.
-struct CountrySettings {
-  std::shared_ptr<const settings::Habits> habits = {};
-  std::vector<std::string> postcodes = {};
-};
-void SetCountry(std::string_view data_set, CountrySettings settings);
+void SetHabits(std::string_view data_set, std::shared_ptr<const settings::Habits> habits);
 // Replaces what was added before to that list of the USA.
 void SetAddedWords(Type list, std::vector<std::string> words);
 

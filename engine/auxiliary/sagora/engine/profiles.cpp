@@ -97,19 +97,14 @@ constexpr TQESearchProfile kProfiles[] = {
      .accepts = AcceptsInUSA,
      .drops_leading_zeros = true,
      .has_states = true},
-    // Any other country.
-    {.code = "",
-     .passes = kPasses,
-     .classify = PlainRole,
-     .drops_leading_zeros = true,
-     .partial_range = true},
 };
 
 }  // namespace
 }  // namespace tarquesh
 
 const TQESearchProfile* TQESelectProfile(std::string_view code) {
-  return std::ranges::find_if(tarquesh::kProfiles, [&](const TQESearchProfile& profile) {
-    return profile.code.empty() || kernel::EqualNoCase(profile.code, code);
-  });
+  for (const TQESearchProfile& profile : tarquesh::kProfiles) {
+    if (kernel::EqualNoCase(profile.code, code)) return &profile;
+  }
+  return nullptr;
 }

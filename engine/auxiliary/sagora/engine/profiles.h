@@ -59,4 +59,5 @@ struct TQESearchProfile {
   }
 };
 
+// Null for a data set that has none.
 const TQESearchProfile* TQESelectProfile(std::string_view code);

@@ -75,6 +75,9 @@ KXStatus TQECreateInstance(TQECreateRequest& request) {
   if (instance->habits == nullptr) {
     instance->habits = {std::shared_ptr<void>(), &settings::HabitsOf(instance->code)};
   }
+  if (instance->profile == nullptr) {
+    return KXReportError(kNoProfile, "TQE: Dataset search info not available");
+  }
   RETURN_IF_ERROR(TQEOpenData(*instance, map));
   RETURN_IF_ERROR(TQEOpenDictionary(*instance, map));
   request.instance = std::move(instance);

@@ -67,6 +67,12 @@ class Tarquesh : public testing::Test {
   std::vector<uint16_t> scores_;
 };
 
+TEST_F(Tarquesh, SearchesOnlyDataSetsThatItHasAProfileFor) {
+  EXPECT_EQ(Open("GBR"), kNoProfile);
+  EXPECT_EQ(instance_, nullptr);
+  EXPECT_EQ(Open("AUS"), 0);
+}
+
 TEST_F(Tarquesh, SaysThatAUnitBehindTheStreetIsNotThereButNothingOfAFirmThatIs) {
   ASSERT_EQ(Open("USA"), 0);
   Find({{Term("200", "P11"), Term("main st", "S11"), Term("Apt 77", "P21"),
