@@ -250,6 +250,17 @@ bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
   return false;
 }
 
+// "Lot 9,High Street" for "Lot 9 High Street": elsewhere it may be number 9. Empty where no unit
+// begins the text.
+std::string WithUnitInFrontApart(const house_numbers::TypedNumbers& numbers) {
+  using house_numbers::Counts;
+  const std::string_view typed = numbers.Text();
+  const house_numbers::Number* unit = numbers.Find(Counts::kUnit);
+  const bool leads = unit != nullptr && !unit->word.empty() && unit->whole.data() == typed.data();
+  if (!leads || kernel::CharAt(typed, unit->whole.size()) != ' ') return {};
+  return std::string(typed).replace(unit->whole.size(), 1, ",");
+}
+
 // "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Where the
 // street follows, "Sample Pty Ltd,2/14 High Street". Empty for any other text.
 std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
@@ -361,7 +372,10 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   text.Change(WithUnitApart(text.Numbers()));
   const bool is_australian =
       IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue);
-  if (is_australian) text.Change(WithUnitAtStreet(*rules.brenvik, text.Numbers()));
+  if (is_australian) {
+    text.Change(WithUnitAtStreet(*rules.brenvik, text.Numbers()));
+    text.Change(WithUnitInFrontApart(text.Numbers()));
+  }
   text.Change(WithRuralBoxApart(text.Numbers().ReadBy(), text.Numbers().Text()));
   std::string term;
   for (const std::string_view part : kernel::Split(text.Numbers().Text(), ',')) {

@@ -46,7 +46,14 @@ class TextCutter {
       start = kernel::SkipBlanks(text_, end);
     }
     const house_numbers::TypedNumbers numbers(habits_, text_);
-    for (const house_numbers::Number& number : numbers.All()) KeepWhole(number);
+    const house_numbers::Number* house = numbers.House();
+    if (house == nullptr) return;
+    KeepWhole(*house);
+    // Nor is the unit of "25 Flat 2 High Street" cut.
+    const auto behind =
+        static_cast<size_t>(house->whole.data() - text_.data()) + house->whole.size();
+    const house_numbers::Number* unit = numbers.AreAll() ? nullptr : numbers.At(behind + 1);
+    if (unit != nullptr) KeepWhole(*unit);
   }
 
   KXStatus Run(std::vector<CutText::Part>* parts) {
@@ -92,16 +99,7 @@ class TextCutter {
   void KeepWhole(const house_numbers::Number& number) {
     const auto first = static_cast<size_t>(number.whole.data() - text_.data());
     const size_t last = first + number.whole.size();
-    for (Word& word : words_) {
-      if (word.start <= first || word.start >= last) continue;
-      // "Unit 2-6" may be unit 2 of number 6, and "Garden Flat 26" a flat of that house.
-      const bool may_be_two =
-          text_.substr(word.start, word.end - word.start).find_first_of("-/") != text_.npos;
-      const size_t before = kernel::SkipBackWhile(text_, first, kernel::IsSpace);
-      const bool may_end_name =
-          before > 0 && kernel::IsAnyLetter(text_[first]) && kernel::IsAnyLetter(text_[before - 1]);
-      word.is_addition |= !may_be_two && !may_end_name;
-    }
+    for (Word& word : words_) word.is_addition |= word.start > first && word.start < last;
   }
 
   std::string_view Stretch(size_t start, size_t end) const {
@@ -113,10 +111,8 @@ class TextCutter {
     std::string text;
     bool has_addition = false;
     for (size_t word = start; word < end; ++word) {
-      // The 2 of "Flat 2" is none.
-      const bool is_left = word == start || !words_[word].is_addition ||
-                           (words_[word].is_number && !words_[word - 1].is_number);
-      has_addition |= !is_left;
+      has_addition |= word > start && words_[word].is_addition;
+      const bool is_left = word == start || !words_[word].is_addition;
       if (is_left) text.append(text.empty() ? "" : " ").append(Stretch(word, word + 1));
     }
     const bool has_name = kernel::HasLetter(text);
