@@ -6,6 +6,7 @@
 
 #include "engine/settings/records/habits.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace indexes {
 
@@ -33,16 +34,22 @@ inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view 
   return false;
 }
 
-// "5 rn 7" for "5 rn7" and "5 rn-7", as data and settings have a road's number for a word.
+// "5 rn 7" for "5 rn7" and "5 rn-7", as data and settings have a road's number for a word. The SR2
+// of "Apt SR2" is no State Road.
 inline std::string WithRoadNumbersApart(const settings::Habits& habits, std::string_view typed) {
+  using settings::WordKind;
   std::string text(typed);
   for (size_t start = 0; start < text.size(); ++start) {
     const size_t end = kernel::SkipWhile(text, start, kernel::IsAnyLetter);
     const size_t number = end + (kernel::CharAt(text, end) == '-' ? 1 : 0);
-    const bool is_road = kernel::IsDigit(kernel::CharAt(text, number)) &&
+    const std::string_view word = std::string_view(text).substr(start, end - start);
+    const std::string_view before =
+        kernel::LastWord(kernel::Trim(std::string_view(text).substr(0, start)));
+    const bool is_of_unit =
+        habits.words.Has(WordKind::kUnit, before) || habits.words.Has(WordKind::kPlot, before);
+    const bool is_road = !is_of_unit && kernel::IsDigit(kernel::CharAt(text, number)) &&
                          !kernel::IsAlnum(kernel::CharAt(text, start - 1)) &&
-                         habits.words.Has(settings::WordKind::kNumberedRoad,
-                                          std::string_view(text).substr(start, end - start));
+                         habits.words.Has(WordKind::kNumberedRoad, word);
     if (is_road) text.replace(end, number - end, " ");
     start = end;
   }
