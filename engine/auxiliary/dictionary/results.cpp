@@ -331,8 +331,11 @@ class ResultMaker {
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name = IsMisspelt(terms_.front()) && task_.MayBeginWithWholeName();
     const bool has_name = WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0);
+    // "Rue Arthur" is found in Rue Port Arthur, but may as well begin Rue Arthur Rimbaud.
+    const bool may_go_on =
+        std::ranges::count(terms_, BKSTermMatch::kReserve, &BKSTermMatch::differences) > 0;
     const Found found = accounts_for_all && !may_mistake_name
-                            ? (fit.passed_over == 0 ? Found::kWhole : Found::kAll)
+                            ? (fit.passed_over == 0 && !may_go_on ? Found::kWhole : Found::kAll)
                             : (has_name ? Found::kName : Found::kSomething);
     if (!only_with_house_) found_ = std::max(found_, found);
     has_all_names_ |= std::ranges::none_of(terms_, IsMisspelt);

@@ -296,11 +296,10 @@ std::string WordMaker::SurnameOf(std::string_view street) const {
   const std::string_view surname = street.substr(start);
   const std::string_view before =
       street.substr(0, kernel::SkipBackWhile(street, start, kernel::IsSpace));
-  const std::string_view given = before.substr(kernel::WordStart(before, before.size()));
+  const std::string_view given = kernel::LastWord(before);
   const auto is_name = [&](std::string_view word) {
     return word.size() >= kShortest && kernel::IsAnyLetter(word.front()) &&
-           kernel::ToUpper(word.front()) == word.front() &&
-           std::ranges::none_of(word, kernel::IsDigit) &&
+           kernel::ToUpper(word.front()) == word.front() && !kernel::HasDigit(word) &&
            std::ranges::none_of(kOthers,
                                 [&](WordKind kind) { return habits_->words.Has(kind, word); });
   };
