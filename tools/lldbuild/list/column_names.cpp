@@ -180,10 +180,10 @@ std::vector<std::string> WordsOf(std::string_view name) {
 
 // Whose or which address it is, of several that a list may have: "Shipping street".
 bool SaysWhose(std::string_view word) {
-  constexpr std::string_view kWhose[] = {"billing",     "shipping",       "mailing", "delivery",
-                                         "residential", "correspondence", "home",    "work",
-                                         "site",        "permanent",      "primary", "current",
-                                         "registered",  "customer",       "client",  "contact"};
+  constexpr std::string_view kWhose[] = {
+      "billing",    "shipping", "mailing", "delivery",  "residential", "correspondence",
+      "home",       "work",     "site",    "permanent", "primary",     "current",
+      "registered", "customer", "client",  "contact",   "invoice",     "main"};
   return std::ranges::count(kWhose, word) > 0;
 }
 

@@ -381,6 +381,12 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_THAT(Addresses("Customer no.,Home street,Home city,Shipping street,Shipping city\n"
                         "9,14 High St,Wexcombe,2 Mill Rd,Ashby\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; P11:14\n"));
+  EXPECT_THAT(Addresses("Invoice street,Invoice city,Shipping flat,Shipping street,Shipping city,"
+                        "Shipping postcode\n14 High St,Wexcombe,3,2 Mill Rd,Ashby,AB9 1SP\n"),
+              HasSubstr("L21:Wexcombe; S11:High^Street; P11:14\n"));
+  EXPECT_THAT(Addresses("Street,City,Postcode,Street,City,Postcode\n"
+                        "14 High St,Wexcombe,AB9 1SP,2 Mill Rd,Ashby,AB9 1SQ\n"),
+              HasSubstr("L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14\n"));
   EXPECT_THAT(Addresses("Address,PO Box,Town\n,12,Wexcombe\n"), HasSubstr("B11:12\n"));
   // The street may be spread over several columns.
   EXPECT_THAT(

@@ -191,29 +191,51 @@ void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
   parts.erase(number);
 }
 
+bool HoldsStreet(ColumnUse use) { return use == kLine || use == kRoad; }
+
+// Of several addresses in a row the first is taken.
+void LeaveOutOtherAddresses(const std::vector<std::string>& names, std::vector<ColumnUse>& uses) {
+  // "Billing street,Billing city,Shipping street,Shipping city,Shipping postcode"
+  std::vector<std::string> owners, others;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    const std::string& owner = owners.emplace_back(OwnerOfColumn(names[column]));
+    for (size_t before = 0; before < column && !owner.empty(); ++before) {
+      if (owners[before] == owner || uses[before] != uses[column]) continue;
+      if (HoldsStreet(uses[column])) others.push_back(owner);
+      uses[column] = kUnused;
+    }
+  }
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (std::ranges::count(others, owners[column]) > 0) uses[column] = kUnused;
+  }
+
+  // "Street,City,Postcode,Street,City,Postcode"
+  const auto code = std::ranges::find(uses, kCode);
+  if (std::count(code, uses.end(), kCode) < 2) return;
+  const auto again = std::find_if(code + 1, uses.end(), [&](ColumnUse use) {
+    return use != kUnused && use != kNameless && std::count(uses.begin(), code + 1, use) > 0;
+  });
+  std::fill(again, uses.end(), kUnused);
+}
+
 }  // namespace
 
 ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : country_(country) {
-  std::vector<std::string> owners;
   for (const std::string& name : first.cells) {
     uses_.push_back(name.empty() ? kNameless : UseOfColumn(name));
-    // Of several addresses in a row the first is taken.
-    owners.push_back(OwnerOfColumn(name));
-    for (size_t column = 0; column + 1 < uses_.size(); ++column) {
-      const bool is_of_another = !owners.back().empty() && owners[column] != owners.back();
-      if (is_of_another && uses_[column] == uses_.back()) uses_.back() = kUnused;
-    }
     units_.push_back(UnitOfColumn(name));
+  }
+  LeaveOutOtherAddresses(first.cells, uses_);
+  for (size_t column = 0; column < uses_.size(); ++column) {
     // British addresses do without their county.
-    if (uses_.back() == kCounty && country.provinces.empty()) uses_.back() = kUnused;
-    if (uses_.back() == kUnused) unused_.push_back(name);
+    if (uses_[column] == kCounty && country.provinces.empty()) uses_[column] = kUnused;
+    if (uses_[column] == kUnused) unused_.push_back(first.cells[column]);
   }
   const auto has = [&](ColumnUse use) { return std::ranges::count(uses_, use) > 0; };
   // An Australian suburb is what others call a town.
   if (country.village.empty() && !has(kTown)) std::ranges::replace(uses_, kVillage, kTown);
   if (has(kLine) || (has(kRoad) && has(kTown))) {
-    const auto is_line = [](ColumnUse use) { return use == kLine || use == kRoad; };
-    first_line_ = static_cast<size_t>(std::ranges::find_if(uses_, is_line) - uses_.begin());
+    first_line_ = static_cast<size_t>(std::ranges::find_if(uses_, HoldsStreet) - uses_.begin());
     return;
   }
 
