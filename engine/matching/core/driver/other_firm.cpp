@@ -160,6 +160,13 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
   if (is_all_taken && FindEntryOfObject(match.map, datafiles::kOrganisation) == nullptr) {
     return IsOneOfSeveral(instance, match.data);
   }
+  // "Housing, Town Council" names a department and the firm that it is of.
+  const auto is_like_some_firm = [&](std::string_view typed) {
+    return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view) {
+      return element.object == datafiles::kOrganisation &&
+             Likeness(instance, typed, FirmOf(match.data, element)).shares_word;
+    });
+  };
   return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view) {
     if (element.object != datafiles::kOrganisation) return false;
     const std::string firm = FirmOf(match.data, element);
@@ -179,9 +186,9 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
              });
              // Without a word in common it may be anything else, such as "Rear Gate".
              const bool names_firm =
-                 is_beside ||
-                 (gap.size() == typed.size() &&
-                  (Likeness(instance, typed, firm).shares_word || NamesFirm(instance, typed)));
+                 is_beside || (gap.size() == typed.size() &&
+                               (Likeness(instance, typed, firm).shares_word ||
+                                (NamesFirm(instance, typed) && !is_like_some_firm(typed))));
              return names_firm && has_other_word(TextOf(tokens, gap), typed);
            });
   });
