@@ -342,8 +342,9 @@ class ValueJudge {
     return HasFurther(task_.value, is_ordinal, UnitsAround());
   }
 
-  // "Apt 4B" is not Apt 4, where somebody else lives, nor "2 abc" the house 2ab. A house without
-  // the typed letter is still the best that the data have, and is judged by what is left over.
+  // "Apt 4B" and "Apt B4" are not Apt 4, where somebody else lives, nor "2 abc" the house 2ab. A
+  // house without the typed letter is still the best that the data have, and is judged by what is
+  // left over.
   bool IsPartOfNumber() const {
     const std::string_view text = task_.token.text;
     const size_t last = alignment_.characters.last;
@@ -357,8 +358,18 @@ class ValueJudge {
     if (SameElement(element_, {datafiles::kPremise, 0, 0})) return OtherItemFollows(rest);
     // Nor is Flat 2 the flat "2^A".
     if (element_.level > 0 && house_numbers::IsAddition(*options_.habits, NextItem())) return true;
-    return house_numbers::MayGoOn(rest) &&
-           house_numbers::TypedNumbers(*options_.habits, text).GoesOnBehind(last);
+    return FollowsLetterOfFlat() ||
+           (house_numbers::MayGoOn(rest) &&
+            house_numbers::TypedNumbers(*options_.habits, text).GoesOnBehind(last));
+  }
+
+  // The 4 of "Apt B4"; but that of "F4" may be Flat 4.
+  bool FollowsLetterOfFlat() const {
+    const std::string_view text = task_.token.text;
+    const size_t letter = alignment_.characters.first - 1;
+    return kernel::IsAnyLetter(CharAt(text, letter)) && kernel::StartsWord(text, letter) &&
+           options_.habits->words.Has(settings::WordKind::kUnit,
+                                      kernel::LastWord(kernel::Trim(text.substr(0, letter))));
   }
 
   // The A of house "17^A" is scored by itself.
