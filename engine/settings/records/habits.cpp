@@ -78,14 +78,14 @@ void ListShortForms(Habits& habits) {
   }
 }
 
-// Settings that are older than the numbered roads take those of the sample.
+// Settings that are older than the lists of numbered roads and of regions take those of the sample.
 void ReadHabitsAndWords(const Request& request, std::string_view sample, Habits& habits) {
   SectionReader section(request, "Words", Common::kNever);
   for (const auto& [kind, name] : kWordKinds) {
     const std::optional<Value> rows = section.Find(name);
     if (rows) {
       for (const std::string& row : rows->TextLines()) habits.words.Add(kind, row);
-    } else if (kind == WordKind::kNumberedRoad && !sample.empty()) {
+    } else if ((kind == WordKind::kNumberedRoad || kind == WordKind::kRegion) && !sample.empty()) {
       for (const WordRow& row : HabitsOf(sample).words.Rows()) {
         if (row.kind == kind) habits.words.Add(kind, kernel::Join(row.forms, ","));
       }
