@@ -49,6 +49,7 @@ constexpr struct {
                     {"streettypecode", kRoadPart},
                     {"streetsuffix", kRoadPart},
                     {"streetdirection", kRoadPart},
+                    {"direction", kRoadPart},
                     {"roadtype", kRoadPart},
                     {"road", kRoad},
                     {"thoroughfare", kRoad},

@@ -239,6 +239,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Rose House 14, New Road\"", "S11:New^Road; P11:14; P12:Rose House"},
       {"LPG", "\"Flat 5, Regent House, 39, Castlegate\"",
        "S11:Castlegate; P11:39; P12:Regent House; P21:Flat^5"},
+      {"LPG", "\"Mill Court, 14, The Green\"", "S11:The Green; P11:14; P12:Mill Court"},
       {"LPG", "\"1 The Mews, 56 Mill Rd\"", "S11:Mill^Road; P11:56; P12:1 The Mews"},
       {"LPG", "\"12, 14 Mill Rd\"", "S11:Mill^Road; P11:12-14"},
       {"LPG", "12a-c Mill Rd", "S11:Mill^Road; P11:12A-12C"},
@@ -388,6 +389,9 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                         "14 High St,Wexcombe,AB9 1SP,2 Mill Rd,Ashby,AB9 1SQ\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14\n"));
   EXPECT_THAT(Addresses("Address,PO Box,Town\n,12,Wexcombe\n"), HasSubstr("B11:12\n"));
+  // Any order will do.
+  EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
+              HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));
   // The street may be spread over several columns.
   EXPECT_THAT(
       Addresses("Number,Street name,Street type,Street direction,Town\n14,Main,St,N,Wexcombe\n"),

@@ -37,6 +37,12 @@ std::string_view WithoutQuotes(std::string_view name) {
   return is_quoted ? name.substr(1, name.size() - 2) : name;
 }
 
+// "G2"
+bool IsLetterAndNumber(std::string_view text) {
+  return kernel::IsLetter(text.front()) && text.size() > 1 &&
+         std::ranges::all_of(text.substr(1), kernel::IsDigit);
+}
+
 // Puts the parts where the country's data have them.
 void FitToData(const ListCountry& country, ListedAddress& address) {
   if (kernel::EqualNoCase(address.locality, address.town)) address.locality.clear();
@@ -147,7 +153,8 @@ class CellReader {
         house_numbers::TypedNumbers(house_numbers::HabitsOf(country_.data_set), cell)
                 .Find(house_numbers::Counts::kFloor) != nullptr;
     const bool is_number =
-        kernel::IsDigit(cell[0]) || (cell.size() == 1 && !country_.number_follows_street);
+        kernel::IsDigit(cell[0]) ||
+        (!country_.number_follows_street && (cell.size() == 1 || IsLetterAndNumber(cell)));
     if (is_number && !is_floor) cell.insert(0, words_.UnitType(unit) + " ");
     AddParts(std::string(kernel::Trim(cell)), kFlat);
   }
@@ -179,6 +186,11 @@ class CellReader {
   std::vector<ListPart> parts_;
   std::string road_start_;  // the "Rue" of a column before "Principale"
 };
+
+// Columns may stand in any order, but what follows the street of a British address is a village.
+bool IsReadFirst(ColumnUse use, const ListCountry& country) {
+  return !country.number_follows_street && (use == kFlat || use == kPremise);
+}
 
 // "Postfach" and "1234" in the columns for a street and its house
 void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
@@ -269,12 +281,15 @@ void ListColumns::Read(const ListRow& row, const CountryWords& words,
     address.guesses.push_back(row.cells[first_line_] + "," + row.cells[first_line_ + 1] +
                               " to one field");
   }
-  for (size_t cell = 0; cell < row.cells.size(); ++cell) {
-    if (row.cells[cell].empty()) continue;
-    const size_t column = cell <= first_line_ ? cell : std::max(first_line_, cell - added);
-    const bool is_named = column < uses_.size();
-    reader.Add(row.cells[cell], is_named ? uses_[column] : kNameless,
-               is_named && column < units_.size() ? units_[column] : std::string());
+  for (const bool is_first : {true, false}) {
+    for (size_t cell = 0; cell < row.cells.size(); ++cell) {
+      const size_t column = cell <= first_line_ ? cell : std::max(first_line_, cell - added);
+      const bool is_named = column < uses_.size();
+      const ColumnUse use = is_named ? uses_[column] : kNameless;
+      if (row.cells[cell].empty() || IsReadFirst(use, country_) != is_first) continue;
+      reader.Add(row.cells[cell], use,
+                 is_named && column < units_.size() ? units_[column] : std::string());
+    }
   }
   const bool has_town_column = std::ranges::count(uses_, kTown) > 0;
   JoinBox(words, reader.Parts());

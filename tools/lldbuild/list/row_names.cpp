@@ -32,13 +32,15 @@ std::string_view RowNames::Last() const {
 }
 
 // Without any sign "Hillview, Knockbrack" is a house in a street, but "14, The Green" a street. Of
-// names with a type the last one is: "Mill Court, High Street".
+// names with a type the last one is: "Mill Court, High Street", and behind them the name that
+// follows the number: "Mill Court, 14, The Green".
 size_t RowNames::FindStreet(const ListedAddress& address) const {
   if (!HasStreet()) return address.number.empty() && address.plot.empty() ? 1 : 0;
   size_t street = 0;
   for (size_t i = 1; i < names_.size(); ++i) {
     const Sign sign = names_[i].sign, best = names_[street].sign;
-    if (sign > best || (sign == best && sign == Sign::kType)) street = i;
+    const bool follows_building = sign == Sign::kBehindNumberAndComma && best == Sign::kType;
+    if (sign > best || (sign == best && sign == Sign::kType) || follows_building) street = i;
   }
   return street;
 }
