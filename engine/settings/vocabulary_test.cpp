@@ -43,6 +43,10 @@ TEST(Habits, HasTheWordsOfItsOwnCountry) {
   const auto older =
       LoadRecord<Habits>(OpenSettings("[KXDefault]\nSection=USA\n[Words]\nType=Way\n"));
   EXPECT_TRUE(older->words.Has(WordKind::kNumberedRoad, "Hwy"));
+  EXPECT_TRUE(older->words.Has(WordKind::kRegion, "New York"));
+  const auto austrian =
+      LoadRecord<Habits>(OpenSettings("[KXDefault]\nSection=AUT\n[Words]\nType=Weg\n"));
+  EXPECT_FALSE(austrian->words.Has(WordKind::kRegion, "SA"));
 
   const auto misspelt = OpenSettings("[Words]\nHabits=NumberFolowsStreet\n");
   DDFGetRecord<Habits> refused{.instance = misspelt.get()};

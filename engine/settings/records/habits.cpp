@@ -78,14 +78,15 @@ void ListShortForms(Habits& habits) {
   }
 }
 
-// Settings that are older than the lists of numbered roads and of regions take those of the sample.
+// Settings that are older than the numbered roads or the regions take those of the sample.
 void ReadHabitsAndWords(const Request& request, std::string_view sample, Habits& habits) {
+  constexpr WordKind kNewest[] = {WordKind::kNumberedRoad, WordKind::kRegion};
   SectionReader section(request, "Words", Common::kNever);
   for (const auto& [kind, name] : kWordKinds) {
     const std::optional<Value> rows = section.Find(name);
     if (rows) {
       for (const std::string& row : rows->TextLines()) habits.words.Add(kind, row);
-    } else if ((kind == WordKind::kNumberedRoad || kind == WordKind::kRegion) && !sample.empty()) {
+    } else if (!sample.empty() && std::ranges::count(kNewest, kind) > 0) {
       for (const WordRow& row : HabitsOf(sample).words.Rows()) {
         if (row.kind == kind) habits.words.Add(kind, kernel::Join(row.forms, ","));
       }
@@ -148,7 +149,9 @@ void ReadRecord(const Request& request, Habits& record) {
   if (!Section(request.instance, "Words", false, Common::kNever).Exists()) {
     ReadKnown(PlaceOfKnown(request.instance.set), record);
   } else {
-    ReadHabitsAndWords(request, request.instance.set, record);
+    const std::string& set = request.instance.set;
+    const bool has_sample = kernel::EqualNoCase(KnownCountries()[PlaceOfKnown(set)].data_set, set);
+    ReadHabitsAndWords(request, has_sample ? set : std::string_view(), record);
   }
 }
 
