@@ -209,9 +209,10 @@ class TermReader {
     if (reading.leaves_word_out) {
       differences = std::min(differences, std::max<size_t>(reading.name.size() / 3, 1));
     }
-    // Highway 1 is not Highway 12.
-    const bool is_road =
-        !reading.qualifiers.empty() && std::ranges::any_of(words_, &TermWord::ends_road);
+    // Highway 1 is not Highway 12, but "Main St Hwy 12" may be Main St.
+    const bool is_road = !reading.qualifiers.empty() &&
+                         kernel::IsDigit(kernel::CharAt(reading.name, 0)) &&
+                         std::ranges::any_of(words_, &TermWord::ends_road);
     if (is_road) differences = 0;
     term.differences = static_cast<uint8_t>(differences);
 
