@@ -258,6 +258,8 @@ std::string WithUnitInFrontApart(const house_numbers::TypedNumbers& numbers) {
   const house_numbers::Number* unit = numbers.Find(Counts::kUnit);
   const bool leads = unit != nullptr && !unit->word.empty() && unit->whole.data() == typed.data();
   if (!leads || kernel::CharAt(typed, unit->whole.size()) != ' ') return {};
+  // "Unit 2-14 High Street" may be unit 2 of number 14.
+  if (unit->whole.find('-') != std::string_view::npos) return {};
   return std::string(typed).replace(unit->whole.size(), 1, ",");
 }
 
