@@ -127,6 +127,9 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"hauptstr. 2/2a, musterstadt",
                   "2 Hauptstraße Musterstadt [2a]|2a Hauptstraße Musterstadt [2a]|2ab "
                   "Hauptstraße Musterstadt [2a]"}});
+}
+
+TEST_F(SingleLine, FindsAmericanAddresses) {
   engine_.shown = "P21 P11 B11 S11 L31 C21";
   Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003"},
                  {"104 north main st, 12395", "104 N Main St Anytown 1103"},
