@@ -103,6 +103,7 @@ TEST(PoBox, BecomesItsNumber) {
   ExpectPrepared(TestTokeniser(), {{"P.O. Box 77", "B11=77"},
                                    {"PO Box 12 345,Anytown", "B11=12345|Anytown"},
                                    {"PO Box 77 12 High Street", "B11=77|12 High Street"},
+                                   {"PO Box 7 12395", "B11=7|12395"},
                                    {"Sales pobox77 Anytown", "Sales|B11=77|Anytown"},
                                    {"Sales Post,Office Box 7", "Sales|(Post)|B11=7"},
                                    {"PO Box,Anytown", "B11=PO Box|Anytown"},

@@ -218,10 +218,12 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
 }
 
 size_t EndOfBoxNumber(std::string_view text, size_t at) {
+  constexpr size_t kLongestGroup = 3;  // behind the first: a postcode has more digits
   size_t end = kernel::SkipWhile(text, at, IsDigit);
-  while (end > at && kernel::IsAmong(kernel::CharAt(text, end), " -") &&
-         IsDigit(kernel::CharAt(text, end + 1))) {
-    end = kernel::SkipWhile(text, end + 1, IsDigit);
+  while (end > at && kernel::IsAmong(kernel::CharAt(text, end), " -")) {
+    const size_t group = end + 1, behind = kernel::SkipWhile(text, group, IsDigit);
+    if (behind == group || behind - group > kLongestGroup) break;
+    end = behind;
   }
   return end;
 }
