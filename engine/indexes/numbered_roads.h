@@ -39,17 +39,18 @@ inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view 
 inline std::string WithRoadNumbersApart(const settings::Habits& habits, std::string_view typed) {
   using settings::WordKind;
   std::string text(typed);
+  const auto follows_unit = [&](size_t start) {
+    const std::string_view before =
+        kernel::LastWord(kernel::Trim(std::string_view(text).substr(0, start)));
+    return habits.words.Has(WordKind::kUnit, before) || habits.words.Has(WordKind::kPlot, before);
+  };
   for (size_t start = 0; start < text.size(); ++start) {
     const size_t end = kernel::SkipWhile(text, start, kernel::IsAnyLetter);
     const size_t number = end + (kernel::CharAt(text, end) == '-' ? 1 : 0);
     const std::string_view word = std::string_view(text).substr(start, end - start);
-    const std::string_view before =
-        kernel::LastWord(kernel::Trim(std::string_view(text).substr(0, start)));
-    const bool is_of_unit =
-        habits.words.Has(WordKind::kUnit, before) || habits.words.Has(WordKind::kPlot, before);
-    const bool is_road = !is_of_unit && kernel::IsDigit(kernel::CharAt(text, number)) &&
+    const bool is_road = kernel::IsDigit(kernel::CharAt(text, number)) &&
                          !kernel::IsAlnum(kernel::CharAt(text, start - 1)) &&
-                         habits.words.Has(WordKind::kNumberedRoad, word);
+                         habits.words.Has(WordKind::kNumberedRoad, word) && !follows_unit(start);
     if (is_road) text.replace(end, number - end, " ");
     start = end;
   }
