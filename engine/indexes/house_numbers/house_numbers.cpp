@@ -140,9 +140,7 @@ class Reader {
 
   // The word in front, unless a comma parts them.
   std::string_view WordBefore(size_t start) const {
-    const std::string_view before =
-        text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace));
-    return before.substr(kernel::WordStart(before, before.size()));
+    return kernel::LastWord(text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace)));
   }
 
   bool Is(WordKind kind, std::string_view word) const { return habits_.words.Has(kind, word); }
