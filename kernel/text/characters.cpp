@@ -316,7 +316,9 @@ char WithAccent(char letter, char32_t accent) {
                   {0x302, "AEIOUaeiou", u"ÂÊÎÔÛâêîôû"_w},
                   {0x303, "ANOano", u"ÃÑÕãñõ"_w},
                   {0x308, "AEIOUaeiouy", u"ÄËÏÖÜäëïöüÿ"_w},
+                  {0x308, "Y", "\x9F"},
                   {0x30A, "Aa", u"Åå"_w},
+                  {0x30C, "SZsz", "\x8A\x8E\x9A\x9E"},
                   {0x327, "Cc", u"Çç"_w}};
   const auto* row = std::ranges::find_if(kAccents, [&](const auto& each) {
     return each.accent == accent && each.letters.find(letter) != std::string_view::npos;

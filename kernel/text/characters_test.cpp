@@ -91,6 +91,7 @@ TEST(Characters, Utf8IsConvertedBothWaysAndDamageIsNoticed) {
        true},                    // no such letters in Windows-1252
       {"12‑14", "12-14", true},  // with the hyphen that does not break
       {"Mu\xCC\x88hle, Ra\xCC\x84ta\xCC\x84", "M\xFChle, Rata", true},  // accents by themselves
+      {"Z\xCC\x8Cis\xCC\x8Cka", "\x8Ei\x9Aka", true},
       {"caf\xE9", "caf\xE9", false},
       {"\xC3", "\xC3", false},
       {"\xC0\xAF", "\xC0\xAF", false},          // overlong "/"
