@@ -151,7 +151,6 @@ class PostcodeLocator {
     const bool has_such_halves =
         IsOneOf(instance_.kind, DataSetKind::kGbr, DataSetKind::kLpg, DataSetKind::kCan);
     if (!has_such_halves) return false;
-    const auto has_digit = [](std::string_view word) { return kernel::HasDigit(word); };
     const auto is_second_half = [](std::string_view word) {
       return std::ranges::any_of(word, kernel::IsLetter) && kernel::IsDigit(word[0]) &&
              !house_numbers::StartsWithOrdinal(word);
@@ -164,13 +163,13 @@ class PostcodeLocator {
     const bool may_be_word = match.mistakes > 0 || house_numbers::StartsWithOrdinal(second);
     if (!may_be_word) return false;
 
-    if (has_digit(typed.substr(0, blank)) && has_digit(second)) {
+    if (kernel::HasDigit(typed.substr(0, blank)) && kernel::HasDigit(second)) {
       constexpr size_t kLength = 3;
       const std::string_view last = kernel::LastWord(behind);
       return last.size() == kLength && is_second_half(last);
     }
     const std::string_view first = kernel::LastWord(before);
-    return (has_digit(first) && kernel::IsLetter(first[0])) ||
+    return (kernel::HasDigit(first) && kernel::IsLetter(first[0])) ||
            is_second_half(behind.substr(0, behind.find(' ')));
   }
 

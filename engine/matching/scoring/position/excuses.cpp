@@ -46,14 +46,13 @@ std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
 // Of "AB1 Rear 2CD" the words "Rear 2CD" may pass for a postcode, but hold more than a typing
 // error. Only the first half of a postcode, as AB1 and SW1A, has different lengths.
 bool IsLikePostcode(std::string_view known, std::string_view typed) {
-  const auto has_letter = [](std::string_view text) { return kernel::HasLetter(text); };
   // The second half of a ZIP+4 is another element.
   known = known.substr(0, known.find('-'));
   typed = typed.substr(0, typed.find('-'));
   for (bool is_first = true; !kernel::Trim(known).empty(); is_first = false) {
     const std::string_view own = TakeWord(known), word = TakeWord(typed);
-    const bool may_differ = is_first && has_letter(own) && SLHHasDigit(own);
-    if (word.empty() || has_letter(word) != has_letter(own) ||
+    const bool may_differ = is_first && kernel::HasLetter(own) && SLHHasDigit(own);
+    if (word.empty() || kernel::HasLetter(word) != kernel::HasLetter(own) ||
         SLHHasDigit(word) != SLHHasDigit(own) ||
         kernel::IsDigit(word[0]) != kernel::IsDigit(own[0]) ||
         (!may_differ && word.size() != own.size())) {
