@@ -235,7 +235,7 @@ WordMaker::WordMaker(const DictionaryRules& rules) : typed_(rules.typed), habits
 }
 
 bool WordMaker::IsNumber(std::string_view text) const {
-  return tests_.IsNumber(text) && std::ranges::any_of(text, kernel::IsDigit);
+  return tests_.IsNumber(text) && kernel::HasDigit(text);
 }
 
 std::vector<std::string> WordMaker::SpeltOut(std::string_view name) const {

@@ -21,12 +21,6 @@ using house_numbers::TypedNumbers;
 using settings::WordKind;
 using Sign = RowNames::Sign;
 
-bool HasLetters(std::string_view text) { return std::ranges::any_of(text, kernel::IsAnyLetter); }
-
-std::string_view LastWordOf(std::string_view text) {
-  return text.substr(kernel::WordStart(text, text.size()));
-}
-
 std::string_view WithoutSigns(std::string_view name) {
   constexpr std::string_view kAround = " ,-/()&+";
   while (!name.empty() && kernel::IsAmong(name.front(), kAround)) name.remove_prefix(1);
@@ -231,7 +225,8 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   if (name.empty()) return;
   const bool is_part = sign < Sign::kType && words_.NamesPart(name) && !streets_.HasType(name);
   if (is_part) return AppendPart(address_.part, name);
-  const bool is_firm = sign == Sign::kNone && words_.Has(WordKind::kCompany, LastWordOf(name));
+  const bool is_firm =
+      sign == Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
   if (is_firm) return AppendPart(address_.firm, name);
   // "School Lane opposite the church"
   const size_t end = streets_.EndWithin(name);
@@ -297,7 +292,7 @@ size_t BuildingReader::EndOfFloor(std::string_view text) const {
     has_name |= is_name;
     if (is_part || is_name) continue;
     // But the number of "Ground Floor Flat 2" is the flat's.
-    const bool is_house = is_number && HasLetters(rest.substr(0, 1));
+    const bool is_house = is_number && kernel::HasLetter(rest.substr(0, 1));
     return has_name && has_part && is_house ? end : 0;
   }
   return has_name && has_part ? end : 0;
@@ -307,7 +302,7 @@ size_t BuildingReader::EndOfFloor(std::string_view text) const {
 // "12345 67 Avenue NW".
 bool BuildingReader::BeginsStreet(const Number& number, const PartNumbers& numbers,
                                   std::string_view between, ColumnUse use) {
-  if (HasLetters(between) || !streets_.BeginsWithType(numbers.Behind(number))) return false;
+  if (kernel::HasLetter(between) || !streets_.BeginsWithType(numbers.Behind(number))) return false;
   const bool follows_number = before_ != nullptr && before_->word.empty();
   if (follows_number && before_->counts == Counts::kUnit) {
     house_.TakeUnitForHouse();  // "5020 - 48 Street"
@@ -328,7 +323,7 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   if (HasOwnHouse(part.use) || habits_.has_directions || !address_.number.empty()) return true;
 
   // "Plot 7, New Road", but "Rose House 14, High Street" has the number 14.
-  const std::string_view last = LastWordOf(between);
+  const std::string_view last = kernel::LastWord(between);
   const bool is_named_house = last != between && words_.Has(WordKind::kBuilding, last);
   const bool may_have_house = is_named_house || streets_.HasType(between);
   const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
@@ -359,7 +354,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     house_.AddLastUnit(number);
     return false;
   }
-  if (words_.Has(WordKind::kPlot, number.word.empty() ? LastWordOf(between) : number.word)) {
+  if (words_.Has(WordKind::kPlot, number.word.empty() ? kernel::LastWord(between) : number.word)) {
     const std::string name = std::string(between).append(between.empty() ? "" : " ");
     AppendPart(address_.plot, name + std::string(number.whole));
     before_ = nullptr;
@@ -367,7 +362,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   }
 
   // "Rear of 22 High Street"
-  if (!between.empty() && country_.IsSmallWord(LastWordOf(between))) {
+  if (!between.empty() && country_.IsSmallWord(kernel::LastWord(between))) {
     AddName(std::string(between).append(" ").append(number.whole), Sign::kNone);
     return false;
   }
@@ -447,7 +442,7 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
 // "Hauptstr." for a "Hauptstr. 5" beside the column with the 5, but "Plein 1944" is called so.
 std::string_view BuildingReader::WithoutOwnHouse(std::string_view street) const {
   const auto house = std::ranges::find(parts_, ColumnUse::kPremise, &ListPart::use);
-  const bool is_same = LastWordOf(street) == house->text;
+  const bool is_same = kernel::LastWord(street) == house->text;
   return is_same ? kernel::Trim(street.substr(0, street.size() - house->text.size())) : street;
 }
 
@@ -468,7 +463,7 @@ const Number* BuildingReader::FindHouse(const PartNumbers& numbers, ColumnUse us
                                  std::string(number.whole));
     }
     const bool is_day = behind.starts_with('.') || (before.empty() && may_begin_street);
-    const bool has_sign = HasLetters(number.whole.substr(0, 1));  // "An der B 7 Nr. 12"
+    const bool has_sign = kernel::HasLetter(number.whole.substr(0, 1));  // "An der B 7 Nr. 12"
     if (!is_named && !is_day && !has_sign) break;
     house = &number;
   }

@@ -87,7 +87,7 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
   const auto name = std::ranges::find(names_, letters, &Name::letters);
   if (name == names_.end()) return {};
   // All groups are the number of "Postfach 12 34", but what a street follows may be a house.
-  const bool is_all_number = std::ranges::none_of(text.substr(start + 1), kernel::IsAnyLetter);
+  const bool is_all_number = !kernel::HasLetter(text.substr(start + 1));
   const size_t end = is_all_number ? text.size() : kernel::SkipWhile(text, start, kernel::IsAlnum);
   Box box{.element = name->element, .number = {}, .rest = kernel::Trim(text.substr(end))};
   for (char c : text.substr(start, end - start)) {
@@ -119,7 +119,7 @@ bool CountryWords::IsPart(std::string_view text) const {
   return NamesPart(text) &&
          std::ranges::all_of(kernel::Split(text, ' '), [&](std::string_view word) {
            return IsPartWord(word) || Has(WordKind::kFloorName, word) || word.size() == 1 ||
-                  std::ranges::any_of(word, kernel::IsDigit);
+                  kernel::HasDigit(word);
          });
 }
 

@@ -9,9 +9,7 @@ namespace lldbuild {
 
 namespace {
 
-bool EndsInNumber(std::string_view text) {
-  return std::ranges::any_of(text.substr(kernel::WordStart(text, text.size())), kernel::IsDigit);
-}
+bool EndsInNumber(std::string_view text) { return kernel::HasDigit(kernel::LastWord(text)); }
 
 constexpr std::string_view kBetween = " ,;\n";
 bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
@@ -86,7 +84,7 @@ std::string TakeContact(std::string& text) {
   const std::string_view before = std::string_view(text).substr(part, start - part);
   const bool is_mail = text.find('@', start) < end;
   const bool belongs_to_it =
-      std::ranges::none_of(before, kernel::IsDigit) &&
+      !kernel::HasDigit(before) &&
       (is_mail || std::ranges::count_if(before, kernel::IsAnyLetter) <= kMostLetters);
   if (belongs_to_it) start = part;
 
@@ -105,7 +103,7 @@ bool SaysNothing(std::string_view text) {
 
 bool NamesDate(std::string_view text) {
   constexpr int kFirstYear = 1900, kLastYear = 2099;
-  const bool has_words = std::ranges::any_of(text, kernel::IsAnyLetter);
+  const bool has_words = kernel::HasLetter(text);
   int joined = 0;  // numbers with a sign between them, as in 1/2/19
   for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
     end = kernel::SkipWhile(text, at, kernel::IsDigit);

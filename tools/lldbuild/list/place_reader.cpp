@@ -48,7 +48,7 @@ class PlaceReader {
         parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
     if (may_be_country && country_.IsNamed(parts_.back().text)) parts_.pop_back();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
-    if (address_.postcode.empty() || std::ranges::any_of(address_.town, kernel::IsDigit)) {
+    if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
       const std::string code = TakePostcode(Last(), country_);
       if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
         // The town and the postcode may have changed places.
@@ -175,7 +175,7 @@ class PlaceReader {
     if (country_.county.empty()) {
       const std::string_view village = VillageNamedIn(behind);  // "Musterstadt, OT Neudorf"
       AppendPart(address_.locality, village.empty() ? behind : village);
-    } else if (std::ranges::any_of(behind, kernel::IsDigit)) {
+    } else if (kernel::HasDigit(behind)) {
       address_.Lose(behind, "it is no county");
     } else if (!kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
       const std::string county = words_.CountyOf(behind);

@@ -14,11 +14,8 @@ using Streets = ListCountry::Streets;
 using settings::WordKind;
 using settings::WordRow;
 
-std::string_view LastWord(std::string_view text) {
-  return text.substr(kernel::WordStart(text, text.size()));
-}
 std::string_view WithoutLastWord(std::string_view text) {
-  return kernel::Trim(text.substr(0, text.size() - LastWord(text).size()));
+  return kernel::Trim(text.substr(0, text.size() - kernel::LastWord(text).size()));
 }
 std::string_view WithoutPoint(std::string_view word) {
   return word.substr(0, word.size() - word.ends_with('.'));
@@ -59,7 +56,7 @@ std::string StreetNames::DirectionOf(std::string_view word) const {
 }
 
 std::string StreetNames::TypeBehind(std::string_view street) const {
-  const std::string_view last = LastWord(street);
+  const std::string_view last = kernel::LastWord(street);
   if (last.size() == street.size()) return {};
   if (const WordRow* type = words_.Find(WordKind::kType, last)) return words_.InData(*type);
   if (country_.streets != Streets::kCanadian) return {};
@@ -78,7 +75,7 @@ bool StreetNames::HasType(std::string_view street) const {
       });
     }
     case Streets::kTypeLast:
-      return !TypeBehind(street).empty() || (!DirectionOf(LastWord(street)).empty() &&
+      return !TypeBehind(street).empty() || (!DirectionOf(kernel::LastWord(street)).empty() &&
                                              !TypeBehind(WithoutLastWord(street)).empty());
     case Streets::kCanadian: {
       const std::vector<std::string> parts = CanadianParts(street);
@@ -151,7 +148,7 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   std::vector<std::string> parts;
   std::string_view name = street;
   const std::string_view before = WithoutLastWord(name);
-  const WordRow* direction = words_.Find(WordKind::kDirection, LastWord(name));
+  const WordRow* direction = words_.Find(WordKind::kDirection, kernel::LastWord(name));
   if (direction != nullptr && before.find(' ') != before.npos) {
     parts.push_back(direction->forms.front());
     name = before;
@@ -173,7 +170,7 @@ bool StreetNames::IsFrenchOrdinal(std::string_view word) const {
 // Whether a Canadian name has its type in front: "Rue Principale" and "Rue de la Place", but not
 // "Port Street" and "Avenue Road".
 bool StreetNames::IsFrench(std::string_view street) const {
-  const std::string_view last = LastWord(street), first = kernel::TakeWord(street);
+  const std::string_view last = kernel::LastWord(street), first = kernel::TakeWord(street);
   const bool is_english = words_.Has(WordKind::kType, first) || words_.Has(WordKind::kName, first);
   if (street.empty() || is_english || !words_.Has(WordKind::kLeadingType, first)) return false;
   const bool has_link = country_.IsSmallWord(street.substr(0, kernel::WordEnd(street, 0)));
@@ -187,11 +184,11 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
   std::string_view name = street, behind_first = street;
   const std::string_view first = kernel::TakeWord(behind_first);
 
-  const std::string direction = DirectionOf(LastWord(name));
+  const std::string direction = DirectionOf(kernel::LastWord(name));
   const std::string_view before = WithoutLastWord(name);
   // But "Rue du Nord" is called so.
   const bool has_direction = !direction.empty() && before.find(' ') != before.npos &&
-                             !country_.IsSmallWord(LastWord(before));
+                             !country_.IsSmallWord(kernel::LastWord(before));
   if (has_direction) name = before;
 
   const bool is_french = IsFrench(name);
@@ -208,7 +205,7 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
 
   std::vector<std::string> parts(4);
   if (!behind.empty() && IsFrenchOrdinal(first)) {
-    const WordRow* type = words_.Find(WordKind::kLeadingType, LastWord(name));
+    const WordRow* type = words_.Find(WordKind::kLeadingType, kernel::LastWord(name));
     parts[0] = type != nullptr ? type->forms.front() : behind;
     parts[1] = WithoutLastWord(name);
   } else if (!behind.empty()) {
