@@ -46,7 +46,7 @@ enum class WordKind : uint8_t {
   kOrdinalEnding,  // 5e Avenue
   kRoute,          // RR 2: the number is part of the name
   kNumberedRoad,   // State Highway 12, and so is this one
-  kRegion,         // NSW, by its code first, and then New South Wales
+  kRegion,         // NSW, New South Wales: the form of the data comes first
   kGeneration,     // John Sample Jnr
   kLetters,        // John Sample JP
   kParticle,       // Hugo van Sample
