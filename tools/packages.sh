@@ -43,7 +43,10 @@ build() {
     return 1
   }
   rm -f "build-$preset.log"
-  local build=(cmake --build --preset "$preset" ${1:+--target "$@"})
-  # Where nothing is to be done, nothing is said.
-  [[ $("${build[@]}" -- -n 2>&1) == *"no work to do"* ]] || "${build[@]}"
+  # Where nothing is to be done, nothing is said. Ninja always has its own file to look after, unless that goes
+  # by its whole path. So this is done first.
+  local folder=$PWD/build/$preset
+  ninja -C "$folder" --quiet build.ninja >/dev/null &&
+    [[ $(ninja -C "$folder" -f "$folder/build.ninja" -n "$@" 2>&1) == *"no work to do"* ]] ||
+    cmake --build --preset "$preset" ${1:+--target "$@"}
 }

@@ -10,6 +10,7 @@
 
 #include "engine/transport/management.h"
 #include "engine/transport/testing/transport_fixture.h"
+#include "kernel/date.h"
 #include "kernel/thread.h"
 
 namespace transport {
@@ -44,48 +45,64 @@ KXStatus Send(const OwnedConnection& client, uint32_t code, uint32_t parameter =
       .connection = client.get(), .code = code, .parameter = parameter, .reply = std::move(reply)});
 }
 
-// More than three run at once only beside one that takes long, as any may on a very busy machine.
 TEST_P(ServerThreadsTest, ManyClientsGetTheirOwnAnswersInOrder) {
-  constexpr int kWorkers = 3;
-  std::atomic<int> most = kWorkers + 1;
-  for (int attempt = 0; attempt < 20 && most > kWorkers; ++attempt) {
-    Open({.worker_threads = kWorkers});
-    std::atomic<int> running = 0;
-    most = 0;
-    Register(100, 100, [&](COMConnection& client, const COMMessage& request) -> KXStatus {
-      const int now = ++running;
-      int before = most;
-      while (before < now && !most.compare_exchange_weak(before, now)) {
-      }
-      const bool is_first = request.parameter % 10000 == 0;  // and meets those of the others
-      if (is_first) std::this_thread::sleep_for(std::chrono::milliseconds(20));
-      for (uint32_t i = 0; i < 10; ++i) {
-        COMDispatch(COMReply{.connection = &client, .code = i, .parameter = request.parameter});
-      }
-      --running;
-      return -static_cast<KXStatus>(request.parameter);
-    });
-    std::vector<std::thread> clients;
-    for (uint32_t number = 1; number <= 8; ++number) {
-      clients.emplace_back([&, number] {
-        const OwnedConnection client = Connect();
-        for (uint32_t i = 0; i < 200; ++i) {
-          const uint32_t parameter = number * 10000 + i;
-          uint32_t replies = 0;
-          const auto count = [&](COMConnection&, const COMMessage& reply) {
-            EXPECT_EQ(reply.code, replies++);
-            EXPECT_EQ(reply.parameter, parameter);
-            return 0;
-          };
-          EXPECT_EQ(Send(client, 100, parameter, count), -static_cast<KXStatus>(parameter));
-          EXPECT_EQ(replies, 10U);
-        }
-      });
+  Open({.worker_threads = 3});
+  Register(100, 100, [](COMConnection& client, const COMMessage& request) -> KXStatus {
+    for (uint32_t i = 0; i < 10; ++i) {
+      COMDispatch(COMReply{.connection = &client, .code = i, .parameter = request.parameter});
     }
-    for (std::thread& client : clients) client.join();
-    end_point_.reset();
+    return -static_cast<KXStatus>(request.parameter);
+  });
+  std::vector<std::thread> clients;
+  for (uint32_t number = 1; number <= 8; ++number) {
+    clients.emplace_back([&, number] {
+      const OwnedConnection client = Connect();
+      for (uint32_t i = 0; i < 200; ++i) {
+        const uint32_t parameter = number * 10000 + i;
+        uint32_t replies = 0;
+        const auto count = [&](COMConnection&, const COMMessage& reply) {
+          EXPECT_EQ(reply.code, replies++);
+          EXPECT_EQ(reply.parameter, parameter);
+          return 0;
+        };
+        EXPECT_EQ(Send(client, 100, parameter, count), -static_cast<KXStatus>(parameter));
+        EXPECT_EQ(replies, 10U);
+      }
+    });
   }
-  EXPECT_LE(most, kWorkers);
+  for (std::thread& client : clients) client.join();
+}
+
+// Only beside work that has become long is one more served, as long as none ends.
+TEST_P(ServerThreadsTest, NoMoreAreServedAtOnceThanThereAreWorkers) {
+  constexpr int kWorkers = 3, kLongWork = 100;
+  Open({.worker_threads = kWorkers});
+  const int64_t start = kernel::SteadyMilliseconds();
+  std::latch all_busy(kWorkers);
+  Gate finish;
+  std::atomic<int64_t> next_began = 0;
+  Register(100, 101, [&](COMConnection&, const COMMessage& request) {
+    if (request.code == 101) {
+      next_began = kernel::SteadyMilliseconds();
+    } else {
+      all_busy.count_down();
+      finish.Wait();
+    }
+    return 0;
+  });
+  std::vector<std::thread> clients;
+  const auto send = [&](uint32_t code) {
+    clients.emplace_back([this, code] { EXPECT_EQ(Send(Connect(), code), 0); });
+  };
+  for (int i = 0; i < kWorkers; ++i) send(100);
+  all_busy.wait();
+  send(101);
+  while (kernel::SteadyMilliseconds() <= start + kLongWork) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  finish.Open();
+  for (std::thread& client : clients) client.join();
+  EXPECT_GT(next_began, start + kLongWork);
 }
 
 TEST_P(ServerThreadsTest, QuestionsAboutTheServerAreAnsweredWhileAllWorkersAreBusy) {
