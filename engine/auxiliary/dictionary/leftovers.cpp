@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <set>
 #include <tuple>
 #include <utility>
 
@@ -129,9 +128,8 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
   if (!kernel::HasAlnum(text)) return;
   Piece piece{.term = term, .text = text, .match = &match, .is_passed_over = passed_over};
   piece.names_street =
-      !match.TookPart() &&
-      (task_.IsRoute(task_.terms[term]) ||
-       (numbers_.IsStreetUnknown() && numbers_.House() == NumbersOf(term).House()));
+      !match.TookPart() && (task_.IsRoute(term) || (numbers_.IsStreetUnknown() &&
+                                                    numbers_.House() == NumbersOf(term).House()));
   piece.names_box =
       !match.TookPart() &&
       std::ranges::any_of(task_.instance.box_types, [&](const std::string& type) {
@@ -198,9 +196,9 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
                        .whole_words = true};
   const bool is_of_postcode =
       piece.match->object == kPostcode && kernel::IsDigit(piece.text.front());
-  if (is_of_postcode || task_.IsClearPostcode(task_.terms[piece.term])) {
+  if (is_of_postcode || task_.IsClearPostcode(task_.terms[piece.term].text)) {
     options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
-  } else if (task_.IsRoute(task_.terms[piece.term])) {
+  } else if (task_.IsRoute(piece.term)) {
     options.elements = kStreetNames;  // nor that of "RR 2"
   } else if (piece.IsHouseNumber()) {
     const bool ends_term = task_.terms[piece.term].text.ends_with(piece.text);
@@ -342,7 +340,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
       piece.names_box ||
       (piece.names_street &&
        (!MayBeMisspeltStreet(*task_.instance.habits, term.text, data) || IsElsewhere(data))) ||
-      (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
+      (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(piece.term));
   if (is_name && covered.words != all) {
     taken_.resize(taken_before);
     covered = {};
@@ -359,14 +357,14 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   if (found == 0) {
     fit.lacks_house |= piece.IsHouseNumber() && piece.match->object == kStreet;
     // People know their town better than its postcode.
-    fit.is_in_another_district |= piece.IsOfPlace() && !piece.match->names_other &&
-                                  !task_.HasFormOfPostcode({std::string(piece.text)});
+    fit.is_in_another_district |=
+        piece.IsOfPlace() && !piece.match->names_other && !task_.HasFormOfPostcode(piece.text);
     if (IsOfAnotherPremise(piece, data)) fit.of_another_premise = piece.term;
   }
   if (left == 0) return;
   // Another postcode is told whole, though its first half may be right.
   const bool is_whole_term =
-      !piece.match->TookPart() && (found == 0 || task_.IsClearPostcode(term));
+      !piece.match->TookPart() && (found == 0 || task_.IsClearPostcode(term.text));
   fit.unmatched.push_back({piece.term, is_whole_term ? "" : piece.Without(covered.words)});
 }
 
@@ -384,81 +382,6 @@ Fit Leftovers::Compare(LL2Data& data) {
     fit.is_perfect = false;
   }
   return fit;
-}
-
-// --- What lies below a position.
-
-namespace {
-
-class FitSearch {
- public:
-  FitSearch(const Task& task, Leftovers& leftovers, const LL2Data& record,
-            std::vector<Candidate>& best)
-      : task_(task), leftovers_(leftovers), record_(record), best_(best) {}
-
-  KXStatus Run(uint32_t item) {
-    best_.clear();
-    Candidate& own = best_.emplace_back(Candidate{.position = item, .data = record_});
-    own.fit = leftovers_.Compare(own.data);
-    uint32_t child = 0;
-    if (own.fit.is_perfect || task_.instance.data->Tree().FirstChild(item, &child) != 0) return 0;
-
-    const std::vector<std::string> texts = leftovers_.TextsBelow();
-    RETURN_IF_ERROR(ScanFor(item, texts.front()));
-    for (const std::string& text : std::span(texts).subspan(1)) {
-      if (best_.front().fit.uncovered > 0) RETURN_IF_ERROR(ScanFor(item, text));
-    }
-    return 0;
-  }
-
- private:
-  KXStatus ScanFor(uint32_t item, std::string_view text) {
-    constexpr KXStatus kEnoughFound = 1;
-    auto take = [this](const LL2ScanHit& hit) {
-      if (seen_.insert(hit.items.front().position).second) Consider(hit);
-      return HasMoreThanWanted() ? kEnoughFound : 0;
-    };
-    return std::min(task_.Scan(ScanKind::kTermMatches, item, text, take), 0);
-  }
-
-  // Nothing better will come, and the client keeps no list that is longer than it asked for.
-  bool HasMoreThanWanted() const {
-    const bool is_result_each =
-        task_.extra == nullptr && (task_.request.flags & kRangeResults) == 0;
-    return is_result_each && best_.front().fit.uncovered == 0 && task_.request.most_results >= 0 &&
-           best_.size() > static_cast<size_t>(task_.request.most_results);
-  }
-
-  void Consider(const LL2ScanHit& hit) {
-    framework::ForgetChosenMembers(*hit.data);
-    MergeData(*hit.data, record_);
-    Fit fit = leftovers_.Compare(*hit.data);
-    const uint32_t position = hit.items.front().position;
-    if (fit.covered < best_.front().fit.covered || !AddsToThoseAbove(*hit.data, fit)) return;
-    if (fit.covered > best_.front().fit.covered) best_.clear();
-    best_.push_back({position, std::move(fit), false, *hit.data});
-  }
-
-  // Flat 12 of house 12 is no better answer to "12" than the house is.
-  bool AddsToThoseAbove(const LL2Data& data, const Fit& fit) const {
-    if (fit.covered > best_.front().fit.covered) return true;
-    const Candidate& last = best_.back();
-    const bool is_above = framework::HoldsPosition(data, last.position);
-    return fit.covered > 0 && (!is_above || fit.score > last.fit.score);
-  }
-
-  const Task& task_;
-  Leftovers& leftovers_;
-  const LL2Data& record_;
-  std::vector<Candidate>& best_;
-  std::set<uint32_t> seen_;
-};
-
-}  // namespace
-
-KXStatus FindBestFits(const Task& task, Leftovers& leftovers, uint32_t position,
-                      const LL2Data& record, std::vector<Candidate>* best) {
-  return FitSearch(task, leftovers, record, *best).Run(position);
 }
 
 }  // namespace single_line

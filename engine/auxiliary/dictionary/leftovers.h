@@ -123,17 +123,4 @@ class Leftovers {
   std::vector<LL2MatchItem> taken_;  // `start` counts through the whole line
 };
 
-// A record that accounts for some of what is left.
-struct Candidate {
-  uint32_t position = 0;
-  Fit fit = {};
-  bool has_extra_item = false;
-  LL2Data data = {};
-};
-
-// Of all that one position leads to, leaves in *best the records that account for the most: for the
-// 12 of "12 high st" the house below the street. All of them cover as many words.
-[[nodiscard]] KXStatus FindBestFits(const Task& task, Leftovers& leftovers, uint32_t position,
-                                    const LL2Data& record, std::vector<Candidate>* best);
-
 }  // namespace single_line

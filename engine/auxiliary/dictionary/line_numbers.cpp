@@ -62,9 +62,10 @@ void LineNumbers::FindHouse() {
     // "34 unit 1 High Street" may have been cut behind "unit".
     if (place != kNowhere && FollowsUnit(term, *house)) place = kBehindUnit;
     const bool is_better = place > best || (place == best && !follows_street);
-    if (place == kNowhere || !is_better || task_.HasFormOfPostcode(task_.terms[term])) continue;
+    if (place == kNowhere || !is_better || task_.HasFormOfPostcode(task_.terms[term].text))
+      continue;
     // "r Notre Dame 08310" has no house 08310.
-    if (!leads && task_.HasFormOfPostcode({std::string(house->whole)})) continue;
+    if (!leads && task_.HasFormOfPostcode(house->whole)) continue;
     house_ = house;
     best = place;
   }
@@ -72,7 +73,8 @@ void LineNumbers::FindHouse() {
   has_postcode_ = false;
   for (size_t term = 0; term < matches_.size(); ++term) {
     has_street |= matches_[term].object == kStreet;
-    has_postcode_ |= matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term]);
+    has_postcode_ |=
+        matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term].text);
   }
   is_street_unknown_ = best == kBesideName && !has_street && !has_postcode_;
 }

@@ -17,12 +17,11 @@ namespace {
 // a unit that the data do not know: "12 Hihg Street, 3rd Floor". The postcode of "12 High Street
 // Anytown, AB1 2CD" says enough for the rest to be found below it.
 uint16_t MostTermsMissing(const Task& line) {
-  auto is_unit_or_postcode = [&](const Item& term) {
-    return line.IsUnit(term) || line.IsClearPostcode(term);
+  auto says_enough = [&](size_t term) {
+    return line.IsUnit(term) || line.IsClearPostcode(line.terms[term].text);
   };
   const bool one_says_enough =
-      line.terms.size() == 2 &&
-      (line.MayBeginWithWholeName() || std::ranges::any_of(line.terms, is_unit_or_postcode));
+      line.terms.size() == 2 && (line.MayBeginWithWholeName() || says_enough(0) || says_enough(1));
   return one_says_enough ? 1 : static_cast<uint16_t>((line.terms.size() - 1) / 2);
 }
 
@@ -127,7 +126,7 @@ class LineSearch {
         // Nor that "highway 1" begins Highway 12.
         reading.is_perhaps_other =
             reading.is_begun && (cut->search.LastNamesPlace() || EndsInNumberOfRoad(reading));
-        if (reading.doubted != nullptr && line_.HasFormOfPostcode(*reading.doubted)) {
+        if (reading.doubted != nullptr && line_.HasFormOfPostcode(reading.doubted->text)) {
           RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));
         }
         cut = reading.terms.empty() ? nullptr : &AttemptFor(reading);

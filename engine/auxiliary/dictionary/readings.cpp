@@ -23,7 +23,7 @@ Reading WithLastOpen(const Task& line) {
   reading.is_begun = true;
   reading.only_if_all_fits = !line.outbox.IsEmpty();
   for (uint16_t term = 0; term + 1u < line.terms.size(); ++term) {
-    if (line.IsUnit(line.terms[term])) reading.below.push_back(term);
+    if (line.IsUnit(term)) reading.below.push_back(term);
   }
   return reading;
 }
@@ -43,7 +43,7 @@ Reading WithTermsBelow(const Task& line, Reading reading, std::vector<uint16_t> 
 // Whether the last word may still be typed, and going on with it can be of any use.
 bool MayEndUnfinished(const Source& source) {
   const Task& line = source.line;
-  return MayBeUnfinished(line) && source.search.MayFailByOnly(line.terms.size() - 1);
+  return line.MayBeUnfinished() && source.search.MayFailByOnly(line.terms.size() - 1);
 }
 
 // A term and the one before it have become one, with this text.
@@ -63,7 +63,7 @@ bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
   const bool ends_street =
       unit != nullptr && !numbers.AreAll() && street.text.ends_with(unit->whole);
   const bool is_house =
-      of_next.AreAll() && of_next.House() != nullptr && !line.HasFormOfPostcode(next);
+      of_next.AreAll() && of_next.House() != nullptr && !line.HasFormOfPostcode(next.text);
   if (!ends_street || !is_house) return false;
   const size_t name_end = street.text.size() - unit->whole.size();
   next.text.append(" ").append(street.text, 0, name_end);
@@ -74,7 +74,7 @@ bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
 // The last term that may be a postcode. The first one is a house number.
 const Item* FindPostcode(const Task& line) {
   for (size_t term = line.terms.size(); term-- > 1;) {
-    if (line.HasFormOfPostcode(line.terms[term])) return &line.terms[term];
+    if (line.HasFormOfPostcode(line.terms[term].text)) return &line.terms[term];
   }
   return nullptr;
 }
@@ -97,7 +97,7 @@ Reading WithNameBegunToo(const Source& source) {
   // Two letters alone begin too many names. And the B of "2 chemin du Moulin 96210 b" is no 2 bis.
   const auto letters = std::ranges::count_if(last, kernel::IsAnyLetter);
   const bool says_enough = line.terms.size() == 1 ? letters > 2 : last.size() > 1;
-  if (!says_enough || !MayBeUnfinished(line)) return {};
+  if (!says_enough || !line.MayBeUnfinished()) return {};
   Reading reading = WithLastOpen(line);
   // By itself "5 cal" is no number 5 anywhere in Caledonia. Of several words, as "3 la chap", the
   // place may be a hamlet.
@@ -154,7 +154,7 @@ Reading WithLastLetterApart(const Source& source) {
       kernel::HasDigit(text.substr(0, letter)) || std::ranges::any_of(others, HasDigit);
   const bool may_begin_place =
       letter > 0 && letter + 1 == text.size() && (kernel::IsAnyLetter(text[letter]) || has_number);
-  if (!may_begin_place || !MayBeUnfinished(line)) return {};
+  if (!may_begin_place || !line.MayBeUnfinished()) return {};
   // That of "44 Collins Parade Unit B" says which unit.
   const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
   const house_numbers::Number* unit = numbers.At(letter);
@@ -163,8 +163,8 @@ Reading WithLastLetterApart(const Source& source) {
   if (is_unit) return {};
   // Of "Rose House 25 h" it begins the street of number 25.
   const size_t before = kernel::WordStart(text, letter - 1);
-  const Item number{std::string(text.substr(before, letter - 1 - before))};
-  const bool is_house = kernel::IsDigit(kernel::CharAt(number.text, 0)) &&
+  const std::string_view number = text.substr(before, letter - 1 - before);
+  const bool is_house = kernel::IsDigit(kernel::CharAt(number, 0)) &&
                         !line.HasFormOfPostcode(number) &&
                         !line.instance.habits->number_follows_street;
   const size_t start = is_house ? before : letter;
@@ -187,7 +187,7 @@ Reading WithTownMisspelt(const Source& source) {
   const std::span<const Item> others(line.terms.begin(), line.terms.end() - 1);
   // "339 h" is no house 339 anywhere in Highgate, and digits are a district or postcode.
   const bool has_town = std::ranges::any_of(others, HasLetter) && !HasDigit(line.terms.back());
-  if (!has_town || !MayBeUnfinished(line)) return {};
+  if (!has_town || !line.MayBeUnfinished()) return {};
   Reading reading = line;
   reading.terms.back().filter = {kAnyPlace};
   reading.most_differences = line.terms.size() > kFewTerms ? 2 : 3;
@@ -367,7 +367,7 @@ Reading WithoutDoubtedTerm(const Source& source) {
   const Item* doubted = line.IsExact() ? nullptr : FindDoubtedTerm(source);
   if (doubted == nullptr || line.terms.size() < kFewestTerms) return {};
   Reading reading;
-  const bool is_postcode = line.HasFormOfPostcode(*doubted);
+  const bool is_postcode = line.HasFormOfPostcode(doubted->text);
   for (const Item& term : line.terms) {
     if (&term == doubted) continue;
     reading.terms.push_back(term);
@@ -392,7 +392,7 @@ Reading WithUnitBelow(const Source& source) {
   const Task& line = source.line;
   std::vector<uint16_t> units;
   for (uint16_t term = 0; term < line.terms.size(); ++term) {
-    if (line.IsUnit(line.terms[term])) units.push_back(term);
+    if (line.IsUnit(term)) units.push_back(term);
   }
   return WithTermsBelow(line, line, std::move(units));
 }
@@ -402,7 +402,7 @@ Reading WithUnknownBelow(const Source& source) {
   const Task& line = source.line;
   if (line.IsExact()) return {};
   std::vector<uint16_t> unknown = source.search.UnknownAsTyped();
-  std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(line.terms[term]); });
+  std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(term); });
   return WithTermsBelow(line, line, std::move(unknown));
 }
 

@@ -18,9 +18,6 @@ struct Cuts {
   bool ends_with_place = false;
 };
 
-// Whether the last word may still be typed.
-bool MayBeUnfinished(const Task& line);
-
 // What a change of a reading begins with: the line as it is cut, and the search for that.
 struct Source {
   const Task& line;

@@ -2,12 +2,11 @@
 // the street, with 12 set aside; the house is found by a scan below it. Of all that one position
 // leads to, the records that account for the most words become results.
 #include <algorithm>
-#include <functional>
 #include <map>
 #include <set>
 #include <tuple>
 
-#include "engine/auxiliary/dictionary/leftovers.h"
+#include "engine/auxiliary/dictionary/candidates.h"
 #include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
@@ -23,14 +22,14 @@ namespace {
 
 using namespace datafiles;
 
-constexpr unsigned kInexactExtraItem = 75;
-
-// The word that holds the first digit.
-std::string_view NumberWordOf(std::string_view text) {
-  const size_t digit = kernel::SkipWhile(text, 0, std::not_fn(kernel::IsDigit));
-  if (digit == text.size()) return {};
-  const size_t start = kernel::WordStart(text, digit);
-  return text.substr(start, kernel::WordEnd(text, digit) - start);
+bool IsPremise(const BKSTermMatch& term) {
+  return term.object == kPremise || term.object == kPoBox;
+}
+bool IsFlat(const BKSTermMatch& term) { return term.object == kPremise && term.level > 0; }
+bool IsMisspelt(const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; }
+// Which no later reading of the match leaves out, as it may a house, box or postcode.
+bool IsMisspeltName(const BKSTermMatch& term) {
+  return IsMisspelt(term) && (term.object == kStreet || term.object == kPlace);
 }
 
 }  // namespace
@@ -108,14 +107,7 @@ class ResultMaker {
   void NoteKnown() { needs_house_ = task_.needs_house && !task_.outbox.IsEmpty(); }
 
  private:
-  // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Flat 2, 12 High
-  // Street" the Flat 2 of number 25. Box 7 of RR 1 is somebody else's than that of RR 3. And the
-  // even side of a Dutch street has another postcode than its odd houses.
-  enum class Wrong { kUnit, kPremise, kPostcode };
-  struct Other {
-    std::vector<BKSTermMatch> terms;  // without those of the wrong object
-    uint32_t around = 0;              // the deepest node that one of them names
-  };
+  // --- What the dictionary has reported.
 
   // The Station Hotel is a building, and the one firm in it. Both are found by that name, and would
   // be listed twice.
@@ -157,6 +149,16 @@ class ResultMaker {
     }
   }
 
+  // A word that is tried as a town, as the last of "12 hihg street", is found as one, or it is
+  // none.
+  bool HasFoundLast() const {
+    const Item& last = task_.terms.back();
+    if (terms_.back().TookPart()) return true;
+    const bool is_tried_as_town =
+        !last.filter.empty() && task_.request.items[last.number].filter.empty();
+    return !is_tried_as_town;
+  }
+
   bool CheckMatchPosVisited(uint32_t item) {
     KXAllocating what("CheckMatchPosVisited");
     uint64_t terms = only_with_house_;  // what was only listed beside others may yet prove better
@@ -167,23 +169,7 @@ class ResultMaker {
     return !visited_.emplace(item, report_->member, terms).second;
   }
 
-  static bool IsMisspelt(const BKSTermMatch& term) {
-    return term.TookPart() && term.differences > 0;
-  }
-  // Which no later reading of the match leaves out, as it may a house, box or postcode.
-  static bool IsMisspeltName(const BKSTermMatch& term) {
-    return IsMisspelt(term) && (term.object == kStreet || term.object == kPlace);
-  }
-
-  // "refused: Flat 2 | 25 | High Street | Anytown"
-  void TraceRefused() const {
-    std::string names;
-    ForEachText(WithChosenMembers(record_), [&](const DDFElementCode&, std::string_view text) {
-      (names += names.empty() ? "" : " | ") += FirstName(text);
-    });
-    std::ranges::replace(names, kNextItem, ' ');
-    task_.watch.Trace("Single line, refused: " + names + "\n");
-  }
+  // --- One item: whether it is what was typed.
 
   KXStatus BKGProcessMatch(uint32_t item) {
     KXAllocating what("BKG: unable to create result");
@@ -199,37 +185,69 @@ class ResultMaker {
     }
     // A long street has a Flat 2 in most of its houses, some of which have but a name. That is no
     // reason to end the search before it has tried the street without the flat.
-    const bool is_flat_elsewhere = std::ranges::any_of(terms_, IsFlat) && HasHouseNumber(record_) &&
-                                   leftovers_.IsElsewhere(record_);
-    if (is_flat_elsewhere) {
+    const bool names_flat = std::ranges::any_of(terms_, IsFlat);
+    if (names_flat && HasHouseNumber(record_) && leftovers_.IsElsewhere(record_)) {
       flats_elsewhere_.insert(item);
       KeepAround(item, Wrong::kUnit);
       return 0;
     }
     RETURN_IF_ERROR(FindBest(item));
     if (best_.empty() || (only_with_house_ && !HasHouse())) return 0;
-    if (best_.front().fit.lacks_house && std::ranges::any_of(terms_, IsFlat)) {
-      flats_elsewhere_.insert(item);
-    }
-    const Fit& fit = best_.front().fit;
-    const bool names_postcode = std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
-    const bool is_in_other_street = fit.lacks_street && std::ranges::any_of(terms_, IsPremise);
-    if (is_in_other_street || fit.of_another_premise || IsUnitOfAnotherLetter()) {
-      // "Apt 6, 12395-2001" has found the Apt 1 of that postcode.
-      KeepAround(item, std::ranges::none_of(terms_, IsPremise) ? Wrong::kPostcode
-                       : fit.lacks_street                      ? Wrong::kPremise
-                                                               : Wrong::kUnit);
+    const bool lacks_house = best_.front().fit.lacks_house;
+    if (names_flat && lacks_house) flats_elsewhere_.insert(item);
+    const Wrong wrong = WrongPart();
+    if (wrong != Wrong::kNothing) {
+      KeepAround(item, wrong);
       return 0;
     }
-    const bool lacks_house = fit.lacks_house && names_postcode;
-    const bool has_postcode = lacks_house && HasWholePostcode();
-    // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so.
-    const bool is_other_house = lacks_house && !has_postcode && HasHouseNumber(best_.front().data);
-    if (has_postcode || is_other_house) KeepAround(item, Wrong::kPostcode);
-    if (is_other_house) return 0;
+    // The even side of a Dutch street has another postcode than its odd houses.
+    if (lacks_house && HasWholePostcode()) KeepAround(item, Wrong::kPostcode);
     answered_.insert(item);
     if (HasHouse()) settled_.insert(item);
     return Finish();
+  }
+
+  // What of the line has led to a premise of somebody else.
+  enum class Wrong { kNothing, kUnit, kPremise, kPostcode };
+  Wrong WrongPart() const {
+    const Fit& fit = best_.front().fit;
+    const bool names_premise = std::ranges::any_of(terms_, IsPremise);
+    // The Rose House of another street than the one typed.
+    if (fit.lacks_street && names_premise) return Wrong::kPremise;
+    // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Apt 6,
+    // 12395-2001" the Apt 1 of that postcode.
+    if (fit.of_another_premise || IsUnitOfAnotherLetter()) {
+      return names_premise ? Wrong::kUnit : Wrong::kPostcode;
+    }
+    // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so.
+    const bool names_postcode = std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
+    const bool is_neighbour = fit.lacks_house && names_postcode && !HasWholePostcode() &&
+                              HasHouseNumber(best_.front().data);
+    return is_neighbour ? Wrong::kPostcode : Wrong::kNothing;
+  }
+
+  // Unit G is no misspelt Unit A, nor the flat 2F1 the flat GF1.
+  bool IsUnitOfAnotherLetter() const {
+    for (size_t i = 0; i < terms_.size(); ++i) {
+      const bool differs = terms_[i].object == kPremise && terms_[i].differences > 0;
+      const house_numbers::TypedNumbers& typed = leftovers_.NumbersOf(i);
+      if (!differs || !typed.AreAll()) continue;
+      const house_numbers::Number& number = typed.All().front();
+      if (number.word.empty() || kernel::IsAnyLetter(number.value.front())) return true;
+    }
+    return false;
+  }
+
+  // Half a postcode, or one that is still being typed, is no wrong one.
+  bool HasWholePostcode() const {
+    auto length = [](std::string_view text) {
+      return std::ranges::count_if(text, kernel::IsAlnum);
+    };
+    const auto own = length(ElementName(best_.front().data, {kPostcode}));
+    for (size_t i = 0; i < terms_.size(); ++i) {
+      if (terms_[i].object == kPostcode && length(task_.terms[i].text) >= own) return true;
+    }
+    return false;
   }
 
   // "41 Rue Copreau" is on the way to Rue Copreaux, and means no house of another street.
@@ -265,31 +283,24 @@ class ResultMaker {
     others_.try_emplace(item, std::move(other));
   }
 
+  // "refused: Flat 2 | 25 | High Street | Anytown"
+  void TraceRefused() const {
+    std::string names;
+    ForEachText(WithChosenMembers(record_), [&](const DDFElementCode&, std::string_view text) {
+      (names += names.empty() ? "" : " | ") += FirstName(text);
+    });
+    std::ranges::replace(names, kNextItem, ' ');
+    task_.watch.Trace("Single line, refused: " + names + "\n");
+  }
+
+  // --- What lies at and below an item.
+
   // Leaves nothing where the street has none of the words with which it was found.
   KXStatus FindBest(uint32_t position) {
     scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
                                      task_.instance.settings, record_);
     best_.clear();
     return TakePassedOver() ? FindBestFits(task_, leftovers_, position, record_, &best_) : 0;
-  }
-
-  // A word that is tried as a town, as the last of "12 hihg street", is found as one, or it is
-  // none.
-  bool HasFoundLast() const {
-    const Item& last = task_.terms.back();
-    if (terms_.back().TookPart()) return true;
-    const bool is_tried_as_town =
-        !last.filter.empty() && task_.request.items[last.number].filter.empty();
-    return !is_tried_as_town;
-  }
-
-  // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice.
-  bool IsNamedBetter(const BKSTermMatch& term) const {
-    return std::ranges::any_of(terms_, [&](const BKSTermMatch& other) {
-      return std::tie(other.object, other.level, other.range_start) ==
-                 std::tie(term.object, term.level, term.range_start) &&
-             other.differences < term.differences;
-    });
   }
 
   // False when the street has none of the words with which it was found, as the Gare of Avenue de
@@ -314,49 +325,29 @@ class ResultMaker {
     return true;
   }
 
-  KXStatus Finish() {
-    if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem());
+  // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice.
+  bool IsNamedBetter(const BKSTermMatch& term) const {
+    return std::ranges::any_of(terms_, [&](const BKSTermMatch& other) {
+      return std::tie(other.object, other.level, other.range_start) ==
+                 std::tie(term.object, term.level, term.range_start) &&
+             other.differences < term.differences;
+    });
+  }
 
+  // --- What becomes a result.
+
+  KXStatus Finish() {
+    if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem(task_, &best_));
     if (!task_.streets_of_doubted.empty()) LeaveOtherStreets();
-    if (best_.empty()) return 0;
-    const Fit& fit = best_.front().fit;
-    const bool accounts_for_all = fit.uncovered == fit.passed_over &&
-                                  std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
-    if (task_.only_if_all_fits && !accounts_for_all) return 0;
-    if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspelt)) return 0;
-    const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
-    if (needs_house_ && (fit.covered == 0 || is_street)) return 0;
-    if (HasLeftHouseForLikeFirm()) return 0;
-    const Rank rank = BKGBestScore();
-    // "Alex Sample" is but three letters from the surname Example.
-    const bool may_mistake_name = IsMisspelt(terms_.front()) && task_.MayBeginWithWholeName();
-    const bool has_name = WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0);
-    // "Rue Arthur" is found in Rue Port Arthur, but may as well begin Rue Arthur Rimbaud.
-    const bool may_go_on =
-        std::ranges::count(terms_, BKSTermMatch::kReserve, &BKSTermMatch::differences) > 0;
-    const Found found = accounts_for_all && !may_mistake_name
-                            ? (fit.passed_over == 0 && !may_go_on ? Found::kWhole : Found::kAll)
-                            : (has_name ? Found::kName : Found::kSomething);
-    if (!only_with_house_) found_ = std::max(found_, found);
+    if (best_.empty() || !IsWanted()) return 0;
+    if (!only_with_house_) found_ = std::max(found_, MuchOfLine());
     has_all_names_ |= std::ranges::none_of(terms_, IsMisspelt);
+    const Rank rank = BKGBestScore();
     for (Candidate& candidate : best_) {
       RETURN_IF_ERROR(task_.outbox.Wants(rank) ? Deliver(candidate, rank)
                                                : task_.outbox.LeaveOut());
     }
     return 0;
-  }
-
-  // The Faalls of "1030 Ocean Blvd, Sample Faalls" is no Falls Diner in another street, nor the ek
-  // of "Havnegade 7, ek", which begins a town, the Eksempel Rederi in number 17.
-  bool HasLeftHouseForLikeFirm() const {
-    bool has_left_house = best_.front().fit.lacks_house, has_like_firm = false;
-    for (size_t i = 0; i < terms_.size(); ++i) {
-      const BKSTermMatch& term = terms_[i];
-      const bool is_begun = task_.is_begun && i + 1 == terms_.size();
-      has_left_house |= term.names_other && leftovers_.NumbersOf(i).House() != nullptr;
-      has_like_firm |= term.object == kOrganisation && (is_begun || term.differences > 0);
-    }
-    return has_left_house && has_like_firm;
   }
 
   // Where a line has but a number, its postcode says which street is meant.
@@ -373,68 +364,48 @@ class ResultMaker {
     });
   }
 
-  static bool IsPremise(const BKSTermMatch& term) {
-    return term.object == kPremise || term.object == kPoBox;
-  }
-  static bool IsFlat(const BKSTermMatch& term) { return term.object == kPremise && term.level > 0; }
-
-  // Half a postcode, or one that is still being typed, is no wrong one.
-  bool HasWholePostcode() const {
-    auto length = [](std::string_view text) {
-      return std::ranges::count_if(text, kernel::IsAlnum);
-    };
-    const auto own = length(ElementName(best_.front().data, {kPostcode}));
-    for (size_t i = 0; i < terms_.size(); ++i) {
-      if (terms_[i].object == kPostcode && length(task_.terms[i].text) >= own) return true;
-    }
-    return false;
+  // Whether this way to read the line may have such an answer.
+  bool IsWanted() const {
+    const Fit& fit = best_.front().fit;
+    if (task_.only_if_all_fits && !AccountsForAll()) return false;
+    if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspelt)) return false;
+    const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
+    if (needs_house_ && (fit.covered == 0 || is_street)) return false;
+    return !HasLeftHouseForLikeFirm();
   }
 
-  // Unit G is no misspelt Unit A, nor the flat 2F1 the flat GF1.
-  bool IsUnitOfAnotherLetter() const {
+  // For every word, or for all that is no typing mistake.
+  bool AccountsForAll() const {
+    const Fit& fit = best_.front().fit;
+    return fit.uncovered == fit.passed_over &&
+           std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
+  }
+
+  // The Faalls of "1030 Ocean Blvd, Sample Faalls" is no Falls Diner in another street, nor the ek
+  // of "Havnegade 7, ek", which begins a town, the Eksempel Rederi in number 17.
+  bool HasLeftHouseForLikeFirm() const {
+    bool has_left_house = best_.front().fit.lacks_house, has_like_firm = false;
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
-      const bool differs = term.object == kPremise && term.differences > 0;
-      const house_numbers::TypedNumbers& typed = leftovers_.NumbersOf(i);
-      if (!differs || !typed.AreAll()) continue;
-      const house_numbers::Number& number = typed.All().front();
-      if (number.word.empty() || kernel::IsAnyLetter(number.value.front())) return true;
+      const bool is_begun = task_.is_begun && i + 1 == terms_.size();
+      has_left_house |= term.names_other && leftovers_.NumbersOf(i).House() != nullptr;
+      has_like_firm |= term.object == kOrganisation && (is_begun || term.differences > 0);
     }
-    return false;
+    return has_left_house && has_like_firm;
   }
 
-  KXStatus FindExtraItem(const Candidate& above, std::string_view text,
-                         std::vector<Candidate>& found) {
-    std::vector<DDFElementCode> objects;
-    for (const auto& element : task_.extra->filter) {
-      objects.push_back({element.object == element.kAny ? kAnyElement : uint16_t{element.object}});
+  Found MuchOfLine() const {
+    const Fit& fit = best_.front().fit;
+    // "Alex Sample" is but three letters from the surname Example.
+    const bool may_mistake_name = IsMisspelt(terms_.front()) && task_.MayBeginWithWholeName();
+    if (AccountsForAll() && !may_mistake_name) {
+      // "Rue Arthur" is found in Rue Port Arthur, but may as well begin Rue Arthur Rimbaud.
+      const bool may_go_on =
+          std::ranges::count(terms_, BKSTermMatch::kReserve, &BKSTermMatch::differences) > 0;
+      return fit.passed_over == 0 && !may_go_on ? Found::kWhole : Found::kAll;
     }
-    auto take = [&](const LL2ScanHit& hit) {
-      const LL2MatchItem& item = hit.items.front();
-      const bool is_exact = (item.flags & (kMatchPart | kMatchSuffix | kMatchInexact)) == 0;
-      Candidate& below = found.emplace_back(Candidate{item.position, above.fit, true, *hit.data});
-      below.fit.score += is_exact ? kFullScore : kInexactExtraItem;
-      MergeData(below.data, above.data);
-      return 0;
-    };
-    return kernel::HasAlnum(text)
-               ? task_.Scan(ScanKind::kEntries, above.position, text, take, objects)
-               : 0;
-  }
-
-  KXStatus BKGMatchExtraItem() {
-    std::vector<Candidate> results;
-    for (Candidate& candidate : best_) {
-      const size_t known = results.size();
-      const std::string_view text = task_.extra->text, number = NumberWordOf(text);
-      RETURN_IF_ERROR(FindExtraItem(candidate, text, results));
-      if (results.size() == known && number != text) {
-        RETURN_IF_ERROR(FindExtraItem(candidate, number, results));
-      }
-      if (results.size() == known) results.push_back(std::move(candidate));
-    }
-    best_ = std::move(results);
-    return 0;
+    const bool has_name = WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0);
+    return has_name ? Found::kName : Found::kSomething;
   }
 
   // Where anything will do, a street is as good as the town that it is not in, also without its
@@ -525,13 +496,21 @@ class ResultMaker {
   uint64_t steps_ = 0;  // of work, to compare an address with the line
   LL2Search& data_;
   Leftovers leftovers_;
+
+  // Of the whole search.
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
-  std::set<uint32_t> flats_elsewhere_;
-  std::map<uint32_t, Other> others_;
   std::set<uint32_t> answered_;  // items, or what is around them
   // Items that have the house, if one was typed, or whose street is still being typed: no other
   // street is meant.
   std::set<uint32_t> settled_;
+  // Items that are no reason to end the search: they have the flat, but not the house.
+  std::set<uint32_t> flats_elsewhere_;
+  // Items that are a premise of somebody else.
+  struct Other {
+    std::vector<BKSTermMatch> terms;  // without those that have led there
+    uint32_t around = 0;              // the deepest node that one of them names
+  };
+  std::map<uint32_t, Other> others_;
   Found found_ = Found::kNothing;
   bool has_all_names_ = false, needs_house_ = false;
   bool only_with_house_ = false;  // other streets are more like the typed one
@@ -556,7 +535,7 @@ KXStatus TermSearch::StreetsFound(std::vector<std::string>* streets) const {
 bool TermSearch::MayFailByOnly(size_t term) const {
   return task_.request.differences > 0 ||
          std::ranges::all_of(unknown_terms_, [&](uint16_t unknown) {
-           return unknown == term || task_.IsUnit(task_.terms[unknown]);
+           return unknown == term || task_.IsUnit(unknown);
          });
 }
 

@@ -171,30 +171,6 @@ class BKGHandler final : public transport::Handler {
 
 }  // namespace
 
-KXStatus Task::Scan(datafiles::ScanKind kind, uint32_t start, std::string_view text,
-                    const LL2ScanCallback& callback,
-                    std::span<const DDFElementCode> elements) const {
-  LL2ScanRequest scan{.search = instance.data,
-                      .kind = kind,
-                      .start = start,
-                      .text = text,
-                      .elements = elements,
-                      .po_box_types = instance.box_types,
-                      .abbreviations = instance.abbreviations.All(),
-                      .whole_words = true,
-                      .progress = [this](uint32_t, uint32_t) {
-                        return watch.Look(indexes::SearchWork::kStepsOfScan);
-                      }};
-  RETURN_IF_ERROR(watch.Look(indexes::SearchWork::kStepsOfAddress));
-  scan.callback = [&](const LL2ScanHit& hit) -> KXStatus {
-    RETURN_IF_ERROR(watch.Look(indexes::SearchWork::kStepsOfAddress));
-    if (hit.items.empty()) return 0;
-    const auto* part = instance.data->Tree().PartOf(hit.items.front().position);
-    return (part->flags & datafiles::kLevelSuppressed) != 0 ? 0 : callback(hit);
-  };
-  return LL2Dispatch(scan);
-}
-
 KXStatus RegisterServer(transport::EndPoint& end_point, std::chrono::milliseconds second) {
   return kernel::AtDoor([&] {
     return COMDispatch(

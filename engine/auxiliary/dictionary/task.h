@@ -153,16 +153,17 @@ struct Task : Reading {
   bool IsExact() const {
     return (request.flags & kExactIntensity) != 0 || request.max_differences == 0;
   }
+  // The last word may still be typed.
+  bool MayBeUnfinished() const;
   // The dictionary has forenames and surnames each by itself, so it never finds both in one term.
   bool MayBeginWithWholeName() const;
-  bool HasFormOfPostcode(const Item& term) const;
+  bool HasFormOfPostcode(std::string_view text) const;
   // With letters it is no house number: "AB1 2CD", "9999 XA".
-  bool IsClearPostcode(const Item& term) const;
-  // "Flat 2", "3rd Floor", and the letter in front of "A, Chapel Row". Of the terms of this task.
-  bool IsUnit(const Item& term) const;
+  bool IsClearPostcode(std::string_view text) const;
+  // The term of that number is "Flat 2", "3rd Floor", or the letter in front of "A, Chapel Row".
+  bool IsUnit(size_t term) const;
   // "RR 2"
-  bool IsRoute(const Item& term) const;
-  bool HoldsRoute(const Item& term) const;  // "1520 RR 2"
+  bool IsRoute(size_t term) const;
   // The terms as the dictionary is asked for them: what each may be, and how much may be misspelt.
   std::vector<BKSSearchTerm> TermsToSearch(uint16_t max_differences) const;
 
