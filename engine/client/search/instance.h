@@ -1,6 +1,7 @@
 // What a search client holds. Only the files of this module include this.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 
 #include "engine/client/protocol/element_flags.h"
@@ -46,6 +47,10 @@ struct SearchState {
   std::vector<SLCMatch> matches;                // the best first
   std::vector<protocol::UnusedItem> unmatched;  // the input that they lack, wherever it has gone
   bool list_mode = false;                       // they are a pick list, not a final address
+
+  bool HasFound() const { return std::ranges::any_of(matches, &SLCMatch::IsAccepted); }
+  bool HasAddress() const { return std::ranges::any_of(matches, &SLCMatch::IsAddress); }
+  bool IsOneAddress() const { return matches.size() == 1 && matches.front().IsAddress(); }
 };
 
 }  // namespace search_client
@@ -75,5 +80,8 @@ struct SLCInstance {
 
   TOKTokenBlock& Block() const { return tokeniser->block; }
   std::vector<TOKToken>& Tokens() const { return tokeniser->block.tokens; }
+  std::string_view TextOf(const protocol::UnusedItem& item) const {
+    return item.text.empty() ? std::string_view(Tokens()[item.token].text) : item.text;
+  }
   const tokeniser::Trace& TokenTrace() const { return tokeniser->trace; }
 };

@@ -62,6 +62,9 @@ struct SLCMatch : protocol::Match {
   bool HasRecord() const { return !data.objects.empty(); }
   bool WasFound() const { return code > search_client::MatchCode::kNoMatch; }
   bool IsFull() const { return code >= search_client::MatchCode::kFull; }
+  // A batch search returns its refusals too.
+  bool IsAccepted() const { return WasFound() && confidence > 0; }
+  bool IsAddress() const { return IsFull() && confidence > 0; }
 };
 
 namespace search_client {

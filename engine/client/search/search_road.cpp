@@ -3,6 +3,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/client/search/missing_commas.h"
 #include "engine/client/search/name_lines.h"
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/text_search.h"
@@ -40,55 +41,11 @@ protocol::SearchOptions OptionsOf(const SLCInstance& instance, const UFEngineSea
   return options;
 }
 
-// The text in which a comma may be missing: the one with the house or, without any, the last. None
-// when its street has been parted from what follows already. Beside a postcode the engine finds the
-// street by itself, unless the line ends in another town than the postcode's.
-const TOKToken* TextToPart(const SLCInstance& instance) {
-  const TOKTokenBlock& block = instance.Block();
-  const std::vector<TOKToken>& tokens = block.tokens;
-  if (block.all_lines_in_layout) return nullptr;
-  // A country, region, box or postcode that rules have cut out leaves street and town together.
-  const auto is_text_at = [&](size_t index) {
-    return index < tokens.size() && !tokens[index].consumed && !tokens[index].region &&
-           !tokens[index].po_box && block.postcode.token != index;
-  };
-  const TOKToken* found = nullptr;
-  bool is_first = true, has_house = false, follows_split = false;
-  for (size_t index = 0; index < tokens.size(); ++index) {
-    const TOKToken& token = tokens[index];
-    const bool was_split = std::exchange(follows_split, token.continued && is_text_at(index));
-    if (!is_text_at(index)) continue;
-    if (has_house) return block.postcode.token ? nullptr : found;
-
-    has_house = SLCNamesHouse(instance.settings, token.text);
-    const bool was_first = std::exchange(is_first, false);
-    const bool needs_street = was_split || (block.postcode.token && !has_house && !was_first);
-    const bool was_parted =
-        token.continued && is_text_at(index + 1) && !SLCMayEndSooner(instance.settings, token.text);
-    const bool is_parted =
-        was_parted || (needs_street && SLCStreetEnd(instance.settings, token.text) == 0);
-    found = is_parted ? nullptr : &token;
-  }
-  return found;
-}
-
-std::string_view TextOf(const SLCInstance& instance, const protocol::UnusedItem& item) {
-  return item.text.empty() ? std::string_view(instance.Tokens()[item.token].text) : item.text;
-}
-
-// A batch search returns its refusals too.
-bool IsAccepted(const SLCMatch& match) { return match.WasFound() && match.confidence > 0; }
-bool IsAddress(const SLCMatch& match) { return match.IsFull() && match.confidence > 0; }
-
-bool HasFound(const SLCInstance& instance) {
-  return std::ranges::any_of(instance.search.matches, IsAccepted);
-}
-
 // Whether what may be the number of the house is left over: "997 Rue Haute Escalier 5" is not
 // number 5.
 bool LeavesHouse(const SLCInstance& instance, const house_numbers::TypedNumbers& numbers) {
   const auto has_house = [&](const protocol::UnusedItem& item) {
-    std::string_view rest = TextOf(instance, item);
+    std::string_view rest = instance.TextOf(item);
     while (!rest.empty()) {
       const std::string_view word = kernel::TakeWord(rest);
       for (const house_numbers::Number& number : numbers.All()) {
@@ -120,7 +77,7 @@ struct Answer {
 struct Quality {
   Quality(const SLCInstance& instance, std::string_view country = {}) {
     const auto count = [&](const protocol::UnusedItem& item) {
-      const std::string_view text = TextOf(instance, item);
+      const std::string_view text = instance.TextOf(item);
       const bool has_country =
           !country.empty() && kernel::FindNoCase(text, country) != std::string_view::npos;
       leaves_country |= has_country;
@@ -128,9 +85,9 @@ struct Quality {
       left_over += Letters(text) - (has_country ? Letters(country) : 0);
     };
     std::ranges::for_each(instance.search.unmatched, count);
-    if (!HasFound(instance)) return;
+    if (!instance.search.HasFound()) return;
     const SLCMatch& best = instance.search.matches.front();
-    rank = {IsAddress(best), best.confidence, -left_over};
+    rank = {best.IsAddress(), best.confidence, -left_over};
     is_sure = best.IsFull() && best.confidence == kFullConfidence && !leaves_country;
   }
   static std::ptrdiff_t Letters(std::string_view text) {
@@ -164,7 +121,7 @@ KXStatus SearchWithCountry(SLCInstance& instance, std::string_view text) {
   const CountryName other = has_left ? CountryName::kStays : CountryName::kLeaves;
   RETURN_IF_ERROR(SearchText(instance, text, other));
   const bool is_better = within.country_stands_alone
-                             ? HasFound(instance)
+                             ? instance.search.HasFound()
                              : Quality(instance, country).rank > within.rank;
   if (!is_better) answer.PutBack(instance);
   return 0;
@@ -176,7 +133,7 @@ KXStatus SearchWithCountry(SLCInstance& instance, std::string_view text) {
 std::vector<std::string> FoundAmong(const SLCInstance& instance, std::vector<std::string> texts) {
   for (std::string& text : texts) {
     for (const protocol::UnusedItem& item : instance.search.unmatched) {
-      const std::string_view unused = TextOf(instance, item);
+      const std::string_view unused = instance.TextOf(item);
       const size_t at = text.find(unused);
       if (at == text.npos || NamesFirmOrBuilding(instance.settings, unused)) continue;
       text = kernel::Trim(at == 0 ? text.substr(unused.size()) : text.substr(0, at));
@@ -217,26 +174,25 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   }
   if (tried.empty()) return 0;
   const SearchState& search = instance.search;
-  const bool is_house = search.matches.size() == 1 && IsAddress(search.matches.front());
   const auto is_of_names = [&](const protocol::UnusedItem& item) {
-    const auto holds = [unused = TextOf(instance, item)](const std::string& name) {
+    const auto holds = [unused = instance.TextOf(item)](const std::string& name) {
       return name.find(unused) != name.npos;
     };
     return (item.flags & UnusedFlags::kName) != 0 || std::ranges::any_of(tried, holds);
   };
-  const bool is_known = HasFound(instance) && std::ranges::none_of(search.unmatched, is_of_names);
+  const bool is_known =
+      instance.search.HasFound() && std::ranges::none_of(search.unmatched, is_of_names);
   const auto is_its_name = [&](const std::string& name) {
     return IsNamedLike(search.matches.front(), name);
   };
-  if (is_known || (is_house && std::ranges::none_of(tried, is_its_name))) return 0;
+  if (is_known || (search.IsOneAddress() && std::ranges::none_of(tried, is_its_name))) return 0;
 
   const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
   Answer answer(instance);
   while (!tried.empty() && !IsLate(instance)) {
     instance.firms_among_names = tried;
     RETURN_IF_ERROR(SearchWithCountry(instance, text));
-    const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
-    if (!has_address || LeavesHouse(instance, numbers)) break;
+    if (!search.HasAddress() || LeavesHouse(instance, numbers)) break;
     const std::vector<std::string> found = FoundAmong(instance, tried);
     if (found == tried) return 0;
     tried = found;
@@ -246,123 +202,14 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
-// Whether words of that text are left over.
-bool LeavesWords(const SLCInstance& instance, const TOKToken& part) {
-  const auto index = &part - instance.Tokens().data();
-  const auto is_word_of_part = [&](const protocol::UnusedItem& item) {
-    return item.token == index && (item.text.empty() || kernel::HasLetter(item.text));
-  };
-  return std::ranges::any_of(instance.search.unmatched, is_word_of_part);
-}
-
-// Where words end that stand before the town and are left over, or 0: the "hs" of "Hoofdstraat 19
-// hs Voorbeeldstad" may belong to the house.
-size_t EndOfWordsBeforeTown(const SLCInstance& instance, std::string_view text) {
-  for (const protocol::UnusedItem& item : instance.search.unmatched) {
-    const std::string_view token = instance.Tokens()[item.token].text;
-    const bool begins_token = item.token > 0 && !item.text.empty() &&
-                              token.size() > item.text.size() && token.starts_with(item.text);
-    const size_t at = begins_token ? text.rfind(token) : text.npos;
-    if (at != text.npos) return at + item.text.size();
-  }
-  return 0;
-}
-
-// Where the street of the text may have another end than the one it was parted at, or 0.
-size_t OtherStreetEnd(const SLCInstance& instance, std::string_view text) {
-  if (instance.Block().postcode.token || instance.Block().all_lines_in_layout) return 0;
-  for (size_t start = 0; start < text.size();) {
-    const std::string_view part = text.substr(start, text.find(',', start) - start);
-    const size_t next = std::min(start + part.size() + 1, text.size());
-    const bool is_last = !kernel::HasAlnum(text.substr(next));
-    const size_t end = SLCOtherStreetEnd(instance.settings, part, is_last);
-    if (end > 0) return start + end;
-    start = next;
-  }
-  return 0;
-}
-
-// Where the last word begins, with the word before it when it is a number: the "Atelier 3" of "3
-// Grande Rue, Saint-Lieu Atelier 3" may hide the town.
-size_t StartOfLastWord(std::string_view text) {
-  const std::string_view whole = kernel::Trim(text);
-  size_t start = kernel::WordStart(whole, whole.size());
-  if (kernel::HasDigit(whole.substr(start)))
-    start = kernel::WordStart(whole, kernel::SkipBackWhile(whole, start, kernel::IsSpace));
-  const std::string_view before = kernel::Trim(whole.substr(0, start));
-  const bool follows_word = !before.empty() && kernel::IsAlnum(before.back());
-  return follows_word ? start + static_cast<size_t>(whole.data() - text.data()) : 0;
-}
-
-// The places of the text where a comma may be missing, the likeliest first, if the answer asks for
-// one.
-std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view text) {
-  const bool has_found = HasFound(instance);
-  if (has_found && instance.search.unmatched.empty()) return {};
-  if (has_found && !instance.Block().postcode.token) {
-    if (const size_t end = EndOfWordsBeforeTown(instance, text); end > 0) return {end};
-  }
-  const TOKToken* part = TextToPart(instance);
-  if (part == nullptr) return {};
-  const bool has_postcode = instance.Block().postcode.token.has_value();
-  const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
-  if (has_found && ((has_address && !has_postcode) || !LeavesWords(instance, *part))) return {};
-
-  size_t start = 0;
-  for (size_t commas = 0; commas < part->piece; ++commas) start = text.find(',', start) + 1;
-  std::string_view joined = text.substr(start, text.find(',', start) - start);
-  if (const size_t at = joined.find(part->raw); at != joined.npos) {
-    joined = joined.substr(at, part->raw.size());
-    start += at;
-  }
-  std::vector<size_t> commas = SLCMissingCommas(instance.settings, joined);
-  // Beside a postcode any words are soon found, so only a comma that the street asks for is tried.
-  const bool has_street = SLCStreetEnd(instance.settings, joined) > 0;
-  if (has_postcode && (has_found || has_street) && !commas.empty()) {
-    commas = {commas.front()};
-  }
-  for (size_t& comma : commas) comma += start;
-  return commas;
-}
-
-// Where a floor or flat ends behind which the house's number follows, or 0: a comma parts the house
-// from "1st Floor 12 Queen Street".
-size_t EndOfUnitBeforeHouse(const SLCInstance& instance,
-                            const house_numbers::TypedNumbers& numbers) {
-  using house_numbers::Counts;
-  const std::span<const house_numbers::Number> all = numbers.All();
-  if (std::ranges::any_of(instance.search.matches, IsAddress) || !LeavesHouse(instance, numbers))
-    return 0;
-  for (size_t i = 1; i < all.size(); ++i) {
-    const house_numbers::Number &unit = all[i - 1], &house = all[i];
-    const bool is_unit = !unit.word.empty() && unit.counts != Counts::kHouse;
-    const auto end =
-        static_cast<size_t>(unit.whole.data() + unit.whole.size() - numbers.Text().data());
-    if (is_unit && house.counts == Counts::kHouse && kernel::CharAt(numbers.Text(), end) == ' ')
-      return end;
-  }
-  return 0;
-}
-
 // An address that was typed without commas is looked for with them. A whole address is better than
 // a place.
 KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   Quality best_quality(instance);
   if (best_quality.is_sure) return 0;
-  std::vector<size_t> commas = CommasToTry(instance, text);
-  if (const size_t end = OtherStreetEnd(instance, text); end > 0) {
-    std::erase(commas, end);
-    commas.insert(commas.begin(), end);
-  }
-  const bool may_hide_town = !HasFound(instance) && !instance.Block().postcode.token;
-  size_t last_word = may_hide_town ? StartOfLastWord(text) : 0;
-  if (std::ranges::count(commas, last_word) > 0) last_word = 0;
-  if (last_word > 0) commas.push_back(last_word);
   const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
-  if (const size_t end = EndOfUnitBeforeHouse(instance, numbers); end > 0) {
-    commas.insert(commas.begin(), end);
-  }
-  if (commas.empty()) return 0;
+  const MissingCommas missing = FindMissingCommas(instance, text, LeavesHouse(instance, numbers));
+  if (missing.places.empty()) return 0;
 
   // The Hull of "Kingston Upon Hull" hides no town.
   const auto is_behind_town = [&](const protocol::UnusedItem& item) {
@@ -370,22 +217,20 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   };
 
   Answer best(instance);
-  for (const size_t comma : commas) {
+  const SearchState& search = instance.search;
+  for (const size_t comma : missing.places) {
     if (IsLate(instance)) break;
     RETURN_IF_ERROR(SearchWithCountry(instance, std::string(text).insert(comma, ", ")));
     const Quality quality(instance);
-    const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
-    const bool is_other_house = has_address && LeavesHouse(instance, numbers);
+    const bool is_other_house = search.HasAddress() && LeavesHouse(instance, numbers);
     // Of several addresses nothing is told that they leave over, such as the South of "7 Station
     // Road South".
-    const bool hid_town = has_address && instance.search.matches.size() == 1 &&
-                          std::ranges::all_of(instance.search.unmatched, is_behind_town);
-    const bool had_one_address =
-        best.search.matches.size() == 1 && IsAddress(best.search.matches.front());
-    const bool is_doubtful = (had_one_address && instance.search.matches.size() > 1) ||
-                             (comma == last_word && !hid_town);
+    const bool are_several = best.search.IsOneAddress() && search.matches.size() > 1;
+    const bool hid_town =
+        search.IsOneAddress() && std::ranges::all_of(search.unmatched, is_behind_town);
+    const bool is_doubtful = are_several || (comma == missing.last_word && !hid_town);
     if (quality.rank <= best_quality.rank || is_other_house || is_doubtful) continue;
-    if (has_address) return 0;
+    if (search.HasAddress()) return 0;
     best_quality = quality;
     best = Answer(instance);
   }
@@ -399,15 +244,15 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const Quality as_typed(instance);
   if (as_typed.is_sure) return 0;
-  const bool has_found = HasFound(instance);
+  const bool has_found = instance.search.HasFound();
   const auto& left_over = instance.search.unmatched;
   const house_numbers::Habits& habits = *instance.settings.habits;
   const auto is_of_name = [&](const protocol::UnusedItem& item) {
     return (item.flags & UnusedFlags::kName) == 0 &&
-           !house_numbers::WithOtherNumber(habits, TextOf(instance, item)).empty();
+           !house_numbers::WithOtherNumber(habits, instance.TextOf(item)).empty();
   };
   const auto is_beside_name = [&](const protocol::UnusedItem& item) {
-    const std::string_view left = TextOf(instance, item);
+    const std::string_view left = instance.TextOf(item);
     return kernel::IsDigit(kernel::CharAt(left, 0)) ||
            habits.words.Has(settings::WordKind::kType, left);
   };
@@ -422,7 +267,7 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
     // Where there was nothing, a street without the number helps too: "540 Fifth Avenue".
     const bool has_more =
-        !has_found && HasFound(instance) && !std::ranges::any_of(left_over, is_of_name);
+        !has_found && instance.search.HasFound() && !std::ranges::any_of(left_over, is_of_name);
     // "Third Floor" may pass for somebody's name, where "3rd Floor" does not.
     const Quality quality(instance);
     const bool is_better =
@@ -441,9 +286,8 @@ std::ptrdiff_t CountParts(std::string_view text) {
 // "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
 // is the address.
 KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
-  const auto has_address = [&] { return std::ranges::any_of(instance.search.matches, IsAddress); };
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
-  if (has_address() || !asks_for_address || IsLate(instance)) return 0;
+  if (instance.search.HasAddress() || !asks_for_address || IsLate(instance)) return 0;
   // Whoever begins with the town adds little more than the house.
   constexpr std::ptrdiff_t kMostParts = 6;
   if (CountParts(text) > kMostParts) return 0;
@@ -459,7 +303,7 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
 
   Answer answer(instance);
   RETURN_IF_ERROR(SearchWithCountry(instance, std::string(rest).append(", ").append(town)));
-  if (!has_address() || !instance.search.unmatched.empty()) answer.PutBack(instance);
+  if (!instance.search.HasAddress() || !instance.search.unmatched.empty()) answer.PutBack(instance);
   return 0;
 }
 

@@ -169,15 +169,13 @@ KXStatus SLCDecodeResultBlock(SLCInstance& instance) {
   return 0;
 }
 
-bool SLCIsEmptyMatch(const SLCMatch& match) { return !match.WasFound() || match.confidence == 0; }
-
 // Nobody should have to choose among refusals, or from a list that is not whole.
 KXStatus SLCFilterVerificationMatches(SearchState& search) {
   if (!search.matches.empty() && (search.matches[0].match_flags & MatchFlags::kTimedOut) != 0) {
     return KXReportError(support::kSearchTimedOut);
   }
   if (search.result.maximum_reached) return KXReportError(support::kTooManyMatches);
-  std::erase_if(search.matches, SLCIsEmptyMatch);
+  std::erase_if(search.matches, [](const SLCMatch& match) { return !match.IsAccepted(); });
   return 0;
 }
 
