@@ -21,10 +21,9 @@ struct CountryTraits {
   bool knows_only_postcodes = false;
   // An address has a floor and a unit: "#05-12".
   bool has_floors_and_units = false;
-  // And that is a text of the house: the building has no node of its own.
+  // And that is a text of the house: the building has no node of its own. Else the data know only
+  // the building.
   bool units_are_houses = false;
-  // And the data know only the building.
-  bool knows_only_buildings = false;
   // Additional sets say who lives at an address.
   bool has_sets_of_people = false;
   // Which text of a locality names those next to it, as people often type; 0 for none.
@@ -35,8 +34,6 @@ struct CountryTraits {
   bool delivers_to_streets = false;
   // A building is an address beside its flats, and may be the answer when none of them is.
   bool buildings_are_addresses = false;
-  // A house is listed by itself, and once more for its only firm.
-  bool firms_repeat_houses = false;
   // Many firms have a number of their own, which goes before a range that holds it.
   bool ranges_hold_firms = false;
 
@@ -56,8 +53,6 @@ struct CountryTraits {
   bool hamlets_must_be_exact = false;
   // "Paris, Cedex 08" is one place.
   bool towns_have_cedex = false;
-  // Postcode 75001 lies in the department 75.
-  bool department_starts_postcode = false;
   // A whole postcode is for the stage TDS.
   bool postcode_is_a_street = false;
   // A ZIP code leads to the streets in it, and may have a +4 code behind it.
@@ -97,11 +92,6 @@ struct CountryTraits {
   uint16_t first_flat_level = 0;
   // Left-over words without a digit are not looked for below a street when certified.
   bool certified_premises_are_numbered = false;
-
-  // --- Boxes.
-
-  // A locked bag is no PO box.
-  bool boxes_have_kinds = false;
 
   // --- How a search runs.
 
@@ -149,7 +139,6 @@ inline constexpr auto kCountries = [] {
        .names_are_compared_as_written = true,
        .units_precede_house = true,
        .certified_premises_are_numbered = true,
-       .boxes_have_kinds = true,
        .ranks_stages_itself = true},
       {.kind = kAue, .neighbours_tag = 1, .regions_are_states = true},
       {.kind = kAug,
@@ -181,7 +170,6 @@ inline constexpr auto kCountries = [] {
        .places_decide = true,
        .hamlets_must_be_exact = true,
        .towns_have_cedex = true,
-       .department_starts_postcode = true,
        .gathers_postcodes = true,
        .terms_keep_numbers = true,
        .wrong_streets_are_withdrawn = true,
@@ -220,14 +208,12 @@ inline constexpr auto kCountries = [] {
        .streets_follow_names = true},
       {.kind = kSgf,
        .has_floors_and_units = true,
-       .knows_only_buildings = true,
        .is_one_city = true,
        .streets_follow_names = true},
       {.kind = kUsa,
        .certified_elsewhere = true,
        .batch_needs_certified_engine = true,
        .buildings_are_addresses = true,
-       .firms_repeat_houses = true,
        .regions_are_states = true,
        .has_zip_codes = true,
        .short_words_are_codes = true,

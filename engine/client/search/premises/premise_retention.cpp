@@ -186,9 +186,8 @@ void SLCRetainPremiseForSingapore(const SLCInstance& instance, SLCMatch& match) 
   if (retained.parts.empty() && !retained.text.empty() &&
       retained.pattern->element.object != kAnyElement) {
     RetainSimpleText(instance, match);
-    match.element_flags |= instance.settings.Traits().knows_only_buildings
-                               ? Flags::kSimpleRetention
-                               : Flags::kPremiseRetained;
+    match.element_flags |= instance.settings.Traits().units_are_houses ? Flags::kPremiseRetained
+                                                                       : Flags::kSimpleRetention;
   }
 }
 

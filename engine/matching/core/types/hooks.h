@@ -44,6 +44,7 @@ struct FlagRule;
 struct PlaceSearchRow;
 struct Figures;
 struct PositionScoring;
+struct ScoredCandidate;
 
 // What a country adds to a search, in the order in which a search comes to it. Most countries add
 // nothing. The rules have no state of their own; rules/countries has them.
@@ -74,6 +75,9 @@ class CountryRules {
     return 0;
   }
 
+  // The points of the elements are about to be added up to the total.
+  virtual void AdjustPoints(Figures&, int& /*total*/) const {}
+
   // A step, a candidate or a partial match has been scored.
   [[nodiscard]] virtual KXStatus CheckScoredPosition(SLGInstance&, LL2Data& /*record*/, SLGMatch&,
                                                      SLGElementStateTable&,
@@ -92,6 +96,9 @@ class CountryRules {
   // As a rule this is GenericScoreResult.
   [[nodiscard]] virtual KXStatus ScoreCandidate(SLGInstance& instance, LL2Data& record,
                                                 const Candidate& candidate) const;
+
+  // Whether the box of a candidate may be of another kind than the one typed. The match says so.
+  virtual bool DoubtsBox(const SLGInstance&, ScoredCandidate&) const { return false; }
 
   // Which of two addresses is the better one, where their scores alone are not to say.
   virtual void Choose(Contest&) const {}
@@ -133,6 +140,9 @@ class CountryRules {
 
   // The last look at the matches of an interactive search.
   virtual void LowerConfidence(SLGInstance&) const {}
+
+  // The addresses of a flat list. The flags say from which level they come.
+  virtual void MergeFlatMatches(std::vector<SLGMatch>&, uint32_t& /*match_flags*/) const {}
 
   // For the reply. False where the unused input is listed in the usual way.
   virtual bool ListUnusedInput(const SLGInstance&, const SLGMatch&,

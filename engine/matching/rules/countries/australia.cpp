@@ -4,7 +4,9 @@
 #include "engine/client/protocol/element_flags.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/stages/place_search.h"
+#include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/core/types/flag_masks.h"
 #include "engine/matching/rules/australia/acceptance.h"
 #include "engine/matching/rules/australia/checks.h"
 #include "engine/matching/rules/australia/delivery_ids.h"
@@ -12,6 +14,8 @@
 #include "engine/matching/rules/australia/tiebreak.h"
 #include "engine/matching/rules/countries/countries.h"
 #include "engine/matching/rules/results/element_flags.h"
+#include "engine/matching/scoring/choice/acceptance.h"
+#include "engine/matching/scoring/position/rule_tests.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -123,6 +127,23 @@ class Australia final : public CountryRules {
     return instance.search.stage == AusStage::kTolerant
                ? GenericScoreResult(instance, record, candidate)
                : SLGCountryAUSAcceptCandidate(instance, record, candidate);
+  }
+
+  // Several kinds were typed; or a plain box without its postcode, and another kind matched.
+  bool DoubtsBox(const SLGInstance& instance, ScoredCandidate& candidate) const override {
+    constexpr uint16_t kPlainBoxOnly = 1;
+    const uint16_t typed = instance.request.box_types;
+    const auto matched = [&](const DDFElementCode& element) {
+      return TermHolds(
+          instance,
+          {.states = candidate.states, .record = candidate.record, .map = candidate.match.map},
+          element, RuleTest::kMatched, RuleEffects::kNone);
+    };
+    const bool is_doubtful =
+        SLGHasSeveralBits(typed) ||
+        (typed == kPlainBoxOnly && !matched("C11"_element) && matched("B12"_element));
+    return is_doubtful && SLGAddMatchFlagExt(instance, candidate.match.element_flags,
+                                             Aus::kBoxTypeDoubtful, 1) != 0;
   }
 
   KXStatus EndStepping(SLGInstance& instance) const override {

@@ -247,6 +247,18 @@ class France final : public CountryRules {
 
   std::span<const PlaceSearchRow> PlaceSearches() const override { return kSearches; }
 
+  // The department is the beginning of the postcode, and counts only in its place.
+  void AdjustPoints(Figures& figures, int& total) const override {
+    const uint16_t department = figures.place.Cell(0, 0);
+    TakePoints(figures.place.total, department);
+    if (figures.postcode.total == 0) figures.postcode.total = department / 2;
+    // The shares of three sub-items lose a point by rounding.
+    if (figures.street.total == kFullScore - 1) {
+      ++figures.street.total;
+      ++total;
+    }
+  }
+
   KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
                                SLGElementStateTable& states,
                                const PositionScoring&) const override {

@@ -4,7 +4,10 @@
 #include <algorithm>
 
 #include "engine/client/protocol/check_flags.h"
+#include "engine/client/protocol/match_flags.h"
+#include "engine/client/support/element_texts.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -204,6 +207,30 @@ bool SLGIsCsmSearchComplete(SearchState& search) {
           best.street.total >= kCloseStreet && search.best.usa.premise_matched);
 }
 
+// A house that is listed once by itself and once for its only firm is one address.
+void MergeHouseAndItsFirm(std::vector<SLGMatch>& flat, uint32_t& match_flags) {
+  static constexpr DDFElementCode kHouse[] = {"S11"_element, "L11"_element, "C11"_element,
+                                              "L31"_element, "P11"_element};
+  if (flat.size() != 2 || flat[0].figures.score != flat[1].figures.score) return;
+  const auto ends_in_range = [](const SLGMatch& match) {
+    return SLHDeepestObjectIs(match.data, datafiles::kRange);
+  };
+  const auto has_firm = [](const SLGMatch& match) {
+    return match.data.FindObject(datafiles::kOrganisation) != nullptr;
+  };
+  if (std::ranges::any_of(flat, ends_in_range) || has_firm(flat[0]) == has_firm(flat[1]) ||
+      !SLGCompareLevelsFor(flat[0].data, flat[1].data, kHouse))
+    return;
+
+  if (has_firm(flat[0])) {
+    flat[0].data = flat[1].data;
+    flat[0].position = flat[1].position;
+  } else {
+    match_flags &= ~MatchFlags::kPremisePartial;
+  }
+  flat.pop_back();
+}
+
 // --- The places of the input.
 
 constexpr DDFElementCode kUsaPlaces[] = {"L11"_element, "L12"_element, "L21"_element,
@@ -267,6 +294,10 @@ class UnitedStates final : public CountryRules {
     if (!instance.options.verification) return 0;
     RETURN_IF_ERROR(SLGCountryUSARefineBySubpremise(instance));
     return SLGCountryUSADescendToChild(instance);
+  }
+
+  void MergeFlatMatches(std::vector<SLGMatch>& flat, uint32_t& match_flags) const override {
+    MergeHouseAndItsFirm(flat, match_flags);
   }
 
   void NoteRetainedText(SLGMatch& match) const override {

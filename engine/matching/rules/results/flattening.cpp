@@ -12,6 +12,7 @@
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/rules/results/status.h"
@@ -102,30 +103,6 @@ class Flattening {
   LL2Data address_;
 };
 
-// A house that is listed once by itself and once for its only firm is one address.
-void MergeHouseAndItsFirm(std::vector<SLGMatch>& flat, uint32_t& match_flags) {
-  static constexpr DDFElementCode kHouse[] = {"S11"_element, "L11"_element, "C11"_element,
-                                              "L31"_element, "P11"_element};
-  if (flat.size() != 2 || flat[0].figures.score != flat[1].figures.score) return;
-  const auto ends_in_range = [](const SLGMatch& match) {
-    return SLHDeepestObjectIs(match.data, datafiles::kRange);
-  };
-  const auto has_firm = [](const SLGMatch& match) {
-    return match.data.FindObject(datafiles::kOrganisation) != nullptr;
-  };
-  if (std::ranges::any_of(flat, ends_in_range) || has_firm(flat[0]) == has_firm(flat[1]) ||
-      !SLGCompareLevelsFor(flat[0].data, flat[1].data, kHouse))
-    return;
-
-  if (has_firm(flat[0])) {
-    flat[0].data = flat[1].data;
-    flat[0].position = flat[1].position;
-  } else {
-    match_flags &= ~MatchFlags::kPremisePartial;
-  }
-  flat.pop_back();
-}
-
 // An additional set may hold an address of the base data once more; only that one is offered.
 void SLGFlattenDropCoveredMatches(std::vector<SLGMatch>& flat) {
   std::vector<AddressPlace> covered;
@@ -160,8 +137,7 @@ KXStatus SLGFlattenMatches(SLGInstance& instance) {
                              (match_flags & MatchFlags::kStreetPartial) != 0 && flat.size() == 1;
   if (is_only_house && instance.options.Country().notes_corrections)
     matching::SetCountryFlags(instance, flat[0].data, flat[0]);
-  if (instance.options.Country().firms_repeat_houses)
-    matching::MergeHouseAndItsFirm(flat, match_flags);
+  matching::RulesOfCountry(instance.options.kind).MergeFlatMatches(flat, match_flags);
   if (instance.data.additional_sets > 0) matching::SLGFlattenDropCoveredMatches(flat);
 
   search.alternatives.clear();

@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/client/protocol/element_flags.h"
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/element_search.h"
-#include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/flag_masks.h"
@@ -18,7 +16,6 @@
 #include "engine/matching/rules/suppression/sets.h"
 #include "engine/matching/scoring/choice/decision.h"
 #include "engine/matching/scoring/position/element_match.h"
-#include "engine/matching/scoring/position/rule_tests.h"
 #include "kernel/error.h"
 
 namespace matching {
@@ -39,20 +36,6 @@ bool ScoredCandidate::RuleHolds(const SLGInstance& instance, std::string_view na
 
 namespace {
 
-// Several kinds of box were typed; or a plain one without its postcode, and another kind matched.
-bool IsBoxTypeDoubtful(const SLGInstance& instance, ScoredCandidate& candidate) {
-  constexpr uint16_t kPlainBoxOnly = 1;
-  const uint16_t typed = instance.request.box_types;
-  const auto matched = [&](const DDFElementCode& element) {
-    return TermHolds(
-        instance,
-        {.states = candidate.states, .record = candidate.record, .map = candidate.match.map},
-        element, RuleTest::kMatched, RuleEffects::kNone);
-  };
-  return SLGHasSeveralBits(typed) ||
-         (typed == kPlainBoxOnly && !matched("C11"_element) && matched("B12"_element));
-}
-
 // The result says whether the search may stop at this candidate.
 bool GiveConfidence(const SLGInstance& instance, ScoredCandidate& candidate) {
   using enum ScoredCandidate::Confidence;
@@ -68,10 +51,8 @@ bool GiveConfidence(const SLGInstance& instance, ScoredCandidate& candidate) {
       instance.search.stage < instance.tables.stages.size() && candidate.Set() == nullptr;
   const bool may_stop = !in_stage || candidate.RuleHolds(instance, "MayStopAt",
                                                          instance.CurrentStage().StopAt, kMayFall);
-  const bool box_is_doubtful = instance.options.Country().boxes_have_kinds && figures.is_box &&
-                               IsBoxTypeDoubtful(instance, candidate) &&
-                               SLGAddMatchFlagExt(instance, match.element_flags,
-                                                  ElementFlags::Aus::kBoxTypeDoubtful, 1) != 0;
+  const bool box_is_doubtful =
+      figures.is_box && RulesOfCountry(instance.options.kind).DoubtsBox(instance, candidate);
 
   if (!candidate.essential) {
     match.match_flags |= MatchFlags::kEssentialFailed;

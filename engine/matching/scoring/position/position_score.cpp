@@ -87,18 +87,6 @@ void ApplyPreferredOrder(SLGInstance& instance, const settings::PreferredOrder& 
   SLGScoreSortWordMatches(instance, instance.request.tokens);
 }
 
-// The department is the beginning of the postcode, and counts only in its place.
-void AdjustDepartment(Figures& figures, int& general) {
-  const uint16_t department = figures.place.Cell(0, 0);
-  TakePoints(figures.place.total, department);
-  if (figures.postcode.total == 0) figures.postcode.total = department / 2;
-  // The shares of three sub-items lose a point by rounding.
-  if (figures.street.total == kFullScore - 1) {
-    ++figures.street.total;
-    ++general;
-  }
-}
-
 // Every street has a number 12, so a house number means nothing in a street that was not typed.
 bool IsInWrongStreet(const SLGInstance& instance, const Figures& figures,
                      const Mismatches& mismatches) {
@@ -135,7 +123,7 @@ int AddUpScore(SLGInstance& instance, const LL2Data& record, SLGMatch& match,
                const Mismatches& mismatches, int total) {
   const Trace& trace = instance.trace;
   Figures& figures = match.figures;
-  if (instance.options.Country().department_starts_postcode) AdjustDepartment(figures, total);
+  RulesOfCountry(instance.options.kind).AdjustPoints(figures, total);
   if (trace.Detail()) TraceClassTable(trace, figures, total);
   total +=
       figures.organisation.total + figures.box.total + figures.place.total + figures.postcode.total;
