@@ -5,10 +5,10 @@
 #include <tuple>
 #include <utility>
 
-#include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/scans/scan_hit.h"
 #include "engine/framework/base/address_questions.h"
+#include "engine/indexes/dictionary/name_words.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -339,7 +339,8 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   const bool is_name =
       piece.names_box ||
       (piece.names_street &&
-       (!MayBeMisspeltStreet(*task_.instance.habits, term.text, data) || IsElsewhere(data))) ||
+       (!dictionary::MayBeMisspeltStreet(*task_.instance.habits, term.text, data) ||
+        IsElsewhere(data))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(piece.term));
   if (is_name && covered.words != all) {
     taken_.resize(taken_before);

@@ -12,6 +12,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
 #include "engine/indexes/dictionary/edit_distance.h"
+#include "engine/indexes/dictionary/name_words.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
 #include "kernel/text/scanning.h"
@@ -315,7 +316,7 @@ class ResultMaker {
       const std::string_view text = task_.terms[i].text;
       const bool is_other = term.IsLikeOtherPlace() || IsNamedBetter(term);
       const std::string_view words =
-          is_other ? text : BKGPassedOver(*task_.instance.habits, text, term, record_);
+          is_other ? text : dictionary::BKGPassedOver(*task_.instance.habits, text, term, record_);
       if (words.empty()) continue;
       const bool is_all = text.size() - words.size() <= term.non_indexed_word.size() + 1;
       if (is_all && !is_other && term.object == kStreet) return false;

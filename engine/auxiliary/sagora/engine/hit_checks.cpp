@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/indexes/dictionary/edit_distance.h"
+#include "engine/indexes/dictionary/name_words.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -16,7 +16,7 @@ namespace tarquesh {
 namespace {
 
 using namespace datafiles;
-using single_line::ForComparing;
+using dictionary::ForComparing;
 
 constexpr uint16_t kCostOfError = 10, kMostErrors = 9, kErrorsOfLackingLetter = 2;
 constexpr uint16_t kScoreOfVariant = 90, kScoreOfFarStreet = 60, kLeastStreetScore = 40;

@@ -2,13 +2,13 @@
 // buildings that it missed.
 #include <algorithm>
 
-#include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/datafiles/scans/scan.h"
 #include "engine/framework/base/address_questions.h"
+#include "engine/indexes/dictionary/name_words.h"
 #include "engine/indexes/dictionary/number_tests.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
@@ -67,10 +67,10 @@ void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
   const Role role = scan.search.profile.RoleOf({match.object, match.level}, term.flags);
   if (role.number_like || role.mark == kSubPremise) return JoinTerm(scan, index);
   const bool is_name = match.object == kStreet || match.object == kPlace;
-  const std::string_view lacking = is_name && !match.IsLikeOtherPlace()
-                                       ? single_line::BKGPassedOver(*scan.search.instance.habits,
-                                                                    term.text, match, scan.hit.data)
-                                       : std::string_view();
+  const std::string_view lacking =
+      is_name && !match.IsLikeOtherPlace()
+          ? dictionary::BKGPassedOver(*scan.search.instance.habits, term.text, match, scan.hit.data)
+          : std::string_view();
   if (!lacking.empty()) {
     scan.hit.lacking.push_back(lacking.substr(0, lacking.size() - lacking.ends_with('*')));
     scan.hit.has_other_street |= match.object == kStreet;

@@ -1,0 +1,242 @@
+#include "engine/indexes/dictionary/name_words.h"
+
+#include <algorithm>
+#include <climits>
+#include <vector>
+
+#include "engine/datafiles/records/walks.h"
+#include "engine/indexes/dictionary/edit_distance.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace dictionary {
+
+using house_numbers::Habits;
+
+namespace {
+
+size_t LengthOf(std::string_view text) {
+  return static_cast<size_t>(std::ranges::count_if(text, kernel::IsAlnum));
+}
+
+// The E of "530 e 5th ave" is that of 5th Ave E, and "rd 1 mill road" is an address in RD 1.
+bool StandsInAddress(const LL2Data& data, std::string_view words) {
+  return datafiles::AnyText(data, [&](const DDFElementCode&, std::string_view text) {
+    return kernel::HoldsWords(text, words);
+  });
+}
+
+// Whether the first letter and others of a word, in their order, make the short form.
+bool IsShortFor(std::string_view brief, std::string_view full) {
+  size_t found = 0;
+  for (const char letter : full) found += found < brief.size() && brief[found] == letter;
+  return !brief.empty() && found == brief.size() && full.front() == brief.front();
+}
+
+// The letters of a direction, and the digits of a number: no other word of a name stands for these.
+std::string_view MarkOf(const Habits& habits, std::string_view word) {
+  const auto digit = std::ranges::find_if(word, kernel::IsDigit);
+  const auto start = static_cast<size_t>(digit - word.begin());
+  return digit == word.end()
+             ? house_numbers::DirectionOf(habits, word)
+             : word.substr(start, kernel::SkipWhile(word, start, kernel::IsDigit) - start);
+}
+bool IsNumber(std::string_view mark) { return kernel::IsDigit(kernel::CharAt(mark, 0)); }
+
+// Whether a word is a part of a name, in full, short or misspelt: "Street", "str", "s".
+bool StandsFor(const Habits& habits, std::string_view part, std::string_view word) {
+  if (kernel::HoldsWords(part, word)) return true;
+  const std::string letters = ForComparing(word), full = ForComparing(part);
+  // West is no misspelt East, nor 6th the 5th. The N of N Main St is no "Name", but may begin NW.
+  const std::string_view mark = MarkOf(habits, letters), own = MarkOf(habits, full);
+  if (!mark.empty() && (!own.empty() || letters.size() > 1)) {
+    return mark == own || (!IsNumber(mark) && own.starts_with(mark));
+  }
+  // Nor is "st" a misspelt Ct.
+  const size_t most = full.size() > 2 ? full.size() / 2 : 0;
+  const bool is_swapped = std::ranges::is_permutation(letters, full);  // "rgaftno" for Grafton
+  if (letters.empty() || is_swapped || BKSEditDistance(letters, full) <= most) return true;
+  // Either may be the short one, but the S of S Main St is no "Street".
+  return IsShortFor(letters, full) || (full.size() > 1 && IsShortFor(full, letters));
+}
+
+// The words that were typed beside the parts of the name that was found.
+class NameComparison {
+ public:
+  NameComparison(const Habits& habits, const FoundName& found, unsigned differences)
+      : habits_(habits),
+        name_(found.text),
+        typed_(found.typed),
+        parts_(kernel::Split(name_, datafiles::kNextItem)) {
+    // Of the two letters of "1 ct" one may be wrong, and then they are like any name.
+    constexpr size_t kShortest = 3;
+    is_vague_ = differences == BKSTermMatch::kReserve || LengthOf(typed_) < kShortest;
+    most_wrong_ = is_vague_ ? 0 : differences;
+    for (const std::string_view text : kernel::Split(typed_, ' ')) {
+      if (text.empty()) continue;
+      const std::string_view mark = MarkOf(habits, text);
+      words_.push_back({text, LengthOf(text), mark, HasMarkLike(mark)});
+    }
+  }
+
+  std::string_view WordsBeside(const LL2Data& data) const {
+    std::string_view beside;
+    bool is_other = false;  // the S that is not N Main St, and the 6th that is not 5th Ave
+    for (const Word& word : words_) {
+      if (!IsOfName(word) && !MayBeNumberOfName(word)) {
+        const char* start = beside.empty() ? word.text.data() : beside.data();
+        beside = {start, word.text.data() + word.text.size()};
+        is_other |= word.has_rival;
+      } else if (!beside.empty()) {
+        break;
+      }
+    }
+    const bool is_clear = beside.empty() || is_vague_ || is_other;
+    return is_clear || IsNoneOfName(beside, data) ? beside : std::string_view();
+  }
+
+ private:
+  struct Word {
+    std::string_view text;
+    size_t length;  // in letters and digits
+    std::string_view mark;
+    bool has_rival;  // the name has a mark of that kind too, the same or another
+  };
+
+  bool HasMarkLike(std::string_view mark) const {
+    return !mark.empty() && std::ranges::any_of(parts_, [&](std::string_view part) {
+      const std::string_view own = MarkOf(habits_, part);
+      return !own.empty() && IsNumber(own) == IsNumber(mark);
+    });
+  }
+
+  bool IsOfName(const Word& word) const {
+    return std::ranges::any_of(parts_, [&](std::string_view part) {
+      // The E of "e elm st" does not stand for Elm, nor the S for the "St" of N Main St.
+      const bool is_others =
+          word.length == 1 && part.size() > 1 &&
+          (HasWholeWord(part) || (word.has_rival && MarkOf(habits_, part).empty()));
+      return !part.empty() && !is_others && StandsFor(habits_, part, word.text);
+    });
+  }
+  bool HasWholeWord(std::string_view part) const {
+    return part.find(' ') == part.npos && std::ranges::any_of(words_, [&](const Word& word) {
+             return word.length > 1 && StandsFor(habits_, part, word.text);
+           });
+  }
+
+  // The 11 of "Place du 11 Novembre" may be spelt out, and the 12 of "Hoofdstraay 12 A" is a part
+  // of the house.
+  bool MayBeNumberOfName(const Word& word) const {
+    return IsNumber(word.mark) && !word.has_rival && word.length > most_wrong_;
+  }
+
+  // Else they are a misspelt part of it: the rest is not closer to the name by all their letters.
+  bool IsNoneOfName(std::string_view beside, const LL2Data& data) const {
+    const std::string full = ForComparing(name_);
+    const auto start = static_cast<size_t>(beside.data() - typed_.data());
+    const std::string rest =
+        ForComparing(typed_.substr(0, start)) + ForComparing(typed_.substr(start + beside.size()));
+    return !rest.empty() && !StandsInAddress(data, beside) &&
+           BKSEditDistance(rest, full) + LengthOf(beside) ==
+               BKSEditDistance(ForComparing(typed_), full);
+  }
+
+  const Habits& habits_;
+  const std::string_view name_, typed_;
+  const std::vector<std::string_view> parts_;
+  std::vector<Word> words_;
+  bool is_vague_ = false;
+  size_t most_wrong_ = 0;  // letters
+};
+
+}  // namespace
+
+std::string LettersAndDigits(std::string_view text) {
+  std::string kept;
+  for (const char c : text) {
+    if (kernel::IsAlnum(c)) kept += c;
+  }
+  return kept;
+}
+
+std::string ForComparing(std::string_view text) {
+  std::string kept = LettersAndDigits(text);
+  for (char& c : kept) c = kernel::FoldUpper(c);
+  return kept;
+}
+
+FoundName FindName(std::string_view term, const BKSTermMatch& match, LL2Data& data) {
+  const std::string_view aside = match.non_indexed_word;
+  if (term.starts_with(aside)) {
+    term.remove_prefix(aside.size());
+  } else if (term.ends_with(aside)) {
+    term.remove_suffix(aside.size());
+  }
+  FoundName closest{.typed = term, .level = data.FindLevel(match.object, match.level)};
+  if (closest.level == nullptr) return closest;
+  auto& tags = closest.level->tags;
+  const bool is_only =
+      tags.size() == 1 && datafiles::FirstName(tags.front().sTagData) == tags.front().sTagData;
+  if (is_only) {
+    closest.tag = &tags.front();
+    closest.text = closest.tag->sTagData;
+    return closest;
+  }
+  const std::string wanted = ForComparing(term) + (term.ends_with('*') ? "*" : "");
+  unsigned least = UINT_MAX;
+  for (LL2Tag& tag : tags) {
+    std::string_view rest = tag.sTagData;
+    for (uint16_t number = 0; !rest.empty(); ++number) {
+      const std::string_view name = datafiles::FirstName(rest);
+      const unsigned distance =
+          name.empty() ? UINT_MAX : BKSEditDistance(wanted, ForComparing(name));
+      if (distance < least) {
+        least = distance;
+        closest.tag = &tag;
+        closest.number = number;
+        closest.text = name;
+      }
+      rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+    }
+  }
+  return closest;
+}
+
+std::string_view WordsBeside(const Habits& habits, const FoundName& found,
+                             const BKSTermMatch& match, const LL2Data& data) {
+  return NameComparison(habits, found, match.differences).WordsBeside(data);
+}
+
+std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
+                               const BKSTermMatch& match, LL2Data& data) {
+  if (!match.TookPart() || match.differences == 0) return {};
+  const FoundName found = FindName(term, match, data);
+  if (found.level == nullptr) return {};
+  const std::string name = ForComparing(found.text), typed = ForComparing(found.typed);
+  // A postcode with another digit is that of other people.
+  const bool has_name = typed.find(name) != std::string::npos;
+  if (match.object == datafiles::kPostcode && !has_name) return found.typed;
+  // "Nortown" is hardly the Newtown by which some know Anytown, and nobody sees that name.
+  const bool is_unlikely = match.object == datafiles::kPlace && found.number > 0 &&
+                           match.differences > 1 && !std::ranges::is_permutation(typed, name);
+  return is_unlikely ? found.typed : WordsBeside(habits, found, match, data);
+}
+
+bool MayBeMisspeltStreet(const Habits& habits, std::string_view typed, const LL2Data& data) {
+  const std::string_view name = datafiles::ElementName(data, {datafiles::kStreet});
+  const std::vector<std::string_view> words = kernel::Split(typed, ' ');
+  // Where a street is kept in one part, "rue" alone does not stand for "Rue de l'Église".
+  auto stands_for = [&](std::string_view part, std::string_view word) {
+    const bool is_type = habits.words.Has(settings::WordKind::kType, word) ||
+                         habits.words.Has(settings::WordKind::kLeadingType, word);
+    return !(is_type && part.find(' ') != part.npos) && StandsFor(habits, part, word);
+  };
+  return !name.empty() &&
+         std::ranges::all_of(kernel::Split(name, datafiles::kNextItem), [&](std::string_view part) {
+           return std::ranges::any_of(
+               words, [&](std::string_view word) { return stands_for(part, word); });
+         });
+}
+
+}  // namespace dictionary
