@@ -23,6 +23,7 @@ constexpr struct {
                     {"organization", kFirm},
                     {"firm", kFirm},
                     {"business", kFirm},
+                    {"workplace", kFirm},
                     {"subbuilding", kFlat},
                     {"saon", kFlat},
                     {"paon", kPremise},
@@ -55,6 +56,7 @@ constexpr struct {
                     {"thoroughfare", kRoad},
                     {"dependentthoroughfare", kRoad},
                     {"pobox", kBox},
+                    {"box", kBox},
                     {"locality", kVillage},
                     {"dependentlocality", kVillage},
                     {"doubledependentlocality", kVillage},
@@ -84,6 +86,7 @@ constexpr struct {
                     {"county", kCounty},
                     // German
                     {"firma", kFirm},
+                    {"firmen", kFirm},
                     {"adresszusatz", kFlat},
                     {"zusatz", kFlat},
                     {"haus", kPremise},
@@ -91,6 +94,8 @@ constexpr struct {
                     {"adresse", kLine},
                     {"adresszeile", kLine},
                     {"anschrift", kLine},
+                    {"postanschrift", kLine},
+                    {"postadresse", kLine},
                     {"strase", kRoad},
                     {"strasse", kRoad},
                     {"strasen", kRoad},
@@ -107,13 +112,14 @@ constexpr struct {
                     {"postleitzahl", kCode},
                     // Dutch
                     {"bedrijf", kFirm},
-                    {"bedrijfsnaam", kFirm},
+                    {"bedrijfs", kFirm},
                     {"toevoeging", kFlat},
                     {"toev", kFlat},
                     {"huisletter", kFlat},
                     {"huisnummertoevoeging", kFlat},
                     {"huis", kPremise},
                     {"adres", kLine},
+                    {"postadres", kLine},
                     {"adresregel", kLine},
                     {"postbus", kBox},
                     {"straat", kRoad},
@@ -157,7 +163,40 @@ ColumnUse UseOfWord(std::string_view word) {
   return kUnused;
 }
 
-// Lower case without accents: "StreetName", "P/code" and "Unit #" have two words.
+// Whose or which address it is, of several that a list may have: "Shipping street".
+constexpr std::string_view kAddressesOf[] = {"billing",        "shipping", "mailing", "residential",
+                                             "correspondence", "postal",   "physical"};
+// These have numbers that are no house's: "Customer no.", "Factuurnummer".
+constexpr std::string_view kOwners[] = {
+    "delivery", "home", "work", "site", "permanent", "primary", "current", "registered", "customer",
+    "client", "contact", "invoice", "main", "other", "default", "buyer", "recipient", "ship",
+    "bill", "po", "sa",
+    // German
+    "rechnung", "rechnungs", "lieferung", "liefer", "versand", "privat", "geschaftlich", "wohn",
+    // Dutch
+    "factuur", "bezorg", "aflever", "lever", "verzend", "bezoek", "woon",
+    // French
+    "facturation", "livraison"};
+
+bool HasOtherNumber(std::string_view word) {
+  return std::ranges::count(kOwners, word) > 0 || UseOfWord(word) == kFirm;
+}
+bool SaysWhose(std::string_view word) {
+  return std::ranges::count(kAddressesOf, word) > 0 || HasOtherNumber(word);
+}
+
+// How much of "factuuradres" says so; 0 for a word that does not go on with what a column holds.
+size_t OwnerBefore(std::string_view word) {
+  constexpr size_t kLongest = 14;
+  size_t end = std::min(word.size() - 1, kLongest);
+  const auto is_owned = [&] {
+    return SaysWhose(word.substr(0, end)) && UseOfWord(word.substr(end)) != kUnused;
+  };
+  while (end > 0 && !is_owned()) --end;
+  return end;
+}
+
+// Lower case without accents: "StreetName", "P/code", "Unit #" and "Factuuradres" have two words.
 std::vector<std::string> WordsOf(std::string_view name) {
   std::vector<std::string> words = {""};
   char last = ' ';
@@ -176,16 +215,14 @@ std::vector<std::string> WordsOf(std::string_view name) {
     }
   }
   std::erase(words, "");
+  for (size_t i = 0; i < words.size(); ++i) {
+    const std::string word = words[i];
+    const size_t owner = UseOfWord(word) == kUnused ? OwnerBefore(word) : 0;
+    if (owner == 0) continue;
+    words[i].resize(owner);
+    words.insert(words.begin() + static_cast<std::ptrdiff_t>(i) + 1, word.substr(owner));
+  }
   return words;
-}
-
-// Whose or which address it is, of several that a list may have: "Shipping street".
-bool SaysWhose(std::string_view word) {
-  constexpr std::string_view kWhose[] = {
-      "billing",    "shipping", "mailing", "delivery",  "residential", "correspondence",
-      "home",       "work",     "site",    "permanent", "primary",     "current",
-      "registered", "customer", "client",  "contact",   "invoice",     "main"};
-  return std::ranges::count(kWhose, word) > 0;
 }
 
 }  // namespace
@@ -195,19 +232,22 @@ bool SaysWhose(std::string_view word) {
 ColumnUse UseOfColumn(std::string_view name) {
   constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
                                         "mit", "en", "et",   "met", "inkl", "incl"};
-  constexpr std::string_view kSayNothing[] = {"of", "d", "de", "name", "code", "full"};
+  constexpr std::string_view kSayNothing[] = {"of", "d", "de", "to", "name", "code", "full"};
   constexpr struct {
     ColumnUse one, other, both;
   } kPairs[] = {{kRoad, kPremise, kLine}, {kRoad, kFlat, kLine},      {kRoad, kLine, kLine},
                 {kLine, kPremise, kLine}, {kLine, kFlat, kLine},      {kCode, kTown, kTown},
                 {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise}};
   ColumnUse use = kNameless;  // until a word has told
-  bool is_number = false, is_joined = false, has_parts = false, is_owned = false;
+  bool is_number = false, is_joined = false, has_parts = false, has_other_number = false;
   std::string letters;
+  ColumnUse use_of_owner = kNameless;  // of a mere "Company name" or "Postal code"
 
   for (const std::string& word : WordsOf(name)) {
-    if (SaysWhose(word)) {
-      is_owned = true;
+    const ColumnUse next = UseOfWord(word);
+    if (SaysWhose(word) && (use == kNameless || next == kUnused)) {
+      if (next != kUnused) use_of_owner = next;
+      has_other_number |= HasOtherNumber(word);
       continue;
     }
     letters += word;
@@ -216,7 +256,6 @@ ColumnUse UseOfColumn(std::string_view name) {
       is_joined = has_parts = true;
       continue;
     }
-    const ColumnUse next = UseOfWord(word);
     const bool is_unit_number =
         !is_joined && ((use == kFlat && SaysNumber(word)) || (is_number && next == kFlat));
     const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
@@ -233,7 +272,8 @@ ColumnUse UseOfColumn(std::string_view name) {
     }
     is_joined = false;
   }
-  if (is_owned && SaysNumber(letters)) return kUnused;  // "Customer no."
+  if (has_other_number && SaysNumber(letters)) return kUnused;  // "Customer no."
+  if (use == kNameless && use_of_owner != kNameless) return use_of_owner;
 
   const ColumnUse whole = has_parts ? kUnused : UseOfWord(letters);
   return whole != kUnused || use == kNameless ? whole : use;
@@ -241,7 +281,7 @@ ColumnUse UseOfColumn(std::string_view name) {
 
 std::string OwnerOfColumn(std::string_view name) {
   for (const std::string& word : WordsOf(name)) {
-    if (SaysWhose(word)) return word;
+    if (SaysWhose(word) && UseOfWord(word) != UseOfColumn(name)) return word;
   }
   return {};
 }

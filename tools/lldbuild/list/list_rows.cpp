@@ -14,6 +14,7 @@ namespace {
 
 // The sign that the first line has most of, outside quotes.
 char SeparatorOf(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of("\r\n"), text.size()));
   std::string line;
   bool is_quoted = false;
   for (char c : text) {
@@ -31,11 +32,13 @@ constexpr size_t kLongestCell = 1023;
 
 class RowReader {
  public:
-  explicit RowReader(std::string_view text) : text_(text), separator_(SeparatorOf(text)) {
+  explicit RowReader(std::string_view text) : text_(text) {
     // "sep=;" tells a spreadsheet what follows, and is no row.
-    if (!kernel::StartsWithNoCase(text, "sep=")) return;
-    separator_ = kernel::CharAt(text, 4);
-    at_ = std::min(text.find('\n'), text.size());
+    const size_t sign = text.starts_with('"') ? 5 : 4;
+    const bool is_told = kernel::StartsWithNoCase(text.substr(sign - 4), "sep=");
+    if (is_told) at_ = std::min(text.find('\n'), text.size());
+    separator_ = is_told ? kernel::CharAt(text, sign) : '\n';
+    if (kernel::IsAmong(separator_, "\r\n\"")) separator_ = SeparatorOf(text.substr(at_));
   }
 
   std::vector<ListRow> Read() {

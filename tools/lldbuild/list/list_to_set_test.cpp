@@ -254,7 +254,10 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
        "S11:Mill^Road; P11:14; P21:Flat^3"},
       {"LPG", "14 Mill Rd Tel 01234 567890", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Ann: 1234 567890, ann@example.com\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, Tel: -\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14\nMill Rd 01234 567890\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"c/o Jones, 14 Mill Rd, key at no. 3\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "Caravan 4 Sunny Park", "P12:Sunny Park; P21:Caravan^4"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
       {"CAN", "\"101, 5020 - 48 Street Close\"", "S11:^48 Street^Cl; P11:5020; P21:Unit^101"},
@@ -328,6 +331,8 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("left out, as it has no town")));
   EXPECT_EQ(Addresses("Address,Town\r5 High St,Wexcombe\r"),
             "L21:Wexcombe; S11:High^Street; P11:5\n");
+  EXPECT_EQ(Addresses("sep=\nAddress;Town\n5 High St;Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:5\n");
   // Others say what parts the fields, and guard a postcode against the loss of its zeros.
   EXPECT_EQ(Addresses("sep=|\r\nAdresse| \"Ort\"|PLZ\r\nLindenweg 5| \"Bad Dorf\"|=\"01067\"\r\n"
                       "Lindenweg 7|Bad\vDorf|'01067\r\n",
@@ -372,12 +377,15 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
     const std::string names = std::string(house) + ",Street,Town\n";
     EXPECT_THAT(Addresses(names + "14,High St,Wexcombe\n"), HasSubstr("Street; P11:14\n")) << house;
   }
-  for (std::string_view line :
-       {"Street & No.", "Straße Nr.", "Billing address (number and street)"}) {
+  for (std::string_view line : {"Street & No.", "Straße Nr.", "Billing address (number and street)",
+                                "Company address", "Rechnungsadresse Straße", "Factuuradres"}) {
     const std::string names = std::string(line) + ",Town,Customer no.\n";
     EXPECT_THAT(Addresses(names + "14 High St,Wexcombe,9\n"), HasSubstr("Street; P11:14\n"))
         << line;
   }
+  EXPECT_THAT(Addresses("Billing Number,Billing Street,Billing City,Billing Company\n"
+                        "14,High St,Wexcombe,Salt Ltd\n"),
+              HasSubstr("Street; P11:14; O11:Salt Ltd\n"));
   // Of several addresses the first counts.
   EXPECT_THAT(Addresses("Customer no.,Home street,Home city,Shipping street,Shipping city\n"
                         "9,14 High St,Wexcombe,2 Mill Rd,Ashby\n"),

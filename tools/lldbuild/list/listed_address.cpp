@@ -86,7 +86,11 @@ class CellReader {
     if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
     if (use != kLine) std::ranges::replace(cell, '\n', ' ');
     const bool may_be_contact = use != kUnused && use != kNameless && use != kFirm && use != kCode;
-    for (std::string contact; may_be_contact && !(contact = TakeContact(cell)).empty();) {
+    const auto may_be_owner = [&](std::string_view name) {
+      return (use == kLine || use == kFlat) && !words_.Streets().HasType(name);
+    };
+    for (std::string contact;
+         may_be_contact && !(contact = TakeContact(cell, may_be_owner)).empty();) {
       address_.Lose(contact, "it is a note");
     }
     if (cell.empty()) return;

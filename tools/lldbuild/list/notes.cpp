@@ -11,7 +11,7 @@ namespace {
 
 bool EndsInNumber(std::string_view text) { return kernel::HasDigit(kernel::LastWord(text)); }
 
-constexpr std::string_view kBetween = " ,;\n";
+constexpr std::string_view kPartEnds = ",;\n", kBetween = " ,;\n";
 bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
 
 // "Tel.", "Ann:"
@@ -19,7 +19,7 @@ bool IsLabel(std::string_view word) {
   constexpr std::string_view kLabels[] = {"tel",   "telephone", "phone",  "mobile",  "mob",
                                           "fax",   "email",     "e-mail", "telefon", "handy",
                                           "mobil", "web",       "website"};
-  if (word.ends_with(':')) return true;
+  if (word.ends_with(':')) return !kernel::HasDigit(word);
   if (word.ends_with('.')) word.remove_suffix(1);
   return std::ranges::any_of(kLabels, [&](auto each) { return kernel::EqualNoCase(each, word); });
 }
@@ -43,6 +43,14 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
                           kernel::StartsWithNoCase(word, "www.");
   if (is_address) return start + word.size();
 
+  // "Tel:" and "Fax: -" have none yet, but "Phone" may be the end of a name.
+  const size_t before = kernel::SkipBackWhile(text, start, kernel::IsSpace);
+  const bool begins_part = before == 0 || kernel::IsAmong(text[before - 1], kPartEnds);
+  const size_t part_end = std::min(text.find_first_of(kPartEnds, start), text.size());
+  const std::string_view behind = text.substr(start, part_end - start).substr(word.size());
+  const bool is_label = IsLabel(word) && (begins_part || word.ends_with(':'));
+  if (is_label && SaysNothing(kernel::Trim(behind))) return part_end;
+
   // "01234 567890", "+49 351 1234567" and "(555) 123-4567"; but 1200-1210 are houses.
   const auto begins_number = [&](size_t at) {
     return kernel::IsAmong(kernel::CharAt(text, at), "0+(");
@@ -58,7 +66,7 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
     end = at + 1;
   }
   if (kernel::CharAt(text, end) == ')') ++end;
-  const bool ends_part = end == text.size() || kernel::IsAmong(text[end], ",;\n");
+  const bool ends_part = end == text.size() || kernel::IsAmong(text[end], kPartEnds);
   const bool may_end = ends_part || ((has_sign || has_label) && text[end] == ' ');
   const int fewest = has_label ? 5 : has_sign ? 7 : 9;
   const bool is_number = digits >= fewest && may_end && !NamesDate(text.substr(start, end - start));
@@ -67,7 +75,8 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
 
 }  // namespace
 
-std::string TakeContact(std::string& text) {
+std::string TakeContact(std::string& text,
+                        const std::function<bool(std::string_view)>& may_be_owner) {
   constexpr std::ptrdiff_t kMostLetters = 6;  // of "Ann" and "or", but not of Mill House
   size_t start = 0, end = 0;
   for (; start < text.size(); start = kernel::SkipWhile(text, end + 1, IsBetween)) {
@@ -79,12 +88,12 @@ std::string TakeContact(std::string& text) {
   if (start >= text.size()) return {};
 
   start = StartOfLabels(text, start);
-  const size_t comma = text.find_last_of(",;\n", start);
+  const size_t comma = text.find_last_of(kPartEnds, start);
   const size_t part = comma < start ? comma + 1 : 0;
   const std::string_view before = std::string_view(text).substr(part, start - part);
   const bool is_mail = text.find('@', start) < end;
   const bool belongs_to_it =
-      !kernel::HasDigit(before) &&
+      !kernel::HasDigit(before) && may_be_owner(kernel::Trim(before)) &&
       (is_mail || std::ranges::count_if(before, kernel::IsAnyLetter) <= kMostLetters);
   if (belongs_to_it) start = part;
 

@@ -1,14 +1,17 @@
 // What people write into the fields of an address besides the address.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
 namespace lldbuild {
 
 // Takes the first telephone number, mail address or website off, and returns it with what belongs
-// to it: "Tel. 01234 567890". Empty when there is none.
-std::string TakeContact(std::string& text);
+// to it: "Tel. 01234 567890", and "Ann 01234 567890" if Ann may be its owner. Empty when there is
+// none.
+std::string TakeContact(std::string& text,
+                        const std::function<bool(std::string_view)>& may_be_owner);
 // Whether it only fills a field: "-", "n/a", "NULL".
 bool SaysNothing(std::string_view text);
 // Whether it names a day, a month or a year: "closed 03/2019", "since 2015". The year may be the
