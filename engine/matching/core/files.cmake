@@ -43,6 +43,7 @@ list(APPEND folder_tests
 list(APPEND folder_sources
   driver/other_firm.cpp
   driver/other_names.cpp
+  driver/outcome.cpp
   driver/search.cpp
   driver/server.cpp
   stages/best_places.cpp

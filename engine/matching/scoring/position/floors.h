@@ -1,4 +1,4 @@
-// Keeps the numbers of floors apart from those of flats and houses.
+// Whether typed numbers have gone to what they count: a floor, a flat or the house.
 #pragma once
 
 #include "engine/matching/core/types/match_map.h"
