@@ -124,7 +124,7 @@ class LineSearch {
         }
         // Newport Pagnell may have the address that Newport lacks, but nobody can be sure of it.
         // Nor that "highway 1" begins Highway 12.
-        reading.is_perhaps_other =
+        reading.is_perhaps_other |=
             reading.is_begun && (cut->search.LastNamesPlace() || EndsInNumberOfRoad(reading));
         if (reading.doubted != nullptr && line_.HasFormOfPostcode(reading.doubted->text)) {
           RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));

@@ -163,16 +163,6 @@ std::string WithAdditionJoined(const house_numbers::TypedNumbers& numbers, bool 
   return may_go_on ? std::string() : house_numbers::WithAdditionJoined(numbers);
 }
 
-// "3 haupt*" for "haupt* 3": only the last word of a term may still be typed.
-std::string WithNumberInFront(const house_numbers::TypedNumbers& numbers) {
-  const std::string_view term = numbers.Text();
-  const size_t star = term.rfind("* ");
-  if (star == term.npos || star == 0) return {};
-  const house_numbers::Number* house = numbers.House();
-  if (house == nullptr || house->whole != kernel::Trim(term.substr(star + 1))) return {};
-  return std::string(house->whole).append(" ").append(term, 0, star + 1);
-}
-
 // --- The rules of the settings.
 
 using settings::TextFilter;
@@ -386,7 +376,10 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   if (term.empty()) return;
   text.Change(std::move(term));
   text.Change(WithAdditionJoined(text.Numbers(), ends_line));
-  text.Change(WithNumberInFront(text.Numbers()));
+  // Only the last word of a term may still be typed.
+  if (text.Numbers().Text().find("* ") != std::string_view::npos) {
+    text.Change(WithHouseInFront(text.Numbers()));
+  }
   term = text.Take();
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
@@ -402,6 +395,14 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
 }
 
 }  // namespace
+
+std::string WithHouseInFront(const house_numbers::TypedNumbers& numbers) {
+  const house_numbers::Number* house = numbers.House();
+  if (house == nullptr || numbers.AreAll() || !numbers.Text().ends_with(house->whole)) return {};
+  std::string text(house->whole);
+  return text.append(" ").append(
+      kernel::Trim(numbers.Text().substr(0, numbers.Text().size() - house->whole.size())));
+}
 
 KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text, bool filters_are_codes,
                          Line* line) {

@@ -36,6 +36,9 @@ struct Line {
   bool ends_with_separator = false;
 };
 
+// "3 haupt" for "haupt 3". Empty for a text that does not end with its house.
+std::string WithHouseInFront(const house_numbers::TypedNumbers& numbers);
+
 // An empty text has no terms; -8653 for another one without a letter or digit. Filters are letters
 // of ElementConstraints, or element codes.
 [[nodiscard]] KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text,

@@ -1,6 +1,7 @@
 // The table of the ways to read a line stands at the end, behind the changes that it names.
 #include <algorithm>
 
+#include "engine/auxiliary/dictionary/line_terms.h"
 #include "engine/auxiliary/dictionary/readings.h"
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/error.h"
@@ -128,6 +129,30 @@ Reading WithDirectionBegun(const Source& source) {
   const bool may_be_direction = habits.has_directions && last.size() == 1 &&
                                 !house_numbers::DirectionOf(habits, last).empty();
   return may_be_direction ? WithNameBegun(source) : Reading();
+}
+
+// Of "100 mar, newport" and "bahnh 8" a word is only begun, though the line goes on.
+Reading WithNamesBegun(const Source& source) {
+  constexpr ptrdiff_t kFewestLetters = 3;
+  const Task& line = source.line;
+  Reading reading;
+  if (line.IsExact()) return reading;
+  for (const uint16_t term : source.search.UnknownAsTyped()) {
+    const Item& name = line.terms[term];
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, name.text);
+    const std::string in_front = WithHouseInFront(numbers);
+    const std::string& begun = in_front.empty() ? name.text : in_front;
+    if (numbers.AreAll()) continue;
+    const bool may_go_on = kernel::IsAnyLetter(begun.back()) &&
+                           std::ranges::count_if(begun, kernel::IsAnyLetter) >= kFewestLetters;
+    if (!may_go_on) return {};
+    if (reading.terms.empty()) reading = line;
+    reading.terms[term].text = begun + '*';
+  }
+  reading.is_begun = !reading.terms.empty() && reading.terms.back().text.ends_with('*');
+  reading.is_perhaps_other = true;
+  reading.only_if_all_fits = !line.outbox.IsEmpty();
+  return reading;
 }
 
 // Behind a street comes its town, rather than one of its firms that is called like the town: "6
@@ -456,6 +481,8 @@ constexpr Way kWays[] = {
     {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
     // urb las muestras 4 cal
     {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
+    // 100 mar, newport
+    {"names begun", Step::kAsTyped, Cut::kNames, WithNamesBegun, Found::kSomething},
     // 1 rue paul, jean et luc exemple, villexemple
     {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
     // 12 high street anytown ab9 9zz
