@@ -138,16 +138,16 @@ Reading WithNamesBegun(const Source& source) {
   Reading reading;
   if (line.IsExact()) return reading;
   for (const uint16_t term : source.search.UnknownAsTyped()) {
-    const Item& name = line.terms[term];
-    const house_numbers::TypedNumbers numbers(*line.instance.habits, name.text);
-    const std::string in_front = WithHouseInFront(numbers);
-    const std::string& begun = in_front.empty() ? name.text : in_front;
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, line.terms[term].text);
     if (numbers.AreAll()) continue;
-    const bool may_go_on = kernel::IsAnyLetter(begun.back()) &&
-                           std::ranges::count_if(begun, kernel::IsAnyLetter) >= kFewestLetters;
+    const bool may_follow = line.instance.habits->number_follows_street;
+    const std::string in_front = may_follow ? WithHouseInFront(numbers) : std::string();
+    const std::string_view name = in_front.empty() ? numbers.Text() : in_front;
+    const bool may_go_on = kernel::IsAnyLetter(name.back()) &&
+                           std::ranges::count_if(name, kernel::IsAnyLetter) >= kFewestLetters;
     if (!may_go_on) return {};
     if (reading.terms.empty()) reading = line;
-    reading.terms[term].text = begun + '*';
+    reading.terms[term].text = std::string(name) + '*';
   }
   reading.is_begun = !reading.terms.empty() && reading.terms.back().text.ends_with('*');
   reading.is_perhaps_other = true;

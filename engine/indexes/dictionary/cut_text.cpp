@@ -215,7 +215,8 @@ class TextCutter {
         const int price = PriceOf(group, words > 1 ? reading.non_indexed_word : "");
         const bool is_known = !has_other_type && price < kNoName;
         // "75007 Paris" is, but neither "5 Paris" behind "Calle Mayor," nor "Paris 5" before it.
-        const bool ends_with_house = words_.back().is_number && !words_.back().is_place;
+        const bool ends_with_house =
+            !may_be_unfinished_ && words_.back().is_number && !words_.back().is_place;
         is_one_name_ |= !has_other_type && !is_begun && words == words_.size() &&
                         (is_known || (words_.front().is_place && !ends_with_house));
         const bool is_place = IsPlace(group) && price < kNoName;
