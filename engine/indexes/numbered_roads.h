@@ -27,15 +27,18 @@ inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view 
   size_t start = text.size();
   for (int words = 0; words < kMostWords && start > 0; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-    if (habits.words.Has(settings::WordKind::kNumberedRoad, text.substr(start))) {
+    // A letter says so only in "N7": that of "12 N, 75007 Paris" belongs to the house.
+    const std::string_view words_behind = text.substr(start);
+    if (words_behind.size() > 1 &&
+        habits.words.Has(settings::WordKind::kNumberedRoad, words_behind)) {
       return !EndsInGeneration(habits, text, start);
     }
   }
   return false;
 }
 
-// "5 rn 7" for "5 rn7" and "5 rn-7", as data and settings have a road's number for a word. The SR2
-// of "Apt SR2" is no State Road.
+// "5 RN 7" for "5 rn7", "5 rn-7" and "5 n7", as data and settings have a road's number for a word.
+// The SR2 of "Apt SR2" is no State Road.
 inline std::string WithRoadNumbersApart(const settings::Habits& habits, std::string_view typed) {
   using settings::WordKind;
   std::string text(typed);
@@ -48,10 +51,14 @@ inline std::string WithRoadNumbersApart(const settings::Habits& habits, std::str
     const size_t end = kernel::SkipWhile(text, start, kernel::IsAnyLetter);
     const size_t number = end + (kernel::CharAt(text, end) == '-' ? 1 : 0);
     const std::string_view word = std::string_view(text).substr(start, end - start);
-    const bool is_road = kernel::IsDigit(kernel::CharAt(text, number)) &&
-                         !kernel::IsAlnum(kernel::CharAt(text, start - 1)) &&
-                         habits.words.Has(WordKind::kNumberedRoad, word) && !follows_unit(start);
-    if (is_road) text.replace(end, number - end, " ");
+    const bool may_be_road = kernel::IsDigit(kernel::CharAt(text, number)) &&
+                             !kernel::IsAlnum(kernel::CharAt(text, start - 1));
+    const settings::WordRow* road =
+        may_be_road ? habits.words.Find(WordKind::kNumberedRoad, word) : nullptr;
+    if (road != nullptr && !follows_unit(start)) {
+      text.replace(start, number - start,
+                   (word.size() > 1 ? std::string(word) : road->Short()) + " ");
+    }
     start = end;
   }
   return text;
