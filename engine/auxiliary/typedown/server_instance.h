@@ -119,7 +119,7 @@ std::optional<std::string_view> SplitPlusFour(std::string_view& text);
 // Chooses the member of a run that has this +4 code.
 void ChoosePlusFour(LL2Data& data, std::string_view plus_four);
 
-// --- The second stage: step_list.cpp, number_steps.cpp.
+// --- The second stage: step_ways.cpp, step_list.cpp, number_steps.cpp, place_scan.cpp.
 
 // The total of a text that has found nothing yet, so that it is not taken for a miss.
 inline constexpr uint32_t kTotalOfUnfinishedText = 9999;
@@ -144,6 +144,12 @@ struct Step {
 };
 
 [[nodiscard]] KXStatus TIGConstrainedSearch(Task& task);
+
+// The place that is searched, or null. The client names it by its number in a list that the server
+// may have replaced since, as after a step out of "show all"; its positions say which one is meant.
+const TIXStageResult* PlaceOf(const Task& task);
+// Makes the reply of what fits the text as it stands, where the task looks for it.
+[[nodiscard]] KXStatus SearchWithin(Task& task);
 
 // A step of the index, and where the task looks within names also that.
 [[nodiscard]] KXStatus FindNames(const Task& task, TIXStepRequest& step);

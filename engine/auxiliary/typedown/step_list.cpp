@@ -2,7 +2,6 @@
 // with its record. An entry that is more than a name has no text: the framework makes one of the
 // record.
 #include <algorithm>
-#include <functional>
 #include <set>
 
 #include "engine/auxiliary/typedown/names.h"
@@ -12,7 +11,6 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
 #include "engine/framework/base/text_filters.h"
-#include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -21,24 +19,6 @@ namespace typedown {
 namespace {
 
 using namespace datafiles;
-
-// The place that is searched, or null. The client names it by its number in a list that the server
-// may have replaced since, as after a step out of "show all"; its positions say which one is meant.
-const TIXStageResult* PlaceOf(const Task& task) {
-  const TIGSearchRequest& request = task.request;
-  if (task.instance.places == nullptr) return nullptr;
-  const std::vector<TIXStageResult>& places = *task.instance.places;
-  auto is_meant = [&](const TIXStageResult& place) {
-    return std::ranges::equal(place.objects, request.parents, {}, &TIXDataObject::position,
-                              &EntryObject::position);
-  };
-  const size_t named =
-      request.index == TIXStepRequest::kAsBefore ? 0 : static_cast<size_t>(request.index);
-  const bool is_there = named < places.size();
-  if (is_there && (request.parents.empty() || is_meant(places[named]))) return &places[named];
-  const auto place = std::ranges::find_if(places, is_meant);
-  return place != places.end() ? &*place : nullptr;
-}
 
 void RemoveAll(LL2Data& data, uint16_t type) {
   while (const LL2Object* object = data.FindObject(type)) {
@@ -200,6 +180,51 @@ class StepList {
   std::set<std::pair<uint32_t, uint32_t>> listed_;  // positions and members
 };
 
+// Adds Cherry Ln to the Cherry Lane Ext that "cherry lane" has found: the data may shorten the type
+// of a street only at its end.
+KXStatus AddStreetOfOtherType(const Task& task, TIXStepRequest& step) {
+  const std::string_view typed = kernel::Trim(step.text);
+  const size_t last = kernel::WordStart(typed, typed.size());
+  std::vector<TIXReturnMatch>& matches = *step.matches;
+  const bool may_be_missing =
+      last > 0 && !matches.empty() &&
+      std::ranges::none_of(matches,
+                           [&](const auto& match) { return Fits(typed, match.text, true); }) &&
+      framework::NamesStreetType(*task.instance.filters, typed.substr(last));
+  if (!may_be_missing) return 0;
+
+  const std::string like_data = framework::SpeltLikeData(*task.instance.filters, typed);
+  if (like_data.empty()) return 0;
+  std::vector<TIXReturnMatch> found = std::move(matches);
+  TIXStepRequest other = step;
+  other.text = like_data;
+  RETURN_IF_ERROR(TIXDispatch(other));
+  std::erase_if(*other.matches,
+                [&](const auto& match) { return !Fits(like_data, match.text, true); });
+  step.total += static_cast<uint32_t>(other.matches->size());
+  found.insert(found.begin(), other.matches->begin(), other.matches->end());
+  matches = std::move(found);
+  return 0;
+}
+
+}  // namespace
+
+const TIXStageResult* PlaceOf(const Task& task) {
+  const TIGSearchRequest& request = task.request;
+  if (task.instance.places == nullptr) return nullptr;
+  const std::vector<TIXStageResult>& places = *task.instance.places;
+  auto is_meant = [&](const TIXStageResult& place) {
+    return std::ranges::equal(place.objects, request.parents, {}, &TIXDataObject::position,
+                              &EntryObject::position);
+  };
+  const size_t named =
+      request.index == TIXStepRequest::kAsBefore ? 0 : static_cast<size_t>(request.index);
+  const bool is_there = named < places.size();
+  if (is_there && (request.parents.empty() || is_meant(places[named]))) return &places[named];
+  const auto place = std::ranges::find_if(places, is_meant);
+  return place != places.end() ? &*place : nullptr;
+}
+
 KXStatus SearchWithin(Task& task) {
   const TIGSearchRequest& request = task.request;
   const auto place = static_cast<int32_t>(PlaceOf(task) - task.instance.places->data());
@@ -232,214 +257,6 @@ KXStatus SearchWithin(Task& task) {
   return 0;
 }
 
-bool HasFound(const TIGReply& reply) {
-  return reply.total != 0 && reply.total != kTotalOfUnfinishedText;
-}
-
-// Tells the house 3 of "hauptstr 3 b", and other neighbours of what was typed.
-auto IsNeighbourOf(const Task& task) {
-  return [typed = house_numbers::TypedNumbers(*task.instance.habits, task.request.text)](
-             const PickEntry& entry) {
-    return entry.data && house_numbers::IsNeighbour(typed, *entry.data);
-  };
-}
-
-// Replaces the reply, if the other text finds something. Where that is only the house 2 for "2 a",
-// *found stays false and the search goes on.
-KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, bool* found,
-                       std::span<const std::string> spellings = {}) {
-  TIGSearchRequest request = task.request;
-  request.text = text;
-  TIGReply reply;
-  Task other{task.instance, request, task.progress, reply, scope, spellings};
-  RETURN_IF_ERROR(SearchWithin(other));
-  const bool has_found = HasFound(reply);
-  *found = has_found &&
-           (reply.entries.empty() || !std::ranges::all_of(reply.entries, IsNeighbourOf(task)));
-  const bool may_go_on = scope == Task::Scope::kWholePlace && reply.total != 0;
-  if (has_found || may_go_on) task.reply = std::move(reply);
-  return 0;
-}
-
-// Adds Cherry Ln to the Cherry Lane Ext that "cherry lane" has found: the data may shorten the type
-// of a street only at its end.
-KXStatus AddStreetOfOtherType(const Task& task, TIXStepRequest& step) {
-  const std::string_view typed = kernel::Trim(step.text);
-  const size_t last = kernel::WordStart(typed, typed.size());
-  std::vector<TIXReturnMatch>& matches = *step.matches;
-  const bool may_be_missing =
-      last > 0 && !matches.empty() &&
-      std::ranges::none_of(matches,
-                           [&](const auto& match) { return Fits(typed, match.text, true); }) &&
-      framework::NamesStreetType(*task.instance.filters, typed.substr(last));
-  if (!may_be_missing) return 0;
-
-  const std::string like_data = framework::SpeltLikeData(*task.instance.filters, typed);
-  if (like_data.empty()) return 0;
-  std::vector<TIXReturnMatch> found = std::move(matches);
-  TIXStepRequest other = step;
-  other.text = like_data;
-  RETURN_IF_ERROR(TIXDispatch(other));
-  std::erase_if(*other.matches,
-                [&](const auto& match) { return !Fits(like_data, match.text, true); });
-  step.total += static_cast<uint32_t>(other.matches->size());
-  found.insert(found.begin(), other.matches->begin(), other.matches->end());
-  matches = std::move(found);
-  return 0;
-}
-
-// Leaves out what lies elsewhere than the text says around the name.
-void KeepEntriesAround(Task& task, std::string_view name) {
-  std::string around = task.request.text;
-  around.replace(static_cast<size_t>(name.data() - task.request.text.data()), name.size(), " ");
-  if (kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
-}
-
-// What may be looked for: the text without what says where it lies.
-struct TypedName {
-  std::string_view name;
-  std::vector<std::string> spellings;
-};
-
-KXStatus FindSpelling(Task& task, const std::vector<std::string>& spellings, bool* found) {
-  for (size_t i = 0; i < spellings.size() && !*found; ++i) {
-    RETURN_IF_ERROR(SearchInstead(task, spellings[i], Task::Scope::kBeginningsOfNames, found));
-  }
-  return 0;
-}
-
-// After the whole text and its spellings have found nothing.
-KXStatus FindName(Task& task, const TypedName& typed, bool* found) {
-  using Scope = Task::Scope;
-  const auto& [name, spellings] = typed;
-  if (name != task.request.text) {
-    RETURN_IF_ERROR(SearchInstead(task, name, Scope::kBeginningsOfNames, found));
-    RETURN_IF_ERROR(FindSpelling(task, spellings, found));
-  }
-  if (!*found) RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWithinNames, found));
-  if (!*found && !spellings.empty()) {
-    RETURN_IF_ERROR(SearchInstead(task, spellings.front(), Scope::kWithinNames, found));
-  }
-  if (*found) KeepEntriesAround(task, name);
-  return 0;
-}
-
-// The same for what is no name of a list: a building without its street, a house without one.
-KXStatus FindAnywhere(Task& task, TypedName& typed, bool* found) {
-  if (!task.request.box_retry) return 0;
-  auto& [name, spellings] = typed;
-  const auto& habits = *task.instance.habits;
-  spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
-  spellings.push_back(house_numbers::WithLetterJoined({habits, name}));
-  if (std::string apart = WithNumbersApart(name); apart != name) spellings.push_back(apart);
-  RETURN_IF_ERROR(SearchInstead(task, name, Task::Scope::kWholePlace, found, spellings));
-  if (*found) KeepEntriesAround(task, name);
-  return 0;
-}
-
-KXStatus FindTyped(Task& task);
-
-// Replaces the reply, if the other request finds anything.
-KXStatus FindInstead(Task& task, const TIGSearchRequest& request, bool* found) {
-  TIGReply reply;
-  Task other{task.instance, request, task.progress, reply};
-  RETURN_IF_ERROR(FindTyped(other));
-  *found = HasFound(reply);
-  if (*found) task.reply = std::move(reply);
-  return 0;
-}
-
-// A postcode or district that is typed in the list of its town is another step: "9999 XB 18" is 18
-// in that postcode.
-KXStatus StepFurther(Task& task, std::string_view name, std::string_view rest, bool* found) {
-  if (!kernel::HasAlnum(name)) return 0;
-  std::vector<TIXStageResult> named;
-  RETURN_IF_ERROR(FindPlacesWithin(task, *PlaceOf(task), name, 0, &named));
-  if (named.empty()) return 0;
-
-  named.resize(1);
-  TIGSearchRequest request = task.request;
-  request.text = rest;
-  request.index = 0;
-  request.parents.clear();
-  for (const TIXDataObject& object : named.front().objects) {
-    request.parents.push_back({object.position});
-  }
-  std::swap(*task.instance.places, named);
-  const KXStatus status = FindInstead(task, request, found);
-  std::swap(*task.instance.places, named);
-  if (!kernel::HasAlnum(rest)) task.reply.needs_more_text = false;  // all of the place is listed
-  return status;
-}
-
-// The place may stand before or behind what is looked for in it.
-KXStatus StepFurtherByPart(Task& task, bool* found) {
-  constexpr size_t kMostWordsOfPlace = 4;
-  const std::string_view text = kernel::Trim(task.request.text);
-  auto is_between = [](char c) { return !kernel::IsAlnum(c); };
-  size_t end = 0, start = text.size();
-  for (size_t words = 0; words < kMostWordsOfPlace && !*found; ++words) {
-    end = kernel::WordEnd(text, kernel::SkipWhile(text, end, is_between));
-    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, is_between));
-    if (start == 0 || end == text.size()) return 0;
-    RETURN_IF_ERROR(StepFurther(task, text.substr(0, end), text.substr(end), found));
-    if (!*found)
-      RETURN_IF_ERROR(StepFurther(task, text.substr(start), text.substr(0, start), found));
-  }
-  return 0;
-}
-
-// What says where the place lies may also stand in the middle: "high st vic 12".
-KXStatus FindWithoutPlaces(Task& task, bool* found) {
-  TIGSearchRequest request = task.request;
-  std::string places;
-  RETURN_IF_ERROR(TakeOutPlaces(task, *PlaceOf(task), request.text, places));
-  if (places.empty() || !kernel::HasAlnum(request.text)) return 0;
-  RETURN_IF_ERROR(FindInstead(task, request, found));
-  if (*found) KeepEntriesIn(task.instance, places, task.reply);
-  return 0;
-}
-
-KXStatus FindTyped(Task& task) {
-  RETURN_IF_ERROR(SearchWithin(task));
-  bool found = HasFound(task.reply);
-  if (!found) RETURN_IF_ERROR(StepFurther(task, task.request.text, {}, &found));
-  if (found) return 0;
-  // Anytown Road lies in Anytown: only what is left of other texts is looked for without the town.
-  const TypedName whole{
-      task.request.text,
-      OtherSpellings(*task.instance.habits, *task.instance.filters, task.request.text)};
-  RETURN_IF_ERROR(FindSpelling(task, whole.spellings, &found));
-  // The last word may still become a place: the sa of "1 high street sa" is no Sample House.
-  std::vector<TypedName> names;
-  for (const bool may_be_begun : {false, true}) {
-    if (found) return 0;
-    if (may_be_begun && task.names_street) break;
-    std::string_view name = task.request.text;
-    RETURN_IF_ERROR(CutPlaces(task, *PlaceOf(task), may_be_begun, name));
-    if (!names.empty() && name == names.front().name) break;
-    names.push_back(
-        name == whole.name
-            ? whole
-            : TypedName{name, OtherSpellings(*task.instance.habits, *task.instance.filters, name)});
-    RETURN_IF_ERROR(FindName(task, names.back(), &found));
-  }
-  for (size_t i = 0; i < names.size() && !found; ++i) {
-    RETURN_IF_ERROR(FindAnywhere(task, names[i], &found));
-  }
-  if (!found) RETURN_IF_ERROR(FindWithoutPlaces(task, &found));
-  return found ? 0 : StepFurtherByPart(task, &found);
-}
-
-// Number 3, for the "hauptstr 3 b" that may have become a place. True when there were any.
-bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
-  const auto left_out = std::erase_if(reply.entries, IsNeighbourOf(task));
-  reply.total -= static_cast<uint32_t>(left_out);
-  return left_out > 0;
-}
-
-}  // namespace
-
 // Only where names are so few that each can be looked at.
 KXStatus FindNames(const Task& task, TIXStepRequest& step) {
   RETURN_IF_ERROR(TIXDispatch(step));
@@ -455,30 +272,6 @@ KXStatus FindNames(const Task& task, TIXStepRequest& step) {
                 [&](const TIXReturnMatch& match) { return !typed.AreIn(match.text); });
   step.total = static_cast<uint32_t>(all.matches->size());
   if (step.total > step.limit) step.matches->clear();
-  return 0;
-}
-
-KXStatus TIGConstrainedSearch(Task& task) {
-  if (PlaceOf(task) == nullptr) {
-    return KXReportError(kNoSuchResult, "TIG : the place is not listed");
-  }
-  RETURN_IF_ERROR(FindTyped(task));
-  const bool has_neighbour = LeaveOutNeighbours(task, task.reply);
-  if (has_neighbour && task.reply.total == 0 &&
-      house_numbers::TypedNumbers(*task.instance.habits, task.request.text).AreAll()) {
-    // No number is a miss: "10b" has found only the houses 10, but its street is still to come.
-    task.reply.needs_more_text = true;
-    task.reply.total = kTotalOfUnfinishedText;
-  }
-  TIGSearchRequest request = task.request;
-  request.text = house_numbers::WithoutBegunWords(*task.instance.habits, task.request.text);
-  const bool is_clear = task.names_street || request.text.size() == task.request.text.size();
-  if (task.reply.total != 0 || is_clear) return 0;
-  TIGReply reply;
-  Task other{task.instance, request, task.progress, reply};
-  RETURN_IF_ERROR(FindTyped(other));
-  LeaveOutNeighbours(task, reply);
-  if (HasFound(reply)) task.reply = std::move(reply);
   return 0;
 }
 
