@@ -146,28 +146,20 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
   return 0;
 }
 
-// Two letters that have changed places are one slip, though a walk counts two: "Barndon" may be
-// Brandon as well as Farndon. So when no word is written like a name, it is looked up by each such
-// spelling, as far as words begin with the letters before. Numbers are right in any order.
+// When no word is written like a name, two of its letters may have changed places.
 KXStatus LookUpSwapped(Search& search, uint16_t index, const Dictionary& dictionary,
                        const BKSDictTerm& reading, Term& term) {
   constexpr size_t kShortest = 4;
   const size_t length = std::min(reading.text.find_first_of("*?"), NameLengthOf(reading));
   if (reading.differences != 1 || length < kShortest) return 0;
-  size_t known = 0;
-  const std::string_view name = std::string_view(reading.text).substr(0, length);
-  RETURN_IF_ERROR(CountKnownLetters(dictionary.words, name, search.pace, &known));
   BKSDictTerm other = reading;
   other.differences = 0;
   ++other.qualifier_errors;
-  for (size_t at = 1; at < length && at <= known + 1; ++at) {
-    const char first = reading.text[at - 1], second = reading.text[at];
-    if (first == second || kernel::IsDigit(first) || kernel::IsDigit(second)) continue;
-    other.text = reading.text;
-    std::swap(other.text[at - 1], other.text[at]);
-    RETURN_IF_ERROR(LookUpReading(search, index, dictionary, other, term));
-  }
-  return 0;
+  auto look_up = [&](const std::string& text) {
+    other.text = text;
+    return LookUpReading(search, index, dictionary, other, term);
+  };
+  return ForEachSwap(dictionary.words, reading.text, length, search.pace, look_up);
 }
 
 // Of the readings that found the same word the best one stays. Between equals that is one with a

@@ -57,22 +57,6 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view before, std::string
   return word;
 }
 
-// With two letters that have changed places, as in "Steret", which the walk of a trie takes for two
-// differences.
-KXStatus FindSwapped(const Trie& trie, std::string word, Pace& pace,
-                     std::vector<FoundWord>* found) {
-  size_t known = 0;
-  RETURN_IF_ERROR(CountKnownLetters(trie, word, pace, &known));
-  for (size_t at = 1; at < word.size() && at <= known + 1 && found->empty(); ++at) {
-    if (word[at - 1] == word[at]) continue;
-    std::swap(word[at - 1], word[at]);
-    RETURN_IF_ERROR(FindWords(trie, {word}, pace, found));
-    std::swap(word[at - 1], word[at]);
-  }
-  for (FoundWord& each : *found) each.differences = 1;
-  return 0;
-}
-
 }  // namespace
 
 void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out) {
@@ -123,7 +107,12 @@ KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference
       found.clear();
       RETURN_IF_ERROR(FindWords(dictionary.qualifier_trie, {text, allowed}, pace, &found));
       if (found.empty() && allowed > 0) {
-        RETURN_IF_ERROR(FindSwapped(dictionary.qualifier_trie, text, pace, &found));
+        // "Steret"
+        auto look_up = [&](const std::string& other) {
+          return found.empty() ? FindWords(dictionary.qualifier_trie, {other}, pace, &found) : 0;
+        };
+        RETURN_IF_ERROR(ForEachSwap(dictionary.qualifier_trie, text, text.size(), pace, look_up));
+        for (FoundWord& each : found) each.differences = 1;
       }
       for (const FoundWord& first : found) {
         for (size_t number = first.data; number < all.size(); ++number) {

@@ -12,6 +12,8 @@
 
 #include "engine/indexes/dictionary/pace.h"
 #include "engine/indexes/dictionary/trie.h"
+#include "kernel/error.h"
+#include "kernel/text/characters.h"
 
 namespace dictionary {
 
@@ -41,6 +43,24 @@ struct FoundWord {
 // With how many of the text's first letters words begin.
 [[nodiscard]] KXStatus CountKnownLetters(const Trie& trie, std::string_view text, Pace& pace,
                                          size_t* letters);
+
+// Two letters that have changed places are one slip, though a walk counts two: "Barndon" may be
+// Brandon as well as Farndon. Calls look_up(text) with each two of the first letters put right, as
+// far as words begin with the letters before. Numbers are right in any order.
+template <typename LookUp>
+[[nodiscard]] KXStatus ForEachSwap(const Trie& trie, std::string text, size_t length, Pace& pace,
+                                   LookUp look_up) {
+  size_t known = 0;
+  RETURN_IF_ERROR(CountKnownLetters(trie, std::string_view(text).substr(0, length), pace, &known));
+  for (size_t at = 1; at < length && at <= known + 1; ++at) {
+    char &first = text[at - 1], &second = text[at];
+    if (first == second || kernel::IsDigit(first) || kernel::IsDigit(second)) continue;
+    std::swap(first, second);
+    RETURN_IF_ERROR(look_up(text));
+    std::swap(first, second);
+  }
+  return 0;
+}
 
 inline constexpr size_t kMachineWord = 64;  // bits, which suffice for all but the longest patterns
 
