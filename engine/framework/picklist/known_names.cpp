@@ -100,11 +100,12 @@ std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2D
 
 }  // namespace
 
-std::optional<std::string> WithoutKnownNames(const ListContext& context, const UFPicklist& list,
+std::optional<std::string> WithoutKnownNames(const ListContext& context,
+                                             std::span<const DDFElementCode> elements,
                                              const LL2Data& address, std::string_view text,
                                              bool whole_names) {
   std::vector<DDFElementCode> known;
-  for (const DDFElementCode& element : list.ptMatchedElem) {
+  for (const DDFElementCode& element : elements) {
     if (element.object != kCountry) known.push_back(element);
   }
   if (known.empty()) return {};

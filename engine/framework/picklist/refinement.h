@@ -15,11 +15,12 @@ namespace framework {
 void RefineEntries(const ListContext& context, const UFPicklist& list, std::string_view text,
                    UFPicklist& refined);
 
-// The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
-// list of that street, and nothing for "main". None where it names nothing of it. Its last word may
+// The text without what is known of the address: "200 Apt 5" for "200 Main St Apt 5" where that is
+// its street, and nothing for "main". None where it names nothing of it. Its last word may
 // be the beginning of a name, unless only whole names are wanted. A blank at the end says that more
 // was typed behind: the b of "12 b Main St" begins no other name.
-std::optional<std::string> WithoutKnownNames(const ListContext& context, const UFPicklist& list,
+std::optional<std::string> WithoutKnownNames(const ListContext& context,
+                                             std::span<const DDFElementCode> known,
                                              const LL2Data& address, std::string_view text,
                                              bool whole_names = false);
 

@@ -95,7 +95,8 @@ Answerer WhoMayKnowMore(const UFInstance& instance, const UFPicklist& list) {
   // The server stops at what a text fits: "1" finds a town's ZIP Codes, "16" a box below one.
   const UFPicklist* cruder = RefinedFrom(list);
   const bool was_found_by_server = cruder != nullptr && NeedsServer(instance, *cruder);
-  const bool may_lie_deeper = list.ptStepFrom != nullptr && HasMoreBelow(list);
+  const bool is_typedowns = IsTypedown(instance) && list.ptStepFrom == nullptr;
+  const bool may_lie_deeper = !is_typedowns && HasMoreBelow(list);
   return was_found_by_server || may_lie_deeper ? Answerer::kServer : Answerer::kNobody;
 }
 
@@ -199,7 +200,8 @@ std::optional<std::string> OwnPartOf(const UFInstance& instance, const UFPicklis
   const auto held = std::ranges::find_if(
       list.entries, [](const auto& match) { return match->ptData != nullptr; });
   if (held == list.entries.end()) return {};
-  return WithoutKnownNames(ListContextOf(instance), list, *(*held)->ptData, text, whole_names);
+  return WithoutKnownNames(ListContextOf(instance), list.ptMatchedElem, *(*held)->ptData, text,
+                           whole_names);
 }
 
 // The entry that a text names with the place where it lies: "high street, anytown".
@@ -303,6 +305,22 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
   return status;
 }
 
+bool ListsHouses(const UFPicklist& list) {
+  const LL2Data* above = NearestStepFromAddress(list);
+  const bool has_street = above != nullptr && HasStreet(*above);
+  const UFPicklist& all = CrudestList(list);
+  return has_street || std::ranges::any_of(all.entries, [](const auto& held) {
+           return held->ptData != nullptr && HasPremiseLevel(*held->ptData);
+         });
+}
+
+// Whether a part of what was typed may stand for it all. In a town's list a number alone doesn't:
+// there are houses 12, but none in "12 hig".
+bool SaysEnough(const UFInstance& instance, std::string_view part) {
+  return ListsHouses(*instance.current) ||
+         !house_numbers::TypedNumbers(*instance.data->habits, part).AreAll();
+}
+
 bool LiesInPostcode(const UFMatch& held, std::string_view begun) {
   const auto begins_so = [&](const DDFElementCode& element, std::string_view text) {
     if (element.object != datafiles::kPostcode) return false;
@@ -334,11 +352,12 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
     UFPicklist& refined = *instance.current;
     if (&refined == list) return 0;
     refined.sSearch = EntryText(text);
-    if (refined.extent() != Extent::kWhole) continue;
+    if (refined.extent() != Extent::kWhole && SaysEnough(instance, own)) continue;
     std::erase_if(refined.entries,
                   [&](const auto& held) { return !LiesInPostcode(*held, postcode); });
     refined.dwMatches = HeldAddresses(refined);
     *found_nothing = refined.entries.empty();
+    if (*found_nothing) refined.Filled(Extent::kWhole);
   }
   return 0;
 }
@@ -348,7 +367,8 @@ KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
   std::string premise(LeadingPremise(*instance.data->habits, text));
   UFPicklist& list = ListToRefineFrom(*instance.current, text);
   const bool needs_server = NeedsServer(instance, list);
-  if (premise.empty() || (list.extent() != Extent::kWhole && !needs_server)) return 0;
+  const bool can_refine = list.extent() == Extent::kWhole || needs_server;
+  if (premise.empty() || !can_refine || !SaysEnough(instance, premise)) return 0;
   premise += ' ';  // which is finished: the 1 of "1, Rose House" is no 12
   UFPicklist& refined = BeginRefinement(instance, list, premise);
   RETURN_IF_ERROR(needs_server ? ufin_SendSearchToServer(instance)
@@ -414,7 +434,12 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     const std::string_view typed = kernel::Trim(text);
     const std::string_view finished =
         house_numbers::WithoutBegunWords(*instance.data->habits, typed);
-    const bool may_go_on = found_nothing && finished.size() < typed.size();
+    // But "12 fl" may become "12 flat 2 High Street".
+    const bool says_enough =
+        SaysEnough(instance, finished) ||
+        house_numbers::MayNameNumber(*instance.data->habits,
+                                     kernel::Trim(typed.substr(finished.size())));
+    const bool may_go_on = found_nothing && finished.size() < typed.size() && says_enough;
     if (may_go_on) status = RefineByText(instance, finished, &found_nothing);
   }
   if (found_nothing && status == 0) status = RefineByLeadingPremise(instance, text);

@@ -93,7 +93,7 @@ TEST(Road, AFarmWithoutAStreetStandsAmongTheStreets) {
   EXPECT_THAT(search.Refine("green l"), ElementsAre("Green Lane >"));
   EXPECT_THAT(search.Refine("nether"), ElementsAre("Nether End >"));
   EXPECT_THAT(search.Refine("mill f"), ElementsAre("Mill Farm|AB2 5LX"));
-  EXPECT_THAT(search.Refine("3"), ElementsAre("No matches"));
+  EXPECT_THAT(search.Refine("3"), ElementsAre("3 Green Lane|AB2 5LW"));
 }
 
 TEST(Road, AnEntryIsFoundByTheLineThatItShows) {
@@ -152,7 +152,7 @@ TEST(Road, WhatIsOfferedAsFewEnoughIsShown) {
   EXPECT_THAT(search.StepIn("show all"), SizeIs(7)) << "buildings, with more addresses than 8";
 }
 
-TEST(Road, AnEnginesFirstListIsNeverSearchedByTheServer) {
+TEST(Road, WhatLiesBelowAnEnginesFirstListIsFoundToo) {
   TestSearch search;
   search.script.count = [](UFEngineResultCount& count) { count.found = 10; };
   uint32_t position = 0;  // below which the server would search
@@ -162,7 +162,8 @@ TEST(Road, AnEnginesFirstListIsNeverSearchedByTheServer) {
   };
   search.Search("high street", 0);
   EXPECT_THAT(search.Refine("h"), SizeIs(2));
-  EXPECT_THAT(search.Refine("housing"), ElementsAre("No matches"));
+  EXPECT_THAT(search.Refine("housing"), ElementsAre(StartsWith("Housing Department")));
+  EXPECT_THAT(search.Refine("12 samplebury"), ElementsAre(StartsWith("12 High Street")));
 }
 
 TEST(Road, NamesakesInTypedownsListSayWhereTheyAre) {

@@ -63,6 +63,28 @@ KXStatus StartBelowStep(UFInstance& instance, SearchStart* start) {
   return 0;
 }
 
+// Below the entries of a first list of which the text names most, whose names it loses: "12 any" is
+// the 12 in Anytown's High Street, and not in that of another town.
+SearchStart StartBelowEntries(const UFInstance& instance, const UFPicklist& list,
+                              std::string& text) {
+  constexpr DDFElementCode kNames[] = {{datafiles::kStreet}, {datafiles::kPlace}};
+  const ListContext context = ListContextOf(instance);
+  const std::string typed = text;
+  SearchStart start;
+  size_t least = typed.size() + 1;
+  for (const auto& held : list.ptCrude->entries) {
+    if (!IsAddressEntry(*held) || held->Is(entry::kBottom) || held->KeyPosition() == 0) continue;
+    std::string own = WithoutKnownNames(context, kNames, *held->ptData, typed).value_or(typed);
+    if (own.empty() || own.size() > least) continue;
+    if (own.size() < least) start.positions.clear();
+    least = own.size();
+    start.positions.insert(start.positions.end(), held->pdwDataObject.begin(),
+                           held->pdwDataObject.end());
+    text = std::move(own);
+  }
+  return start;
+}
+
 wire::Search SearchFrom(UFInstance& instance, SearchStart start, bool below_list) {
   KXAllocating what("Allocating search buffer");
   const Selection& data = *instance.data;
@@ -138,8 +160,8 @@ KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search&
     RETURN_IF_ERROR(SearchInAnySpelling(instance, of_flats));
     if (is_done()) return 0;
   }
-  std::optional<std::string> own =
-      WithoutKnownNames(ListContextOf(instance), *instance.current, *above, request.text);
+  std::optional<std::string> own = WithoutKnownNames(
+      ListContextOf(instance), instance.current->ptMatchedElem, *above, request.text);
   if (own && own->empty()) {
     request.text.clear();
     return 0;
@@ -160,18 +182,28 @@ bool MayBePostcode(std::string_view text) {
   return digits >= kFewestDigits || (digits > 0 && kernel::HasLetter(text));
 }
 
-// A town's list also has localities, and farms without a street. They are found by their names,
-// but only when no street has it, and not by a number, which every street has. A street's list
-// shows the postcodes too.
+// A town's list also has localities, and farms without a street. They are found by their names, but
+// only when no street has it. All that lies there can be typed as a whole: "12 high", "rose house
+// high street". A street's list shows the postcodes too.
 KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
                                  wire::Search& request) {
-  if (above == nullptr || HasPremiseLevel(*above)) return 0;
-  if (HasStreet(*above)) {
+  if (above != nullptr && HasPremiseLevel(*above)) return 0;
+  if (above != nullptr && HasStreet(*above)) {
     return MayBePostcode(request.text) ? SearchInstead(instance, {datafiles::kPostcode}, request)
                                        : 0;
   }
-  if (kernel::HasDigit(request.text)) return 0;
-  return SearchInstead(instance, {datafiles::kPlace, datafiles::kPremise}, request);
+  if (!kernel::HasDigit(request.text)) {
+    if (above == nullptr) RETURN_IF_ERROR(SearchInstead(instance, {datafiles::kStreet}, request));
+    RETURN_IF_ERROR(SearchInstead(instance, {datafiles::kPlace, datafiles::kPremise}, request));
+  }
+  if (instance.current->dwMatches > 0 || request.text.empty()) return 0;
+  request.elements = {{datafiles::kPlace},
+                      {datafiles::kStreet},
+                      {datafiles::kPremise},
+                      {datafiles::kOrganisation},
+                      {datafiles::kPoBox}};
+  request.secondary_elements.clear();
+  return SearchInAnySpelling(instance, request);
 }
 
 KXStatus FinishFoundEntries(UFInstance& instance, const LL2Data* above, bool below_list) {
@@ -203,7 +235,11 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   UFPicklist& list = *instance.current;
   const bool below_list = under_step != 0;
   SearchStart start;
-  if (below_list && list.ptParent != nullptr) {
+  std::string text = list.sSearch;
+  const bool below_entries = !below_list && !IsTypedown(instance) && list.ptStepFrom == nullptr;
+  if (below_entries) {
+    start = StartBelowEntries(instance, list, text);
+  } else if (below_list && list.ptParent != nullptr) {
     start = StartBelowList(list);
   } else {
     RETURN_IF_ERROR(StartBelowStep(instance, &start));
@@ -215,7 +251,8 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   }
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
-  RETURN_IF_ERROR(SearchForText(instance, above, request));
+  request.text = std::move(text);
+  if (!below_entries) RETURN_IF_ERROR(SearchForText(instance, above, request));
   if (!below_list && request.text.empty()) {
     return FetchList(instance, {.positions = request.positions, .address = above});
   }
