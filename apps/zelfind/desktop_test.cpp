@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
-#include <QtCore/qtestsupport_core.h>
 #include <QApplication>
 #include <QComboBox>
 #include <QMessageBox>
@@ -175,17 +174,16 @@ TEST_F(AtTheDesk, TheHotKeyBringsAQuestionForwardThatIsOpenBehindAnother) {
 }
 
 TEST_F(AtTheDesk, AClickBehindAQuestionLeavesItTheKeyboard) {
-  // Openbox loses its way when a click comes right after a new window.
-  constexpr int kPauseOfAPerson = 300;
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     PopUp(person);
     QMessageBox message(&person.window);
     message.open();
     ASSERT_TRUE(Operator::Await([&] { return message.isActiveWindow(); }));
-    QTest::qWait(kPauseOfAPerson);
+    // Openbox loses its way when a click comes right after a new window.
+    display_->AwaitWindowManager();
     const std::string window = std::to_string(person.window.winId());
     TestProcess({"xdotool", "mousemove", "--window", window, "9", "9", "click", "1"}).Wait();
-    QTest::qWait(kPauseOfAPerson);
+    display_->AwaitWindowManager();
     display_->Press("Return");
     EXPECT_TRUE(Operator::Await([&] { return !message.isVisible() && person.IsReadyForTyping(); }));
   });
@@ -288,8 +286,9 @@ TEST_F(AtTheDesk, AHotKeyThatIsPressedDuringAPasteWaitsUntilTheAddressIsThere) {
     // Timers go on while the program types.
     QTimer impatience;
     QObject::connect(&impatience, &QTimer::timeout, [&] {
-      const size_t typed = editor.Text().size();
-      if (typed > 0 && typed < 20) display_->Press("alt+q");
+      if (editor.Text().empty()) return;
+      impatience.stop();
+      display_->Press("alt+q");
     });
     impatience.start(1);
     display_->Press("Return");
@@ -362,8 +361,9 @@ TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
                                 Request{"Orders,XYZ", "United Kingdom - Orders"}}) {
       const char* title = request.title;
       EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", request.wanted}).Wait(), 0);
-      EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with(title); }))
-          << person.Title();
+      EXPECT_TRUE(Operator::Await([&] {
+        return person.Title().ends_with(title) && person.IsReadyForTyping();
+      })) << person.Title();
       display_->Press("Escape");
       ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
     }
@@ -492,7 +492,7 @@ TEST_F(AtTheDesk, ATargetThatClosesInTheMiddleLeavesTheRestUntypedAndTheAddressO
 }
 
 TEST_F(AtTheDesk, WhoLeavesInTheMiddleOfAPasteIsNotCalledBackButFindsTheAddressOnShow) {
-  PasteWith(installation_, "PasteSpeed=100");
+  PasteWith(installation_, "PasteSpeed=1000");
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     const TestForm other;
     const TestForm editor;

@@ -105,6 +105,7 @@ TEST(HotKey, ReleasedAtOnceDoesNotSendTheTargetIntoItsMenuBar) {
 
 TEST(HotKey, CountsOnceHoweverLongItIsHeldDown) {
   const TestDisplay display;
+  display.RepeatHeldKeys();
   PopupProgram program("Finder", kAlt | 'Q');
   ASSERT_EQ("ready 1", program.Next());
   EXPECT_EQ(0, RunProgram({"xdotool", "keydown", "alt", "keydown", "q", "sleep", "1", "keyup", "q",
@@ -388,6 +389,7 @@ TEST(Typing, WhatIsStruckMeanwhileFollowsAndTheWindowOfAHotKeyGetsItsPart) {
 // The Enter that accepts an address may still be down, and struck again would submit the form.
 TEST(Typing, AKeyThatStaysDownFromBeforeIsNotStruckAgain) {
   const TestDisplay display;
+  display.RepeatHeldKeys();
   TestForm form(1);
   TestProcess person({"xdotool", "keydown", "x", "sleep", "1", "keyup", "x"});
   ASSERT_TRUE(Eventually([&] { return form.Text().starts_with("x"); }));

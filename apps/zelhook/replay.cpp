@@ -10,6 +10,8 @@ using std::chrono::milliseconds;
 
 constexpr milliseconds kReplayPoll(20);
 constexpr int kPollsForQueue = 100;
+// The desktop waits a second for its window manager, which takes longer on a busy machine.
+constexpr int kAttemptsToActivate = 5;
 // While a program opens or closes a dialog, nobody has the focus for a moment.
 constexpr int kPollsForFocus = 15;
 // A program needs a moment between getting the focus and having a field that takes keys.
@@ -134,7 +136,11 @@ void Replay::Deliver(const Batch& batch) {
   if (is_first) {
     // The hot key's Alt or the accepting Enter may still be down, and must not reach the target.
     desktop_.WaitForKeysUp();
-    if (!desktop_.Activate(target->id)) {
+    bool is_active = false;
+    for (int attempt = 0; !is_active && attempt < kAttemptsToActivate; ++attempt) {
+      is_active = desktop_.Activate(target->id);
+    }
+    if (!is_active) {
       Log(kHookLogError, "Set ForegroundWindow Failed: %i", static_cast<int>(target->id));
       return;
     }

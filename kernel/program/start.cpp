@@ -36,8 +36,9 @@ namespace {
 
 constexpr const char* kDefaultSection = "KXDefault";
 
-// How long the last stop waits for other threads: they report their end before they detach.
-constexpr auto kDetachTime = std::chrono::seconds(2);
+// How long the last stop waits for other threads: they report their end before they detach. Where
+// one remains, an ordinary stop ends the whole program, so that gives a busy machine more time.
+constexpr std::chrono::seconds kDetachTime(10), kForcedDetachTime(2);
 
 // What the command line says; it goes before the settings.
 struct Options {
@@ -314,7 +315,8 @@ bool WaitForThreads(bool forced) {
   // One that had stepped aside may come back between two looks, so the list that ends the wait is
   // also the one that is judged.
   std::vector<uint32_t> active;
-  if (kernel::TryFor(kDetachTime, [&] { return (active = kernel::ThreadsActive()).empty(); }))
+  if (kernel::TryFor(forced ? kForcedDetachTime : kDetachTime,
+                     [&] { return (active = kernel::ThreadsActive()).empty(); }))
     return true;
   if (!forced) KXFatalError("SHUTDOWN WHILST THREADS ACTIVE");
   std::string line = "Stopped with threads active:";

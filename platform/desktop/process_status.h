@@ -16,4 +16,11 @@ inline std::string ProcessStatus(uint32_t process, std::string_view entry) {
   return line;
 }
 
+// Whether it runs, or would if it had a processor or its memory were not on a disk. One that waits
+// for something else, is stopped or has gone is not at work.
+inline bool IsAtWork(uint32_t process) {
+  const std::string state = ProcessStatus(process, "State:");
+  return state.find("R (") != std::string::npos || state.find("D (") != std::string::npos;
+}
+
 }  // namespace desktop

@@ -8,6 +8,8 @@
 
 #include <thread>
 
+#include "platform/desktop/x11/connection.h"
+
 namespace {
 
 constexpr std::chrono::minutes kPatience(1);
@@ -71,10 +73,11 @@ int TestProcess::Wait() {
   return *status_;
 }
 
-// The server picks a free number and prints it once it is ready.
+// The server picks a free number and prints it once it is ready. It repeats no key that stays down:
+// on a busy machine xdotool may be held up between a key's press and its release.
 TestDisplay::TestDisplay(Kind kind)
     : server_({"Xvfb", "-displayfd", "1", "-screen", "0", "1280x1024x24", "-nolisten", "tcp",
-               "-noreset"},
+               "-noreset", "-r"},
               folder_.Path("number")) {
   EXPECT_TRUE(Eventually([&] { return folder_.Read("number").ends_with('\n'); })) << "no Xvfb";
   const std::string number = folder_.Read("number");
@@ -93,12 +96,35 @@ void TestDisplay::StartWindowManager() {
   EXPECT_TRUE(Eventually([&] { return folder_.Has("managed"); })) << "no openbox";
 }
 
+// It answers a question about a window that it has not seen before in the order of events.
+void TestDisplay::AwaitWindowManager() const {
+  desktop::x11::Connection x;
+  const xcb_window_t window = xcb_generate_id(x.Get());
+  xcb_create_window(x.Get(), XCB_COPY_FROM_PARENT, window, x.Root(), 0, 0, 1, 1, 0,
+                    XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+  xcb_client_message_event_t question = {};
+  question.response_type = XCB_CLIENT_MESSAGE;
+  question.format = 32;
+  question.window = window;
+  question.type = x.Atom("_NET_REQUEST_FRAME_EXTENTS");
+  x.Succeeded(xcb_send_event_checked(x.Get(), false, x.Root(), XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                                     reinterpret_cast<const char*>(&question)));
+  EXPECT_TRUE(Eventually([&] { return !x.Numbers(window, "_NET_FRAME_EXTENTS").empty(); }));
+}
+
 void TestDisplay::Press(const std::string& keys) const {
   EXPECT_EQ(0, TestProcess({"xdotool", "key", keys}).Wait());
 }
 
 void TestDisplay::Type(const std::string& text) const {
   EXPECT_EQ(0, TestProcess({"xdotool", "type", "--", text}).Wait());
+}
+
+void TestDisplay::RepeatHeldKeys() const {
+  desktop::x11::Connection x;
+  const uint32_t on = XCB_AUTO_REPEAT_MODE_ON;
+  EXPECT_TRUE(
+      x.Succeeded(xcb_change_keyboard_control_checked(x.Get(), XCB_KB_AUTO_REPEAT_MODE, &on)));
 }
 
 desktop::WindowId TestDisplay::WindowOf(pid_t process) const {

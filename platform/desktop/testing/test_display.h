@@ -41,9 +41,13 @@ class TestDisplay {
 
   void StartWindowManager();
   TestProcess& WindowManager() { return *window_manager_; }
+  // Returns when the window manager has done with all that has happened until now.
+  void AwaitWindowManager() const;
   // Real key presses, named as xdotool does: "alt+q", "Return".
   void Press(const std::string& keys) const;
   void Type(const std::string& text) const;
+  // From now on a key that stays down is pressed again and again, as on a person's keyboard.
+  void RepeatHeldKeys() const;
 
   // The test's own view of the display.
   desktop::Desktop& Desktop() const { return *desktop_; }

@@ -26,7 +26,7 @@ constexpr std::chrono::milliseconds kHoldPoll(10);
 constexpr Time kQuickestHand = 10;
 
 // Tells how often the main thread of a process has gone to sleep. While that hangs or is stopped,
-// the answer stays the same.
+// the answer stays the same. So it does while the thread gets no processor, but then it is at work.
 std::string SleepsOf(uint32_t process) { return ProcessStatus(process, "voluntary_ctxt_switches"); }
 
 // A grab of the keyboard sends such events too, also to the window under the pointer.
@@ -116,7 +116,7 @@ void HotKeys::FollowKeyMap() {
 void HotKeys::HoldKeyboard(const xcb_key_press_event_t& press) {
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC);
-  holding_until_ = std::chrono::steady_clock::now() + kLongestHold;
+  holding_until_ = clock_.Now() + kLongestHold;
   held_with_hot_key_ = MaskOf(ModifiersOf(press.state));
   StopExpecting();
   early_keys_.clear();
@@ -128,7 +128,7 @@ void HotKeys::GoOnAfterKey() {
   const bool are_modifiers_up = ReadKeyboardState(x_).held == 0;
   const bool is_expecting = holding_until_ && expected_ != XCB_NONE;
   if (is_expecting && are_modifiers_up) {
-    holding_until_ = std::chrono::steady_clock::now() + kLongestWaitForWindow;
+    holding_until_ = clock_.Now() + kLongestWaitForWindow;
   } else if (holding_until_ && are_modifiers_up) {
     LetKeyboardGo();
   } else {
@@ -158,7 +158,7 @@ void HotKeys::KeepTypingFor(xcb_window_t window) {
   WatchFocusOf(window, true);
   expected_process_ = expected ? expected->process : 0;
   sleeps_before_ = SleepsOf(expected_process_);
-  alive_by_ = std::chrono::steady_clock::now() + kLongestWaitForLife;
+  alive_by_ = clock_.Now() + kLongestWaitForLife;
 }
 
 void HotKeys::StopKeepingTyping() {
@@ -177,11 +177,12 @@ bool HotKeys::HasExpectedProgramCome() {
 
 bool HotKeys::IsHoldOver() {
   if (!holding_until_) return false;
-  const auto now = std::chrono::steady_clock::now();
+  const auto now = clock_.Now();
   if (now > *holding_until_) return true;
   if (expected_ != XCB_NONE && now > alive_by_) {
     const std::string sleeps = SleepsOf(expected_process_);
-    if (std::exchange(sleeps_before_, sleeps) == sleeps) return true;
+    const bool has_slept = std::exchange(sleeps_before_, sleeps) != sleeps;
+    if (!has_slept && !IsAtWork(expected_process_)) return true;
     alive_by_ = now + kLongestRest;
   }
   return ReadKeyboardState(x_).held == 0 && (expected_ == XCB_NONE || HasExpectedProgramCome());

@@ -5,6 +5,8 @@
 #include <span>
 #include <thread>
 
+#include "platform/desktop/patient_clock.h"
+
 namespace desktop::x11 {
 namespace {
 
@@ -153,20 +155,20 @@ xcb_window_t ActiveWindow(Connection& x) {
 }
 
 bool Activate(Connection& x, xcb_window_t id, Time time) {
-  using Clock = std::chrono::steady_clock;
-  const Clock::time_point give_up = Clock::now() + kLongestActivation;
+  PatientClock clock;
+  const PatientClock::Time give_up = clock.Now() + kLongestActivation;
 
   // The request is repeated because a window that is just being shown cannot take the focus yet.
-  Clock::time_point ask_again = Clock::now();
+  PatientClock::Time ask_again = clock.Now();
   do {
     if (!AttributesOf(x, id)) return false;
-    if (Clock::now() >= ask_again) {
+    if (clock.Now() >= ask_again) {
       AskForFocus(x, id, time);
-      ask_again = Clock::now() + kActivationRepeat;
+      ask_again = clock.Now() + kActivationRepeat;
     }
     if (ActiveWindow(x) == id) return true;
     std::this_thread::sleep_for(kFocusPoll);
-  } while (Clock::now() < give_up);
+  } while (clock.Now() < give_up);
   return ActiveWindow(x) == id;
 }
 

@@ -30,9 +30,7 @@ class X11Desktop : public Desktop {
   void SetEnabled(WindowId id, bool enabled) override { x11::SetEnabled(x_, id, enabled); }
 
   bool IsSlowToMoveFocus(WindowId id) override { return x11::HasFocusProxy(x_, id); }
-  bool IsAtWork(const Window& window) override {
-    return ProcessStatus(window.process, "State:").find("R (") != std::string::npos;
-  }
+  bool IsAtWork(const Window& window) override { return desktop::IsAtWork(window.process); }
 
   bool Post(WindowId id, const PopupMessage& message) override {
     return x11::Post(x_, id, message);
