@@ -14,6 +14,7 @@
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/testing/test_port.h"
 #include "kernel/program/start.h"
+#include "kernel/testing/eventually.h"
 #include "samples/testing/running_server.h"
 
 namespace api {
@@ -127,7 +128,7 @@ TEST(ServersThreads, AKilledServerFailsOneSearchAndIsUsedAgainWhenItIsBack) {
 
   victim.Start();
   AdvanceClock(kMinute);
-  EXPECT_TRUE(Soon([&] {
+  EXPECT_TRUE(Eventually([&] {
     const TestCaller newcomer(configuration);
     const bool on_victim = ServerOf(newcomer) == victim.port.Address();
     EXPECT_EQ(newcomer.Find(kHighStreetSearch), kHighStreetAddress);
@@ -152,7 +153,7 @@ TEST(ServersThreads, ARestartBetweenSearchesIsNotNoticed) {
   server.Start();
   AdvanceClock(kMinute);
   // While the library itself asks whether the server is back, callers are told that it is lost.
-  EXPECT_TRUE(Soon([&] { return caller.Find(kHighStreetSearch) == kHighStreetAddress; }));
+  EXPECT_TRUE(Eventually([&] { return caller.Find(kHighStreetSearch) == kHighStreetAddress; }));
 }
 
 TEST(ServersThreads, IdleConnectionsToALostServerAreClosed) {
@@ -232,7 +233,7 @@ TEST(ServersThreads, ConnectionsOnDemandAreClosedWhenTheyHaveLingered) {
   caller.Find(kHighStreetSearch);
   EXPECT_FALSE(is_freed());
   AdvanceClock(kMinute);
-  EXPECT_TRUE(Soon(is_freed));
+  EXPECT_TRUE(Eventually(is_freed));
   EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
 }
 
@@ -245,7 +246,7 @@ class HungServerThreads : public testing::Test {
     server_.program->Freeze();
   }
   bool SearchEnds() const {
-    return Soon([&] { return caller_.Status(KX_STATUS_SEARCHING) == 0; });
+    return Eventually([&] { return caller_.Status(KX_STATUS_SEARCHING) == 0; });
   }
 
   TestServer server_;
@@ -273,7 +274,7 @@ TEST_F(HungServerThreads, OnlyWatchingAndCancellingWorkWhileTheSearchRuns) {
 TEST_F(HungServerThreads, ASecondCallerIsRefusedAndTheFirstKeepsItsClaim) {
   ASSERT_EQ(KX_SetEngineOption(caller_, KX_OPTION_ASYNC_SEARCH, 0), 0);
   std::jthread searcher([&] { EXPECT_EQ(caller_.Find(kHighStreetSearch), kHighStreetAddress); });
-  EXPECT_TRUE(Soon([&] { return caller_.State() == KX_STATE_SEARCHING; }));
+  EXPECT_TRUE(Eventually([&] { return caller_.State() == KX_STATE_SEARCHING; }));
   EXPECT_EQ(KX_GetEngine(caller_, nullptr), KX_ERR_HANDLE_IN_USE);
   EXPECT_EQ(KX_GetEngine(caller_, nullptr), KX_ERR_HANDLE_IN_USE);
   server_.program->Thaw();
@@ -331,9 +332,9 @@ TEST(ServersThreads, AShutdownDoesNotWaitForAnOpenThatHangs) {
     EXPECT_EQ(KX_Open(configuration.file.c_str(), "Test", &handle), KX_ERR_CONNECTION_LOST);
     over = true;
   });
-  EXPECT_TRUE(Soon([] { return KXStartCount() > 0; }));
+  EXPECT_TRUE(Eventually([] { return KXStartCount() > 0; }));
   const std::jthread stopper(KX_Shutdown);
-  EXPECT_TRUE(Soon([&] { return over.load(); }));
+  EXPECT_TRUE(Eventually([&] { return over.load(); }));
   server.program.reset();
 }
 
@@ -382,8 +383,8 @@ TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {
   ASSERT_EQ(UPIGetInternalHandles(running, &handles), 0);
   ASSERT_EQ(HKCDispatch(HKCRefresh{handles.housekeeping}), 0);
   AdvanceClock(31 * kMinute);
-  EXPECT_TRUE(
-      Soon([&] { return newcomer.Find("new avenue").find("Largeton") != std::string::npos; }));
+  EXPECT_TRUE(Eventually(
+      [&] { return newcomer.Find("new avenue").find("Largeton") != std::string::npos; }));
   busy = {};
 
   const Texts houses = running.StepIn();
@@ -453,7 +454,7 @@ TEST(LibraryThreads, SearchCancelCloseAndShutdownRace) {
         std::this_thread::yield();
       } else {
         const int seen = searches;
-        EXPECT_TRUE(Soon([&] { return searches >= std::min(seen + 5, 200); }));
+        EXPECT_TRUE(Eventually([&] { return searches >= std::min(seen + 5, 200); }));
         round % 3 == 0 ? KX_Shutdown() : expect_orderly(KX_Close(handle));
       }
     }

@@ -22,6 +22,7 @@
 #include "bench/memory_in_use.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/testing/test_port.h"
+#include "kernel/testing/eventually.h"
 #include "samples/testing/running_server.h"
 
 namespace api {
@@ -275,7 +276,7 @@ TEST(Soak, AnswersStayRightAndNothingGrows) {
   EXPECT_LT(std::max(work[0], work[1]), 3 * std::min(work[0], work[1])) << "the load is not shared";
 
   KX_Shutdown();
-  EXPECT_TRUE(Soon([&] {
+  EXPECT_TRUE(Eventually([&] {
     return Usage(servers[0].Process()).descriptors == at_rest.of_servers[0].descriptors &&
            Usage(servers[1].Process()).descriptors == at_rest.of_servers[1].descriptors;
   }));

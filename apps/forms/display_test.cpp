@@ -69,7 +69,7 @@ TEST_F(OnADisplay, WhatIsTypedWhileADialogClosesGoesToNoOtherProgram) {
   ASSERT_TRUE(IsActive("More"));
   const desktop::WindowId dialog = display_->Desktop().ActiveWindow();
   const TestForm editor;
-  ASSERT_TRUE(display_->Desktop().Activate(dialog));
+  ASSERT_TRUE(Eventually([&] { return display_->Desktop().Activate(dialog); }));
   ASSERT_TRUE(IsActive("More"));
 
   display_->Press("Return");

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
+#include <QtCore/qtestsupport_core.h>
 #include <QApplication>
 #include <QComboBox>
 #include <QMessageBox>
@@ -51,6 +52,11 @@ class AtTheDesk : public testing::Test {
     return !person.window.IsUp() && seen && (seen->minimised || !person.window.isVisible());
   }
 
+  // The display knows first which window has the focus, and the program's view of that may be old.
+  bool IsReady(const Operator& person) const {
+    return display_->Desktop().ActiveWindow() == person.window.winId() && person.IsReadyForTyping();
+  }
+
   // In place of this computer's own data. For what comes before the session.
   void SearchAt(const TestPort& server) const {
     std::string settings = installation_.folder.Read("vurived.ini");
@@ -60,7 +66,7 @@ class AtTheDesk : public testing::Test {
 
   void PopUp(Operator& person) const {
     display_->Press("alt+q");
-    ASSERT_TRUE(Operator::Await([&] { return person.window.IsUp() && person.IsReadyForTyping(); }));
+    ASSERT_TRUE(Operator::Await([&] { return person.window.IsUp() && IsReady(person); }));
     person.AwaitRest();
   }
 
@@ -123,13 +129,14 @@ TEST_F(AtTheDesk, WhatWasTypedOutlastsEscapeAndTheHotKey) {
     for (const char* away : {"Escape", "alt+q"}) {
       display_->Press(away);
       ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); })) << away;
-      EXPECT_EQ(display_->Desktop().ActiveWindow(), editor.Window());
+      EXPECT_TRUE(
+          Operator::Await([&] { return display_->Desktop().ActiveWindow() == editor.Window(); }));
       PopUp(person);
       EXPECT_EQ(person.SearchText(), "anyt");
     }
     // The desktop still shows the window when the second key arrives.
     EXPECT_EQ(0, TestProcess({"xdotool", "key", "--delay", "1", "Escape", "alt+q"}).Wait());
-    EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
+    EXPECT_TRUE(Operator::Await([&] { return IsReady(person); }));
     EXPECT_EQ(editor.Text(), "");
   });
 }
@@ -139,7 +146,7 @@ TEST_F(AtTheDesk, TheHotKeyBringsAWindowForwardThatIsOpenBehindAnother) {
     PopUp(person);
     const TestForm editor;
     display_->Press("alt+q");
-    EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
+    EXPECT_TRUE(Operator::Await([&] { return IsReady(person); }));
     Find(person, "12 high street, anytown");
     display_->Press("Return");
     EXPECT_TRUE(Operator::Await([&] { return editor.Text() == kHighStreet; })) << editor.Text();
@@ -169,23 +176,27 @@ TEST_F(AtTheDesk, TheHotKeyBringsAQuestionForwardThatIsOpenBehindAnother) {
     display_->Press("alt+q");
     EXPECT_TRUE(Operator::Await([&] { return message.isActiveWindow(); }));
     display_->Press("alt+q");
-    EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); })) << "it has been read";
+    EXPECT_TRUE(Operator::Await([&] { return IsReady(person); })) << "it has been read";
   });
 }
 
 TEST_F(AtTheDesk, AClickBehindAQuestionLeavesItTheKeyboard) {
+  // Openbox loses its way when a click comes right after a new window.
+  constexpr int kPauseOfAPerson = 300;
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     PopUp(person);
     QMessageBox message(&person.window);
     message.open();
     ASSERT_TRUE(Operator::Await([&] { return message.isActiveWindow(); }));
-    // Openbox loses its way when a click comes right after a new window.
-    display_->AwaitWindowManager();
+    QTest::qWait(kPauseOfAPerson);
     const std::string window = std::to_string(person.window.winId());
     TestProcess({"xdotool", "mousemove", "--window", window, "9", "9", "click", "1"}).Wait();
-    display_->AwaitWindowManager();
-    display_->Press("Return");
-    EXPECT_TRUE(Operator::Await([&] { return !message.isVisible() && person.IsReadyForTyping(); }));
+    QTest::qWait(kPauseOfAPerson);
+    // Where openbox is slow, it has only now seen the click.
+    EXPECT_TRUE(Operator::Await([&] {
+      if (message.isVisible()) display_->Press("Return");
+      return !message.isVisible() && IsReady(person);
+    }));
   });
 }
 
@@ -293,7 +304,7 @@ TEST_F(AtTheDesk, AHotKeyThatIsPressedDuringAPasteWaitsUntilTheAddressIsThere) {
     impatience.start(1);
     display_->Press("Return");
     ASSERT_TRUE(Operator::Await([&] { return editor.Text() == kHighStreet; })) << editor.Text();
-    EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
+    EXPECT_TRUE(Operator::Await([&] { return IsReady(person); }));
     EXPECT_EQ(person.Address(), "");
   });
 }
@@ -362,7 +373,7 @@ TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
       const char* title = request.title;
       EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", request.wanted}).Wait(), 0);
       EXPECT_TRUE(Operator::Await([&] {
-        return person.Title().ends_with(title) && person.IsReadyForTyping();
+        return person.Title().ends_with(title) && IsReady(person);
       })) << person.Title();
       display_->Press("Escape");
       ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
@@ -377,7 +388,7 @@ TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {
       PopUp(person);
       display_->Press("alt+p");
       EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with("Orders"); }));
-      EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
+      EXPECT_TRUE(Operator::Await([&] { return IsReady(person); }));
       display_->Press("alt+q");
       EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
 
@@ -416,7 +427,8 @@ TEST_F(AtTheDesk, AWindowThatHasComeBehindThisOneGetsNeitherKeysNorAnAddress) {
     pop_up_before_stranger();
     display_->Press("Escape");
     ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
-    EXPECT_EQ(display_->Desktop().ActiveWindow(), form.Window());
+    EXPECT_TRUE(
+        Operator::Await([&] { return display_->Desktop().ActiveWindow() == form.Window(); }));
 
     pop_up_before_stranger();
     display_->Press("alt+p");

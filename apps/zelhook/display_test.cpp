@@ -229,7 +229,7 @@ TEST(HotKeyThreads, ListenerStartsAndStopsWhileKeysArePressed) {
     kill(worker, SIGKILL);
     waitpid(worker, nullptr, 0);
   }
-  EXPECT_TRUE(display.Desktop().Grab(kAlt | 'Q'));
+  EXPECT_TRUE(Eventually([&] { return display.Desktop().Grab(kAlt | 'Q'); }));
 }
 
 struct KeyboardCase {

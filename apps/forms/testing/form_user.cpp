@@ -12,8 +12,6 @@
 #include <QScopedValueRollback>
 #include <QTableView>
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 #include "apps/forms/controls/item_list.h"
 #include "apps/forms/dialogs/message_box.h"
@@ -28,6 +26,7 @@
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/testing/looks.h"
 #include "gui/framework/qt/text.h"
+#include "kernel/testing/eventually.h"
 
 namespace {
 
@@ -375,14 +374,12 @@ std::string FormUser::ChooseFile(const std::string& name) {
 }
 
 void FormUser::WaitUntil(const std::function<bool()>& condition) {
-  using namespace std::chrono;
-  const auto end = steady_clock::now() + minutes(1);
-  while (!condition()) {
-    std::this_thread::sleep_for(milliseconds(5));
-    session_->turns->Act([end] {
-      if (steady_clock::now() > end) throw Problem{"Waited in vain"};
-    });
-  }
+  const bool holds = Eventually([&] {
+    if (condition()) return true;
+    session_->turns->Act([] {});  // so that the program goes on
+    return false;
+  });
+  if (!holds) session_->turns->Act([] { throw Problem{"Waited in vain"}; });
 }
 
 void FormUser::Do(const std::function<void(FormHandle)>& work) {

@@ -6,7 +6,6 @@
 #include <QAction>
 #include <QApplication>
 #include <QComboBox>
-#include <QDeadlineTimer>
 #include <QLineEdit>
 #include <QThread>
 
@@ -18,6 +17,7 @@
 #include "apps/zelfind/window/type_ahead.h"
 #include "apps/zelfind/window/zim_dialog.h"
 #include "gui/framework/qt/controls.h"
+#include "kernel/testing/eventually.h"
 #include "kernel/text/characters.h"
 
 TestInstallation::TestInstallation(const std::string& settings) {
@@ -52,12 +52,10 @@ KXStatus Operator::Session(const TestInstallation& installation,
 }
 
 bool Operator::Await(const std::function<bool()>& condition) {
-  for (QDeadlineTimer deadline(std::chrono::minutes(1)); !deadline.hasExpired();
-       QThread::msleep(1)) {
+  return Eventually([&] {
     QCoreApplication::processEvents();
-    if (condition()) return true;
-  }
-  return false;
+    return condition();
+  });
 }
 
 void Operator::AwaitRest() {

@@ -6,10 +6,8 @@
 #include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
-#include <QDeadlineTimer>
 #include <QMenu>
 #include <QPushButton>
-#include <QThread>
 
 #include "apps/zelsetup/controls/preview.h"
 #include "apps/zelsetup/model/configuration.h"
@@ -18,6 +16,7 @@
 #include "apps/zelsetup/window/cfg_view.h"
 #include "apps/zelsetup/window/main_frame.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
+#include "kernel/testing/eventually.h"
 
 namespace {
 
@@ -62,12 +61,10 @@ KXStatus Administrator::Session(const SetupInstallation& installation, ScriptedA
 }
 
 bool Administrator::Await(const std::function<bool()>& condition) {
-  for (QDeadlineTimer deadline(std::chrono::minutes(1)); !deadline.hasExpired();
-       QThread::msleep(1)) {
+  return Eventually([&] {
     QCoreApplication::processEvents();
-    if (condition()) return true;
-  }
-  return false;
+    return condition();
+  });
 }
 
 void Administrator::Settle() {

@@ -3,26 +3,14 @@
 
 #include <sys/socket.h>
 
-#include <chrono>
-#include <thread>
-
 #include "engine/transport/tcp/sockets.h"
 #include "engine/transport/testing/test_frames.h"
 #include "engine/transport/testing/transport_fixture.h"
+#include "kernel/testing/eventually.h"
 
 namespace transport {
 
 inline constexpr int kTestPatience = 60000;  // milliseconds
-
-// For what happens soon and tells nobody.
-inline bool Eventually(const std::function<bool()>& holds) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(kTestPatience);
-  while (!holds()) {
-    if (std::chrono::steady_clock::now() > end) return false;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return true;
-}
 
 inline KXTCPAddress Loopback(const TestPort& port) {
   return {htonl(INADDR_LOOPBACK), port.Number()};

@@ -6,14 +6,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <thread>
-
 #include "platform/desktop/x11/connection.h"
 
 namespace {
 
-constexpr std::chrono::minutes kPatience(1);
-constexpr std::chrono::milliseconds kConditionPoll(10);
 constexpr int kCannotRun = 127;
 
 desktop::WindowId ShownWindowOf(desktop::Desktop& desktop, pid_t process) {
@@ -28,15 +24,6 @@ desktop::WindowId ShownWindowOf(desktop::Desktop& desktop, pid_t process) {
 }
 
 }  // namespace
-
-bool Eventually(const std::function<bool()>& condition) {
-  const auto give_up = std::chrono::steady_clock::now() + kPatience;
-  while (!condition()) {
-    if (std::chrono::steady_clock::now() > give_up) return false;
-    std::this_thread::sleep_for(kConditionPoll);
-  }
-  return true;
-}
 
 TestProcess::TestProcess(std::vector<std::string> arguments, const std::string& output) {
   std::vector<char*> argv;
@@ -94,22 +81,6 @@ void TestDisplay::StartWindowManager() {
       "env", "XDG_CONFIG_HOME=" + folder_.Path(), "XDG_CACHE_HOME=" + folder_.Path(), "openbox",
       "--sm-disable", "--startup", "touch " + folder_.Path("managed")});
   EXPECT_TRUE(Eventually([&] { return folder_.Has("managed"); })) << "no openbox";
-}
-
-// It answers a question about a window that it has not seen before in the order of events.
-void TestDisplay::AwaitWindowManager() const {
-  desktop::x11::Connection x;
-  const xcb_window_t window = xcb_generate_id(x.Get());
-  xcb_create_window(x.Get(), XCB_COPY_FROM_PARENT, window, x.Root(), 0, 0, 1, 1, 0,
-                    XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
-  xcb_client_message_event_t question = {};
-  question.response_type = XCB_CLIENT_MESSAGE;
-  question.format = 32;
-  question.window = window;
-  question.type = x.Atom("_NET_REQUEST_FRAME_EXTENTS");
-  x.Succeeded(xcb_send_event_checked(x.Get(), false, x.Root(), XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-                                     reinterpret_cast<const char*>(&question)));
-  EXPECT_TRUE(Eventually([&] { return !x.Numbers(window, "_NET_FRAME_EXTENTS").empty(); }));
 }
 
 void TestDisplay::Press(const std::string& keys) const {

@@ -3,16 +3,13 @@
 
 #include <sys/types.h>
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "kernel/testing/eventually.h"
 #include "kernel/testing/test_folder.h"
 #include "platform/desktop/desktop.h"
-
-// Waits until the condition holds; false when it still does not after a very long time.
-bool Eventually(const std::function<bool()>& condition);
 
 // A program that runs until it ends or this object goes. It also dies with the test.
 class TestProcess {
@@ -41,8 +38,6 @@ class TestDisplay {
 
   void StartWindowManager();
   TestProcess& WindowManager() { return *window_manager_; }
-  // Returns when the window manager has done with all that has happened until now.
-  void AwaitWindowManager() const;
   // Real key presses, named as xdotool does: "alt+q", "Return".
   void Press(const std::string& keys) const;
   void Type(const std::string& text) const;

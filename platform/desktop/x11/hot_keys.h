@@ -3,7 +3,7 @@
 // its press until then, all other keys wait too.
 #pragma once
 
-#include "platform/desktop/patient_clock.h"
+#include "kernel/patient_clock.h"
 #include "platform/desktop/x11/key_map.h"
 
 namespace desktop::x11 {
@@ -23,6 +23,8 @@ class HotKeys {
   void StopKeepingTyping();
 
  private:
+  using Clock = kernel::PatientClock<>;
+
   struct Grabbed {
     ReplayKeyCode code;
     xcb_keycode_t key;
@@ -52,15 +54,15 @@ class HotKeys {
   xcb_key_release_event_t last_release_ = {};
 
   // From the press of a hot key until the window that it pops up can take what is typed.
-  std::optional<PatientClock::Time> holding_until_;
-  PatientClock clock_;              // read at every look while the keyboard is held
+  std::optional<Clock::Time> holding_until_;
+  Clock clock_;                     // read at every look while the keyboard is held
   uint16_t held_with_hot_key_ = 0;  // the mask of its modifiers
   xcb_window_t expected_ = XCB_NONE;
   bool has_gone_ = false;  // that window has had the focus already
   // A busy machine may take long to bring that window up, but then its process does something.
   uint32_t expected_process_ = 0;
   std::string sleeps_before_;
-  PatientClock::Time alive_by_;
+  Clock::Time alive_by_;
   std::vector<xcb_key_press_event_t> early_keys_;  // struck while the modifiers were still down
 };
 

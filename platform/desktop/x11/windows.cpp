@@ -5,7 +5,7 @@
 #include <span>
 #include <thread>
 
-#include "platform/desktop/patient_clock.h"
+#include "kernel/patient_clock.h"
 
 namespace desktop::x11 {
 namespace {
@@ -155,11 +155,11 @@ xcb_window_t ActiveWindow(Connection& x) {
 }
 
 bool Activate(Connection& x, xcb_window_t id, Time time) {
-  PatientClock clock;
-  const PatientClock::Time give_up = clock.Now() + kLongestActivation;
+  kernel::PatientClock clock;
+  const auto give_up = clock.Now() + kLongestActivation;
 
   // The request is repeated because a window that is just being shown cannot take the focus yet.
-  PatientClock::Time ask_again = clock.Now();
+  auto ask_again = clock.Now();
   do {
     if (!AttributesOf(x, id)) return false;
     if (clock.Now() >= ask_again) {

@@ -16,6 +16,7 @@
 #include "engine/datafiles/records/walks.h"
 #include "engine/datafiles/scans/match.h"
 #include "engine/datafiles/search_instance.h"
+#include "kernel/patient_clock.h"
 
 namespace tarquesh {
 
@@ -97,7 +98,8 @@ struct Search {
   const TQESearchProfile& profile;
   TQESearchRequest& request;
   std::vector<TQEMatch>& results;
-  dictionary::Clock::time_point start, next_progress = {};
+  kernel::PatientClock<dictionary::Clock> clock = {};
+  dictionary::Clock::time_point start = clock.Now(), next_progress = {};
   std::vector<TQETermList> lists = {};  // the request's, with their flags set
   std::vector<Block> blocks = {};       // the last one is being searched
   PassState pass = {};

@@ -227,7 +227,7 @@ KXStatus TQERunPasses(Search& search) {
 
 KXStatus CheckLimits(Search& search, uint64_t steps) {
   const std::chrono::milliseconds limit(search.request.time_limit);
-  const bool has_time = limit.count() == 0 || dictionary::Clock::now() - search.start < limit;
+  const bool has_time = limit.count() == 0 || search.clock.Now() - search.start < limit;
   if (search.work.Do(steps) && has_time) return 0;
   search.pass.timed_out = search.request.may_be_more = true;
   return kTimedOut;

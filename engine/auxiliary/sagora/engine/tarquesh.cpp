@@ -135,7 +135,7 @@ void TQEClassifyTerms(Search& search) {
 KXStatus TQESearch(TQESearchRequest& request) {
   TQEInstance& instance = *request.instance;
   TQEFreeResults(instance);
-  Search search{instance, *instance.profile, request, instance.results, dictionary::Clock::now()};
+  Search search{instance, *instance.profile, request, instance.results};
   instance.search = &search;
   TQEClassifyTerms(search);
   RETURN_IF_ERROR(TQERunPasses(search));
