@@ -54,6 +54,8 @@ enum class WordKind : uint8_t {
   kCompany,        // Sample Bakery Ltd: people may leave it out
   kFirm,           // Sample Bakery: nobody is called so
   kSurname,        // Hans Zimmer: somebody may be called so, though it names a part of a building
+  kArticle,        // The Granary: no person's name begins so
+  kAddressee,      // The Occupier: but this is nobody's house
 };
 
 struct WordKindName {
@@ -84,6 +86,8 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kCompany, "Company"},
     {WordKind::kFirm, "Firm"},
     {WordKind::kSurname, "Surname"},
+    {WordKind::kArticle, "Article"},
+    {WordKind::kAddressee, "Addressee"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

@@ -52,25 +52,55 @@ bool NamesOwner(std::string_view text) {
   return false;
 }
 
+using Name = std::span<const std::string>;  // its words
+
+bool IsForename(const ClientSettings& settings, const std::string& word) {
+  return settings.matching->forenames.Find(word) != nullptr;
+}
+// The data list "The" with the titles, for "The Hon J Specimen".
+bool IsTitle(const ClientSettings& settings, const std::string& word) {
+  return settings.matching->titles.Find(word) != nullptr &&
+         !settings.habits->words.Has(WordKind::kArticle, word);
+}
+// Whether a surname may follow.
+bool IsGiven(const ClientSettings& settings, const std::string& word) {
+  return word.size() <= 1 || IsTitle(settings, word) || IsForename(settings, word) ||
+         settings.habits->words.Has(WordKind::kAnd, word);
+}
+
 // Whatever stands behind a title and given names is a surname: "Dr Wines", "Mrs Kim Towers"; and so
 // is what a single initial leaves, "J Towers". "Jo & Kim" are people too.
-bool NamesPeople(const ClientSettings& settings, std::span<const std::string> name) {
+bool NamesPeople(const ClientSettings& settings, Name name) {
   if (name.size() < 2) return false;
-  const DDFVelmoraSettings& known = *settings.matching;
-  const auto is_forename = [&](const std::string& word) {
-    return known.forenames.Find(word) != nullptr;
-  };
-  const auto is_given = [&](const std::string& word) {
-    return word.size() <= 1 || known.titles.Find(word) != nullptr || is_forename(word) ||
-           settings.habits->words.Has(WordKind::kAnd, word);
-  };
-  // It is one in "The Hon J Specimen", but not in "The Gallery".
-  const bool has_title =
-      known.titles.Find(name.front()) != nullptr && !kernel::EqualNoCase(name.front(), "The");
+  const auto is_given = [&](const std::string& word) { return IsGiven(settings, word); };
   const bool has_initial = name.size() == 2 && name.front().size() == 1;
-  const bool are_two = name.size() == 3 && is_forename(name.front()) && is_forename(name.back());
-  return has_initial ||
-         ((has_title || are_two) && std::ranges::all_of(name.first(name.size() - 1), is_given));
+  const bool are_two =
+      name.size() == 3 && IsForename(settings, name.front()) && IsForename(settings, name.back());
+  return has_initial || ((IsTitle(settings, name.front()) || are_two) &&
+                         std::ranges::all_of(name.first(name.size() - 1), is_given));
+}
+
+// "The Granary", but not "The Hon J Specimen", "The late John Specimen" or "The Occupier".
+bool BeginsLikeBuilding(const ClientSettings& settings, Name name) {
+  const settings::Vocabulary& words = settings.habits->words;
+  const auto names_person = [&](const std::string& word) {
+    return IsTitle(settings, word) || words.Has(WordKind::kAddressee, word);
+  };
+  return name.size() > 1 && words.Has(WordKind::kArticle, name.front()) &&
+         std::ranges::none_of(name, names_person);
+}
+
+// Whether a word that few people are called by is somebody's surname, as in "Mary Lodge", "Lodge
+// Mary" and "van der Schuur", but not in "Elm Lodge".
+bool IsSurname(const ClientSettings& settings, Name name, const std::string& word) {
+  const settings::Vocabulary& words = settings.habits->words;
+  const Name before = name.first(static_cast<size_t>(&word - name.data()));
+  const auto leads_surname = [&](const std::string& other) {
+    return IsGiven(settings, other) || words.Has(WordKind::kParticle, other) ||
+           words.Has(WordKind::kAddressee, other);
+  };
+  return words.Has(WordKind::kSurname, word) &&
+         (before.empty() || std::ranges::any_of(before, leads_surname));
 }
 
 // The part between commas that is called so, or none.
@@ -137,9 +167,10 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
 }  // namespace
 
 // A firm says so by any word, "Sample Bakery Anytown", or by how its name ends: "Specimen S.A.",
-// but not "SA Specimen". A building does by its first or last word: "Rose House", "Haus Rose" and
-// "Résidence Rose", but neither "J House" nor "Alan Hall". Only a firm is called after two people
-// without anything else, or after what is somebody's: "Sample & Specimen" and "Specimen's".
+// but not "SA Specimen". A building does by its article, "The Granary", or its first or last word:
+// "Rose House", "Haus Rose" and "Résidence Rose", but neither "J House" nor "Alan Hall". Only a
+// firm is called after two people without anything else, or after what is somebody's: "Sample &
+// Specimen" and "Specimen's".
 bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) {
   const Habits& habits = *settings.habits;
   const settings::Vocabulary& words = habits.words;
@@ -147,8 +178,8 @@ bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) 
   const auto is_long = [](std::string_view word) { return word.size() > kMostInitials; };
   // Germans, Dutch and Danes join words: "Blumenladen".
   const bool joins_words = habits.number_follows_street && !habits.type_leads;
-  const auto names_trade = [&](std::string_view word) {
-    return !words.Has(WordKind::kSurname, word) &&
+  const auto names_trade = [&](const std::string& word) {
+    return !IsSurname(settings, name, word) &&
            (words.Has(WordKind::kFirm, word) ||
             (joins_words && words.HasEnding(WordKind::kFirm, word)));
   };
@@ -158,6 +189,7 @@ bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) 
   };
   if (std::ranges::any_of(name, names_company)) return true;
   if (NamesPeople(settings, name)) return false;
+  if (BeginsLikeBuilding(settings, name)) return true;
   if (std::ranges::any_of(name, names_trade) || NamesOwner(text)) return true;
   if (name.size() < 2) return false;
 

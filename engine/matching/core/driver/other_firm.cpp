@@ -8,6 +8,7 @@
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_compare.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/skipped_words.h"
@@ -107,6 +108,12 @@ std::string FirmOf(const LL2Data& record, const DDFElementCode& element) {
   return firm;
 }
 
+// Whether the text begins a line that goes on with the house: "Planning Department 44 High Street".
+bool EndsBeforeHouse(MapView map, const Gap& gap) {
+  return gap.from == 0 && !gap.inside && gap.right < map.size() &&
+         map[gap.right].token == gap.token && EntryIs(map[gap.right], kHouseNumber);
+}
+
 // Whether the record's firm has neighbours in its building.
 bool IsOneOfSeveral(const SLGInstance& instance, const LL2Data& record) {
   const datafiles::JoinedTree& tree = instance.data.tree->Tree();
@@ -178,18 +185,26 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
       return SameElement(entry.element, element) &&
              has_other_word(WordsOf(instance, entry), tokens[entry.token].text);
     };
+    // "Accounts Department, Sample Bakery" names this firm, whatever else it says.
+    const bool is_typed = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
+      return SameElement(entry.element, element) &&
+             !Likeness(instance, firm, tokens[entry.token].text).has_own_word;
+    });
     return std::ranges::any_of(match.map, is_like) ||
            std::ranges::any_of(gaps, [&](const Gap& gap) {
-             const std::string& typed = tokens[gap.token].text;
+             const std::string_view text = TextOf(tokens, gap);
              const bool is_beside = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
                return entry.token == gap.token && SameElement(entry.element, element);
              });
              // Without a word in common it may be anything else, such as "Rear Gate".
+             const bool stands_alone =
+                 gap.size() == tokens[gap.token].text.size() || EndsBeforeHouse(match.map, gap);
              const bool names_firm =
-                 is_beside || (gap.size() == typed.size() &&
-                               (Likeness(instance, typed, firm).shares_word ||
-                                (NamesFirm(instance, typed) && !is_like_some_firm(typed))));
-             return names_firm && has_other_word(TextOf(tokens, gap), typed);
+                 is_beside ||
+                 (stands_alone &&
+                  (Likeness(instance, text, firm).shares_word ||
+                   (NamesFirm(instance, text) && !is_typed && !is_like_some_firm(text))));
+             return names_firm && has_other_word(text, tokens[gap.token].text);
            });
   });
 }

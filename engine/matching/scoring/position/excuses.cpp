@@ -83,12 +83,12 @@ constexpr size_t kLongestName = 128;
 
 // The length of the text that begins with this name, whatever its signs; 0 when the text begins
 // with another one.
-size_t LengthOfName(std::string_view name, std::string_view text) {
+size_t LengthOfName(uint16_t language, std::string_view name, std::string_view text) {
   name = SLGSkipToAlnum(name);
   if (name.empty() || kernel::FoldUpper(name[0]) != kernel::FoldUpper(CharAt(text, 0))) return 0;
-  // Tokens have "Hauptstrasse" for Hauptstraße.
+  // Tokens have "Hauptstrasse" for Hauptstraße, and in German "Muehle" for Mühle.
   char plain[kLongestName];
-  const size_t length = KXStrFoldDiacritics(0, 0, plain, sizeof plain, name.data(),
+  const size_t length = KXStrFoldDiacritics(0, language, plain, sizeof plain, name.data(),
                                             static_cast<int32_t>(name.size()));
   size_t at = 0;
   for (const char c : std::string_view(plain, length - 1)) {
@@ -101,11 +101,11 @@ size_t LengthOfName(std::string_view name, std::string_view text) {
 }
 
 // Of all names that an element has.
-size_t LengthOfAnyName(std::string_view names, std::string_view text) {
+size_t LengthOfAnyName(uint16_t language, std::string_view names, std::string_view text) {
   size_t longest = 0;
   while (!names.empty()) {
     const std::string_view name = datafiles::FirstName(names);
-    longest = std::max(longest, LengthOfName(name, text));
+    longest = std::max(longest, LengthOfName(language, name, text));
     names.remove_prefix(std::min(name.size() + 1, names.size()));
   }
   return longest;
@@ -126,8 +126,9 @@ bool IsOwnPlace(const LeftOver& left_over, const DDFElementCode& element) {
   return element.object == datafiles::kPlace && !is_neighbour;
 }
 
-// The second "High Street" of "12 High Street, High Street, Anytown", and the first postcode of
-// "5998, 14 Queen Street, Sampleton 5998". A number alone may be that of a flat.
+// The second "High Street" of "12 High Street, High Street, Anytown", the first postcode of "5998,
+// 14 Queen Street, Sampleton 5998", and a house's name that stands behind the town. A number alone
+// may be that of a flat.
 bool RepeatsAddress(const LeftOver& left_over) {
   const bool has_word = kernel::HasLetter(left_over.text);
   const bool may_be_place = MayBePlace(left_over);
@@ -140,16 +141,17 @@ bool RepeatsAddress(const LeftOver& left_over) {
       case datafiles::kStreet:
         return has_word;
       default:
-        return has_word && SLGMapHasElement(left_over.map, element);
+        return has_word && (left_over.IsWholeToken() || SLGMapHasElement(left_over.map, element));
     }
   };
+  const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
   std::string_view rest = left_over.text;
   for (;;) {
     rest.remove_prefix(SkipWhile(rest, 0, std::not_fn(IsAlnum)));
     if (rest.empty()) return true;
     size_t length = 0;
     SLGWalkElements(left_over.record, [&](const DDFElementCode& element, std::string_view names) {
-      if (may_repeat(element)) length = std::max(length, LengthOfAnyName(names, rest));
+      if (may_repeat(element)) length = std::max(length, LengthOfAnyName(language, names, rest));
       return false;
     });
     if (length == 0) return false;
