@@ -17,7 +17,6 @@ namespace hook {
 namespace {
 
 constexpr std::chrono::milliseconds kGrabRetry(1000);
-constexpr std::chrono::seconds kLongestStart(5);
 constexpr std::chrono::milliseconds kLongestEnd(1000);
 constexpr std::chrono::milliseconds kPauseBeforeSuccessor(100);
 
@@ -102,10 +101,7 @@ void Listen(PopupTable& table, desktop::Desktop& desktop, const std::vector<Repl
 bool HotKeyListener::Add(ReplayKeyCode key) {
   Stop();
   if (!Start(key)) return false;
-  pollfd answer = {life_line_, POLLIN, 0};
-  const std::chrono::milliseconds longest = kLongestStart;
-  const bool has_answer = poll(&answer, 1, static_cast<int>(longest.count())) > 0;
-  const bool is_grabbed = has_answer && Hear(life_line_) == Word::kGrabbed;
+  const bool is_grabbed = Hear(life_line_) == Word::kGrabbed;  // one that hangs is ended
 
   owner_ = getpid();
   watcher_ = std::thread([this] { ReplaceWhenKilled(); });

@@ -8,7 +8,8 @@
 namespace desktop {
 namespace {
 
-constexpr unsigned kLongestStart = 5;  // seconds
+// On a machine that is held up, as while it starts, even a few requests take seconds.
+constexpr unsigned kLongestStart = 30;  // seconds
 
 }  // namespace
 

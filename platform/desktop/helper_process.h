@@ -9,7 +9,7 @@ namespace desktop {
 void LeaveProgram(int kept_file);
 
 // Another thread may have held a lock when the process was copied, which then nobody gives back. A
-// copy that hangs so is ended after a few seconds, unless HasStarted is called before.
+// copy that hangs so is ended after half a minute, unless HasStarted is called before.
 void EndUnlessStarted();
 void HasStarted();
 
