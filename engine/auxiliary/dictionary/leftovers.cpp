@@ -135,7 +135,7 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
       std::ranges::any_of(task_.instance.box_types, [&](const std::string& type) {
         return !type.empty() && kernel::FindNoCase(piece.text, type + " ") != piece.text.npos;
       });
-  piece.numbers = numbers_.In(term, text, passed_over);
+  piece.numbers = numbers_.ReadLeft(term, text, passed_over);
 
   // A word ends at a blank, and where a number or the last of a range begins.
   const char *end = text.data() + text.size(), *start = text.data();
@@ -321,9 +321,20 @@ bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) cons
   });
 }
 
+// Whether the piece is nothing here unless all of it is: "12 Xyz Street" is not 12 High Street for
+// its other words, nor "RR 3" RR 1.
+bool Leftovers::MustFitWhole(const Piece& piece, const LL2Data& data) const {
+  if (piece.names_box) return true;
+  const std::string_view typed = task_.terms[piece.term].text;
+  const bool is_other_street =
+      piece.names_street &&
+      (!dictionary::MayBeMisspeltStreet(*task_.instance.habits, typed, data) || IsElsewhere(data));
+  return is_other_street ||
+         (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(piece.term));
+}
+
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   const size_t taken_before = taken_.size();
-  const uint32_t all = static_cast<uint32_t>((uint64_t{1} << piece.words.size()) - 1);
   // Of what the dictionary has passed over only a house's number can still be found.
   const bool is_lost = piece.is_passed_over && !piece.IsHouseNumber() && !piece.IsLetterOfHouse();
   Covered covered;
@@ -332,26 +343,23 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     fit.is_perfect = false;  // the house may be below
     return;
   }
-  if (!is_lost && covered.words != all) CompareNames(piece, taken_before, data, fit, covered);
-
-  // "12 Xyz Street" is not 12 High Street for its other words, nor "RR 3" RR 1.
-  const Item& term = task_.terms[piece.term];
-  const bool is_name =
-      piece.names_box ||
-      (piece.names_street &&
-       (!dictionary::MayBeMisspeltStreet(*task_.instance.habits, term.text, data) ||
-        IsElsewhere(data))) ||
-      (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(piece.term));
-  if (is_name && covered.words != all) {
+  if (!is_lost && covered.words != piece.AllWords()) {
+    CompareNames(piece, taken_before, data, fit, covered);
+  }
+  if (covered.words != piece.AllWords() && MustFitWhole(piece, data)) {
     taken_.resize(taken_before);
     covered = {};
-    fit.lacks_street = fit.lacks_street || piece.names_street;
+    fit.lacks_street |= piece.names_street;
   }
+  Note(piece, covered, data, fit);
+}
 
+void Leftovers::Note(const Piece& piece, const Covered& covered, const LL2Data& data,
+                     Fit& fit) const {
   const unsigned score = covered.score / static_cast<unsigned>(piece.words.size());
   fit.score += score;
   fit.is_perfect = fit.is_perfect && score == kFullScore;
-  const int found = std::popcount(covered.words), left = std::popcount(all) - found;
+  const int found = std::popcount(covered.words), left = std::popcount(piece.AllWords()) - found;
   fit.covered += static_cast<uint16_t>(found);
   fit.uncovered += static_cast<uint16_t>(left);
   if (piece.is_passed_over) fit.passed_over += static_cast<uint16_t>(left);
@@ -364,8 +372,8 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   }
   if (left == 0) return;
   // Another postcode is told whole, though its first half may be right.
-  const bool is_whole_term =
-      !piece.match->TookPart() && (found == 0 || task_.IsClearPostcode(term.text));
+  const bool is_whole_term = !piece.match->TookPart() &&
+                             (found == 0 || task_.IsClearPostcode(task_.terms[piece.term].text));
   fit.unmatched.push_back({piece.term, is_whole_term ? "" : piece.Without(covered.words)});
 }
 

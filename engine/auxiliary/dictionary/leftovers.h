@@ -85,6 +85,8 @@ class Leftovers {
     bool IsHouseNumber() const;
     // The b of "b Chapel Row", where the houses have letters.
     bool IsLetterOfHouse() const;
+    // Sets of words have a bit for each.
+    uint32_t AllWords() const { return static_cast<uint32_t>((uint64_t{1} << words.size()) - 1); }
     uint32_t WordsOf(const LL2MatchItem& item) const;
     // Without the words covered, and otherwise as it was typed.
     std::string Without(uint32_t covered) const;
@@ -92,12 +94,12 @@ class Leftovers {
   // What an element of the record accounts for.
   struct Answer {
     LL2MatchItem item;
-    uint32_t words;       // a bit for each
+    uint32_t words;
     unsigned score;       // of each word
     bool shares_element;  // with what it has answered already
   };
   struct Covered {
-    uint32_t words = 0;  // a bit for each
+    uint32_t words = 0;
     unsigned score = 0;
   };
 
@@ -114,6 +116,8 @@ class Leftovers {
   void CompareNames(const Piece& piece, size_t first_number, LL2Data& data, Fit& fit,
                     Covered& covered);
   bool IsOfAnotherPremise(const Piece& piece, const LL2Data& data) const;
+  bool MustFitWhole(const Piece& piece, const LL2Data& data) const;
+  void Note(const Piece& piece, const Covered& covered, const LL2Data& data, Fit& fit) const;
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);
 
   const Task& task_;

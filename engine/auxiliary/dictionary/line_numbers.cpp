@@ -122,8 +122,8 @@ void LineNumbers::Read(std::span<const BKSTermMatch> matches) {
   line.house = house_ != nullptr ? &numbers_[house] : nullptr;
 }
 
-std::span<const LineNumbers::Number> LineNumbers::In(size_t term, std::string_view text,
-                                                     bool passed_over) {
+std::span<const LineNumbers::Number> LineNumbers::ReadLeft(size_t term, std::string_view text,
+                                                           bool passed_over) {
   // The a of "24, A Woods End Drive" and "A/24 Woods End Drive", but not that of "24 rue Haute, a".
   const BKSTermMatch& match = matches_[term];
   const bool may_be_letter =

@@ -34,8 +34,9 @@ class LineNumbers {
   const Number* House() const { return house_; }
   // What the dictionary has set aside in a term that it found.
   std::string_view TextAside(size_t term) const;
-  // Those in what is left of a term, which may be a letter that belongs to the house.
-  std::span<const Number> In(size_t term, std::string_view text, bool passed_over);
+  // Reads those in what is left of a term again, now that the rest of it is known: the 2 of "2, 14
+  // High Street" counts a unit, and so may a letter beside the house.
+  std::span<const Number> ReadLeft(size_t term, std::string_view text, bool passed_over);
 
   // The one that was typed with the house is in no data.
   bool IsStreetUnknown() const { return is_street_unknown_; }

@@ -121,6 +121,9 @@ class NumberRetry {
   }
 
  private:
+  // Of the number: only the last word of the text may still be typed.
+  enum Place { kLeads, kEndsText };
+
   void AskForMore() {
     uint32_t& total = step_.request.total;
     if (total <= task_.request.limit) task_.reply.needs_more_text = true;
@@ -147,9 +150,7 @@ class NumberRetry {
       AskForMore();
       return 0;
     }
-    number_ends_text_ = true;
-    RETURN_IF_ERROR(FindNumber(number, {}));
-    number_ends_text_ = false;
+    RETURN_IF_ERROR(FindNumber(number, {}, kEndsText));
     was_answered_ = !step_.matches.empty() || !task_.reply.needs_more_text;
     return 0;
   }
@@ -178,10 +179,7 @@ class NumberRetry {
     const bool is_name =
         house_numbers::StartsWithOrdinal(number) || indexes::EndsInNumberedRoad(Habits(), street);
     if (street.empty() || is_name) return 0;
-    number_ends_text_ = true;
-    RETURN_IF_ERROR(FindNumber(std::string(number), street));
-    number_ends_text_ = false;
-    return 0;
+    return FindNumber(std::string(number), street, kEndsText);
   }
 
   // "Chapel Row A"
@@ -280,18 +278,19 @@ class NumberRetry {
   }
 
   // Adds the premises of that number in the streets that begin with the text.
-  KXStatus FindNumber(std::string number, std::string_view street) {
+  KXStatus FindNumber(std::string number, std::string_view street, Place place = kLeads) {
     number.resize(std::min(number.size(), kLongestNumberWord));
     std::span<const TIXReturnMatch> found;
     RETURN_IF_ERROR(FindStreets(street, &found));
     const size_t before = step_.matches.size();
-    RETURN_IF_ERROR(ScanStreets(found, number));
+    RETURN_IF_ERROR(ScanStreets(found, number, place));
     step_.request.total += static_cast<uint32_t>(step_.matches.size() - before);
     return 0;
   }
 
   // However the data write the number, its digits find it.
-  KXStatus ScanStreets(std::span<const TIXReturnMatch> streets, std::string_view text) {
+  KXStatus ScanStreets(std::span<const TIXReturnMatch> streets, std::string_view text,
+                       Place place) {
     const house_numbers::TypedNumbers numbers(Habits(), text);
     // "3-10" and "3/14" begin with a unit, and the N of "111 N Main St" is the street's.
     const bool begins_with_number = !text.empty() && kernel::IsDigit(text.front());
@@ -301,7 +300,7 @@ class NumberRetry {
 
     house_numbers::TypedLine line = numbers;
     // Behind the street a further digit names another house, but "5b" may become 5 bis.
-    line.may_go_on = house == nullptr || (number_ends_text_ && !house->addition.empty());
+    line.may_go_on = house == nullptr || (place == kEndsText && !house->addition.empty());
     auto verdict_of = [&](const LL2ScanHit& hit) {
       if (house != nullptr) return house_numbers::AnswerOfHouse(line, *hit.data).verdict;
       const bool is_meant = IsWholeNumber(hit) && house_numbers::MayName(line, *hit.data);
@@ -317,7 +316,7 @@ class NumberRetry {
         const Verdict verdict = verdict_of(hit);
         if (verdict <= Verdict::kAnother) {
           const bool may_go_on = house == nullptr || house->addition.empty();
-          task_.reply.needs_more_text |= number_ends_text_ && may_go_on;
+          task_.reply.needs_more_text |= place == kEndsText && may_go_on;
           return 0;
         }
         const LL2MatchItem& item = hit.items.front();
@@ -341,7 +340,6 @@ class NumberRetry {
   Step& step_;
   const std::string_view typed_;
   bool knows_street_ = false;  // one of the names tried with a number
-  bool number_ends_text_ = false;
   bool was_answered_ = false;  // by all houses of that number
 };
 
