@@ -78,12 +78,17 @@ constexpr struct {
                     {"zip", kCode},
                     {"zipcode", kCode},
                     {"eircode", kCode},
+                    {"neighbourhood", kVillage},
+                    {"neighborhood", kVillage},
                     {"province", kCounty},
                     {"prov", kCounty},
                     {"state", kCounty},
                     {"territory", kCounty},
                     {"stateabbreviation", kCounty},
                     {"county", kCounty},
+                    {"prefecture", kCounty},
+                    {"republic", kCounty},
+                    {"region", kRegion},
                     // German
                     {"firma", kFirm},
                     {"firmen", kFirm},
@@ -170,7 +175,7 @@ constexpr std::string_view kAddressesOf[] = {"billing",        "shipping", "mail
 constexpr std::string_view kOwners[] = {
     "delivery", "home", "work", "site", "permanent", "primary", "current", "registered", "customer",
     "client", "contact", "invoice", "main", "other", "default", "buyer", "recipient", "ship",
-    "bill", "po", "sa",
+    "bill", "po", "sa", "to",
     // German
     "rechnung", "rechnungs", "lieferung", "liefer", "versand", "privat", "geschaftlich", "wohn",
     // Dutch
@@ -225,28 +230,38 @@ std::vector<std::string> WordsOf(std::string_view name) {
   return words;
 }
 
-}  // namespace
+struct Meaning {
+  ColumnUse use = kNameless;
+  std::string owner = {};
+};
 
 // Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
 // house is a line, and a postcode with its town is read like a town that begins with one.
-ColumnUse UseOfColumn(std::string_view name) {
+Meaning MeaningOf(std::string_view name) {
   constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
                                         "mit", "en", "et",   "met", "inkl", "incl"};
-  constexpr std::string_view kSayNothing[] = {"of", "d", "de", "to", "name", "code", "full"};
+  constexpr std::string_view kSayNothing[] = {"of",   "d",    "de",       "name",
+                                              "code", "full", "extended", "additional"};
   constexpr struct {
     ColumnUse one, other, both;
-  } kPairs[] = {{kRoad, kPremise, kLine}, {kRoad, kFlat, kLine},      {kRoad, kLine, kLine},
-                {kLine, kPremise, kLine}, {kLine, kFlat, kLine},      {kCode, kTown, kTown},
-                {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise}};
-  ColumnUse use = kNameless;  // until a word has told
-  bool is_number = false, is_joined = false, has_parts = false, has_other_number = false;
-  std::string letters;
+  } kPairs[] = {{kRoad, kPremise, kLine},   {kRoad, kFlat, kLine},    {kRoad, kLine, kLine},
+                {kLine, kPremise, kLine},   {kLine, kFlat, kLine},    {kLine, kVillage, kLine},
+                {kCode, kTown, kTown},      {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise},
+                {kCounty, kRegion, kCounty}};
+  ColumnUse use = kNameless;           // until a word has told
   ColumnUse use_of_owner = kNameless;  // of a mere "Company name" or "Postal code"
+  bool is_number = false, is_joined = false, has_parts = false, has_other_number = false;
+  std::string owner, letters;
 
   for (const std::string& word : WordsOf(name)) {
     const ColumnUse next = UseOfWord(word);
+    if (word == "to") {  // "Post to street"
+      use = kNameless;
+      letters.clear();
+    }
     if (SaysWhose(word) && (use == kNameless || next == kUnused)) {
       if (next != kUnused) use_of_owner = next;
+      if (owner.empty()) owner = word;
       has_other_number |= HasOtherNumber(word);
       continue;
     }
@@ -272,19 +287,19 @@ ColumnUse UseOfColumn(std::string_view name) {
     }
     is_joined = false;
   }
-  if (has_other_number && SaysNumber(letters)) return kUnused;  // "Customer no."
-  if (use == kNameless && use_of_owner != kNameless) return use_of_owner;
-
-  const ColumnUse whole = has_parts ? kUnused : UseOfWord(letters);
-  return whole != kUnused || use == kNameless ? whole : use;
-}
-
-std::string OwnerOfColumn(std::string_view name) {
-  for (const std::string& word : WordsOf(name)) {
-    if (SaysWhose(word) && UseOfWord(word) != UseOfColumn(name)) return word;
+  if (has_other_number && SaysNumber(letters)) return {kUnused};  // "Customer no."
+  if (use == kNameless && use_of_owner != kNameless) {
+    const bool is_owned = UseOfWord(owner) != use_of_owner;  // "Billing company"
+    return {use_of_owner, is_owned ? owner : std::string()};
   }
-  return {};
+  const ColumnUse whole = has_parts ? kUnused : UseOfWord(letters);
+  return {whole != kUnused || use == kNameless ? whole : use, owner};
 }
+
+}  // namespace
+
+ColumnUse UseOfColumn(std::string_view name) { return MeaningOf(name).use; }
+std::string OwnerOfColumn(std::string_view name) { return MeaningOf(name).owner; }
 
 std::string UnitOfColumn(std::string_view name) {
   for (const std::string& word : WordsOf(name)) {

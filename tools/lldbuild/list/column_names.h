@@ -21,6 +21,7 @@ enum class ColumnUse : uint8_t {
   kVillage,
   kTown,
   kCounty,
+  kRegion,  // a county or province, where no other column has it
   kCode
 };
 

@@ -164,7 +164,7 @@ bool ListCountry::IsRemark(std::string_view text, std::string_view before) const
 std::string ListCountry::PostcodeOf(std::string_view text) const {
   std::string code, form;
   for (char c : text) {
-    if (kernel::IsSpace(c) || c == '.') continue;
+    if (kernel::IsSpace(c) || kernel::IsAmong(c, ".'")) continue;
     code += kernel::ToUpper(c);
     form += kernel::IsDigit(c) ? 'N' : kernel::IsLetter(c) ? 'A' : c;
     // "D-10115"

@@ -30,6 +30,20 @@ char SeparatorOf(std::string_view text) {
 // Data sets hold no longer texts.
 constexpr size_t kLongestCell = 1023;
 
+// "Sch”n" for "Schön", as DOS and old Macs wrote it: no word has such a sign within it.
+bool HasStrangeLetters(std::string_view text) {
+  constexpr std::string_view kWithinWords = "\x91\x92\x96\x97\x9A\x9C\x9E",
+                             kCapitals = "\x8A\x8C\x8E\x9F";
+  for (size_t at = 1; at + 1 < text.size(); ++at) {
+    const char before = text[at - 1], c = text[at];
+    const bool is_within = static_cast<uint8_t>(c) / 32 == 4 && kernel::IsLetter(before) &&
+                           kernel::IsLetter(text[at + 1]);
+    if (!is_within || kernel::IsAmong(c, kWithinWords)) continue;
+    if (!kernel::IsAmong(c, kCapitals) || kernel::ToUpper(before) != before) return true;
+  }
+  return false;
+}
+
 class RowReader {
  public:
   explicit RowReader(std::string_view text) : text_(text) {
@@ -47,6 +61,9 @@ class RowReader {
       do {
         const std::string cell = ReadCell();
         std::string text;
+        if (!kernel::IsUtf8(cell) && HasStrangeLetters(cell)) {
+          throw InputError("save the list as CSV UTF-8; its accents are those of another system");
+        }
         const bool is_whole = kernel::FromUtf8Exactly(cell, &text) || !kernel::IsUtf8(cell);
         TidyBlanks(text);
         // '01067 is a text for a spreadsheet, and no number.
@@ -110,14 +127,27 @@ class RowReader {
     return false;
   }
 
+  // "5 High St  Flat 2  Wexcombe  AB1 2CD"
+  static bool PartsByWideBlanks(std::string_view text) {
+    constexpr int kFewest = 3;
+    int wide = 0;
+    for (size_t at = text.find("  "); at < text.size(); at = text.find("  ", at)) {
+      at = kernel::SkipBlanks(text, at);
+      if (at < text.size()) ++wide;
+    }
+    return wide >= kFewest && text.find_first_of(",;\n") == text.npos;
+  }
+
   // One blank for several, and for signs that no text has; a line end where they have one.
   static void TidyBlanks(std::string& text) {
     std::string tidy;
+    const bool has_wide_blanks = PartsByWideBlanks(text);
     char blank = '\0';
     for (const char c : text) {
       const bool is_control = static_cast<uint8_t>(c) < ' ';
       if (is_control || kernel::IsSpace(c) || c == '\xA0') {
-        blank = kernel::IsAmong(c, "\n\v") || blank == '\n' ? '\n' : ' ';
+        const bool ends_line = kernel::IsAmong(c, "\n\v") || (has_wide_blanks && blank != '\0');
+        blank = ends_line || blank == '\n' ? '\n' : ' ';
         continue;
       }
       if (blank != '\0' && !tidy.empty()) tidy += blank;

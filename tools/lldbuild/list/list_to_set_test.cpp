@@ -333,13 +333,15 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Wexcombe; S11:High^Street; P11:5\n");
   EXPECT_EQ(Addresses("sep=\nAddress;Town\n5 High St;Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n");
+  EXPECT_EQ(Addresses("Members 2024,,\nName,Address,\nAnn,5 High St  Flat 2  Wexcombe  AB1 2CD,\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5; P21:Flat^2\n");
   // Others say what parts the fields, and guard a postcode against the loss of its zeros.
   EXPECT_EQ(Addresses("sep=|\r\nAdresse| \"Ort\"|PLZ\r\nLindenweg 5| \"Bad Dorf\"|=\"01067\"\r\n"
                       "Lindenweg 7|Bad\vDorf|'01067\r\n",
                       "DEU"),
             "L21:Bad Dorf; S11:Lindenweg; C11:01067; P11:5\n"
             "L21:Bad Dorf; S11:Lindenweg; C11:01067; P11:7\n");
-  for (const std::string_view other : {"PK\x03\x04", "\xFF\xFE"}) {
+  for (const std::string_view other : {"PK\x03\x04", "\xFF\xFE", "Ort\nSch\x94ndorf\n"}) {
     Addresses(other);
     EXPECT_THAT(report_.error, HasSubstr("save the list as CSV UTF-8"));
   }
@@ -396,6 +398,17 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_THAT(Addresses("Street,City,Postcode,Street,City,Postcode\n"
                         "14 High St,Wexcombe,AB9 1SP,2 Mill Rd,Ashby,AB9 1SQ\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14\n"));
+  // A row without the first address gives the next one, but not with the firm.
+  EXPECT_EQ(Addresses("Company,Business Street,Business City,Home Street,Home Street 2,Home City\n"
+                      "Salt Ltd,\"Mill Court\n14 High St\",Wexcombe,2 Mill Rd,,Ashby\n"
+                      "Salt Ltd,,,2 Mill Rd,Nether End,Ashby\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14; P12:Mill Court; O11:Salt Ltd\n"
+            "L21:Ashby; L31:Nether End; S11:Mill^Road; P11:2\n");
+  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:4: changed no first address to")));
+  // Shops write it whole and in parts.
+  EXPECT_EQ(Addresses("Ship To Street,Ship To Address1,Ship To Address2,Ship To City,Ship To Zip\n"
+                      "\"14 High St, Flat 2\",14 High St,Flat 2,Wexcombe,'AB9 1SP\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14; P21:Flat^2\n");
   EXPECT_THAT(Addresses("Address,PO Box,Town\n,12,Wexcombe\n"), HasSubstr("B11:12\n"));
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),

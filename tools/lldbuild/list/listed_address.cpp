@@ -1,6 +1,8 @@
 #include "tools/lldbuild/list/listed_address.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -15,6 +17,9 @@ namespace lldbuild {
 namespace {
 
 using enum ColumnUse;
+
+bool HoldsStreet(ColumnUse use) { return use == kLine || use == kRoad; }
+bool HoldsPlace(ColumnUse use) { return use == kVillage || use == kTown || use == kCode; }
 
 constexpr size_t kLongestText = 1023;  // that a data set holds
 constexpr size_t kMostParts = 20;      // more than any address has
@@ -84,7 +89,7 @@ class CellReader {
     // Spreadsheets take numbers of houses for amounts.
     const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
     if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
-    if (use != kLine) std::ranges::replace(cell, '\n', ' ');
+    if (!HoldsStreet(use)) std::ranges::replace(cell, '\n', ' ');
     const bool may_be_contact = use != kUnused && use != kNameless && use != kFirm && use != kCode;
     const auto may_be_owner = [&](std::string_view name) {
       return (use == kLine || use == kFlat) && !words_.Streets().HasType(name);
@@ -96,6 +101,7 @@ class CellReader {
     if (cell.empty()) return;
     switch (use) {
       case kUnused:
+      case kRegion:
         return;
       case kNameless:
         return address_.Lose(cell, "its column has no name");
@@ -176,8 +182,11 @@ class CellReader {
     cell = WithCommas(cell);
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
       const std::string_view part = WithoutQuotes(WithoutRound(quoted));
+      // Shops write the whole address, and then its lines.
       const bool is_repeated =
-          use == kLine && !parts_.empty() && kernel::EqualNoCase(parts_.back().text, part);
+          HoldsStreet(use) && std::ranges::any_of(parts_, [&](const ListPart& before) {
+            return HoldsStreet(before.use) && kernel::EqualNoCase(before.text, part);
+          });
       if (part.empty() || is_repeated) continue;
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
       parts_.push_back({std::string(part), use});
@@ -207,71 +216,147 @@ void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
   parts.erase(number);
 }
 
-bool HoldsStreet(ColumnUse use) { return use == kLine || use == kRoad; }
-
-// Of several addresses in a row the first is taken.
-void LeaveOutOtherAddresses(const std::vector<std::string>& names, std::vector<ColumnUse>& uses) {
-  // "Billing street,Billing city,Shipping street,Shipping city,Shipping postcode"
-  std::vector<std::string> owners, others;
+// Whose each column is: "billing" and "shipping", or "next" in
+// "Street,City,Postcode,Street,City,Postcode".
+std::vector<std::string> OwnersOf(const std::vector<std::string>& names,
+                                  const std::vector<ColumnUse>& uses) {
+  std::vector<std::string> owners;
+  std::vector<size_t> nobodys;
+  std::map<ColumnUse, int> counts;  // of these
   for (size_t column = 0; column < uses.size(); ++column) {
-    const std::string& owner = owners.emplace_back(OwnerOfColumn(names[column]));
-    for (size_t before = 0; before < column && !owner.empty(); ++before) {
-      if (owners[before] == owner || uses[before] != uses[column]) continue;
-      if (HoldsStreet(uses[column])) others.push_back(owner);
-      uses[column] = kUnused;
-    }
+    owners.push_back(OwnerOfColumn(names[column]));
+    if (!owners[column].empty() || uses[column] == kUnused || uses[column] == kNameless) continue;
+    nobodys.push_back(column);
+    ++counts[uses[column]];
   }
-  for (size_t column = 0; column < uses.size(); ++column) {
-    if (std::ranges::count(others, owners[column]) > 0) uses[column] = kUnused;
-  }
+  if (counts[kCode] < 2) return owners;
 
-  // "Street,City,Postcode,Street,City,Postcode"
-  const auto code = std::ranges::find(uses, kCode);
-  if (std::count(code, uses.end(), kCode) < 2) return;
-  const auto again = std::find_if(code + 1, uses.end(), [&](ColumnUse use) {
-    return use != kUnused && use != kNameless && std::count(uses.begin(), code + 1, use) > 0;
-  });
-  std::fill(again, uses.end(), kUnused);
+  std::set<ColumnUse> known;
+  bool is_next = false;
+  for (const size_t column : nobodys) {
+    is_next |= known.contains(uses[column]) && known.contains(kCode);
+    known.insert(uses[column]);
+    if (is_next) owners[column] = "next";
+  }
+  return owners;
 }
+
+// The columns of each address that a row may have: "Company,Home street,Home city,Work street,Work
+// city" has two, to which the other columns belong as well.
+class AddressesOfRow {
+ public:
+  AddressesOfRow(const std::vector<std::string>& names, const std::vector<ColumnUse>& uses)
+      : uses_(uses), owners_(OwnersOf(names, uses)) {
+    for (size_t column = 0; column < uses.size(); ++column) {
+      if (HoldsStreet(uses[column])) with_street_.insert(owners_[column]);
+      if (HoldsPlace(uses[column])) with_place_.insert(owners_[column]);
+    }
+    for (const std::string& owner : owners_) {
+      if (IsWhole(owner) && std::ranges::count(whole_, owner) == 0) whole_.push_back(owner);
+    }
+    if (whole_.empty()) whole_.emplace_back();
+  }
+
+  std::vector<std::vector<ColumnUse>> All() const {
+    std::vector<std::vector<ColumnUse>> all;
+    for (const std::string& owner : whole_) all.push_back(ColumnsOf(owner));
+    return all;
+  }
+
+ private:
+  bool IsWhole(const std::string& owner) const {
+    const bool is_place_shared = with_place_.contains("") && !with_street_.contains("");
+    return with_street_.contains(owner) && (with_place_.contains(owner) || is_place_shared);
+  }
+
+  std::vector<ColumnUse> ColumnsOf(const std::string& owner) const {
+    std::vector<ColumnUse> own = uses_;
+    std::map<ColumnUse, std::string> whose;
+    // Who works for a firm does not live there.
+    if (owner != whole_[0]) whose[kFirm] = owner;
+    for (size_t column = 0; column < own.size(); ++column) {
+      if (owners_[column] == owner && !HoldsStreet(own[column])) whose[own[column]] = owner;
+    }
+    for (size_t column = 0; column < own.size(); ++column) {
+      const std::string& other = owners_[column];
+      if (own[column] == kNameless) continue;
+      if (other != owner && std::ranges::count(whole_, other) > 0) {
+        own[column] = kUnused;
+        continue;
+      }
+      // "Billing address" may go on in "Address 2".
+      const bool goes_on = other.empty() && HoldsStreet(own[column]);
+      const bool is_known = whose.try_emplace(own[column], other).first->second != other;
+      if (other != owner && is_known && !goes_on) own[column] = kUnused;
+    }
+    return own;
+  }
+
+  const std::vector<ColumnUse>& uses_;
+  const std::vector<std::string> owners_;  // by column
+  std::set<std::string> with_street_, with_place_;
+  std::vector<std::string> whole_;  // who has an address, in the order of the columns
+};
 
 }  // namespace
 
 ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : country_(country) {
+  std::vector<ColumnUse> uses;
   for (const std::string& name : first.cells) {
-    uses_.push_back(name.empty() ? kNameless : UseOfColumn(name));
+    uses.push_back(name.empty() ? kNameless : UseOfColumn(name));
     units_.push_back(UnitOfColumn(name));
   }
-  LeaveOutOtherAddresses(first.cells, uses_);
-  for (size_t column = 0; column < uses_.size(); ++column) {
-    // British addresses do without their county.
-    if (uses_[column] == kCounty && country.provinces.empty()) uses_[column] = kUnused;
-    if (uses_[column] == kUnused) unused_.push_back(first.cells[column]);
+  // British addresses do without their county.
+  if (country.provinces.empty()) {
+    std::ranges::replace(uses, kCounty, kUnused);
+    std::ranges::replace(uses, kRegion, kUnused);
   }
-  const auto has = [&](ColumnUse use) { return std::ranges::count(uses_, use) > 0; };
-  // An Australian suburb is what others call a town.
-  if (country.village.empty() && !has(kTown)) std::ranges::replace(uses_, kVillage, kTown);
-  if (has(kLine) || (has(kRoad) && has(kTown))) {
-    first_line_ = static_cast<size_t>(std::ranges::find_if(uses_, HoldsStreet) - uses_.begin());
+  for (std::vector<ColumnUse>& own : AddressesOfRow(first.cells, uses).All()) {
+    const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
+    std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
+    // An Australian suburb is what others call a town.
+    if (country.village.empty() && !has(kTown)) std::ranges::replace(own, kVillage, kTown);
+    if (!has(kLine) && !(has(kRoad) && has(kTown))) continue;
+    const auto line = std::ranges::find_if(own, HoldsStreet) - own.begin();
+    addresses_.push_back({std::move(own), static_cast<size_t>(line)});
+  }
+  has_names_ = !addresses_.empty();
+  if (has_names_) {
+    for (size_t column = 0; column < uses.size(); ++column) {
+      if (addresses_[0].uses[column] == kUnused) unused_.push_back(first.cells[column]);
+    }
     return;
   }
 
-  has_names_ = false;
-  unused_.clear();
   const auto code = std::ranges::find_if(
       first.cells, [&](const std::string& cell) { return !country.PostcodeOf(cell).empty(); });
   const auto place = static_cast<size_t>(code - first.cells.begin());
   if (code == first.cells.end() || place < 2) {
     throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
   }
-  uses_.assign(place + 1, kLine);
-  uses_[place - 1] = kTown;
-  uses_[place] = kCode;
+  uses.assign(place + 1, kLine);
+  uses[place - 1] = kTown;
+  uses[place] = kCode;
+  addresses_.push_back({std::move(uses), 0});
 }
 
-size_t ListColumns::CountAdded(const ListRow& row) const {
-  const auto code = static_cast<size_t>(std::ranges::find(uses_, kCode) - uses_.begin());
-  if (row.cells.size() <= uses_.size() || code == uses_.size()) return 0;
-  const size_t added = row.cells.size() - uses_.size();
+const ListColumns::AddressColumns& ListColumns::FilledIn(const ListRow& row) const {
+  const auto is_filled = [&](const AddressColumns& address) {
+    for (size_t column = 0; column < address.uses.size(); ++column) {
+      const ColumnUse use = address.uses[column];
+      const bool is_of_house = HoldsStreet(use) || use == kPremise || use == kBox;
+      if (is_of_house && !SaysNothing(row.Cell(column))) return true;
+    }
+    return false;
+  };
+  const auto found = std::ranges::find_if(addresses_, is_filled);
+  return found != addresses_.end() ? *found : addresses_[0];
+}
+
+size_t ListColumns::CountAdded(const ListRow& row, const std::vector<ColumnUse>& uses) const {
+  const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
+  if (row.cells.size() <= uses.size() || code == uses.size()) return 0;
+  const size_t added = row.cells.size() - uses.size();
   const bool has_moved = country_.PostcodeOf(row.cells[code]).empty() &&
                          !country_.PostcodeOf(row.cells[code + added]).empty();
   return has_moved ? added : 0;
@@ -279,23 +364,28 @@ size_t ListColumns::CountAdded(const ListRow& row) const {
 
 void ListColumns::Read(const ListRow& row, const CountryWords& words,
                        ListedAddress& address) const {
+  const AddressColumns& columns = FilledIn(row);
+  const auto& [uses, first_line] = columns;
+  if (&columns != &addresses_[0]) {
+    address.guesses.push_back("no first address to the next one");
+  }
   CellReader reader(country_, words, address);
-  const size_t added = CountAdded(row);
+  const size_t added = CountAdded(row, uses);
   if (added > 0) {
-    address.guesses.push_back(row.cells[first_line_] + "," + row.cells[first_line_ + 1] +
+    address.guesses.push_back(row.cells[first_line] + "," + row.cells[first_line + 1] +
                               " to one field");
   }
   for (const bool is_first : {true, false}) {
     for (size_t cell = 0; cell < row.cells.size(); ++cell) {
-      const size_t column = cell <= first_line_ ? cell : std::max(first_line_, cell - added);
-      const bool is_named = column < uses_.size();
-      const ColumnUse use = is_named ? uses_[column] : kNameless;
+      const size_t column = cell <= first_line ? cell : std::max(first_line, cell - added);
+      const bool is_named = column < uses.size();
+      const ColumnUse use = is_named ? uses[column] : kNameless;
       if (row.cells[cell].empty() || IsReadFirst(use, country_) != is_first) continue;
       reader.Add(row.cells[cell], use,
                  is_named && column < units_.size() ? units_[column] : std::string());
     }
   }
-  const bool has_town_column = std::ranges::count(uses_, kTown) > 0;
+  const bool has_town_column = std::ranges::count(uses, kTown) > 0;
   JoinBox(words, reader.Parts());
   ReadPlace(has_town_column, country_, words, reader.Parts(), address);
   ReadBuilding(reader.Parts(), country_, words, address);

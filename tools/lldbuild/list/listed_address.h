@@ -47,14 +47,21 @@ class ListColumns {
   void Read(const ListRow& row, const CountryWords& words, ListedAddress& address) const;
 
  private:
+  // Of several addresses in a row.
+  struct AddressColumns {
+    std::vector<ColumnUse> uses;  // by column
+    size_t first_line;            // the first column for a line or street
+  };
+
+  // The first address that the row has.
+  const AddressColumns& FilledIn(const ListRow& row) const;
   // How many fields a row has too many, as a comma in the address has no quotes around it.
-  size_t CountAdded(const ListRow& row) const;
+  size_t CountAdded(const ListRow& row, const std::vector<ColumnUse>& uses) const;
 
   const ListCountry& country_;
-  std::vector<ColumnUse> uses_;      // by column
-  std::vector<std::string> units_;   // by column, what a mere number in it counts: "flat"
-  std::vector<std::string> unused_;  // names of the others
-  size_t first_line_ = 0;            // the first column for a line or street
+  std::vector<AddressColumns> addresses_;  // at least one
+  std::vector<std::string> units_;         // by column, what a mere number in it counts: "flat"
+  std::vector<std::string> unused_;        // names of the columns that the first one does not use
   bool has_names_ = true;
 };
 
