@@ -70,13 +70,13 @@ TEST(ResourceStore, LendsTakesOverAndFreesByItsStrategy) {
     uint32_t maximum, linger;
     const char *script, *answers;
   } cases[] = {
-      {kCreate, 0, 1000, "AaBbAA", "n1n2rn"},
-      {kCreate, 2, 1000, "ABCaCcCA", "nnF2t2rF"},
-      {kTakeOverFirst, 0, 1000, "AaBbBA", "n1t1rn"},
-      {kTakeOverFirst, 3, 1000, "ABC", "nnF"},
-      {kTakeOverFirst, 1, 1000, "ABaB", "nF1t"},
-      {kTakeOverOnly, 0, 1000, "ABaB", "nF1t"},
-      {kAdaptive, 0, 1000, "AaBA", "n1tn"},
+      {kCreate, 0, 50000, "AaBbAA", "n1n2rn"},
+      {kCreate, 2, 50000, "ABCaCcCA", "nnF2t2rF"},
+      {kTakeOverFirst, 0, 50000, "AaBbBA", "n1t1rn"},
+      {kTakeOverFirst, 3, 50000, "ABC", "nnF"},
+      {kTakeOverFirst, 1, 50000, "ABaB", "nF1t"},
+      {kTakeOverOnly, 0, 50000, "ABaB", "nF1t"},
+      {kAdaptive, 0, 50000, "AaBA", "n1tn"},
       {kCreate, 0, 0, "AaA", "n0n"},
       {kCreate, 0, 90000, "ABa+b++", "nn22210"},
       {kCreate, 0, kLingerForEver, "Aa++", "n111"},
@@ -94,7 +94,7 @@ TEST(ResourceStore, LendsTakesOverAndFreesByItsStrategy) {
 }
 
 TEST(ResourceStore, PersistenceSharingAndHeavyWorkChangeWhatIsKept) {
-  const StoreSettings adaptive{.strategy = Strategy::kAdaptive, .linger = 1000};
+  const StoreSettings adaptive{.strategy = Strategy::kAdaptive, .linger = 50000};
   EXPECT_EQ(Play(adaptive, "Aa+0", AdaptiveLevel::kUnused, true), "n111");
   EXPECT_EQ(Play(adaptive, "AaBb+0", AdaptiveLevel::kBatch), "n1n222");
   StoreSettings configured = adaptive;
