@@ -99,8 +99,8 @@ class Desktop {
   virtual void SetEnabled(WindowId, bool) {}
   // Whether a key right behind a Tab would still reach the field before, as in Java's windows.
   virtual bool IsSlowToMoveFocus(WindowId) { return false; }
-  // Whether the window's program is computing or waits for a processor, and so may not have come to
-  // the keys that it was sent.
+  // Whether the window's program is computing, waits for a processor or is stopped, and so may not
+  // have come to the keys that it was sent.
   virtual bool IsAtWork(const Window&) { return false; }
 
   virtual bool Post(WindowId, const PopupMessage&) { return false; }

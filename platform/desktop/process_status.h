@@ -16,11 +16,12 @@ inline std::string ProcessStatus(uint32_t process, std::string_view entry) {
   return line;
 }
 
-// Whether it runs, or would if it had a processor or its memory were not on a disk. One that waits
-// for something else, is stopped or has gone is not at work.
-inline bool IsAtWork(uint32_t process) {
+// As ps shows it: R runs or waits for a processor, D waits for a disk, S for an event, and T or t
+// is stopped. 0 when the process has gone.
+inline char StateOf(uint32_t process) {
   const std::string state = ProcessStatus(process, "State:");
-  return state.find("R (") != std::string::npos || state.find("D (") != std::string::npos;
+  const size_t letter = state.find_first_not_of(" \t", state.find(':') + 1);
+  return letter == std::string::npos ? '\0' : state[letter];
 }
 
 }  // namespace desktop

@@ -26,8 +26,14 @@ constexpr std::chrono::milliseconds kHoldPoll(10);
 constexpr Time kQuickestHand = 10;
 
 // Tells how often the main thread of a process has gone to sleep. While that hangs or is stopped,
-// the answer stays the same. So it does while the thread gets no processor, but then it is at work.
+// the answer stays the same.
 std::string SleepsOf(uint32_t process) { return ProcessStatus(process, "voluntary_ctxt_switches"); }
+
+// A machine that is too busy for a process keeps it from going to sleep.
+bool IsHeldUp(uint32_t process) {
+  const char state = StateOf(process);
+  return state == 'R' || state == 'D';
+}
 
 // A grab of the keyboard sends such events too, also to the window under the pointer.
 bool TakesFocus(const xcb_generic_event_t& event) {
@@ -182,7 +188,7 @@ bool HotKeys::IsHoldOver() {
   if (expected_ != XCB_NONE && now > alive_by_) {
     const std::string sleeps = SleepsOf(expected_process_);
     const bool has_slept = std::exchange(sleeps_before_, sleeps) != sleeps;
-    if (!has_slept && !IsAtWork(expected_process_)) return true;
+    if (!has_slept && !IsHeldUp(expected_process_)) return true;
     alive_by_ = now + kLongestRest;
   }
   return ReadKeyboardState(x_).held == 0 && (expected_ == XCB_NONE || HasExpectedProgramCome());

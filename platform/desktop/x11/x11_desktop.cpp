@@ -30,7 +30,11 @@ class X11Desktop : public Desktop {
   void SetEnabled(WindowId id, bool enabled) override { x11::SetEnabled(x_, id, enabled); }
 
   bool IsSlowToMoveFocus(WindowId id) override { return x11::HasFocusProxy(x_, id); }
-  bool IsAtWork(const Window& window) override { return desktop::IsAtWork(window.process); }
+  bool IsAtWork(const Window& window) override {
+    constexpr std::string_view kAtWork = "RDTt";
+    x_.Sync();  // while the server is busy, the program sleeps and waits for it as we do
+    return kAtWork.find(StateOf(window.process)) != kAtWork.npos;
+  }
 
   bool Post(WindowId id, const PopupMessage& message) override {
     return x11::Post(x_, id, message);
