@@ -62,13 +62,16 @@ class TermText {
 
 // These rewrite a term, and return an empty text where there is nothing to change.
 
-// "Hauptstr. 3" for "Hauptstr.3": rules for the end of a word look for a blank behind it.
+// "Hauptstr. 3" for "Hauptstr.3" and "n° 3" for "n°3": rules for the end of a word look for a blank
+// behind it.
 std::string WithPointsEnded(std::string_view typed) {
-  if (typed.find('.') == typed.npos) return {};
+  constexpr std::string_view kPoints = ".\xB0\xBA";
+  if (typed.find_first_of(kPoints) == typed.npos) return {};
   std::string text;
   for (size_t at = 0; at < typed.size(); ++at) {
     text += typed[at];
-    const bool ends_word = typed[at] == '.' && at > 0 && kernel::IsAnyLetter(typed[at - 1]) &&
+    const bool ends_word = kernel::IsAmong(typed[at], kPoints) && at > 0 &&
+                           kernel::IsAnyLetter(typed[at - 1]) &&
                            kernel::IsDigit(kernel::CharAt(typed, at + 1));
     if (ends_word) text += ' ';
   }

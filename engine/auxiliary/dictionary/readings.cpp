@@ -226,7 +226,7 @@ Reading WithTownMisspelt(const Source& source) {
 // Of "6 albert steret hebden" the street is misspelt and the town still being typed.
 Reading WithTownBegun(const Source& source) {
   Reading reading = WithTownMisspelt(source);
-  if (reading.terms.empty()) return {};
+  if (reading.terms.empty() || source.search.LastNamesPlace()) return {};
   std::string& town = reading.terms.back().text;
   const bool may_be_direction =
       town.size() == 1 && kernel::IsAmong(kernel::ToUpper(town.front()), "NSEW");
@@ -481,8 +481,10 @@ constexpr Way kWays[] = {
     {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
     // urb las muestras 4 cal
     {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
+    // 12 bolton road anytown, where Bolton is a town too
+    {"before its places", Step::kAsTyped, Cut::kPlaces, nullptr, Found::kSomething},
     // 100 mar, newport
-    {"names begun", Step::kAsTyped, Cut::kNames, WithNamesBegun, Found::kSomething},
+    {"names begun", Step::kAsTyped, Cut::kPlaces, WithNamesBegun, Found::kSomething},
     // 1 rue paul, jean et luc exemple, villexemple
     {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
     // 12 high street anytown ab9 9zz

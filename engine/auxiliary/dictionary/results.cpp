@@ -105,7 +105,7 @@ class ResultMaker {
   Found MostFound() const { return found_; }
   bool HasAllNames() const { return has_all_names_; }
   // From now on only results with the house count, if the line needs it.
-  void NoteKnown() { needs_house_ = task_.needs_house && !task_.outbox.IsEmpty(); }
+  void NoteKnown() { has_known_ = !task_.outbox.IsEmpty(); }
 
  private:
   // --- What the dictionary has reported.
@@ -371,7 +371,8 @@ class ResultMaker {
     if (task_.only_if_all_fits && !AccountsForAll()) return false;
     if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspelt)) return false;
     const bool is_street = leftovers_.NamesHouse() && !HasHouseNumber(best_.front().data);
-    if (needs_house_ && (fit.covered == 0 || is_street)) return false;
+    if (has_known_ && task_.needs_house && (fit.covered == 0 || is_street)) return false;
+    if (has_known_ && HasUnitForName()) return false;
     return !HasLeftHouseForLikeFirm();
   }
 
@@ -380,6 +381,16 @@ class ResultMaker {
     const Fit& fit = best_.front().fit;
     return fit.uncovered == fit.passed_over &&
            std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
+  }
+
+  // The Lot 4 of another street is no better than the street of "lot 4 beamish street" itself.
+  bool HasUnitForName() const {
+    size_t names = 0, left = 0;
+    for (size_t i = 0; i < terms_.size(); ++i) names += !task_.IsUnit(i);
+    for (const UnmatchedText& unmatched : best_.front().fit.unmatched) {
+      left += unmatched.text.empty() && !task_.IsUnit(unmatched.term);
+    }
+    return left > 0 && names < terms_.size() && names - left < task_.outbox.Best().matched;
   }
 
   // The Faalls of "1030 Ocean Blvd, Sample Faalls" is no Falls Diner in another street, nor the ek
@@ -513,7 +524,8 @@ class ResultMaker {
   };
   std::map<uint32_t, Other> others_;
   Found found_ = Found::kNothing;
-  bool has_all_names_ = false, needs_house_ = false;
+  bool has_all_names_ = false;
+  bool has_known_ = false;  // earlier runs have found something
   bool only_with_house_ = false;  // other streets are more like the typed one
 
   // Of the report, and of the item, that is being worked on.

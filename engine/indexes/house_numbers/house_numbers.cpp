@@ -288,11 +288,19 @@ class Reader {
                : floor.end;
   }
 
+  // The 12 of "#12 High Street", but not that of "#12, 30 High Street" or "30 High Street #12".
+  bool IsLoneNumberOfStreet(const Word& number) const {
+    return numbers_.All().empty() && !kernel::HasLetter(text_.substr(0, number.end)) &&
+           DigitsAt(number.text) == number.text.size() && !Next(number).text.empty() &&
+           !kernel::HasDigit(text_.substr(number.end));
+  }
+
   size_t ReadSign(const Word& word) {
     Word number = word;
     number.text.remove_prefix(1);
     if (number.text.empty()) number = Next(word);
     if (number.text.empty()) return word.end;
+    if (IsLoneNumberOfStreet(number)) return ReadHouse(number, word.start);
     return ReadUnit(Counts::kUnit, word.start, word.text.substr(0, 1), number);
   }
 

@@ -285,6 +285,8 @@ class WordLists {
   void MakeEquivalence(const WordRow& row, const Use& use) {
     if (row.kind == WordKind::kTypeEnding) return MakeEquivalenceOfEnding(row);
     if (row.kind == WordKind::kNumeral) {
+      // "5e" is near to "5" and "5th", which "cinquième" is not.
+      if (kernel::HasLetter(row.Short())) return;
       return equivalences_.Add(row.forms.front(), kernel::Upper(Joined(row.forms)));
     }
     if (row.kind == WordKind::kRegion) {
