@@ -525,7 +525,7 @@ class ResultMaker {
   std::map<uint32_t, Other> others_;
   Found found_ = Found::kNothing;
   bool has_all_names_ = false;
-  bool has_known_ = false;  // earlier runs have found something
+  bool has_known_ = false;        // earlier runs have found something
   bool only_with_house_ = false;  // other streets are more like the typed one
 
   // Of the report, and of the item, that is being worked on.
