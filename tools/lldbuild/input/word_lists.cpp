@@ -6,6 +6,7 @@
 
 #include "engine/settings/vocabulary.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace lldbuild {
