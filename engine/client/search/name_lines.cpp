@@ -205,6 +205,12 @@ bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) 
          names_building(name.back(), name[name.size() - 2]);
 }
 
+bool MayNameFirm(const ClientSettings& settings, std::string_view text) {
+  return std::ranges::none_of(WordsOf(text), [&](const std::string& word) {
+    return !word.empty() && IsGiven(settings, word);
+  });
+}
+
 void TakeAddressFromNames(SLCInstance& instance) {
   constexpr uint32_t kBeforeTown = ObjectBits(datafiles::kPremise, datafiles::kOrganisation,
                                               datafiles::kStreet, datafiles::kPoBox);

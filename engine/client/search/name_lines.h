@@ -12,6 +12,9 @@ namespace search_client {
 // Whether nobody is called so.
 bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text);
 
+// Whether no title, given name or initial says that it is a person: "Sample", but not "J Sample".
+bool MayNameFirm(const ClientSettings& settings, std::string_view text);
+
 // Parts that flat from the person. The token of each is no longer one of names.
 void TakeAddressFromNames(SLCInstance& instance);
 

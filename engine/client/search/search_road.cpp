@@ -164,9 +164,10 @@ bool IsNamedLike(const SLCMatch& match, std::string_view text) {
   return false;
 }
 
-// "Sample Bakery" in the line for names may be somebody called Bakery. Where the input is no house
-// by itself, or one that is called so, the data are asked for a firm or building of that name. What
-// is no part of one stays a name: the J Specimen of "J Specimen, Sample Bakery".
+// "Sample Bakery" in the line for names may be somebody called Bakery. The data are asked for a
+// firm or building of that name where the input is no house by itself, or one that is called so, or
+// where no given name says who it is. What is no part of one stays a name: the J Specimen of "J
+// Specimen, Sample Bakery".
 KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   std::vector<std::string> tried = instance.firms_among_names;
   for (const protocol::Token& token : instance.request.tokens) {
@@ -182,10 +183,10 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   };
   const bool is_known =
       instance.search.HasFound() && std::ranges::none_of(search.unmatched, is_of_names);
-  const auto is_its_name = [&](const std::string& name) {
-    return IsNamedLike(search.matches.front(), name);
+  const auto may_be_there = [&](const std::string& name) {
+    return MayNameFirm(instance.settings, name) || IsNamedLike(search.matches.front(), name);
   };
-  if (is_known || (search.IsOneAddress() && std::ranges::none_of(tried, is_its_name))) return 0;
+  if (is_known || (search.IsOneAddress() && std::ranges::none_of(tried, may_be_there))) return 0;
 
   const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
   Answer answer(instance);
