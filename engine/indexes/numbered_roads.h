@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/datafiles/records/element_data.h"
 #include "engine/settings/records/habits.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -35,6 +36,21 @@ inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view 
     }
   }
   return false;
+}
+
+// The digits that a road is called by: the 12 of "5 State Highway 12". Empty where a text names
+// none.
+inline std::string_view NumberOfRoad(const settings::Habits& habits, std::string_view text) {
+  for (size_t at = 0; at < text.size(); ++at) {
+    const size_t end = kernel::SkipWhile(text, at, kernel::IsDigit);
+    if (end == at) continue;
+    const std::string_view before = text.substr(0, at);
+    // The data may have "Route" and "Nationale 7" as two items.
+    if (EndsInNumberedRoad(habits, before.substr(before.rfind(datafiles::kNextItem) + 1)))
+      return text.substr(at, end - at);
+    at = end;
+  }
+  return {};
 }
 
 // "5 RN 7" for "5 rn7", "5 rn-7" and "5 n7", as data and settings have a road's number for a word.

@@ -159,7 +159,7 @@ TEST_F(AmericanScenarios, ANumberedRoadGoesByManyNames) {
     EXPECT_EQ(WithoutCommas(Answer(client, typed + ", Sample Falls, NY 12394")), kDiner) << road;
   }
   Expect(client, {{"1200 US 66, Sample Falls, NY 12394", "P5"},
-                  {"1200 NY 67, Sample Falls, NY 12394", "P5"},
+                  {"1200 NY 67, Sample Falls, NY 12394", ""},
                   {"1200 Route 66 Sample Falls NY",
                    "R5 Sixty-Six Diner 1200 State Route 66 Sample Falls NY 12394-1301"},
                   {"200 Main St, 4 FL 3, Anytown, NY 12395",

@@ -136,6 +136,24 @@ size_t EndOfUnitBeforeHouse(const house_numbers::Habits& habits, std::string_vie
   return 0;
 }
 
+// Where the word ends that "Box 12 High Street" begins with, or 0: without "PO" it may stand before
+// a house, when the town has no such box.
+size_t EndOfBoxBeforeHouse(const SLCInstance& instance, std::string_view text) {
+  for (const protocol::UnusedItem& item : instance.search.unmatched) {
+    const TOKToken& token = instance.Tokens()[item.token];
+    if (!token.po_box || !token.continued) continue;
+    std::string_view rest = token.raw;
+    const std::string_view word = kernel::TakeWord(rest);
+    const auto ends_in_word = [&](const settings::POBoxName& box) {
+      return box.name.size() > word.size() && kernel::EqualNoCase(kernel::LastWord(box.name), word);
+    };
+    const size_t at = text.find(token.raw);
+    if (at != text.npos && std::ranges::any_of(instance.settings.record->poBoxNames, ends_in_word))
+      return at + word.size();
+  }
+  return 0;
+}
+
 }  // namespace
 
 MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view text,
@@ -150,6 +168,7 @@ MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view te
   if (leaves_house && !search.HasAddress()) {
     add(EndOfUnitBeforeHouse(*instance.settings.habits, text));
   }
+  if (!search.HasAddress()) add(EndOfBoxBeforeHouse(instance, text));
   add(OtherStreetEnd(instance, text));
   std::ranges::for_each(CommasBehindStreet(instance, text), add);
   const bool may_hide_town = !search.HasFound() && !instance.Block().postcode.token;

@@ -264,8 +264,8 @@ class Reader {
     return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
   }
 
-  // "Ground Floor" and, where the number follows the street, "st. tv", "stuen tv", "stuen" and,
-  // behind a house, "kl". Returns 0 for anything else.
+  // "Ground Floor", the GF of "GF Suite 2" and, where the number follows the street, "st. tv",
+  // "stuen tv", "stuen" and, behind a house, "kl". Returns 0 for anything else.
   size_t ReadFloorName(const Word& word, const Word& next) {
     // "st" may also begin the name of a saint.
     const bool is_clear = !IsSame(UsualName(habits_, word.text), word.text) ||
@@ -275,8 +275,13 @@ class Reader {
       Add(Counts::kFloor, word.start, word.end, {.value = word.text});
       return ReadSide(word);
     }
-    return IsFloor(next.text) && !HasOwnNumber(next)
-               ? Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = word.text})
+    if (IsFloor(next.text) && !HasOwnNumber(next)) {
+      return Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = word.text});
+    }
+    // "GF Suite 2", but not "Basement Flat"
+    const bool has_unit_behind = IsUnit(next.text) && IsDigit(CharAt(Next(next).text, 0));
+    return has_unit_behind
+               ? Add(Counts::kFloor, word.start, word.end, {.word = word.text, .value = word.text})
                : 0;
   }
 

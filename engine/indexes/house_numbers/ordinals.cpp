@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "engine/indexes/house_numbers/number_words.h"
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/lasting.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -107,7 +108,10 @@ std::string WithOtherNumber(const Habits& habits, std::string_view text, bool is
         (start == 0 || text[start - 1] == ' ') && kernel::CharAt(text, end) == ' ';
     const bool may_be_of_name = is_apart && kernel::IsAnyLetter(kernel::CharAt(text, end + 1)) &&
                                 (habits.number_follows_street ? found.empty() : has_word_before);
-    if (may_be_of_name && habits.words.Has(WordKind::kNumeral, word)) found = word;
+    if (may_be_of_name && habits.words.Has(WordKind::kNumeral, word) &&
+        !indexes::EndsInNumberedRoad(habits, text.substr(0, start))) {
+      found = word;
+    }
     has_word_before = true;
   }
   const bool is_house = habits.number_follows_street && !is_name && !found.empty() &&

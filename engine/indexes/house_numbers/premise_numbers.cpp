@@ -79,6 +79,8 @@ bool IsOtherKind(const Question& asked, std::string_view name, bool has_number) 
     has_number |= word.size() == 1 || kernel::IsDigit(word[0]);
   }
   if (!has_unit && !has_floor && !has_number) return true;
+  // The 1 of a Danish "1. th" is a floor.
+  has_floor |= !has_unit && asked.line.habits->has_sides;
   return typed.counts == Counts::kFloor ? has_unit && !has_floor : has_floor && !has_unit;
 }
 

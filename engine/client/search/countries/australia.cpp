@@ -111,13 +111,13 @@ bool IsStreetOrPlace(const SLCMatch& match) {
 
 constinit const CountrySteps kAustralia = {.kind = DataSetKind::kAus,
                                            .read_keys = ReadPostalKeys,
-                                           .before_boxes = SLCPrepareAustralianTokens,
+                                           .before_postcode = SLCPrepareAustralianTokens,
                                            .read_barcode = SLCCheckValueText,
                                            .has_extra_data = NamesDeliveryPoint,
                                            .edit_record = FinishAustralianMatch};
 constinit const CountrySteps kGeocodedAustralia = {.kind = DataSetKind::kAug,
                                                    .read_keys = ReadGeocodedKeys,
-                                                   .before_boxes = SLCPrepareAustralianTokens,
+                                                   .before_postcode = SLCPrepareAustralianTokens,
                                                    .lacks_boxes = true,
                                                    .has_extra_data = IsStreetOrPlace,
                                                    .edit_record = FinishAustralianMatch};

@@ -239,7 +239,7 @@ class PremiseSplitter {
                             token.user.Has(datafiles::kStreet) ||
                             (token.determined.mask != 0 && boundary_.IsBehind(index));
       const bool is_rest = std::exchange(was_split, false);
-      if (token.consumed || !is_taken) continue;
+      if (token.consumed || token.po_box || !is_taken) continue;
 
       GiveItems(index, is_rest);
       TidyBlanks(token);

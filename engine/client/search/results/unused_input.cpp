@@ -234,6 +234,21 @@ class ShownInput {
 
 }  // namespace
 
+namespace {
+
+// What stands between two texts in the input: the hyphen of "32-34", or a blank.
+std::string_view JointOf(std::string_view typed, std::string_view first, std::string_view second) {
+  const auto is_joint = [](char c) { return kernel::IsAmong(c, " -/"); };
+  for (size_t at = 0; (at = kernel::FindNoCase(typed, first, at)) != typed.npos; ++at) {
+    const size_t end = at + first.size(), next = kernel::SkipWhile(typed, end, is_joint);
+    if (next > end && kernel::StartsWithNoCase(typed.substr(next), second))
+      return typed.substr(end, next - end);
+  }
+  return " ";
+}
+
+}  // namespace
+
 void SLCJoinUnusedComponents(const TOKTokenBlock& block, SLCMatch& match) {
   constexpr uint32_t kApart =
       UnusedFlags::kConsumed | UnusedFlags::kPartlySpent | UnusedFlags::kName;
@@ -244,7 +259,8 @@ void SLCJoinUnusedComponents(const TOKTokenBlock& block, SLCMatch& match) {
       const uint16_t before = items[next - 1].token;
       const bool continues = block.tokens[before].continued && items[next].token == before + 1;
       if (!continues || (items[next].flags & kApart) != 0) break;
-      items[first].text += " " + items[next].text;
+      items[first].text.append(JointOf(block.joined, items[next - 1].text, items[next].text));
+      items[first].text += items[next].text;
       kernel::CutAt(items[first].text, protocol::kLongestTokenText);
       items[next].flags = UnusedFlags::kConsumed;
     }

@@ -186,7 +186,12 @@ void AdjustOutcome(SLGInstance& instance) {
     best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
   }
   LowerConfidenceByCountry(instance, best);
-  if (!IsPartialOrAmbiguous(best) && best.HasRecord()) LeaveOutOtherFlat(instance, best);
+  // Of a building that one firm has for itself the data know no address without the firm.
+  const bool stands_for_house = (best.match_flags & MatchFlags::kPremisePartial) != 0 ||
+                                (IsPartialOrAmbiguous(best) && !instance.options.verification);
+  const bool is_other_firm = stands_for_house && HasOtherFirm(instance, best);
+  if (best.HasRecord() && (!IsPartialOrAmbiguous(best) || is_other_firm))
+    LeaveOutOtherFlat(instance, best);
   if (IsDoubtful(instance)) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;

@@ -241,7 +241,8 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
   } else {
     SLGSortMap(match_.map);
     *passes = !TakesOtherNumberForHouse(instance_, match_.map) &&
-              !GivesUnitToOther(instance_, record_, match_.map) && !IsStartOfVillage() &&
+              !GivesUnitToOther(instance_, record_, match_.map) &&
+              !IsOnOtherRoad(instance_, record_, match_.map) && !IsStartOfVillage() &&
               (Holds("PartStopAt", "", instance_.Settings().*level_.stop_at) || IsNamedBuilding() ||
                IsOnlyStreetOfPlace());
   }

@@ -286,8 +286,9 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
 
   std::string_view text = WithoutJoint(kernel::Trim(words));
   const bool continues_number = IsPremise(entry) && !before && SLGStartsWithDashDigit(text);
-  if (!continues_number && !(options_.Country().hash_is_any_unit && text.starts_with('#')))
-    text.remove_prefix(kernel::SkipWhile(text, 0, std::not_fn(kernel::IsPartOfWord)));
+  // "#9" says that the 9 is a flat's.
+  const auto is_mark = [](char c) { return !kernel::IsPartOfWord(c) && c != '#'; };
+  if (!continues_number) text.remove_prefix(kernel::SkipWhile(text, 0, is_mark));
   const bool is_letter_of_number =
       text.size() == 1 && std::ranges::any_of(match_.letters, [&](const auto& item) {
         return item.token == token.index && item.letter == text[0];

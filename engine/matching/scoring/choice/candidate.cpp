@@ -285,7 +285,8 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);
   if (!TakesOtherNumberForHouse(instance, match.map) &&
-      !TakesNamesakeOfFirm(instance, record, match.map)) {
+      !TakesNamesakeOfFirm(instance, record, match.map) &&
+      !IsOnOtherRoad(instance, record, match.map)) {
     scored.essential =
         rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
                                                     ScoredCandidate::Confidence::kMayFall);

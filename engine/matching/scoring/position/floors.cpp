@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/indexes/house_numbers/comparison.h"
+#include "engine/indexes/numbered_roads.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
@@ -224,7 +225,9 @@ bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView
              return false;
            const house_numbers::TypedNumbers numbers(habits, text);
            const house_numbers::Number* typed = numbers.At(last);
-           if (typed == nullptr || HasOwnWord(*typed)) return false;
+           if (typed == nullptr || HasOwnWord(*typed) ||
+               typed->counts == house_numbers::Counts::kFloor)
+             return false;
            const auto is_there = [&](std::string_view word) {
              const house_numbers::Number alone = {
                  .counts = house_numbers::Counts::kUnit, .word = word, .value = typed->value};
@@ -236,19 +239,27 @@ bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView
 
 bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
   using house_numbers::Counts, house_numbers::Verdict;
+  const house_numbers::Habits& habits = *instance.options.habits;
   std::vector<DDFElementCode> others, found;
   for (const SLGToken& token : instance.request.tokens) {
     if (!token.MayBe(datafiles::kPremise)) continue;
-    const house_numbers::TypedNumbers numbers(*instance.options.habits, token.text);
-    for (house_numbers::Number number : numbers.All()) {
+    const house_numbers::TypedNumbers numbers(habits, token.text);
+    // "Basement, Suite 2"
+    const house_numbers::Number floor = {
+        .counts = Counts::kFloor, .whole = token.text, .word = token.text, .value = token.text};
+    const bool is_floor = kernel::IsAnyLetter(kernel::CharAt(token.text, 0)) &&
+                          habits.words.Has(settings::WordKind::kFloorName, token.text);
+    for (house_numbers::Number number : is_floor ? std::span(&floor, 1) : numbers.All()) {
       if (number.counts != Counts::kUnit && number.counts != Counts::kFloor) continue;
       // The 1 of "Flat 1-3" may be Flat 1.
       number.value = number.value.substr(0, number.value.find('-'));
-      const house_numbers::TypedLine line(numbers.ReadBy(), {&number, 1}, nullptr);
+      const house_numbers::TypedLine line(habits, {&number, 1}, nullptr);
       const house_numbers::Answer answer = AnswerOf(line, number, record);
       const DDFElementCode element = {answer.item.object, answer.item.level, answer.item.tag};
+      // The Basement Flat is no Flat 2 of "Basement Flat 2".
+      const bool is_name_alone = number.word == number.value;
       if (answer.IsThere()) {
-        found.push_back(element);
+        if (!is_name_alone) found.push_back(element);
       } else if (answer.verdict == Verdict::kAnother && HasOwnWord(number)) {
         others.push_back(element);
       }
@@ -272,6 +283,20 @@ bool TakesNamesakeOfFirm(const SLGInstance& instance, const LL2Data& record, Map
     const house_numbers::Number* house = numbers.House();
     return house != nullptr &&
            house_numbers::IsElsewhere({numbers.ReadBy(), {house, 1}, house}, record);
+  });
+}
+
+bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const house_numbers::Habits& habits = *instance.options.habits;
+  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+    if (street.element.object != datafiles::kStreet) return false;
+    const std::string_view name =
+        datafiles::ElementName(record, {datafiles::kStreet, street.element.level});
+    const std::string_view own = indexes::NumberOfRoad(habits, name);
+    if (own.empty()) return false;
+    const std::string_view typed =
+        indexes::NumberOfRoad(habits, instance.request.tokens[street.token].text);
+    return !typed.empty() && typed != own;
   });
 }
 
