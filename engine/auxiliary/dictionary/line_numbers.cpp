@@ -36,47 +36,48 @@ std::string_view LineNumbers::TextAside(size_t term) const {
   return start != text.npos ? text.substr(start, aside.size()) : aside;
 }
 
+LineNumbers::Place LineNumbers::PlaceOf(size_t term, const Number& house) const {
+  const BKSTermMatch& match = matches_[term];
+  const bool leads = house.whole.data() == Of(term).Text().data();
+  const bool stands_alone = Of(term).AreAll();
+  const bool is_beside_street = match.object == kStreet && !match.non_indexed_word.empty();
+  const bool is_beside_name =
+      !match.TookPart() && leads != task_.instance.habits->number_follows_street;
+  if (!stands_alone && !is_beside_street && !is_beside_name) return Place::kNowhere;
+  // "34 unit 1 High Street" may have been cut behind "unit".
+  if (FollowsUnit(term, house)) return Place::kBehindUnit;
+  return stands_alone       ? Place::kAlone
+         : is_beside_street ? Place::kBesideStreet
+                            : Place::kBesideName;
+}
+
 // Which of the numbers in several terms is the house's: the one beside the street, found or not, or
 // else the last of those that stand alone. "2, 15 Old High Street" names number 15, whatever house
 // 2 there is, and "Hauptstr. 15, 2" too.
 void LineNumbers::FindHouse() {
-  enum Place { kNowhere, kBehindUnit, kAlone, kBesideName, kBesideStreet };
-  const bool follows_street = task_.instance.habits->number_follows_street;
   house_ = nullptr;
-  Place best = kNowhere;
+  Place best = Place::kNowhere;
+  bool has_street = false;
+  has_postcode_ = false;
   for (size_t term = 0; term < matches_.size(); ++term) {
-    const house_numbers::TypedNumbers& numbers = Of(term);
-    const BKSTermMatch& match = matches_[term];
+    const std::string_view text = task_.terms[term].text;
+    has_street |= matches_[term].object == kStreet;
+    has_postcode_ |= matches_[term].object == kPostcode && task_.IsClearPostcode(text);
+
     const Number* aside = NumberAside(term);  // the 35 of "Contoh Avenue 3 35"
-    const Number* house = aside != nullptr ? aside : numbers.House();
+    const Number* house = aside != nullptr ? aside : Of(term).House();
     if (house == nullptr || house->counts != Counts::kHouse) continue;
-    const bool leads = house->whole.data() == numbers.Text().data();
-    Place place = kNowhere;
-    if (numbers.AreAll()) {
-      place = kAlone;
-    } else if (match.object == kStreet && !match.non_indexed_word.empty()) {
-      place = kBesideStreet;
-    } else if (!match.TookPart() && leads != follows_street) {
-      place = kBesideName;
-    }
-    // "34 unit 1 High Street" may have been cut behind "unit".
-    if (place != kNowhere && FollowsUnit(term, *house)) place = kBehindUnit;
-    const bool is_better = place > best || (place == best && !follows_street);
-    if (place == kNowhere || !is_better || task_.HasFormOfPostcode(task_.terms[term].text))
-      continue;
+    const Place place = PlaceOf(term, *house);
+    const bool is_better =
+        place > best || (place == best && !task_.instance.habits->number_follows_street);
+    if (place == Place::kNowhere || !is_better || task_.HasFormOfPostcode(text)) continue;
     // "r Notre Dame 08310" has no house 08310.
+    const bool leads = house->whole.data() == text.data();
     if (!leads && task_.HasFormOfPostcode(house->whole)) continue;
     house_ = house;
     best = place;
   }
-  bool has_street = false;
-  has_postcode_ = false;
-  for (size_t term = 0; term < matches_.size(); ++term) {
-    has_street |= matches_[term].object == kStreet;
-    has_postcode_ |=
-        matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term].text);
-  }
-  is_street_unknown_ = best == kBesideName && !has_street && !has_postcode_;
+  is_street_unknown_ = best == Place::kBesideName && !has_street && !has_postcode_;
 }
 
 // "flat 2 high street" may have been cut into "flat" and "2 high street".

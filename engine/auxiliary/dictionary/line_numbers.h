@@ -47,6 +47,9 @@ class LineNumbers {
 
  private:
   const Number* NumberAside(size_t term) const;
+  // Where a number stands that may be the house's, the likeliest last.
+  enum class Place { kNowhere, kBehindUnit, kAlone, kBesideName, kBesideStreet };
+  Place PlaceOf(size_t term, const Number& house) const;
   void FindHouse();
   bool FollowsUnit(size_t term, const Number& number) const;
   bool StandsAtBuilding(size_t term) const;

@@ -209,8 +209,7 @@ bool LetterMayBeFlat(const Question& asked) {
   const std::string_view letter = asked.typed.addition;
   return IsLetter(letter) && !asked.line.habits->has_bis &&
          std::ranges::none_of(asked.line.numbers, [&](const Number& other) {
-           const bool is_unit = other.counts != Counts::kHouse && other.counts != Counts::kNothing;
-           return is_unit && !kernel::EqualFold(other.value, letter);
+           return other.IsWithinHouse() && !kernel::EqualFold(other.value, letter);
          });
 }
 
@@ -393,8 +392,7 @@ bool IsElsewhere(const TypedLine& line, const LL2Data& address) {
 bool MayName(const TypedLine& line, const LL2Data& address) {
   return std::ranges::all_of(line.numbers, [&](const Number& number) {
     const Answer answer = AnswerOf(line, number, address);
-    const bool is_unit = number.counts != Counts::kHouse && number.counts != Counts::kNothing;
-    return answer.IsThere() || (answer.verdict == Verdict::kSilent && !is_unit);
+    return answer.IsThere() || (answer.verdict == Verdict::kSilent && !number.IsWithinHouse());
   });
 }
 

@@ -38,6 +38,8 @@ struct Number {
   std::string_view addition = {};  // "A", "bis", "1/2"; in "2-6" the 6 of a Dutch house
   std::string_view last = {};      // the 7 of "5-7", which is greater than the 5
 
+  // A unit, a floor or a door.
+  bool IsWithinHouse() const { return counts != Counts::kHouse && counts != Counts::kNothing; }
   // "5-7" may be one value of the data as well: try that first, and a range only for an element in
   // which the data keep the numbers of houses.
   bool MayBeRange() const { return counts == Counts::kHouse && !last.empty(); }

@@ -99,12 +99,10 @@ std::string WithLetterJoined(const TypedNumbers& numbers) {
 }
 
 std::string WithoutUnits(const TypedNumbers& numbers) {
-  const auto is_unit = [](const Number& number) {
-    return number.counts != Counts::kHouse && number.counts != Counts::kNothing;
-  };
-  if (std::ranges::none_of(numbers.All(), is_unit)) return std::string(numbers.Text());
+  if (std::ranges::none_of(numbers.All(), &Number::IsWithinHouse))
+    return std::string(numbers.Text());
   const std::string rest = Rewritten(numbers, [&](const Number& number, auto add) {
-    if (!is_unit(number)) add(number.whole);
+    if (!number.IsWithinHouse()) add(number.whole);
   });
   return rest.empty() ? std::string(numbers.Text()) : rest;
 }

@@ -57,7 +57,7 @@ class StreetReader {
     const Number* house = NumberFollows() ? nullptr : numbers_.House();
     for (const Number& number : numbers_.All()) {
       const bool is_behind = house != nullptr && PlaceOf(number.whole) > PlaceOf(house->whole);
-      if (is_behind && number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
+      if (is_behind && number.IsWithinHouse()) {
         commas.push_back(PlaceOf(number.whole));
         break;
       }
@@ -215,9 +215,8 @@ class StreetReader {
   // "25 High Street Flat 2 | Anytown"
   size_t BehindUnits(size_t end) const {
     for (const Number& number : numbers_.All()) {
-      const bool is_unit = number.counts != Counts::kHouse && number.counts != Counts::kNothing;
       const size_t start = PlaceOf(number.whole), next = EndBefore(kernel::Trim(Behind(number)));
-      if (is_unit && start <= end && end < next) end = next;
+      if (number.IsWithinHouse() && start <= end && end < next) end = next;
     }
     return end;
   }
