@@ -11,6 +11,7 @@
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/framework/base/po_box_entry.h"
+#include "engine/framework/base/text_filters.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/error.h"
@@ -215,10 +216,13 @@ class NumberRetry {
     if (named == types.end()) return {};
     return static_cast<size_t>(named - types.begin());
   }
-  // "Lo" lists streets as long as there are any.
+  // "Lo" lists streets as long as there are any. Of "Sample Post Shop, PO Box" the box follows.
   bool MayBecomeBox() const {
-    return UFBeginsPOBox(typed_) || (step_.request.total == 0 &&
-                                     UFBeginsPOBox(typed_, task_.instance.settings.po_box_types));
+    if (UFBeginsPOBox(typed_)) return true;
+    const std::string_view last = kernel::Trim(typed_.substr(typed_.rfind(',') + 1));
+    const bool may_be_box = step_.request.total == 0 && !last.empty();
+    return may_be_box && (UFBeginsPOBox(last, task_.instance.settings.po_box_types) ||
+                          framework::MayNameBox(*task_.instance.filters, last));
   }
 
   // Also "Sample Post Shop, PO Box 77", but not "RR 1 PO Box 7".

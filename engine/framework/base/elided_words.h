@@ -1,5 +1,5 @@
-// In "Rue de l'Église" the article is part of the word, and few people type it: words that may
-// stand for each other, with those of one text.
+// In "Rue de l'Église" the article is part of the word. Few people type it: so there are words that
+// may stand for each other. Others type a blank for the apostrophe.
 #pragma once
 
 #include <deque>
@@ -8,6 +8,7 @@
 
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/datafiles/scans/match.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -34,5 +35,20 @@ class ElidedWords {
   std::deque<std::string> words_;
   std::vector<datafiles::Abbreviation> pairs_;
 };
+
+// "rue de l'eglise" for "rue de l eglise". The D of "12 d avenue Haute" is the house's.
+inline std::string WithArticlesJoined(const settings::Habits& habits, std::string text) {
+  if (!habits.HasFrenchNames()) return text;
+  const house_numbers::TypedNumbers numbers(habits, text);
+  std::vector<size_t> blanks;
+  for (size_t at = 0; at + 2 < text.size(); ++at) {
+    const bool is_article = kernel::IsAmong(kernel::FoldUpper(text[at]), "DL") &&
+                            text[at + 1] == ' ' && (at == 0 || text[at - 1] == ' ') &&
+                            kernel::IsAmong(kernel::FoldUpper(text[at + 2]), "AEHIOUY");
+    if (is_article && numbers.At(at) == nullptr) blanks.push_back(at + 1);
+  }
+  for (const size_t blank : blanks) text[blank] = '\'';
+  return text;
+}
 
 }  // namespace framework

@@ -7,6 +7,7 @@
 
 #include "engine/datafiles/records/element_data.h"
 #include "engine/datafiles/scans/match.h"
+#include "engine/framework/base/po_box_entry.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -122,6 +123,13 @@ bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word) {
 bool MayNameStreetType(const DDFBrenvikRecord& record, std::string_view begun) {
   return std::ranges::any_of(record.filters, [&](const TextFilter& rule) {
     return rule.object == datafiles::kStreet && kernel::StartsWithNoCase(rule.pattern, begun);
+  });
+}
+
+bool MayNameBox(const DDFBrenvikRecord& record, std::string_view begun) {
+  const std::string key = UFBoxKey(begun);
+  return !key.empty() && std::ranges::any_of(record.filters, [&](const TextFilter& rule) {
+    return rule.object == datafiles::kPoBox && UFBoxKey(rule.pattern).starts_with(key);
   });
 }
 

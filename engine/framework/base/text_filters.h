@@ -27,6 +27,8 @@ bool WritesOutStreetType(const settings::TextFilter& rule);
 bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word);
 // Whether a word that is still being typed may become one.
 bool MayNameStreetType(const DDFBrenvikRecord& record, std::string_view begun);
+// Whether a text that is still being typed may become a box: "post off", "c.p.", "box".
+bool MayNameBox(const DDFBrenvikRecord& record, std::string_view begun);
 
 // The name of a street or place as the data have it: "12 Station Road" for "12 station rd.". Empty
 // when no filter applies. Filters for the places that are left out, flags of TextFilter, do not act

@@ -459,7 +459,8 @@ void RefineEntries(const ListContext& context, const UFPicklist& list, std::stri
   };
   refine(context.expand_ranges);
   const house_numbers::TypedNumbers numbers(*context.habits, text);
-  const bool has_letter_apart = !house_numbers::WithAdditionJoined(numbers).empty();
+  const bool has_letter_apart = std::ranges::any_of(
+      numbers.All(), [](const house_numbers::Number& number) { return number.HasLetterApart(); });
   if (refined.entries.empty() && has_letter_apart) refine(false);
 }
 

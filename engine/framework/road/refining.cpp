@@ -305,13 +305,15 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
   return status;
 }
 
+// In a street, or in one of several streets that the first list has.
 bool ListsHouses(const UFPicklist& list) {
-  const LL2Data* above = NearestStepFromAddress(list);
-  const bool has_street = above != nullptr && HasStreet(*above);
-  const UFPicklist& all = CrudestList(list);
-  return has_street || std::ranges::any_of(all.entries, [](const auto& held) {
-           return held->ptData != nullptr && HasPremiseLevel(*held->ptData);
-         });
+  auto has_street = [](const LL2Data& address) {
+    return HasStreet(address) || HasPremiseLevel(address);
+  };
+  if (const LL2Data* above = NearestStepFromAddress(list)) return has_street(*above);
+  return std::ranges::all_of(CrudestList(list).entries, [&](const auto& held) {
+    return held->ptData == nullptr || has_street(*held->ptData);
+  });
 }
 
 // Whether a part of what was typed may stand for it all. In a town's list a number alone doesn't:

@@ -1,6 +1,7 @@
 // Beginning and ending a search, and who gets a refinement: the engine or the framework.
 #include <algorithm>
 
+#include "engine/framework/base/elided_words.h"
 #include "engine/framework/base/prompt_set.h"
 #include "engine/framework/moniker/state.h"
 #include "engine/framework/road/road.h"
@@ -135,9 +136,9 @@ KXStatus SearchByEngine(UFInstance& instance, const UFSearch& request) {
 
 KXStatus Refine(UFInstance& instance, std::string_view text) {
   SearchState& search = instance.search;
-  std::string work = indexes::WithRoadNumbersApart(
-      *instance.data->habits,
-      kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text));
+  const settings::Habits& habits = *instance.data->habits;
+  std::string work = kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text);
+  work = WithArticlesJoined(habits, indexes::WithRoadNumbersApart(habits, work));
   search.last_move = Move::kRefine;
   search.neighbours_unknown = false;
   if (InitialList* list = search.initial.AtLevel(instance.steps.top())) list->Reset();

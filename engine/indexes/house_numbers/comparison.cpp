@@ -106,6 +106,13 @@ Answer PerhapsUnitBeforeName(const Question& asked) {
   return answer;
 }
 
+// "unit 7 m" may become "Unit 7 Maple Tower".
+Answer UnitBeforeName(const Question& asked) {
+  Answer answer = UnitOfHouse(asked.With(Without(asked.typed, &Number::addition)));
+  answer.leaves_letter_out = true;
+  return answer;
+}
+
 // "10b": the house 10 and its Flat B.
 Answer FlatOfLetter(const Question& asked) {
   const Number alone = Without(asked.typed, &Number::addition);
@@ -299,6 +306,7 @@ constexpr struct {
     {Typed::kBesideHouse, SecondOfUnit, Always},                 // the 2 of "1/2, 15 High Street"
     {Typed::kBesideHouse, PerhapsUnitOfHouse, Always},           // "200 Main St 5" in Apt 5
     {Typed::kUnit, UnitOfHouse, Always},                         // not the Flat 2 next door
+    {Typed::kUnit, UnitBeforeName, LetterMayBeginName},          // "unit 7 m" in Maple Tower
     {Typed::kUnit, SecondOfUnit, Always},                        // the 2 of "Flat 1/2, 15"
     {Typed::kUnit, PartOfOwnNumber, HasNoWord},                  // the A of "A/8" in 8A
     {Typed::kUnit, OwnNumberBehindName, WordEndsName},           // "Harbour Office 22" in 22

@@ -43,6 +43,8 @@ struct Number {
   // "5-7" may be one value of the data as well: try that first, and a range only for an element in
   // which the data keep the numbers of houses.
   bool MayBeRange() const { return counts == Counts::kHouse && !last.empty(); }
+  // "12 a", of which the letter may also begin a name
+  bool HasLetterApart() const { return !addition.empty() && addition.data()[-1] == ' '; }
   // "200 1/2"
   bool HasFraction() const { return addition.find('/') != addition.npos; }
 };
