@@ -144,7 +144,7 @@ std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed
     for (const TextFilter& rule : *rules) {
       if (!characters.MayHaveAll(rule.needs)) continue;
       const bool is_name = rule.object == datafiles::kStreet || rule.object == datafiles::kPlace;
-      const bool is_box = rule.object == datafiles::kPoBox && rule.flags == TextFilter::kS;
+      const bool is_box = rule.object == datafiles::kPoBox && (rule.flags & TextFilter::kS) != 0;
       if (!is_name && !is_box) continue;
       TextFilter applied = rule;
       std::erase(applied.pattern, '.');
