@@ -154,10 +154,14 @@ bool SaysNumber(std::string_view word) {
   return word == "n" || settings::IsKnownAnywhere(WordKind::kNumber, word);
 }
 
-ColumnUse UseOfWord(std::string_view word) {
+ColumnUse ListedUse(std::string_view word) {
   const auto* found =
       std::ranges::find(kColumnNames, word, [](const auto& row) { return row.name; });
-  if (found != std::end(kColumnNames)) return found->use;
+  return found != std::end(kColumnNames) ? found->use : kUnused;
+}
+
+ColumnUse UseOfWord(std::string_view word) {
+  if (const ColumnUse listed = ListedUse(word); listed != kUnused) return listed;
   if (SaysNumber(word)) return kPremise;
   if (SaysUnit(word)) return kFlat;
   for (std::string_view ending : {"name", "naam", "number", "nummer", "no", "nr"}) {
@@ -184,7 +188,7 @@ constexpr std::string_view kOwners[] = {
     "facturation", "livraison"};
 
 bool HasOtherNumber(std::string_view word) {
-  return std::ranges::count(kOwners, word) > 0 || UseOfWord(word) == kFirm;
+  return std::ranges::count(kOwners, word) > 0 || ListedUse(word) == kFirm;
 }
 bool SaysWhose(std::string_view word) {
   return std::ranges::count(kAddressesOf, word) > 0 || HasOtherNumber(word);
@@ -230,14 +234,11 @@ std::vector<std::string> WordsOf(std::string_view name) {
   return words;
 }
 
-struct Meaning {
-  ColumnUse use = kNameless;
-  std::string owner = {};
-};
+}  // namespace
 
 // Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
 // house is a line, and a postcode with its town is read like a town that begins with one.
-Meaning MeaningOf(std::string_view name) {
+ColumnMeaning MeaningOfColumn(std::string_view name) {
   constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
                                         "mit", "en", "et",   "met", "inkl", "incl"};
   constexpr std::string_view kSayNothing[] = {"of",   "d",    "de",       "name",
@@ -251,9 +252,10 @@ Meaning MeaningOf(std::string_view name) {
   ColumnUse use = kNameless;           // until a word has told
   ColumnUse use_of_owner = kNameless;  // of a mere "Company name" or "Postal code"
   bool is_number = false, is_joined = false, has_parts = false, has_other_number = false;
-  std::string owner, letters;
+  std::string owner, unit, letters;
 
   for (const std::string& word : WordsOf(name)) {
+    if (unit.empty() && SaysUnit(word)) unit = word;
     const ColumnUse next = UseOfWord(word);
     if (word == "to") {  // "Post to street"
       use = kNameless;
@@ -287,29 +289,17 @@ Meaning MeaningOf(std::string_view name) {
     }
     is_joined = false;
   }
-  if (has_other_number && SaysNumber(letters)) return {kUnused};  // "Customer no."
+  if (has_other_number && SaysNumber(letters)) return {.use = kUnused};  // "Customer no."
   if (use == kNameless && use_of_owner != kNameless) {
     const bool is_owned = UseOfWord(owner) != use_of_owner;  // "Billing company"
-    return {use_of_owner, is_owned ? owner : std::string()};
+    return {.use = use_of_owner, .owner = is_owned ? owner : std::string()};
   }
   const ColumnUse whole = has_parts ? kUnused : UseOfWord(letters);
-  return {whole != kUnused || use == kNameless ? whole : use, owner};
-}
-
-}  // namespace
-
-ColumnUse UseOfColumn(std::string_view name) { return MeaningOf(name).use; }
-std::string OwnerOfColumn(std::string_view name) { return MeaningOf(name).owner; }
-
-std::string UnitOfColumn(std::string_view name) {
-  for (const std::string& word : WordsOf(name)) {
-    if (SaysUnit(word)) return word;
-  }
-  return {};
+  return {whole != kUnused || use == kNameless ? whole : use, owner, unit};
 }
 
 std::string_view VillageNamedIn(std::string_view text) {
-  const bool is_village = UseOfColumn(kernel::TakeWord(text)) == kVillage;
+  const bool is_village = MeaningOfColumn(kernel::TakeWord(text)).use == kVillage;
   return is_village ? text : std::string_view();
 }
 

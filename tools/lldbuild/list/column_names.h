@@ -25,12 +25,17 @@ enum class ColumnUse : uint8_t {
   kCode
 };
 
-ColumnUse UseOfColumn(std::string_view name);
-// "billing" for a column "Billing street", beside which there may be a "Shipping street"; empty for
-// one that does not say whose address it has.
-std::string OwnerOfColumn(std::string_view name);
-// "suite" for a column "Suite no.", whose fields hold mere numbers; empty for one that names none.
-std::string UnitOfColumn(std::string_view name);
+struct ColumnMeaning {
+  ColumnUse use = ColumnUse::kNameless;
+  // "billing" for a column "Billing street", beside which there may be a "Shipping street"; empty
+  // for one that does not say whose address it has.
+  std::string owner = {};
+  // "suite" for a column "Suite no.", whose fields hold mere numbers; empty for one that names
+  // none.
+  std::string unit = {};
+};
+
+ColumnMeaning MeaningOfColumn(std::string_view name);
 // "Neudorf" for "OT Neudorf"; empty for a text that does not begin with what villages are called.
 std::string_view VillageNamedIn(std::string_view text);
 

@@ -31,7 +31,7 @@ constexpr size_t kLongestLine = 1023;  // as a data set's texts
 bool IsTitle(const ListRow& row) {
   const auto has_text = [](const std::string& cell) { return !cell.empty(); };
   return row.cells.size() > 1 && std::ranges::count_if(row.cells, has_text) == 1 &&
-         UseOfColumn(*std::ranges::find_if(row.cells, has_text)) == ColumnUse::kUnused;
+         MeaningOfColumn(*std::ranges::find_if(row.cells, has_text)).use == ColumnUse::kUnused;
 }
 
 // What a remark tells, in the order in which people should look at them.

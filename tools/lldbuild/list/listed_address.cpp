@@ -216,20 +216,16 @@ void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
   parts.erase(number);
 }
 
-// Whose each column is: "billing" and "shipping", or "next" in
-// "Street,City,Postcode,Street,City,Postcode".
-std::vector<std::string> OwnersOf(const std::vector<std::string>& names,
-                                  const std::vector<ColumnUse>& uses) {
-  std::vector<std::string> owners;
+// "Street,City,Postcode,Street,City,Postcode" has nobody's address, and then the next one.
+void NameNextAddress(const std::vector<ColumnUse>& uses, std::vector<std::string>& owners) {
   std::vector<size_t> nobodys;
   std::map<ColumnUse, int> counts;  // of these
   for (size_t column = 0; column < uses.size(); ++column) {
-    owners.push_back(OwnerOfColumn(names[column]));
     if (!owners[column].empty() || uses[column] == kUnused || uses[column] == kNameless) continue;
     nobodys.push_back(column);
     ++counts[uses[column]];
   }
-  if (counts[kCode] < 2) return owners;
+  if (counts[kCode] < 2) return;
 
   std::set<ColumnUse> known;
   bool is_next = false;
@@ -238,15 +234,15 @@ std::vector<std::string> OwnersOf(const std::vector<std::string>& names,
     known.insert(uses[column]);
     if (is_next) owners[column] = "next";
   }
-  return owners;
 }
 
 // The columns of each address that a row may have: "Company,Home street,Home city,Work street,Work
 // city" has two, to which the other columns belong as well.
 class AddressesOfRow {
  public:
-  AddressesOfRow(const std::vector<std::string>& names, const std::vector<ColumnUse>& uses)
-      : uses_(uses), owners_(OwnersOf(names, uses)) {
+  AddressesOfRow(const std::vector<ColumnUse>& uses, std::vector<std::string> owners)
+      : uses_(uses), owners_(std::move(owners)) {
+    NameNextAddress(uses, owners_);
     for (size_t column = 0; column < uses.size(); ++column) {
       if (HoldsStreet(uses[column])) with_street_.insert(owners_[column]);
       if (HoldsPlace(uses[column])) with_place_.insert(owners_[column]);
@@ -293,7 +289,7 @@ class AddressesOfRow {
   }
 
   const std::vector<ColumnUse>& uses_;
-  const std::vector<std::string> owners_;  // by column
+  std::vector<std::string> owners_;  // by column
   std::set<std::string> with_street_, with_place_;
   std::vector<std::string> whole_;  // who has an address, in the order of the columns
 };
@@ -302,16 +298,19 @@ class AddressesOfRow {
 
 ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : country_(country) {
   std::vector<ColumnUse> uses;
+  std::vector<std::string> owners;
   for (const std::string& name : first.cells) {
-    uses.push_back(name.empty() ? kNameless : UseOfColumn(name));
-    units_.push_back(UnitOfColumn(name));
+    ColumnMeaning meaning = name.empty() ? ColumnMeaning() : MeaningOfColumn(name);
+    uses.push_back(meaning.use);
+    owners.push_back(std::move(meaning.owner));
+    units_.push_back(std::move(meaning.unit));
   }
   // British addresses do without their county.
   if (country.provinces.empty()) {
     std::ranges::replace(uses, kCounty, kUnused);
     std::ranges::replace(uses, kRegion, kUnused);
   }
-  for (std::vector<ColumnUse>& own : AddressesOfRow(first.cells, uses).All()) {
+  for (std::vector<ColumnUse>& own : AddressesOfRow(uses, std::move(owners)).All()) {
     const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
     std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
     // An Australian suburb is what others call a town.
