@@ -2,13 +2,13 @@
 #include <QtTest/qtestkeyboard.h>
 #include <QtTest/qtestmouse.h>
 #include <signal.h>
-#include <sys/wait.h>
 
 #include <QAction>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTimer>
 #include <QTreeWidgetItemIterator>
 #include <QWhatsThis>
 
@@ -24,6 +24,7 @@
 #include "apps/zelsetup/window/help_topics.h"
 #include "apps/zelsetup/window/main_frame.h"
 #include "gui/framework/paste/forms_extension.h"
+#include "gui/framework/qt/start.h"
 #include "gui/framework/qt/testing/help_links.h"
 #include "platform/desktop/testing/test_display.h"
 
@@ -424,28 +425,48 @@ TEST_F(SetupProgram, WhatsThisOpensTheHelpOfAnyControl) {
   EXPECT_THAT(BrokenHelpLinks(":/zelsetup/help", zelsetup::kHelpTopics), IsEmpty());
 }
 
-TEST(SetupProcess, ASignalTakesItsLockAndEndsItUnlessItHasEdits) {
-  const TestUser user;
-  const SetupInstallation installation;
-  installation.KeepMappings({"GBR"});
-  auto is_locked = [&] { return installation.Value("KXDefault", "Locked") == "TRUE"; };
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
-  {
-    // It has made a default layout, and now asks whether to save that.
-    TestProcess editor(installation.Command());
-    ASSERT_TRUE(Eventually(is_locked));
-    editor.Signal(SIGTERM);
-    EXPECT_TRUE(Eventually([&] { return !is_locked(); }));
-    EXPECT_EQ(waitpid(editor.Id(), nullptr, WNOHANG), 0);
+class SetupProcess : public testing::Test {
+ protected:
+  SetupProcess() {
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    installation_.KeepMappings({"GBR"});
   }
+  bool IsLocked() const { return installation_.Value("KXDefault", "Locked") == "TRUE"; }
 
-  installation.Set("KXDefault", "GBRConfigured", "200");
-  installation.Set("KXDefault", "GBRAddressLineCount", "1");
-  TestProcess editor(installation.Command());
-  ASSERT_TRUE(Eventually(is_locked));
+  const TestUser user_;
+  const SetupInstallation installation_;
+};
+
+TEST_F(SetupProcess, ASignalTakesItsLockAndEndsIt) {
+  TestProcess editor(installation_.Command());
+  ASSERT_TRUE(Eventually([this] { return IsLocked(); }));
   editor.Signal(SIGTERM);
   EXPECT_EQ(editor.Wait(), 0);
-  EXPECT_FALSE(is_locked());
+  EXPECT_FALSE(IsLocked());
+}
+
+// Here the program runs inside the test, which can so make an edit.
+TEST_F(SetupProcess, ASignalTakesItsLockButDropsNoEditsUnasked) {
+  ScriptedAnswers answers;
+  answers.answers.push_back([this] {
+    EXPECT_FALSE(IsLocked());
+    return Answer::kCancel;
+  });
+  answers.Will(Answer::kNo);
+  const auto work = [&](Administrator& person) {
+    bool& shows_menu = person.Configuration().options.show_menu;
+    shows_menu = !shows_menu;
+    QTimer::singleShot(0, &person.window, [&] {
+      raise(SIGTERM);
+      EXPECT_TRUE(Administrator::Await([&] { return answers.answers.size() == 1 && IsLocked(); }));
+      raise(SIGTERM);
+    });
+    gui::RunEventLoop();
+  };
+  const auto program = [&] { return Administrator::Session(installation_, answers, work); };
+  EXPECT_EQ(gui::RunProgram("zelsetup", program), 0);
+  EXPECT_THAT(answers.asked, testing::Each(HasSubstr("save changes before exiting")));
+  EXPECT_FALSE(IsLocked());
 }
 
 }  // namespace
