@@ -133,7 +133,7 @@ Reading WithDirectionBegun(const Source& source) {
 
 // Of "100 mar, newport" and "bahnh 8" a word is only begun, though the line goes on.
 Reading WithNamesBegun(const Source& source) {
-  constexpr ptrdiff_t kFewestLetters = 3;
+  constexpr ptrdiff_t kFewestCharacters = 3;  // "7 st", but not the "co" of "Co Londonderry"
   const Task& line = source.line;
   Reading reading;
   if (line.IsExact()) return reading;
@@ -144,7 +144,7 @@ Reading WithNamesBegun(const Source& source) {
     const std::string in_front = may_follow ? WithHouseInFront(numbers) : std::string();
     const std::string_view name = in_front.empty() ? numbers.Text() : in_front;
     const bool may_go_on = kernel::IsAnyLetter(name.back()) &&
-                           std::ranges::count_if(name, kernel::IsAnyLetter) >= kFewestLetters;
+                           std::ranges::count_if(name, kernel::IsAlnum) >= kFewestCharacters;
     if (!may_go_on) return {};
     if (reading.terms.empty()) reading = line;
     reading.terms[term].text = std::string(name) + '*';
