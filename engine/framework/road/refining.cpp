@@ -316,11 +316,12 @@ bool ListsHouses(const UFPicklist& list) {
   });
 }
 
-// Whether a part of what was typed may stand for it all. In a town's list a number alone doesn't:
-// there are houses 12, but none in "12 hig".
-bool SaysEnough(const UFInstance& instance, std::string_view part) {
-  return ListsHouses(*instance.current) ||
-         !house_numbers::TypedNumbers(*instance.data->habits, part).AreAll();
+// Whether the first part of a text may stand for it all. In a town's list a number alone doesn't:
+// there are houses 12, but none in "12 hig". Yet "12 fl" may become "12 flat 2 High Street".
+bool SaysEnough(const UFInstance& instance, std::string_view text, std::string_view part) {
+  const house_numbers::Habits& habits = *instance.data->habits;
+  return ListsHouses(*instance.current) || !house_numbers::TypedNumbers(habits, part).AreAll() ||
+         house_numbers::MayNameNumber(habits, kernel::Trim(text.substr(part.size())));
 }
 
 bool LiesInPostcode(const UFMatch& held, std::string_view begun) {
@@ -354,7 +355,7 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
     UFPicklist& refined = *instance.current;
     if (&refined == list) return 0;
     refined.sSearch = EntryText(text);
-    if (refined.extent() != Extent::kWhole && SaysEnough(instance, own)) continue;
+    if (refined.extent() != Extent::kWhole && SaysEnough(instance, text, own)) continue;
     std::erase_if(refined.entries,
                   [&](const auto& held) { return !LiesInPostcode(*held, postcode); });
     refined.dwMatches = HeldAddresses(refined);
@@ -370,11 +371,13 @@ KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
   UFPicklist& list = ListToRefineFrom(*instance.current, text);
   const bool needs_server = NeedsServer(instance, list);
   const bool can_refine = list.extent() == Extent::kWhole || needs_server;
-  if (premise.empty() || !can_refine || !SaysEnough(instance, premise)) return 0;
+  if (premise.empty() || !can_refine || !SaysEnough(instance, text, premise)) return 0;
   premise += ' ';  // which is finished: the 1 of "1, Rose House" is no 12
   UFPicklist& refined = BeginRefinement(instance, list, premise);
-  RETURN_IF_ERROR(needs_server ? ufin_SendSearchToServer(instance)
-                               : RefineAtClient(instance, list, premise, refined));
+  if (!needs_server) RETURN_IF_ERROR(RefineAtClient(instance, list, premise, refined));
+  const bool may_lie_deeper = refined.entries.empty() && !RefinesTypedownsList(instance) &&
+                              WhoMayKnowMore(instance, list) == Answerer::kServer;
+  if (needs_server || may_lie_deeper) RETURN_IF_ERROR(ufin_SendSearchToServer(instance));
   refined.sSearch = EntryText(text);
   return 0;
 }
@@ -436,12 +439,8 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     const std::string_view typed = kernel::Trim(text);
     const std::string_view finished =
         house_numbers::WithoutBegunWords(*instance.data->habits, typed);
-    // But "12 fl" may become "12 flat 2 High Street".
-    const bool says_enough =
-        SaysEnough(instance, finished) ||
-        house_numbers::MayNameNumber(*instance.data->habits,
-                                     kernel::Trim(typed.substr(finished.size())));
-    const bool may_go_on = found_nothing && finished.size() < typed.size() && says_enough;
+    const bool may_go_on =
+        found_nothing && finished.size() < typed.size() && SaysEnough(instance, typed, finished);
     if (may_go_on) status = RefineByText(instance, finished, &found_nothing);
   }
   if (found_nothing && status == 0) status = RefineByLeadingPremise(instance, text);
