@@ -11,4 +11,6 @@ struct ResultFlags {
   static constexpr uint32_t kPostcodeRemoved = 0x8;
   static constexpr uint32_t kNoPostcodeStatus =
       0x10;  // the client heeds it; our engine never sets it
+  static constexpr uint32_t kHasFirms =
+      0x20;  // there are firms at the address, and the match has none
 };

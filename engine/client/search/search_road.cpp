@@ -166,8 +166,8 @@ bool IsNamedLike(const SLCMatch& match, std::string_view text) {
 
 // "Sample Bakery" in the line for names may be somebody called Bakery. The data are asked for a
 // firm or building of that name where the input is no house by itself, or one that is called so, or
-// where no given name says who it is. What is no part of one stays a name: the J Specimen of "J
-// Specimen, Sample Bakery".
+// where it has firms and no given name says that it is a person. What is no part of one stays a
+// name: the J Specimen of "J Specimen, Sample Bakery".
 KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   std::vector<std::string> tried = instance.firms_among_names;
   for (const protocol::Token& token : instance.request.tokens) {
@@ -184,7 +184,9 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   const bool is_known =
       instance.search.HasFound() && std::ranges::none_of(search.unmatched, is_of_names);
   const auto may_be_there = [&](const std::string& name) {
-    return MayNameFirm(instance.settings, name) || IsNamedLike(search.matches.front(), name);
+    const SLCMatch& house = search.matches.front();
+    const bool has_firms = (house.result_flags & ResultFlags::kHasFirms) != 0;
+    return (has_firms && MayNameFirm(instance.settings, name)) || IsNamedLike(house, name);
   };
   if (is_known || (search.IsOneAddress() && std::ranges::none_of(tried, may_be_there))) return 0;
 

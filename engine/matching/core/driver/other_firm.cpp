@@ -114,17 +114,23 @@ bool EndsBeforeHouse(MapView map, const Gap& gap) {
          map[gap.right].token == gap.token && EntryIs(map[gap.right], kHouseNumber);
 }
 
-// Whether the record's firm has neighbours in its building.
-bool IsOneOfSeveral(const SLGInstance& instance, const LL2Data& record) {
+// Whether there is a firm in the building, except this one.
+bool HasFirmBelow(const SLGInstance& instance, uint32_t building, uint32_t except = 0) {
   const datafiles::JoinedTree& tree = instance.data.tree->Tree();
-  const uint32_t firm = SLGGetLevelPosition(record, datafiles::kOrganisation, 0);
   uint32_t child = 0;
-  if (firm == 0 || tree.Parent(firm, &child) != 0) return false;
-  for (KXStatus moved = tree.FirstChild(child, &child); moved == 0;
+  for (KXStatus moved = tree.FirstChild(building, &child); moved == 0;
        moved = tree.NextSibling(child, &child)) {
-    if (child != firm && tree.Object(child) == datafiles::kOrganisation) return true;
+    if (child != except && tree.Object(child) == datafiles::kOrganisation) return true;
   }
   return false;
+}
+
+// Whether the record's firm has neighbours in its building.
+bool IsOneOfSeveral(const SLGInstance& instance, const LL2Data& record) {
+  const uint32_t firm = SLGGetLevelPosition(record, datafiles::kOrganisation, 0);
+  uint32_t building = 0;
+  return firm != 0 && instance.data.tree->Tree().Parent(firm, &building) == 0 &&
+         HasFirmBelow(instance, building, firm);
 }
 
 }  // namespace
@@ -153,6 +159,20 @@ bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
     }
     return false;
   });
+}
+
+bool LeavesFirmsOut(const SLGInstance& instance, const LL2Data& record) {
+  if (record.FindObject(datafiles::kPremise) == nullptr ||
+      record.FindObject(datafiles::kOrganisation) != nullptr)
+    return false;
+  // The house without any of them may be a node beside theirs, the first of its building.
+  const uint32_t last = SLGGetLastPosition(record);
+  uint32_t building = 0;
+  FirstChild first = FirstChild::kNone;
+  const bool is_beside = instance.data.tree->Tree().Parent(last, &building) == 0 &&
+                         SLGDataProbeFirstChild(*instance.data.tree, building, &first) == 0 &&
+                         first == FirstChild::kPlaceholder;
+  return HasFirmBelow(instance, is_beside ? building : last);
 }
 
 bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {

@@ -1,6 +1,7 @@
 // Firms with nearly the same name.
 #pragma once
 
+struct LL2Data;
 struct SLGInstance;
 struct SLGMatch;
 
@@ -15,5 +16,8 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match);
 // Whether the firm that was typed has another letter than that of the match: "Example Shopping" may
 // be a misspelt Example Shipping or another firm.
 bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match);
+
+// Whether there are firms at the record's house, and the record has none of them.
+bool LeavesFirmsOut(const SLGInstance& instance, const LL2Data& record);
 
 }  // namespace matching

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "engine/client/protocol/match_flags.h"
+#include "engine/client/protocol/result_flags.h"
 #include "engine/client/protocol/result_message.h"
+#include "engine/matching/core/driver/other_firm.h"
 #include "engine/matching/core/stages/key_stage.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
@@ -62,6 +64,10 @@ void AddToReply(SLGInstance& instance, SLGMatch& match, protocol::ResultMessage&
   }
   SLGResultEncodeMapEntries(match, sent);
   SLGResultEncodeMatchHeader(instance, match, sent);
+  // The client may look for one of that name.
+  if (!instance.request.name_tokens.empty() && LeavesFirmsOut(instance, match.data)) {
+    sent.result_flags |= ResultFlags::kHasFirms;
+  }
 }
 
 }  // namespace
