@@ -12,7 +12,7 @@ namespace kernel {
 template <typename Clock = std::chrono::steady_clock>
 class PatientClock {
  public:
-  using Time = Clock::time_point;
+  using Time = typename Clock::time_point;
 
   Time Now() {
     constexpr std::chrono::milliseconds kLongestStep(250);
