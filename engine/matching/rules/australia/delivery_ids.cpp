@@ -176,6 +176,8 @@ class IdTrial {
     }
     if (IsEquivalent(match_.figures, best.figures)) {
       TellOfLevel("\n[Equivalent best ", " match located]\n\n");
+      // Another town of that name has the street too.
+      best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
     }
     return false;
   }
