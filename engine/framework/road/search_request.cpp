@@ -192,7 +192,10 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
     return MayBePostcode(request.text) ? SearchInstead(instance, {datafiles::kPostcode}, request)
                                        : 0;
   }
-  if (!kernel::HasDigit(request.text)) {
+  const UFPicklist* cruder = instance.current->ptCrude;
+  const bool has_streets = above == nullptr && cruder != nullptr &&
+                           ListHoldsObjects(*cruder, MaskOf({datafiles::kStreet}));
+  if (!kernel::HasDigit(request.text) && !has_streets) {
     if (above == nullptr) RETURN_IF_ERROR(SearchInstead(instance, {datafiles::kStreet}, request));
     RETURN_IF_ERROR(SearchInstead(instance, {datafiles::kPlace, datafiles::kPremise}, request));
   }
