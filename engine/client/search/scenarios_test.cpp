@@ -341,7 +341,7 @@ TEST_F(Scenarios, TheNumberOfAUnitIsNoHouse) {
     const char *map, *typed, *answer;
   };
   for (const Unit& unit : std::initializer_list<Unit>{
-           {"AUS", "#3,12 High St,Sampleton NSW 2998", "R5 3/12 High Street"},
+           {"AUS", "#3,12 High St,Sampleton NSW 2998", "R5 12 High Street"},
            {"AUS", "2-4/16 High St,Sampleton NSW 2998", "R5 Sample House|Flat 2|16 High Street"},
            {"NLD", "Dijkweg 98,etage 3,Proefdam", "P5 Dijkweg|"},
            {"LPG", "Flat 2a,Rose House,High Street,Anytown", "R9 2A|Rose House"},

@@ -74,9 +74,7 @@ class SecondaryStore {
 
   // Takes the items of one unused text from its end. False at the first that must stay.
   bool Take(protocol::UnusedItem& unused) {
-    std::string text = unused.text;
-    std::ranges::replace(text, '#', ' ');
-    const std::vector<SecondaryItem> items = SecondaryItemsOf(settings_, text);
+    const std::vector<SecondaryItem> items = SecondaryItemsOf(settings_, unused.text);
     // The 4 of "2-4 High Street" is the end of a range, and no unit.
     const bool is_spent = (unused.flags & UnusedFlags::kPartlySpent) != 0;
     const bool takes_number =
