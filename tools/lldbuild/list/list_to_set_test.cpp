@@ -389,8 +389,9 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                         "14,High St,Wexcombe,Salt Ltd\n"),
               HasSubstr("Street; P11:14; O11:Salt Ltd\n"));
   // Of several addresses the first counts.
-  EXPECT_THAT(Addresses("Customer no.,Home street,Home city,Shipping street,Shipping city\n"
-                        "9,14 High St,Wexcombe,2 Mill Rd,Ashby\n"),
+  EXPECT_THAT(Addresses("Customer no.,Shipping tel,Home street,Home city,Shipping street,"
+                        "Shipping city\n"
+                        "9,8,14 High St,Wexcombe,2 Mill Rd,Ashby\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; P11:14\n"));
   EXPECT_THAT(Addresses("Invoice street,Invoice city,Shipping flat,Shipping street,Shipping city,"
                         "Shipping postcode\n14 High St,Wexcombe,3,2 Mill Rd,Ashby,AB9 1SP\n"),

@@ -247,8 +247,10 @@ class AddressesOfRow {
       if (HoldsStreet(uses[column])) with_street_.insert(owners_[column]);
       if (HoldsPlace(uses[column])) with_place_.insert(owners_[column]);
     }
-    for (const std::string& owner : owners_) {
-      if (IsWhole(owner) && std::ranges::count(whole_, owner) == 0) whole_.push_back(owner);
+    for (size_t column = 0; column < uses.size(); ++column) {
+      const std::string& owner = owners_[column];
+      const bool is_new = HoldsStreet(uses[column]) && std::ranges::count(whole_, owner) == 0;
+      if (is_new && HasPlace(owner)) whole_.push_back(owner);
     }
     if (whole_.empty()) whole_.emplace_back();
   }
@@ -260,9 +262,9 @@ class AddressesOfRow {
   }
 
  private:
-  bool IsWhole(const std::string& owner) const {
+  bool HasPlace(const std::string& owner) const {
     const bool is_place_shared = with_place_.contains("") && !with_street_.contains("");
-    return with_street_.contains(owner) && (with_place_.contains(owner) || is_place_shared);
+    return with_place_.contains(owner) || is_place_shared;
   }
 
   std::vector<ColumnUse> ColumnsOf(const std::string& owner) const {
@@ -291,7 +293,7 @@ class AddressesOfRow {
   const std::vector<ColumnUse>& uses_;
   std::vector<std::string> owners_;  // by column
   std::set<std::string> with_street_, with_place_;
-  std::vector<std::string> whole_;  // who has an address, in the order of the columns
+  std::vector<std::string> whole_;  // who has an address, in the order of the streets
 };
 
 }  // namespace
