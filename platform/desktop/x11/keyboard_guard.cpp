@@ -16,9 +16,7 @@ namespace {
 
 constexpr std::chrono::milliseconds kGuardPoll(200);
 
-bool IsStopped(pid_t process) {
-  return ProcessStatus(static_cast<uint32_t>(process), "State:").find("T (") != std::string::npos;
-}
+bool IsStopped(pid_t process) { return StateOf(static_cast<uint32_t>(process)) == 'T'; }
 
 // The whole life of the guard, unless it is ended because all went well.
 [[noreturn]] void WatchOver(pid_t typist, int connection, const KeyboardState& before) noexcept {
