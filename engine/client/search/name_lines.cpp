@@ -95,12 +95,23 @@ bool BeginsLikeBuilding(const ClientSettings& settings, Name name) {
 bool IsSurname(const ClientSettings& settings, Name name, const std::string& word) {
   const settings::Vocabulary& words = settings.habits->words;
   const Name before = name.first(static_cast<size_t>(&word - name.data()));
+  const Name beside = before.empty() ? name.subspan(1) : before;
   const auto leads_surname = [&](const std::string& other) {
     return IsGiven(settings, other) || words.Has(WordKind::kParticle, other) ||
            words.Has(WordKind::kAddressee, other);
   };
   return words.Has(WordKind::kSurname, word) &&
-         (before.empty() || std::ranges::any_of(before, leads_surname));
+         (beside.empty() || std::ranges::any_of(beside, leads_surname));
+}
+
+// Germans, Dutch and Danes join words: "Blumenladen". But Sturm is no tower (Turm), and Verschuur
+// comes "van der Schuur".
+bool EndsInTrade(const settings::Vocabulary& words, std::string_view word) {
+  for (size_t start = kMostInitials; start < word.size(); ++start) {
+    if (words.Has(WordKind::kFirm, word.substr(start)))
+      return !words.Has(WordKind::kParticle, word.substr(0, start));
+  }
+  return false;
 }
 
 // The part between commas that is called so, or none.
@@ -176,12 +187,10 @@ bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) 
   const settings::Vocabulary& words = habits.words;
   const std::vector<std::string> name = WordsOf(text);
   const auto is_long = [](std::string_view word) { return word.size() > kMostInitials; };
-  // Germans, Dutch and Danes join words: "Blumenladen".
   const bool joins_words = habits.number_follows_street && !habits.type_leads;
   const auto names_trade = [&](const std::string& word) {
     return !IsSurname(settings, name, word) &&
-           (words.Has(WordKind::kFirm, word) ||
-            (joins_words && words.HasEnding(WordKind::kFirm, word)));
+           (words.Has(WordKind::kFirm, word) || (joins_words && EndsInTrade(words, word)));
   };
   const auto names_company = [&](std::string_view word) {
     return is_long(word) && (words.Has(WordKind::kCompany, word) ||
@@ -200,7 +209,7 @@ bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) 
   const bool joins_two = name.size() == 3 && is_long(name.front()) && is_long(name.back()) &&
                          (name[1].empty() || words.Has(WordKind::kAnd, name[1]));
   return joins_two || words.Has(WordKind::kCompany, name.back()) ||
-         words.Has(WordKind::kLeadingType, name.front()) ||
+         (is_long(name.front()) && words.Has(WordKind::kLeadingType, name.front())) ||
          names_building(name.front(), name.back()) ||
          names_building(name.back(), name[name.size() - 2]);
 }
