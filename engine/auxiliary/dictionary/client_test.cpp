@@ -367,6 +367,10 @@ TEST_F(SingleLine, FindsNamesThatAreStillBeingTyped) {
   Expect("FRX", {{"14 rue de l'egl", "14 Rue de l'Église Villexemple"},
                  {"r. ate", "Rue des Ateliers Villexemple"},
                  {"3 grande rue saint-", "3 Grande Rue Saint-Modèle"}});
+  // Behind a street it is the town, and a firm of another house is nobody's answer.
+  Expect("GBR", {{"12 high street, anyto, anytown", "12 High Street Anytown"},
+                 {"any, 12 high street, anytown", "12 High Street Anytown [any]"}});
+  Expect("CAN", {{"104 n main st, sampl on", "104 Main St N|104 Main St S [n]"}});
   // Number 3B is no number 3, whatever may follow.
   Expect("LUX", {{"rue de l'eglise 3b", "Rue de l'Église Modelange [3b]"}});
 }

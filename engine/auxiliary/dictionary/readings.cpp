@@ -155,6 +155,18 @@ Reading WithNamesBegun(const Source& source) {
   return reading;
 }
 
+// The Sam of "104 N Main St, Sam ON" is their town or another part of the street, rather than one
+// of its firms.
+Reading WithLaterNamesBegun(const Source& source) {
+  Reading reading = WithNamesBegun(source);
+  for (size_t term = 1; term < reading.terms.size(); ++term) {
+    Item& item = reading.terms[term];
+    const bool is_begun = item.text != source.line.terms[term].text;
+    if (is_begun && item.filter.empty()) item.filter = {{datafiles::kStreet}, kAnyPlace};
+  }
+  return reading;
+}
+
 // Behind a street comes its town, rather than one of its firms that is called like the town: "6
 // Gemini Close, Charl". And "40 High Street, Ross" is in Ross On Wye, rather than a pub called The
 // Rose. The postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its
@@ -483,6 +495,9 @@ constexpr Way kWays[] = {
     {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
     // 12 bolton road anytown, where Bolton is a town too
     {"before its places", Step::kAsTyped, Cut::kPlaces, nullptr, Found::kSomething},
+    // 104 main st, sam on
+    {"streets and places begun", Step::kAsTyped, Cut::kPlaces, WithLaterNamesBegun,
+     Found::kSomething},
     // 100 mar, newport
     {"names begun", Step::kAsTyped, Cut::kPlaces, WithNamesBegun, Found::kSomething},
     // 1 rue paul, jean et luc exemple, villexemple

@@ -399,7 +399,7 @@ class ResultMaker {
     bool has_left_house = best_.front().fit.lacks_house, has_like_firm = false;
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
-      const bool is_begun = task_.is_begun && i + 1 == terms_.size();
+      const bool is_begun = task_.terms[i].text.ends_with('*');
       has_left_house |= term.names_other && leftovers_.NumbersOf(i).House() != nullptr;
       has_like_firm |= term.object == kOrganisation && (is_begun || term.differences > 0);
     }
