@@ -105,7 +105,7 @@ bool IsSurname(const ClientSettings& settings, Name name, const std::string& wor
 }
 
 // Germans, Dutch and Danes join words: "Blumenladen". But Sturm is no tower (Turm), and Verschuur
-// comes "van der Schuur".
+// comes from "van der Schuur".
 bool EndsInTrade(const settings::Vocabulary& words, std::string_view word) {
   for (size_t start = kMostInitials; start < word.size(); ++start) {
     if (words.Has(WordKind::kFirm, word.substr(start)))
