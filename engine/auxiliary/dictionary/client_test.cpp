@@ -293,6 +293,8 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
           {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury"}});
   Expect("AUS", {{"exchange tower 20 market square suite 2",
                   "Suite 2 20 Exchange Tower Market Square Sampleton"},
+                 {"suite 2 l 2 20 market square sampleton",
+                  "Suite 2 20 Exchange Tower Market Square Sampleton"},
                  {"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton"}});
   // Of that street only number 21 has an Eircode.
   Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin [13]"}});

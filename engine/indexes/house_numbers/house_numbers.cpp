@@ -309,11 +309,15 @@ class Reader {
     return ReadUnit(Counts::kUnit, word.start, word.text.substr(0, 1), number);
   }
 
-  // "Apt 4 B, 200 Main St", but not "Apt 4 N Main St".
+  // "Apt 4 B, 200 Main St", but neither "Apt 4 N Main St" nor the L of "Suite 2 L 3 20 Market St",
+  // which counts a number of its own in front of the house's.
   bool IsLetterOfUnit(const Word& word) const {
     constexpr char kLast = 'M';
+    const Word number = Next(word), house = Next(number);
+    const bool has_own_number = IsDigit(CharAt(number.text, 0)) && !house.text.empty() &&
+                                DigitsAt(house.text) == house.text.size();
     return IsLetter(word.text) && kernel::FoldUpper(word.text.front()) <= kLast &&
-           !IsDirection(word.text);
+           !IsDirection(word.text) && !has_own_number;
   }
 
   // "Unit 2/14" goes on with the house, and so does the Canadian "#3-400".
