@@ -149,7 +149,8 @@ KXStatus FetchAddressesWithoutStreet(UFInstance& instance, UFPicklist& list) {
   return 0;
 }
 
-// "pob12" and "p.o. box 12" are "PO Box 12"; "Poble Nou 12" is not.
+// "pob12" and "p.o. box 12" are "PO Box 12"; "Poble Nou 12" is not. A blank at the end stays: the 1
+// in front of it is finished, and no 10.
 std::string WithPoBoxSpeltOut(std::string_view typed) {
   std::string text(typed);
   LL2NormaliseText(text, datafiles::TextKind::kSearch);
@@ -157,7 +158,8 @@ std::string WithPoBoxSpeltOut(std::string_view typed) {
   std::string word = text.substr(0, number);
   std::erase(word, ' ');
   const bool is_box = word.starts_with("POB") && std::string_view("POBOX").starts_with(word);
-  return is_box ? "PO Box " + text.substr(number) : std::string(kernel::Trim(typed));
+  return is_box ? "PO Box " + text.substr(number)
+                : std::string(typed.substr(kernel::SkipBlanks(typed, 0)));
 }
 
 // The a of "chapel row a" may begin its postcode, or be the house A there.

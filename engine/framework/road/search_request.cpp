@@ -74,8 +74,9 @@ SearchStart StartBelowEntries(const UFInstance& instance, const UFPicklist& list
   size_t least = typed.size() + 1;
   for (const auto& held : list.ptCrude->entries) {
     if (!IsAddressEntry(*held) || held->Is(entry::kBottom) || held->KeyPosition() == 0) continue;
-    std::string own = WithoutKnownNames(context, kNames, *held->ptData, typed).value_or(typed);
-    if (own.empty() || own.size() > least) continue;
+    std::string own = WithoutKnownNames(context, kNames, *held->ptData, typed).value_or("");
+    if (own.empty()) own = typed;  // which may begin another name: the "ex" of Exchange Tower
+    if (own.size() > least) continue;
     if (own.size() < least) start.positions.clear();
     least = own.size();
     start.positions.insert(start.positions.end(), held->pdwDataObject.begin(),
@@ -206,6 +207,14 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
                       {datafiles::kOrganisation},
                       {datafiles::kPoBox}};
   request.secondary_elements.clear();
+  RETURN_IF_ERROR(SearchInAnySpelling(instance, request));
+  if (instance.current->dwMatches > 0 || above == nullptr) return 0;
+
+  // "12 high street, anytown" in the list of Anytown
+  std::optional<std::string> own = WithoutKnownNames(
+      ListContextOf(instance), instance.current->ptMatchedElem, *above, request.text);
+  if (!own || own->empty()) return 0;
+  request.text = std::move(*own);
   return SearchInAnySpelling(instance, request);
 }
 
