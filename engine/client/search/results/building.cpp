@@ -169,13 +169,15 @@ KXStatus SLCDecodeResultBlock(SLCInstance& instance) {
   return 0;
 }
 
+bool SLCIsEmptyMatch(const SLCMatch& match) { return !match.IsAccepted(); }
+
 // Nobody should have to choose among refusals, or from a list that is not whole.
 KXStatus SLCFilterVerificationMatches(SearchState& search) {
   if (!search.matches.empty() && (search.matches[0].match_flags & MatchFlags::kTimedOut) != 0) {
     return KXReportError(support::kSearchTimedOut);
   }
   if (search.result.maximum_reached) return KXReportError(support::kTooManyMatches);
-  std::erase_if(search.matches, [](const SLCMatch& match) { return !match.IsAccepted(); });
+  std::erase_if(search.matches, SLCIsEmptyMatch);
   return 0;
 }
 
