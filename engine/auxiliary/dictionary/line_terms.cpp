@@ -65,13 +65,12 @@ class TermText {
 // "Hauptstr. 3" for "Hauptstr.3" and "n° 3" for "n°3": rules for the end of a word look for a blank
 // behind it.
 std::string WithPointsEnded(std::string_view typed) {
-  constexpr std::string_view kPoints = ".\xB0\xBA";
-  if (typed.find_first_of(kPoints) == typed.npos) return {};
+  auto is_point = [](char c) { return c == '.' || c == '\xB0' || c == '\xBA'; };
+  if (std::ranges::none_of(typed, is_point)) return {};
   std::string text;
   for (size_t at = 0; at < typed.size(); ++at) {
     text += typed[at];
-    const bool ends_word = kernel::IsAmong(typed[at], kPoints) && at > 0 &&
-                           kernel::IsAnyLetter(typed[at - 1]) &&
+    const bool ends_word = is_point(typed[at]) && at > 0 && kernel::IsAnyLetter(typed[at - 1]) &&
                            kernel::IsDigit(kernel::CharAt(typed, at + 1));
     if (ends_word) text += ' ';
   }
