@@ -29,7 +29,6 @@ list(APPEND folder_sources
   position/element_match.cpp
   position/element_order.cpp
   position/excuses.cpp
-  position/floors.cpp
   position/leftovers.cpp
   position/mismatches.cpp
   position/position_score.cpp
@@ -40,6 +39,7 @@ list(APPEND folder_sources
   position/skipped_words.cpp
   position/tag_merge.cpp
   position/token_mapping.cpp
+  position/typed_numbers.cpp
   position/weights.cpp
   descent/step_score.cpp
   descent/street_rules.cpp

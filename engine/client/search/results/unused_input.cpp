@@ -232,10 +232,6 @@ class ShownInput {
   bool is_cut_;
 };
 
-}  // namespace
-
-namespace {
-
 // What stands between two texts in the input: the hyphen of "32-34", or a blank.
 std::string_view JointOf(std::string_view typed, std::string_view first, std::string_view second) {
   const auto is_joint = [](char c) { return kernel::IsAmong(c, " -/"); };

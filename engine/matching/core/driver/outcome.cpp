@@ -15,7 +15,7 @@
 #include "engine/matching/core/types/flag_masks.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/partials/partial_matches.h"
-#include "engine/matching/scoring/position/floors.h"
+#include "engine/matching/scoring/position/typed_numbers.h"
 
 namespace matching {
 namespace {

@@ -12,8 +12,8 @@
 #include "engine/matching/scoring/choice/candidate.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/element_order.h"
-#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/leftovers.h"
+#include "engine/matching/scoring/position/typed_numbers.h"
 #include "kernel/error.h"
 #include "kernel/lasting.h"
 

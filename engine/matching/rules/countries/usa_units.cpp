@@ -14,7 +14,7 @@
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/usa.h"
 #include "engine/matching/scoring/elements/thresholds.h"
-#include "engine/matching/scoring/position/floors.h"
+#include "engine/matching/scoring/position/typed_numbers.h"
 #include "kernel/text/text.h"
 
 namespace matching {

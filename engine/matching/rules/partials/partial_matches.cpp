@@ -19,10 +19,10 @@
 #include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/element_order.h"
-#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "engine/matching/scoring/position/position_score.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
+#include "engine/matching/scoring/position/typed_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
@@ -240,9 +240,8 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
       Refuse(kernel::Format(" %s level item not matched", level_.name).c_str());
   } else {
     SLGSortMap(match_.map);
-    *passes = !TakesOtherNumberForHouse(instance_, match_.map) &&
-              !GivesUnitToOther(instance_, record_, match_.map) &&
-              !IsOnOtherRoad(instance_, record_, match_.map) && !IsStartOfVillage() &&
+    *passes = !IsOtherHouse(instance_, record_, match_.map) &&
+              !GivesUnitToOther(instance_, record_, match_.map) && !IsStartOfVillage() &&
               (Holds("PartStopAt", "", instance_.Settings().*level_.stop_at) || IsNamedBuilding() ||
                IsOnlyStreetOfPlace());
   }

@@ -25,8 +25,8 @@
 #include "engine/matching/scoring/choice/keys.h"
 #include "engine/matching/scoring/choice/names.h"
 #include "engine/matching/scoring/position/element_order.h"
-#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/leftovers.h"
+#include "engine/matching/scoring/position/typed_numbers.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -284,9 +284,7 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);
-  if (!TakesOtherNumberForHouse(instance, match.map) &&
-      !TakesNamesakeOfFirm(instance, record, match.map) &&
-      !IsOnOtherRoad(instance, record, match.map)) {
+  if (!IsOtherHouse(instance, record, match.map)) {
     scored.essential =
         rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
                                                     ScoredCandidate::Confidence::kMayFall);

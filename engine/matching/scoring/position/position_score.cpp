@@ -12,9 +12,9 @@
 #include "engine/matching/scoring/elements/thresholds.h"
 #include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/element_order.h"
-#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/mismatches.h"
 #include "engine/matching/scoring/position/sibling_streets.h"
+#include "engine/matching/scoring/position/typed_numbers.h"
 #include "engine/matching/scoring/position/weights.h"
 
 namespace matching {

@@ -1,4 +1,4 @@
-#include "engine/matching/scoring/position/floors.h"
+#include "engine/matching/scoring/position/typed_numbers.h"
 
 #include <algorithm>
 #include <functional>
@@ -36,6 +36,12 @@ bool IsFloorNumber(const SLGInstance& instance, MapView map, const SLGMapEntry& 
 // "#" says no more than that it is a number.
 bool HasOwnWord(const house_numbers::Number& number) {
   return !number.word.empty() && number.word != "#";
+}
+
+// What the record has for a unit or floor, in whichever house.
+house_numbers::Answer AnswerAlone(const house_numbers::Habits& habits,
+                                  const house_numbers::Number& unit, const LL2Data& record) {
+  return house_numbers::AnswerOf({habits, {&unit, 1}, nullptr}, unit, record);
 }
 
 // Whether the entry could be moved to another unit of the token.
@@ -124,26 +130,6 @@ bool SwapsNumberAndAddition(const SLGInstance& instance, MapView map, const SLGM
   return is_addition ? typed->value.data() == text.data() + first : typed->HasFraction();
 }
 
-}  // namespace
-
-void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
-  bool has_moved = PartEqualNumbers(instance, map);
-  for (SLGMapEntry& entry : map) {
-    const bool is_other = IsFloorNumber(instance, map, entry) ||
-                          (EntryIs(entry, kHouseNumber) && TakesOtherNumberForHouse(instance, map));
-    if (!is_other || entry.input_span.Length() != 1) continue;
-    for (size_t token = 0; token < instance.request.tokens.size(); ++token) {
-      const bool may_be_it = TokenMayBe(instance.request.tokens[token], entry.element);
-      if (!may_be_it || !MoveWithin(instance, map, token, entry)) continue;
-      has_moved = true;
-      break;
-    }
-  }
-  if (has_moved) SLGSortMap(map);
-}
-
-namespace {
-
 // The Hotel of "Unit 7 Station Hotel Station Road" names a building, and no part of the street.
 bool NamesBuildingBehind(const SLGInstance& instance, MapView map, const SLGMapEntry& house,
                          size_t from) {
@@ -176,7 +162,81 @@ bool IsOfStreet(MapView map, const SLGMapEntry& house, std::string_view text,
   });
 }
 
+// Of several numbers the house's is the one beside its street, whatever words the others have:
+// "Block 12, 99 High Street" is not number 12 there, nor is "Hauptstraße 99, Haus 12".
+bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {
+  const SLGMapEntry* house = FindEntry(map, kHouseNumber);
+  if (house == nullptr) return false;
+  if (SwapsNumberAndAddition(instance, map, *house)) return true;
+  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+    if (street.element.object != datafiles::kStreet) return false;
+    const std::string_view text = instance.request.tokens[street.token].text;
+    const auto place = PlaceBesideStreet(instance, text, street.characters);
+    if (!place) return false;
+    const auto character = static_cast<uint8_t>(*place);
+    if (IsMapped(map, street.token, {character, character})) return false;
+
+    const house_numbers::TypedNumbers numbers(*instance.options.habits, text);
+    const house_numbers::Number* beside = numbers.At(*place);
+    if (beside == nullptr || beside->counts != house_numbers::Counts::kHouse) return false;
+    // 12 1/2 is not the 12, though its letter may be missing in the data.
+    const bool is_fraction = kernel::IsDigit(kernel::CharAt(beside->addition, 0));
+    const bool is_own = house->token == street.token &&
+                        ((numbers.At(house->characters.first) == beside && !is_fraction) ||
+                         IsHouseOfPair(text, house->characters, beside->value));
+    return !is_own;
+  });
+}
+
+// Whether one word of a firm has led to its house, and another number was typed: "Anna Eksempel,
+// Havnegade 7" does not live at Eksempel Rederi, number 17.
+bool TakesNamesakeOfFirm(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const SLGMapEntry* firm = FindEntryOfObject(map, datafiles::kOrganisation);
+  if (firm == nullptr || firm->score == kFullScore || FindEntry(map, kHouseNumber) != nullptr) {
+    return false;
+  }
+  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+    if (street.element.object != datafiles::kStreet) return false;
+    const house_numbers::TypedNumbers numbers(*instance.options.habits,
+                                              instance.request.tokens[street.token].text);
+    const house_numbers::Number* house = numbers.House();
+    return house != nullptr &&
+           house_numbers::IsElsewhere({numbers.ReadBy(), {house, 1}, house}, record);
+  });
+}
+
+// State Highway 1 is not State Highway 2.
+bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const house_numbers::Habits& habits = *instance.options.habits;
+  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+    if (street.element.object != datafiles::kStreet) return false;
+    const std::string_view name =
+        datafiles::ElementName(record, {datafiles::kStreet, street.element.level});
+    const std::string_view own = indexes::NumberOfRoad(habits, name);
+    if (own.empty()) return false;
+    const std::string_view typed =
+        indexes::NumberOfRoad(habits, instance.request.tokens[street.token].text);
+    return !typed.empty() && typed != own;
+  });
+}
+
 }  // namespace
+
+void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
+  bool has_moved = PartEqualNumbers(instance, map);
+  for (SLGMapEntry& entry : map) {
+    const bool is_other = IsFloorNumber(instance, map, entry) ||
+                          (EntryIs(entry, kHouseNumber) && TakesOtherNumberForHouse(instance, map));
+    if (!is_other || entry.input_span.Length() != 1) continue;
+    for (size_t token = 0; token < instance.request.tokens.size(); ++token) {
+      const bool may_be_it = TokenMayBe(instance.request.tokens[token], entry.element);
+      if (!may_be_it || !MoveWithin(instance, map, token, entry)) continue;
+      has_moved = true;
+      break;
+    }
+  }
+  if (has_moved) SLGSortMap(map);
+}
 
 bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map) {
   using house_numbers::Counts;
@@ -208,8 +268,7 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
                                          .whole = typed->whole,
                                          .word = typed->word,
                                          .value = LeadingDigits(typed->value)};
-    const house_numbers::TypedLine line(numbers.ReadBy(), {&alone, 1}, nullptr);
-    return !house_numbers::AnswerOf(line, alone, record).IsThere();
+    return !AnswerAlone(numbers.ReadBy(), alone, record).IsThere();
   });
 }
 
@@ -231,7 +290,7 @@ bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView
            const auto is_there = [&](std::string_view word) {
              const house_numbers::Number alone = {
                  .counts = house_numbers::Counts::kUnit, .word = word, .value = typed->value};
-             return AnswerOf({habits, {&alone, 1}, nullptr}, alone, record).IsThere();
+             return AnswerAlone(habits, alone, record).IsThere();
            };
            return is_there("") && !is_there(unit->forms.front());
          });
@@ -253,8 +312,7 @@ bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
       if (number.counts != Counts::kUnit && number.counts != Counts::kFloor) continue;
       // The 1 of "Flat 1-3" may be Flat 1.
       number.value = number.value.substr(0, number.value.find('-'));
-      const house_numbers::TypedLine line(habits, {&number, 1}, nullptr);
-      const house_numbers::Answer answer = AnswerOf(line, number, record);
+      const house_numbers::Answer answer = AnswerAlone(habits, number, record);
       const DDFElementCode element = {answer.item.object, answer.item.level, answer.item.tag};
       // The Basement Flat is no Flat 2 of "Basement Flat 2".
       const bool is_name_alone = number.word == number.value;
@@ -271,57 +329,9 @@ bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
   });
 }
 
-bool TakesNamesakeOfFirm(const SLGInstance& instance, const LL2Data& record, MapView map) {
-  const SLGMapEntry* firm = FindEntryOfObject(map, datafiles::kOrganisation);
-  if (firm == nullptr || firm->score == kFullScore || FindEntry(map, kHouseNumber) != nullptr) {
-    return false;
-  }
-  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
-    if (street.element.object != datafiles::kStreet) return false;
-    const house_numbers::TypedNumbers numbers(*instance.options.habits,
-                                              instance.request.tokens[street.token].text);
-    const house_numbers::Number* house = numbers.House();
-    return house != nullptr &&
-           house_numbers::IsElsewhere({numbers.ReadBy(), {house, 1}, house}, record);
-  });
-}
-
-bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView map) {
-  const house_numbers::Habits& habits = *instance.options.habits;
-  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
-    if (street.element.object != datafiles::kStreet) return false;
-    const std::string_view name =
-        datafiles::ElementName(record, {datafiles::kStreet, street.element.level});
-    const std::string_view own = indexes::NumberOfRoad(habits, name);
-    if (own.empty()) return false;
-    const std::string_view typed =
-        indexes::NumberOfRoad(habits, instance.request.tokens[street.token].text);
-    return !typed.empty() && typed != own;
-  });
-}
-
-bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {
-  const SLGMapEntry* house = FindEntry(map, kHouseNumber);
-  if (house == nullptr) return false;
-  if (SwapsNumberAndAddition(instance, map, *house)) return true;
-  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
-    if (street.element.object != datafiles::kStreet) return false;
-    const std::string_view text = instance.request.tokens[street.token].text;
-    const auto place = PlaceBesideStreet(instance, text, street.characters);
-    if (!place) return false;
-    const auto character = static_cast<uint8_t>(*place);
-    if (IsMapped(map, street.token, {character, character})) return false;
-
-    const house_numbers::TypedNumbers numbers(*instance.options.habits, text);
-    const house_numbers::Number* beside = numbers.At(*place);
-    if (beside == nullptr || beside->counts != house_numbers::Counts::kHouse) return false;
-    // 12 1/2 is not the 12, though its letter may be missing in the data.
-    const bool is_fraction = kernel::IsDigit(kernel::CharAt(beside->addition, 0));
-    const bool is_own = house->token == street.token &&
-                        ((numbers.At(house->characters.first) == beside && !is_fraction) ||
-                         IsHouseOfPair(text, house->characters, beside->value));
-    return !is_own;
-  });
+bool IsOtherHouse(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  return TakesOtherNumberForHouse(instance, map) || TakesNamesakeOfFirm(instance, record, map) ||
+         IsOnOtherRoad(instance, record, map);
 }
 
 }  // namespace matching

@@ -26,16 +26,8 @@ bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView
 // Suite 2 on Level 2.
 bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record);
 
-// Whether one word of a firm has led to its house, and another number was typed: "Anna Eksempel,
-// Havnegade 7" does not live at Eksempel Rederi, number 17.
-bool TakesNamesakeOfFirm(const SLGInstance& instance, const LL2Data& record, MapView map);
-
-// Whether the street is called by another number than the one typed: State Highway 1 is not State
-// Highway 2.
-bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView map);
-
-// Of several numbers the house's is the one beside its street, whatever words the others have:
-// "Block 12, 99 High Street" is not number 12 there, nor is "Hauptstraße 99, Haus 12".
-bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map);
+// Whether the house is another than the one typed: by its number, by that of its road, or because
+// one word of a firm has led there.
+bool IsOtherHouse(const SLGInstance& instance, const LL2Data& record, MapView map);
 
 }  // namespace matching
