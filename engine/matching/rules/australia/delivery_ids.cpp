@@ -117,6 +117,32 @@ class IdTrial {
         match_(instance.scratch.candidate_match) {}
 
   KXStatus Try(uint32_t position) {
+    bool passes = false;
+    RETURN_IF_ERROR(Score(position, &passes));
+    if (!passes) return 0;
+    if (!SLGCountryAUSDeliveryTypeCheck(instance_, record_, match_.map) &&
+        &level_ == &kLocalityIds) {
+      TellOfLevel("\n", " not acceptable - valid street/postal delivery type not found\n");
+    } else if (BeatsBest()) {
+      Store(position);
+    }
+    return 0;
+  }
+
+  // Another town of that name may have the street too, and no identifier for it.
+  KXStatus TryRival(uint32_t street) {
+    bool passes = false;
+    RETURN_IF_ERROR(Score(street, &passes));
+    if (passes && IsEquivalent(match_.figures, instance_.search.best.figures)) DoubtBest();
+    return 0;
+  }
+
+  void TellOfLevel(const char* before, const char* after) const {
+    if (instance_.trace.Detail()) instance_.trace.Print("%s%s%s", before, level_.label, after);
+  }
+
+ private:
+  KXStatus Score(uint32_t position, bool* passes) {
     const Trace& trace = instance_.trace;
     if (trace.On())
       trace.Print("%s%s position: %u\n", trace.Detail() ? "\n" : "", level_.label, position);
@@ -137,20 +163,10 @@ class IdTrial {
     }
 
     ChargeForInput(scoring);
-    if (!SLGCountryAUSDeliveryTypeCheck(instance_, record_, match_.map) &&
-        &level_ == &kLocalityIds) {
-      TellOfLevel("\n", " not acceptable - valid street/postal delivery type not found\n");
-    } else if (BeatsBest()) {
-      Store(position);
-    }
+    *passes = true;
     return 0;
   }
 
-  void TellOfLevel(const char* before, const char* after) const {
-    if (instance_.trace.Detail()) instance_.trace.Print("%s%s%s", before, level_.label, after);
-  }
-
- private:
   void ChargeForInput(const PositionScoring& scoring) {
     Figures& figures = match_.figures;
     const OutOfOrder order =
@@ -174,12 +190,15 @@ class IdTrial {
       return SLGBestDecideBetter(instance_, {match_, record_}, Contender(best),
                                  {.exact_secondary = false});
     }
-    if (IsEquivalent(match_.figures, best.figures)) {
-      TellOfLevel("\n[Equivalent best ", " match located]\n\n");
-      // Another town of that name has the street too.
-      best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
-    }
+    // Another town of that name has the street too.
+    if (IsEquivalent(match_.figures, best.figures)) DoubtBest();
     return false;
+  }
+
+  void DoubtBest() {
+    uint16_t& confidence = instance_.search.best.figures.confidence;
+    TellOfLevel("\n[Equivalent best ", " match located]\n\n");
+    confidence = std::min(confidence, kAverageConfidence);
   }
 
   void Store(uint32_t position) {
@@ -266,6 +285,11 @@ KXStatus SLGCountryAUSDeliveryIdStage(SLGInstance& instance) {
   }
   for (const uint32_t position : instance.search.aus_lists.*level.positions) {
     RETURN_IF_ERROR(trial.Try(position));
+  }
+  if (&level != &kGroupIds || !instance.search.may_stop) return 0;
+  const std::vector<uint32_t>& with_id = instance.search.aus_lists.group_ids;
+  for (const uint32_t street : instance.search.partials.streets) {
+    if (std::ranges::count(with_id, street) == 0) RETURN_IF_ERROR(trial.TryRival(street));
   }
   return 0;
 }
