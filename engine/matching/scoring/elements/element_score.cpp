@@ -203,18 +203,21 @@ bool MayStayUnmatched(const MatrixScoring& scoring, const SLGScoreEntry& entry) 
 
 void CollectCells(const MatrixScoring& scoring, SLGElementStateTable& states) {
   bool has_premise = false, organisation_matched = false, organisation_unmatched = false;
+  uint16_t flats = 0;
   for (size_t number = 0; number < scoring.work.entries.size(); ++number) {
     const SLGScoreEntry& entry = scoring.work.entries[number];
     const bool matched = CollectRow(scoring, number, states);
     const bool costs = !matched && !MayStayUnmatched(scoring, entry);
     if (entry.element.object == datafiles::kPremise) {
       has_premise |= !entry.skipped;
-      scoring.request.unmatched += costs;
+      (entry.element.level == 0 ? scoring.request.unmatched : flats) += costs;
     } else if (entry.element.object == datafiles::kOrganisation) {
       organisation_matched |= matched;
       organisation_unmatched |= costs;
     }
   }
+  // Whoever names the firm need not know in which suite it is.
+  if (!organisation_matched) scoring.request.unmatched += flats;
   scoring.request.unmatched += organisation_unmatched && !organisation_matched && !has_premise;
 }
 
