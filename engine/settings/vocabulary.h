@@ -54,6 +54,7 @@ enum class WordKind : uint8_t {
   kCompany,        // Sample Bakery Ltd: people may leave it out
   kFirm,           // Sample Bakery: nobody is called so
   kSurname,        // Hans Zimmer: somebody may be called so, though it names a part of a building
+  kHouseName,      // Victoria Mill: houses are called so, though people are too
   kArticle,        // The Granary: no person's name begins so
   kAddressee,      // The Occupier: but this is nobody's house
 };
@@ -86,6 +87,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kCompany, "Company"},
     {WordKind::kFirm, "Firm"},
     {WordKind::kSurname, "Surname"},
+    {WordKind::kHouseName, "HouseName"},
     {WordKind::kArticle, "Article"},
     {WordKind::kAddressee, "Addressee"},
     {WordKind::kNumeral, "Numeral"},

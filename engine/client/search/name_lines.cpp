@@ -29,12 +29,13 @@ bool NamesPartOfBuilding(const Habits& habits, std::string_view word) {
          (house_numbers::NamesUnit(habits, word) || house_numbers::NamesFloor(habits, word));
 }
 
-// The letters and digits of each word: none for "&".
+// The letters, digits and hyphens of each word: none for "&" and "-".
 std::vector<std::string> WordsOf(std::string_view text) {
   std::vector<std::string> words;
   while (!text.empty()) {
     std::string word(kernel::TakeWord(text));
-    std::erase_if(word, std::not_fn(kernel::IsAlnum));
+    if (!kernel::HasAlnum(word)) word.clear();
+    std::erase_if(word, [](char c) { return !kernel::IsAlnum(c) && c != '-'; });
     words.push_back(std::move(word));
   }
   return words;
@@ -54,8 +55,9 @@ bool NamesOwner(std::string_view text) {
 
 using Name = std::span<const std::string>;  // its words
 
-bool IsForename(const ClientSettings& settings, const std::string& word) {
-  return settings.matching->forenames.Find(word) != nullptr;
+// "Hans-Peter" is one too.
+bool IsForename(const ClientSettings& settings, std::string_view word) {
+  return settings.matching->forenames.Find(word.substr(0, word.find('-'))) != nullptr;
 }
 // The data list "The" with the titles, for "The Hon J Specimen".
 bool IsTitle(const ClientSettings& settings, const std::string& word) {
@@ -91,13 +93,16 @@ bool BeginsLikeBuilding(const ClientSettings& settings, Name name) {
 }
 
 // Whether a word that few people are called by is somebody's surname, as in "Mary Lodge", "Lodge
-// Mary" and "van der Schuur", but not in "Elm Lodge".
+// Mary" and "van der Schuur", but not in "Elm Lodge" and "Ivy Lodge".
 bool IsSurname(const ClientSettings& settings, Name name, const std::string& word) {
   const settings::Vocabulary& words = settings.habits->words;
   const Name before = name.first(static_cast<size_t>(&word - name.data()));
   const Name beside = before.empty() ? name.subspan(1) : before;
+  // But the Hall of "Victoria Hall" is no rare surname.
+  const bool is_rare = words.Has(WordKind::kFirm, word);
   const auto leads_surname = [&](const std::string& other) {
-    return IsGiven(settings, other) || words.Has(WordKind::kParticle, other) ||
+    return (IsGiven(settings, other) && !(is_rare && words.Has(WordKind::kHouseName, other))) ||
+           (words.Has(WordKind::kParticle, other) && &other + 1 == &word) ||
            words.Has(WordKind::kAddressee, other);
   };
   return words.Has(WordKind::kSurname, word) &&
@@ -128,12 +133,16 @@ std::string_view FirmAmong(const ClientSettings& settings, std::string_view name
 // but not the 3rd of "John Specimen 3rd".
 size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
   const settings::Vocabulary& words = settings.habits->words;
-  // Some people are called Garden, but with another name in front.
+  // Some people are called Garden, but with another name in front. And the GF of "GF Smith" are
+  // initials.
   std::string_view behind = text;
-  if (words.Has(WordKind::kFloorName, kernel::TakeWord(behind))) return 0;
+  const std::string_view first = kernel::TakeWord(behind);
+  const bool may_be_initials = first.size() <= kMostInitials && !behind.empty();
+  if (!may_be_initials && words.Has(WordKind::kFloorName, first)) return 0;
   const TypedNumbers numbers(*settings.habits, text);
   const auto is_of_address = [&](const Number& number) {
-    return number.counts != Counts::kNothing || number.whole.data() == text.data();
+    return number.whole.data() == text.data() ||
+           (number.counts != Counts::kNothing && !words.Has(WordKind::kSurname, number.whole));
   };
   const auto number = std::ranges::find_if(numbers.All(), is_of_address);
   size_t end = text.size();
@@ -179,9 +188,9 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
 
 // A firm says so by any word, "Sample Bakery Anytown", or by how its name ends: "Specimen S.A.",
 // but not "SA Specimen". A building does by its article, "The Granary", or its first or last word:
-// "Rose House", "Haus Rose" and "Résidence Rose", but neither "J House" nor "Alan Hall". Only a
-// firm is called after two people without anything else, or after what is somebody's: "Sample &
-// Specimen" and "Specimen's".
+// "Rose House", "Town Hall", "Haus Rose" and "Résidence Rose", but neither "J House" nor "Alan
+// Hall". Only a firm is called after two people without anything else, or after what is somebody's:
+// "Sample & Specimen" and "Specimen's".
 bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) {
   const Habits& habits = *settings.habits;
   const settings::Vocabulary& words = habits.words;
@@ -202,9 +211,9 @@ bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) 
   if (std::ranges::any_of(name, names_trade) || NamesOwner(text)) return true;
   if (name.size() < 2) return false;
 
-  const auto names_building = [&](std::string_view word, std::string_view beside) {
+  const auto names_building = [&](const std::string& word, std::string_view beside) {
     return is_long(beside) && words.Has(WordKind::kBuilding, word) &&
-           !words.Has(WordKind::kSurname, word);
+           !IsSurname(settings, name, word);
   };
   const bool joins_two = name.size() == 3 && is_long(name.front()) && is_long(name.back()) &&
                          (name[1].empty() || words.Has(WordKind::kAnd, name[1]));
