@@ -190,6 +190,7 @@ std::vector<std::string> Leftovers::TextsBelow() const {
 // The items of a piece, the best first: the longest, the most exact, and for a street's number the
 // house before the flat.
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
+  constexpr size_t kMostItems = 64;
   constexpr DDFElementCode kPostcodes[] = {{kPostcode}}, kStreetNames[] = {{kStreet}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
@@ -205,6 +206,7 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
     options.elements = std::span(kHouses).first(ends_term ? 3 : 2);
   }
   size_t count = 0;
+  found_.resize(kMostItems);
   LL2MatchDataWithOptions(data, piece.text, found_, &count, options);
   const std::span items = std::span(found_).first(count);
   std::ranges::sort(items, {}, [&](const LL2MatchItem& item) {

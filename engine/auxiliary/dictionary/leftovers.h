@@ -123,7 +123,7 @@ class Leftovers {
   const Task& task_;
   LineNumbers numbers_;
   std::vector<Piece> pieces_;  // those that can fit the fewest elements first
-  std::array<LL2MatchItem, 64> found_;
+  std::vector<LL2MatchItem> found_;
   std::vector<LL2MatchItem> taken_;  // `start` counts through the whole line
 };
 

@@ -129,12 +129,29 @@ class LineSearch {
         if (reading.doubted != nullptr && line_.HasFormOfPostcode(reading.doubted->text)) {
           RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));
         }
-        cut = reading.terms.empty() ? nullptr : &AttemptFor(reading);
+        const bool is_in_vain = way.step == Step::kAsTyped && HasUnknownTerm(reading);
+        cut = reading.terms.empty() || is_in_vain ? nullptr : &AttemptFor(reading);
       }
       prepared_[number] = cut;
     }
     *attempt = *prepared_[number];
     return 0;
+  }
+
+  // Whether an earlier reading has shown that no name is called like one of the terms: where "16
+  // Xyz*" begins nothing, it does so whatever the rest of the line may mean.
+  bool HasUnknownTerm(const Reading& reading) const {
+    auto is_searched = [&](const Item& term) {
+      return std::ranges::count(reading.below, &term - reading.terms.data()) == 0;
+    };
+    return std::ranges::any_of(attempts_, [&](const Attempt& attempt) {
+      return std::ranges::any_of(attempt.search.UnknownAsTyped(), [&](uint16_t unknown) {
+        const Item& known = attempt.task.terms[unknown];
+        return std::ranges::any_of(reading.terms, [&](const Item& term) {
+          return term.text == known.text && term.filter == known.filter && is_searched(term);
+        });
+      });
+    });
   }
 
   KXStatus FindCut(const Way& way, Attempt** attempt) {

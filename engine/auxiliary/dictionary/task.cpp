@@ -92,6 +92,7 @@ std::vector<BKSSearchTerm> Task::TermsToSearch(uint16_t max_differences) const {
                                                            {datafiles::kPoBox}};
   static constexpr dictionary::FilterElement kUnits[] = {{datafiles::kPremise}};
   std::vector<BKSSearchTerm> searched;
+  searched.reserve(terms.size());
   for (size_t place = 0; place < terms.size(); ++place) {
     const Item& item = terms[place];
     BKSSearchTerm& term = searched.emplace_back(

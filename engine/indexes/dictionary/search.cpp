@@ -39,6 +39,7 @@ bool IsExpectedText(const Search& search, const BKSSearchTerm& term) {
 void MarkTerms(Search& search) {
   KXAllocating what("BKS: unable to allocate match information");
   const auto inputs = search.request.terms;
+  search.terms.reserve(inputs.size());
   for (const BKSSearchTerm& input : inputs.first(std::min(inputs.size(), kMostTerms))) {
     Term& term = search.terms.emplace_back();
     term.input = &input;

@@ -78,10 +78,12 @@ bool IsZipPlusFour(std::string_view word) {
 }
 
 TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTests& tests) {
+  constexpr size_t kUsualWords = 4;
   TermWords term;
   text = text.substr(0, kLongestTerm);
   term.is_open = text.find('*') != std::string_view::npos;
   text = kernel::Trim(text.substr(0, text.find('*')));
+  term.words.reserve(kUsualWords);
   for (const std::string_view typed = text; !text.empty();) {
     const std::string_view before(typed.data(), text.data());
     TermWord word = BKSNextWord(map, before, text, tests, term.is_open);
@@ -103,7 +105,10 @@ KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference
     std::string text;
     for (uint16_t taken = 1; taken <= std::min(most_words, words.size()); ++taken) {
       text += words[taken - 1].text;
-      const unsigned allowed = allow_difference && taken == 1 ? 1 : 0;
+      // The 16 of "16 High Street" is no misspelt word.
+      const bool may_differ =
+          allow_difference && taken == 1 && !std::ranges::all_of(text, kernel::IsDigit);
+      const unsigned allowed = may_differ ? 1 : 0;
       found.clear();
       RETURN_IF_ERROR(FindWords(dictionary.qualifier_trie, {text, allowed}, pace, &found));
       if (found.empty() && allowed > 0) {
