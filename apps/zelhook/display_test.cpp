@@ -295,6 +295,20 @@ TEST(Typing, ReachesAStoppedTargetWithoutAWindowManager) {
   EXPECT_EQ("Gärtnerei Grün", form.TextOnceItIs("Gärtnerei Grün"));
 }
 
+TEST(Typing, IsKnownToHaveArrivedOnceTheProgramAnswers) {
+  const TestDisplay display;
+  TestForm form(1);
+  const desktop::Window window = *display.Desktop().Describe(form.Window());
+  const auto catches_up = [&] {
+    return display.Desktop().CatchesUp(window, std::chrono::milliseconds(50));
+  };
+  EXPECT_TRUE(Eventually(catches_up));
+  form.Process().Signal(SIGSTOP);
+  EXPECT_TRUE(Eventually([&] { return !catches_up(); }));
+  form.Process().Signal(SIGCONT);
+  EXPECT_TRUE(Eventually(catches_up));
+}
+
 TEST(Typing, LosesNoLetterToAWindowThatKeepsTakingTheFocus) {
   const TestDisplay display(TestDisplay::kBare);
   TestForm other(1);

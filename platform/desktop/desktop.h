@@ -75,8 +75,8 @@ struct Layout {
   char32_t CharacterOf(ReplayKeyCode code) const;
 };
 
-// One thread at a time may use it; only Wake may be called beside that. The class itself is the
-// desktop of a program without a display: it has no windows and does nothing.
+// One thread at a time may use it; only Wake and CatchesUp may be called beside that. The class
+// itself is the desktop of a program without a display: it has no windows and does nothing.
 class Desktop {
  public:
   virtual ~Desktop() = default;
@@ -99,9 +99,8 @@ class Desktop {
   virtual void SetEnabled(WindowId, bool) {}
   // Whether a key right behind a Tab would still reach the field before, as in Java's windows.
   virtual bool IsSlowToMoveFocus(WindowId) { return false; }
-  // Whether the window's program is computing, waits for a processor or is stopped, and so may not
-  // have come to the keys that it was sent.
-  virtual bool IsAtWork(const Window&) { return false; }
+  // Whether the window's program comes to all that it was sent until now within the time.
+  virtual bool CatchesUp(const Window&, std::chrono::milliseconds /*longest*/) { return true; }
 
   virtual bool Post(WindowId, const PopupMessage&) { return false; }
   // For an event of xcb that the program's toolkit received: the message, if it is one.

@@ -274,10 +274,10 @@ TEST_F(PasteTest, ARequestFetchesItsTextFromTheTarget) {
 }
 
 TEST_F(PasteTest, WithoutARequestTheTitleNamesTheSectionAndPlainKeysServe) {
-  int looks = 0;  // the target is busy, and copies after a while
-  fake->is_at_work = [&] {
+  int looks = 0;  // the target stands still, and copies after a while
+  fake->catches_up = [&] {
     if (++looks == 7) clipboard = "text";
-    return true;
+    return looks >= 7;
   };
   Configure("[Gr\xFCn]\nPasteQuery=Yes\n+{Home}");
   std::string section, country;

@@ -12,9 +12,10 @@
 namespace gui {
 namespace {
 
-// Those during which the program is at work, as on a busy machine, are not counted at first.
-constexpr int kClipboardAttempts = 5, kBusyAttempts = 45;
+constexpr int kClipboardAttempts = 5;
 constexpr std::chrono::milliseconds kClipboardPause(100);
+// So many such pauses are given to a program that stands still. Then the person searches by hand.
+constexpr int kMostSilences = 50;
 // A mistyped PasteQueryLen must not hold the program up for long.
 constexpr int32_t kMostQueryLines = UINT16_MAX;
 
@@ -38,9 +39,18 @@ std::vector<std::string> QueryLines(PasteSection& section) {
   return lines;
 }
 
-// Empty when the program copies nothing in time; none when the query cannot go on.
+// Empty when the program copies nothing in time; none when the query cannot go on. The clipboard of
+// a program that hangs is not read, as that takes long too.
 std::optional<std::string> AwaitCopiedText(const desktop::Window& target) {
-  for (int attempt = 0, busy = 0; attempt < kClipboardAttempts;) {
+  int silences = 0;
+  for (int attempt = 0; attempt < kClipboardAttempts; ++attempt) {
+    bool has_caught_up = false;
+    while (!has_caught_up) {
+      RunWithServices([&] { has_caught_up = TheDesktop().CatchesUp(target, kClipboardPause); });
+      if (has_caught_up || ++silences < kMostSilences) continue;
+      LogPasting(kHookLogError, "The program does not answer - can not retrieve search");
+      return std::nullopt;
+    }
     const std::optional<std::string> copied = ReadClipboard();
     if (!copied) {
       LogPasting(kHookLogError, "Unable to open Clipboard - can not retrieve search");
@@ -51,7 +61,6 @@ std::optional<std::string> AwaitCopiedText(const desktop::Window& target) {
 
     RunWithServices([] { std::this_thread::sleep_for(kClipboardPause); });
     LogPasting(kHookLogError, "Empty Clipboard");
-    ++(busy < kBusyAttempts && TheDesktop().IsAtWork(target) ? busy : attempt);
   }
   return std::string();
 }

@@ -49,7 +49,9 @@ class FakeDesktop : public desktop::Desktop {
   }
 
   bool IsSlowToMoveFocus(desktop::WindowId id) override { return id == slow_window; }
-  bool IsAtWork(const desktop::Window&) override { return is_at_work && is_at_work(); }
+  bool CatchesUp(const desktop::Window&, std::chrono::milliseconds) override {
+    return !catches_up || catches_up();
+  }
 
   desktop::Layout ActiveLayout() override { return layout; }
   bool BeginTyping() override { return is_typing = true; }
@@ -71,7 +73,7 @@ class FakeDesktop : public desktop::Desktop {
   desktop::WindowId slow_window = 0;
   bool refuses_activation = false;
   std::function<void()> before_key, after_key;
-  std::function<bool()> is_at_work;
+  std::function<bool()> catches_up;
 
   bool is_typing = false;
   std::string typed;  // Windows-1252, with pauses as "(50)"

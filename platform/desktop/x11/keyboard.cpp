@@ -78,8 +78,9 @@ std::vector<xcb_keycode_t> Keyboard::HeldKeys() {
 }
 
 void Keyboard::WaitForKeysUp() {
-  const auto give_up = std::chrono::steady_clock::now() + kLongestWaitForKeys;
-  while ((are_keys_stuck_ = !HeldKeys().empty()) && std::chrono::steady_clock::now() < give_up) {
+  Clock clock;
+  const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;
+  while ((are_keys_stuck_ = !HeldKeys().empty()) && clock.Now() < give_up) {
     std::this_thread::sleep_for(kHeldKeysPoll);
   }
 }
@@ -239,7 +240,7 @@ bool Keyboard::IsTakenByHotKey(xcb_window_t focus) {
     return false;
   }
   // An open menu takes the keyboard too, and is to get the keys.
-  const auto now = std::chrono::steady_clock::now();
+  const Clock::Time now = clock_.Now();
   if (!taken_since_ || !HeldKeys().empty()) taken_since_ = now;
   return now - *taken_since_ < kLongestHotKey;
 }
@@ -279,10 +280,10 @@ Sent Keyboard::Strike(WindowId window, const Stroke& stroke) {
   keys.push_back(stroke.key);
   if (std::ranges::count(keys, 0) != 0) return Sent::kNo;
 
-  using Clock = std::chrono::steady_clock;
-  const Clock::time_point give_up = Clock::now() + kLongestWaitForKeys;
+  Clock clock;
+  const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;
   std::optional<Sent> sent;
-  while (!(sent = TryStrike(window, stroke.group, keys, Clock::now() < give_up))) {
+  while (!(sent = TryStrike(window, stroke.group, keys, clock.Now() < give_up))) {
     std::this_thread::sleep_for(kHeldKeysPoll);
   }
   return *sent;

@@ -4,6 +4,7 @@
 
 #include <deque>
 
+#include "kernel/patient_clock.h"
 #include "platform/desktop/x11/key_map.h"
 #include "platform/desktop/x11/keyboard_guard.h"
 
@@ -25,6 +26,8 @@ class Keyboard {
   Sent SendCharacter(WindowId window, char32_t character);
 
  private:
+  using Clock = kernel::PatientClock<>;
+
   // A character that no layout has, put on a key code that no key uses.
   struct Binding {
     xcb_keycode_t key;
@@ -54,7 +57,8 @@ class Keyboard {
   std::optional<KeyMap> map_;  // only while typing
   KeyboardState before_;
   bool are_keys_stuck_ = false;  // after the last wait for them
-  std::optional<std::chrono::steady_clock::time_point> taken_since_;  // see IsTakenByHotKey
+  Clock clock_;
+  std::optional<Clock::Time> taken_since_;  // by clock_; see IsTakenByHotKey
   // From HoldTyping or BeginTyping to EndTyping. What a person types meanwhile waits, and is meant
   // for the receiver.
   std::optional<KeyboardGuard> guard_;

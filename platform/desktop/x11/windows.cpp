@@ -1,11 +1,14 @@
 #include "platform/desktop/x11/windows.h"
 
+#include <poll.h>
+
 #include <algorithm>
 #include <array>
 #include <span>
 #include <thread>
 
 #include "kernel/patient_clock.h"
+#include "platform/desktop/process_status.h"
 
 namespace desktop::x11 {
 namespace {
@@ -170,6 +173,48 @@ bool Activate(Connection& x, xcb_window_t id, Time time) {
     std::this_thread::sleep_for(kFocusPoll);
   } while (clock.Now() < give_up);
   return ActiveWindow(x) == id;
+}
+
+// Window managers ask the same to find programs that hang. The answer goes to all who watch the
+// root window, here on a connection of its own, whose events nobody else reads.
+bool CatchesUp(const Window& window, std::chrono::milliseconds longest) {
+  constexpr std::string_view kProtocols = "WM_PROTOCOLS", kPing = "_NET_WM_PING";
+  Connection x;
+  if (!Lists(x, x.Numbers(window.id, kProtocols), kPing)) {
+    // A program that computes, waits for a processor or is stopped may have more to do.
+    constexpr std::string_view kAtWork = "RDTt";
+    const bool is_at_work = kAtWork.find(StateOf(window.process)) != kAtWork.npos;
+    if (is_at_work) std::this_thread::sleep_for(longest);
+    return !is_at_work;
+  }
+
+  using Clock = std::chrono::steady_clock;
+  const Clock::time_point start = Clock::now();
+  const auto passed = [&] {
+    return std::chrono::floor<std::chrono::milliseconds>(Clock::now() - start);
+  };
+  // Qt sends its answers as events of the first kind, all others as those of the second.
+  const uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+  xcb_change_window_attributes(x.Get(), x.Root(), XCB_CW_EVENT_MASK, &events);
+  // The time comes back too, and tells the answers apart.
+  const std::array<uint32_t, 3> question = {x.Atom(kPing),
+                                            static_cast<uint32_t>(start.time_since_epoch() / 1ms),
+                                            static_cast<uint32_t>(window.id)};
+  SendMessage(x, window.id, XCB_EVENT_MASK_NO_EVENT, window.id, kProtocols, question);
+
+  pollfd source = {xcb_get_file_descriptor(x.Get()), POLLIN, 0};
+  while (x.IsOpen()) {
+    while (const auto event = x.NextEvent()) {
+      const auto& message = reinterpret_cast<const xcb_client_message_event_t&>(*event);
+      if (TypeOf(*event) == XCB_CLIENT_MESSAGE &&
+          std::ranges::equal(question, std::span(message.data.data32).first<question.size()>()))
+        return true;
+    }
+    const auto left = longest - passed();
+    if (left.count() <= 0) break;
+    poll(&source, 1, static_cast<int>(left.count()));
+  }
+  return false;
 }
 
 bool HasFocusProxy(Connection& x, xcb_window_t id) {

@@ -12,6 +12,7 @@ std::vector<Window> Windows(Connection& x);
 std::optional<Window> Describe(Connection& x, xcb_window_t id);
 xcb_window_t ActiveWindow(Connection& x);
 bool Activate(Connection& x, xcb_window_t id, Time time);
+bool CatchesUp(const Window& window, std::chrono::milliseconds longest);
 // Java gives the focus to such a window, and passes the keys on to its fields itself.
 bool HasFocusProxy(Connection& x, xcb_window_t id);
 void MoveToCurrentWorkspace(Connection& x, xcb_window_t id);

@@ -1,6 +1,5 @@
 // Joins windows, hot keys and keyboard of X into a Desktop.
 #include "platform/desktop/desktop.h"
-#include "platform/desktop/process_status.h"
 #include "platform/desktop/x11/hot_keys.h"
 #include "platform/desktop/x11/keyboard.h"
 #include "platform/desktop/x11/windows.h"
@@ -30,10 +29,8 @@ class X11Desktop : public Desktop {
   void SetEnabled(WindowId id, bool enabled) override { x11::SetEnabled(x_, id, enabled); }
 
   bool IsSlowToMoveFocus(WindowId id) override { return x11::HasFocusProxy(x_, id); }
-  bool IsAtWork(const Window& window) override {
-    constexpr std::string_view kAtWork = "RDTt";
-    x_.Sync();  // while the server is busy, the program sleeps and waits for it as we do
-    return kAtWork.find(StateOf(window.process)) != kAtWork.npos;
+  bool CatchesUp(const Window& window, std::chrono::milliseconds longest) override {
+    return x11::CatchesUp(window, longest);
   }
 
   bool Post(WindowId id, const PopupMessage& message) override {
