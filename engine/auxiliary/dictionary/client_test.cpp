@@ -141,10 +141,7 @@ TEST_F(SingleLine, FindsAmericanAddresses) {
                  {"108 main s",
                   "108 Main St Port Example 6105|108 Main St Anytown 1005|108 S Main St "
                   "Anytown 1205|108 Main St Sample Falls 1005"},
-                 {"104 n main st apt 2, anytown",
-                  "104 Main St Anytown 1003 [n] [apt 2]|"
-                  "104 N Main St Anytown 1103 [apt 2]|"
-                  "104 S Main St Anytown 1203 [n] [apt 2]"},
+                 {"104 n main st apt 2, anytown", "104 N Main St Anytown 1103 [apt 2]"},
                  // Box 7 is on RR 1.
                  {"rr 3, box 7, anytown", "Anytown [RR 3] [box 7]"},
                  {"box 7 rr 3 anytown", "Anytown [box 7] [RR 3]"},
@@ -268,7 +265,7 @@ TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
                  {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo [sample falls]"},
                  {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample [new sample]"},
                  {"3 e oak ct, anytown", "3 Oak Ct Sample [e]"},
-                 {"500 e fifth ave", "500 5th Ave E Sample|500 5th Ave W Sample [e]"},
+                 {"500 e fifth ave", "500 5th Ave E Sample"},
                  {"501 e fifth ave", "5th Ave E Sample [501]|5th Ave W Sample [501] [e]"}});
   // Newport Sample has no such street, and Anytown is also called Newtown.
   Expect("GBR", {{"high street, newport", "High Street Anytown [newport]"},
@@ -372,7 +369,7 @@ TEST_F(SingleLine, FindsNamesThatAreStillBeingTyped) {
   // Behind a street it is the town, and a firm of another house is nobody's answer.
   Expect("GBR", {{"12 high street, anyto, anytown", "12 High Street Anytown"},
                  {"any, 12 high street, anytown", "12 High Street Anytown [any]"}});
-  Expect("CAN", {{"104 n main st, sampl on", "104 Main St N|104 Main St S [n]"}});
+  Expect("CAN", {{"104 n main st, sampl on", "104 Main St N"}});
   // Number 3B is no number 3, whatever may follow.
   Expect("LUX", {{"rue de l'eglise 3b", "Rue de l'Église Modelange [3b]"}});
 }

@@ -323,16 +323,25 @@ Reading WithOtherNumber(const Source& source) {
   return WithOtherTexts(source.line, write);
 }
 
-// The data may have South Lake Shore Dr as Lake Shore Dr S.
+// The data may have South Lake Shore Dr as Lake Shore Dr S, and "104 main st n" as N Main St, of
+// which the n has been cut off.
 Reading WithDirectionMoved(const Source& source) {
-  const house_numbers::Habits& habits = *source.line.instance.habits;
+  const Task& line = source.line;
+  const house_numbers::Habits& habits = *line.instance.habits;
   const auto with_moved = [&](std::string_view text) {
     const size_t house = kernel::SkipWhile(text, 0, kernel::IsDigit);
     const size_t street = house > 0 ? kernel::SkipBlanks(text, house) : 0;
     const std::string moved = house_numbers::WithDirectionMoved(habits, text.substr(street));
     return moved.empty() ? moved : std::string(text.substr(0, street)) + moved;
   };
-  Reading reading = WithOtherTexts(source.line, with_moved);
+  Reading reading = WithOtherTexts(line, with_moved);
+  for (size_t term = 1; term < line.terms.size() && reading.terms.empty(); ++term) {
+    const Item &street = line.terms[term - 1], &direction = line.terms[term];
+    const bool is_cut_off = street.number == direction.number && HasLetter(street) &&
+                            !house_numbers::DirectionOf(habits, direction.text).empty();
+    if (!is_cut_off) continue;
+    reading = JoinedBefore(line, term, with_moved(street.text + " " + direction.text));
+  }
   reading.only_if_all_fits = true;
   return reading;
 }
@@ -480,7 +489,7 @@ constexpr Way kWays[] = {
     // 500 fifth ave; a 5th St that is found first lacks the "ave"
     {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
     // 5 south lake shore dr
-    {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kAll},
+    {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kWhole},
     // flat one, 25 high street
     {"number in words", Step::kAsTyped, Cut::kAnew, WithPlainNumbers, Found::kAll},
     // bp 77, villexemple cedex

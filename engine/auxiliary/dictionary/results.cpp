@@ -307,6 +307,7 @@ class ResultMaker {
   // False when the street has none of the words with which it was found, as the Gare of Avenue de
   // la Gare is but like the "grand" of "Grand-Rue".
   bool TakePassedOver() {
+    has_other_direction_ = false;
     // Muster is more like "Musterst", which begins Musterstadt all the same.
     BKSTermMatch& last = terms_.back();
     const std::string_view name = ElementName(record_, {last.object, last.level});
@@ -322,6 +323,7 @@ class ResultMaker {
       if (is_all && !is_other && term.object == kStreet) return false;
       term.state = BKSTermMatch::State::kTextLeft;
       leftovers_.TakePassedOver(i, words, term);
+      has_other_direction_ |= !house_numbers::DirectionOf(*task_.instance.habits, words).empty();
     }
     return true;
   }
@@ -433,7 +435,9 @@ class ResultMaker {
     const Fit& fit = best_.front().fit;
     // Nor does the N of "102 N Main St, Apt 2" make 102 Main St better, which lacks it.
     const int left = fit.covered > 0 ? fit.uncovered - fit.passed_over : 0;
-    const auto matched = WholeTerms() + fit.covered - fit.is_in_another_district;
+    // And 5th Ave E is not as good as the W that was typed.
+    const auto matched =
+        WholeTerms() + fit.covered - fit.is_in_another_district - has_other_direction_;
     const Rank rank{static_cast<uint16_t>(std::max<ptrdiff_t>(matched, 0)),
                     static_cast<uint16_t>(left)};
     // "180 Fardon Street" may be meant for Farndon Street too, though only Garden Street has the
@@ -534,7 +538,8 @@ class ResultMaker {
   std::vector<BKSTermMatch> terms_;
   LL2Data record_;
   TermScores scores_;
-  std::vector<Candidate> best_;  // all cover as many words
+  bool has_other_direction_ = false;  // than the one typed, or none
+  std::vector<Candidate> best_;       // all cover as many words
 };
 
 TermSearch::TermSearch(const Task& task)

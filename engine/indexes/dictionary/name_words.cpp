@@ -43,9 +43,17 @@ std::string_view MarkOf(const Habits& habits, std::string_view word) {
 }
 bool IsNumber(std::string_view mark) { return kernel::IsDigit(kernel::CharAt(mark, 0)); }
 
+// "patricks" is in "Saint Patrick's Terrace", which some countries keep in one part.
+bool HoldsWithApostrophe(std::string_view part, std::string_view word) {
+  return part.find('\'') != part.npos &&
+         std::ranges::any_of(kernel::Split(part, ' '), [&](std::string_view each) {
+           return ForComparing(each) == ForComparing(word);
+         });
+}
+
 // Whether a word is a part of a name, in full, short or misspelt: "Street", "str", "s".
 bool StandsFor(const Habits& habits, std::string_view part, std::string_view word) {
-  if (kernel::HoldsWords(part, word)) return true;
+  if (kernel::HoldsWords(part, word) || HoldsWithApostrophe(part, word)) return true;
   const std::string letters = ForComparing(word), full = ForComparing(part);
   // West is no misspelt East, nor 6th the 5th. The N of N Main St is no "Name", but may begin NW.
   const std::string_view mark = MarkOf(habits, letters), own = MarkOf(habits, full);

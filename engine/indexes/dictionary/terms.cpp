@@ -27,7 +27,8 @@ class TermReader {
         readings_(readings),
         has_initials_(rules.initials_stand_for_names && !is_open_ &&
                       std::ranges::any_of(
-                          words_, [&](const TermWord& word) { return MayBeInitial(word.text); })) {}
+                          words_, [&](const TermWord& word) { return MayBeInitial(word.text); })),
+        is_named_by_qualifier_(rules.every_qualifier && IsNamedByQualifier()) {}
 
   void Run() {
     const bool cuts_zip = (rules_.index_flags & kZipPlusFour) != 0 && words_.size() == 1;
@@ -73,6 +74,20 @@ class TermReader {
     Add(reading);
   }
 
+  // Park Road is also found as a Park of another type, though both of its words are qualifiers. But
+  // what ends with "North" is in no North Street.
+  bool IsNamedByQualifier() const {
+    const auto is_type = [](const TermWord& word) {
+      return std::ranges::any_of(word.qualifiers, [](const BKSQualifierMatch& match) {
+        return match.differences == 0 && (match.qualifier->flags & Qualifier::kDropped) == 0;
+      });
+    };
+    const settings::Habits* habits = rules_.tests.habits;
+    return habits != nullptr && !habits->type_leads && words_.size() > 1 &&
+           rules_.tests.Direction(words_.front().text).empty() &&
+           std::ranges::all_of(words_, is_type);
+  }
+
   // Follows the readings in which the word is a qualifier. Returns whether it may also be none.
   bool TryQualifiers(size_t at, const Reading& reading) {
     bool may_be_none = true;
@@ -93,7 +108,8 @@ class TermReader {
                                ((flags & Qualifier::kNeverFirst) != 0 && is_nested && more_follows);
       // The dictionary has "de la Paix" as it is and as "Paix", but not as "la Paix". "NY Route 22"
       // has to be NY 22 too.
-      const bool is_asked = rules_.every_qualifier && match.words == 1;
+      const bool is_asked =
+          rules_.every_qualifier && match.words == 1 && !(at == 0 && is_named_by_qualifier_);
       if (!is_doubtful || is_asked || (is_dropped && reading.has_qualifier)) {
         may_be_none = false;
       }
@@ -210,14 +226,22 @@ class TermReader {
       differences = std::min(differences, std::max<size_t>(reading.name.size() / 3, 1));
     }
     // Highway 1 is not Highway 12, but "Main St Hwy 12" may be Main St.
-    const bool is_road = !reading.qualifiers.empty() &&
-                         kernel::IsDigit(kernel::CharAt(reading.name, 0)) &&
-                         std::ranges::any_of(words_, &TermWord::ends_road);
+    const bool has_number =
+        !reading.qualifiers.empty() && kernel::IsDigit(kernel::CharAt(reading.name, 0));
+    const bool is_road = has_number && std::ranges::any_of(words_, &TermWord::ends_road);
     if (is_road) differences = 0;
+    // Nor is the house of "5 Pine Ave" in 5th Ave, or that of "42 Lake St" in 42nd St.
+    const std::string& house = words_.front().text;
+    const bool has_house = has_number && !is_road && reading.name.starts_with(house);
+    const size_t letters = has_house ? reading.name.size() - house.size() : 0;
+    if (has_house && letters + reading.errors > 0) {
+      differences = std::min(differences, (letters + 1) / 2);
+    }
     term.differences = static_cast<uint8_t>(differences);
 
     if (is_prefix || !reading.qualifiers.empty()) term.text += '*';
-    term.with_reserve = !is_prefix && (rules_.index_flags & kNoReserveMatches) == 0;
+    const bool is_house = has_house && letters == 0;
+    term.with_reserve = !is_prefix && !is_house && (rules_.index_flags & kNoReserveMatches) == 0;
 
     Keep(std::move(term));
 
@@ -251,6 +275,7 @@ class TermReader {
   const TermRules& rules_;
   std::vector<BKSDictTerm>& readings_;
   const bool has_initials_;
+  const bool is_named_by_qualifier_;
   unsigned attempts_ = 0;
 };
 

@@ -161,8 +161,10 @@ class WordLists {
                           (use.equal == Use::Equal::kIfShortInData && is_short) ||
                           (use.equal == Use::Equal::kIfShortened && forms.size() > 1);
     if (is_equal && !equivalences_.Has(full)) MakeEquivalence(row, use);
+    // Chapel Row has a type, too, though nobody shortens it.
+    const bool is_alike = row.kind == WordKind::kType || forms.size() > 1;
     const bool is_qualifier = use.is_qualifier && (row.kind != WordKind::kNameEnding || is_short);
-    if (is_qualifier && forms.size() > 1 && !qualifiers_.Has(full)) {
+    if (is_qualifier && is_alike && !qualifiers_.Has(full)) {
       // The full form first, or "S Main" would be the beginning of "Main St".
       qualifiers_.Add(full, kernel::Lower(Joined(WithoutStops(FormsFrom(full, row)))));
     }
