@@ -5,6 +5,8 @@
 
 #include "engine/settings/records/habits.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/list/notes.h"
 
 namespace lldbuild {
 
@@ -42,7 +44,6 @@ constexpr struct {
                     {"addr", kLine},
                     {"add", kLine},
                     {"addressline", kLine},
-                    {"postaladdress", kLine},
                     {"line", kLine},
                     {"streetaddress", kLine},
                     {"street", kRoad},
@@ -74,6 +75,7 @@ constexpr struct {
                     {"p", kCode},
                     {"postalcode", kCode},
                     {"pcode", kCode},
+                    {"pc", kCode},
                     {"postal", kCode},
                     {"zip", kCode},
                     {"zipcode", kCode},
@@ -89,6 +91,8 @@ constexpr struct {
                     {"prefecture", kCounty},
                     {"republic", kCounty},
                     {"region", kRegion},
+                    {"dep", kRegion},
+                    {"departement", kRegion},
                     // German
                     {"firma", kFirm},
                     {"firmen", kFirm},
@@ -99,8 +103,6 @@ constexpr struct {
                     {"adresse", kLine},
                     {"adresszeile", kLine},
                     {"anschrift", kLine},
-                    {"postanschrift", kLine},
-                    {"postadresse", kLine},
                     {"strase", kRoad},
                     {"strasse", kRoad},
                     {"strasen", kRoad},
@@ -124,7 +126,6 @@ constexpr struct {
                     {"huisnummertoevoeging", kFlat},
                     {"huis", kPremise},
                     {"adres", kLine},
-                    {"postadres", kLine},
                     {"adresregel", kLine},
                     {"postbus", kBox},
                     {"straat", kRoad},
@@ -173,19 +174,22 @@ ColumnUse UseOfWord(std::string_view word) {
 }
 
 // Whose or which address it is, of several that a list may have: "Shipping street".
-constexpr std::string_view kAddressesOf[] = {"billing",        "shipping", "mailing", "residential",
-                                             "correspondence", "postal",   "physical"};
+constexpr std::string_view kAddressesOf[] = {"billing",     "shipping",       "mailing",
+                                             "residential", "correspondence", "postal",
+                                             "post",        "physical",       "property"};
 // These have numbers that are no house's: "Customer no.", "Factuurnummer".
-constexpr std::string_view kOwners[] = {
-    "delivery", "home", "work", "site", "permanent", "primary", "current", "registered", "customer",
-    "client", "contact", "invoice", "main", "other", "default", "buyer", "recipient", "ship",
-    "bill", "po", "sa", "to",
-    // German
-    "rechnung", "rechnungs", "lieferung", "liefer", "versand", "privat", "geschaftlich", "wohn",
-    // Dutch
-    "factuur", "bezorg", "aflever", "lever", "verzend", "bezoek", "woon",
-    // French
-    "facturation", "livraison"};
+constexpr std::string_view kOwners[] = {"delivery", "home", "work", "site", "permanent", "primary",
+                                        "current", "registered", "customer", "client", "contact",
+                                        "invoice", "main", "other", "default", "buyer", "recipient",
+                                        "ship", "bill", "deliver", "sold", "po", "sa", "to",
+                                        // German
+                                        "rechnung", "rechnungs", "lieferung", "liefer", "versand",
+                                        "privat", "geschaftlich", "dienstlich", "wohn",
+                                        // Dutch
+                                        "factuur", "bezorg", "aflever", "lever", "verzend",
+                                        "bezoek", "woon", "werk", "vestigings", "correspondentie",
+                                        // French
+                                        "facturation", "livraison"};
 
 bool HasOtherNumber(std::string_view word) {
   return std::ranges::count(kOwners, word) > 0 || ListedUse(word) == kFirm;
@@ -195,18 +199,20 @@ bool SaysWhose(std::string_view word) {
 }
 
 // How much of "factuuradres" says so; 0 for a word that does not go on with what a column holds.
-size_t OwnerBefore(std::string_view word) {
-  constexpr size_t kLongest = 14;
+size_t OwnerBefore(std::string_view word, bool may_be_any) {
+  constexpr size_t kLongest = 15, kShortestUse = 3;
   size_t end = std::min(word.size() - 1, kLongest);
   const auto is_owned = [&] {
-    return SaysWhose(word.substr(0, end)) && UseOfWord(word.substr(end)) != kUnused;
+    const std::string_view rest = word.substr(end);
+    return (SaysWhose(word.substr(0, end)) && UseOfWord(rest) != kUnused) ||
+           (may_be_any && rest.size() >= kShortestUse && ListedUse(rest) != kUnused);
   };
   while (end > 0 && !is_owned()) --end;
   return end;
 }
 
 // Lower case without accents: "StreetName", "P/code", "Unit #" and "Factuuradres" have two words.
-std::vector<std::string> WordsOf(std::string_view name) {
+std::vector<std::string> WordsOf(std::string_view name, bool may_have_any_owner) {
   std::vector<std::string> words = {""};
   char last = ' ';
   for (char c : name) {
@@ -226,7 +232,7 @@ std::vector<std::string> WordsOf(std::string_view name) {
   std::erase(words, "");
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string word = words[i];
-    const size_t owner = UseOfWord(word) == kUnused ? OwnerBefore(word) : 0;
+    const size_t owner = UseOfWord(word) == kUnused ? OwnerBefore(word, may_have_any_owner) : 0;
     if (owner == 0) continue;
     words[i].resize(owner);
     words.insert(words.begin() + static_cast<std::ptrdiff_t>(i) + 1, word.substr(owner));
@@ -234,42 +240,48 @@ std::vector<std::string> WordsOf(std::string_view name) {
   return words;
 }
 
-}  // namespace
-
-// Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
-// house is a line, and a postcode with its town is read like a town that begins with one.
-ColumnMeaning MeaningOfColumn(std::string_view name) {
+// What the words of a name say. Of a word that is not known, as in "Tenant address", it may be said
+// that it tells whose address it is.
+ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
   constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
                                         "mit", "en", "et",   "met", "inkl", "incl"};
-  constexpr std::string_view kSayNothing[] = {"of",   "d",    "de",       "name",
-                                              "code", "full", "extended", "additional"};
+  constexpr std::string_view kSayNothing[] = {"of",         "du",    "d",      "de",
+                                              "name",       "code",  "full",   "extended",
+                                              "additional", "first", "second", "third"};
   constexpr struct {
     ColumnUse one, other, both;
   } kPairs[] = {{kRoad, kPremise, kLine},   {kRoad, kFlat, kLine},    {kRoad, kLine, kLine},
                 {kLine, kPremise, kLine},   {kLine, kFlat, kLine},    {kLine, kVillage, kLine},
                 {kCode, kTown, kTown},      {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise},
                 {kCounty, kRegion, kCounty}};
-  ColumnUse use = kNameless;           // until a word has told
+  constexpr std::string_view kNoOwners[] = {"email", "mail", "web", "ip"};  // "Email address"
+  ColumnUse use = kNameless;                                                // until a word has told
   ColumnUse use_of_owner = kNameless;  // of a mere "Company name" or "Postal code"
   bool is_number = false, is_joined = false, has_parts = false, has_other_number = false;
   std::string owner, unit, letters;
 
-  for (const std::string& word : WordsOf(name)) {
+  const std::vector<std::string> words = WordsOf(name, may_have_any_owner);
+  for (const std::string& word : words) {
     if (unit.empty() && SaysUnit(word)) unit = word;
     const ColumnUse next = UseOfWord(word);
+    const bool says_nothing = std::ranges::count(kSayNothing, word) > 0,
+               joins = std::ranges::count(kJoin, word) > 0;
     if (word == "to") {  // "Post to street"
       use = kNameless;
       letters.clear();
     }
-    if (SaysWhose(word) && (use == kNameless || next == kUnused)) {
+    const bool may_be_owner = may_have_any_owner && next == kUnused && !says_nothing && !joins &&
+                              std::ranges::count(kNoOwners, word) == 0;
+    const bool is_owner = SaysWhose(word) || may_be_owner;
+    if (is_owner && (use == kNameless || next == kUnused)) {
       if (next != kUnused) use_of_owner = next;
       if (owner.empty()) owner = word;
-      has_other_number |= HasOtherNumber(word);
+      has_other_number |= HasOtherNumber(word) || !SaysWhose(word);
       continue;
     }
     letters += word;
-    if (std::ranges::count(kSayNothing, word) > 0) continue;
-    if (std::ranges::count(kJoin, word) > 0) {
+    if (says_nothing) continue;
+    if (joins) {
       is_joined = has_parts = true;
       continue;
     }
@@ -284,18 +296,50 @@ ColumnMeaning MeaningOfColumn(std::string_view name) {
     } else if (pair != std::end(kPairs)) {
       use = pair->both;
     } else if (use != next) {
-      const bool is_of_address = use == kLine && !is_joined;  // "Address 1 - City"
-      use = use == kNameless || is_of_address ? next : kUnused;
+      // "Address 1 - City" and "Plaats bezoekadres"
+      const bool is_of_address = use == kLine && !is_joined;
+      const bool is_of_this_address =
+          next == kLine && !is_joined && use != kUnused && use != kNameless;
+      if (!is_of_this_address) use = use == kNameless || is_of_address ? next : kUnused;
     }
     is_joined = false;
   }
-  if (has_other_number && SaysNumber(letters)) return {.use = kUnused};  // "Customer no."
+  // "Bill to" and "Ship to 2" have the address itself.
+  if (use == kNameless && letters.empty() && !words.empty() && words.back() == "to" &&
+      words.size() > 1) {
+    return {.use = kLine, .owner = owner, .unit = {}};
+  }
+  if (has_other_number && SaysNumber(letters)) {  // "Customer no."
+    return {.use = owner == "home" ? kHomeNumber : kUnused, .owner = owner, .unit = {}};
+  }
   if (use == kNameless && use_of_owner != kNameless) {
     const bool is_owned = UseOfWord(owner) != use_of_owner;  // "Billing company"
     return {.use = use_of_owner, .owner = is_owned ? owner : std::string()};
   }
   const ColumnUse whole = has_parts ? kUnused : UseOfWord(letters);
   return {whole != kUnused || use == kNameless ? whole : use, owner, unit};
+}
+
+}  // namespace
+
+// Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
+// house is a line, and a postcode with its town is read like a town that begins with one.
+ColumnMeaning MeaningOfColumn(std::string_view name, bool may_have_any_owner) {
+  // They name houses too, but in "Plaats (huis)" and "Ville (bureau)" they tell whose address it
+  // is.
+  constexpr std::string_view kHomeOrWork[] = {"huis", "domicile", "bureau"};
+  std::string outside(name);
+  const std::string inside = kernel::Lower(TakeBrackets(outside));
+  if (std::ranges::count(kHomeOrWork, inside) > 0) {
+    ColumnMeaning meaning = MeaningOfWords(outside, may_have_any_owner);
+    meaning.owner = inside;
+    return meaning;
+  }
+  ColumnMeaning meaning = MeaningOfWords(name, may_have_any_owner);
+  // "Postcode (if known)"
+  if (meaning.use == kUnused && !inside.empty())
+    meaning = MeaningOfWords(outside, may_have_any_owner);
+  return meaning;
 }
 
 std::string_view VillageNamedIn(std::string_view text) {

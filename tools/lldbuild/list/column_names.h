@@ -14,7 +14,8 @@ enum class ColumnUse : uint8_t {
   kFirm,
   kFlat,
   kPremise,
-  kLine,  // any part of an address above the town
+  kHomeNumber,  // of a house or a telephone
+  kLine,        // any part of an address above the town
   kRoad,
   kRoadPart,  // its type or direction
   kBox,
@@ -35,7 +36,8 @@ struct ColumnMeaning {
   std::string unit = {};
 };
 
-ColumnMeaning MeaningOfColumn(std::string_view name);
+// In "Tenant address" it takes the unknown word for an owner only if any is allowed.
+ColumnMeaning MeaningOfColumn(std::string_view name, bool may_have_any_owner = false);
 // "Neudorf" for "OT Neudorf"; empty for a text that does not begin with what villages are called.
 std::string_view VillageNamedIn(std::string_view text);
 

@@ -39,6 +39,16 @@ std::vector<std::string> FieldsOf(const SettingsText& settings, std::string_view
   return fields;
 }
 
+// Those that only men or only women have: "The" and "Major" are among the others.
+std::vector<std::string> TitlesOf(const SettingsText& settings) {
+  const std::vector<std::string> fields = FieldsOf(settings, "Velmora", "Title");
+  std::vector<std::string> titles;
+  for (size_t i = 1; i < fields.size(); ++i) {
+    if (fields[i] == "M" || fields[i] == "F") titles.push_back(fields[i - 1]);
+  }
+  return titles;
+}
+
 std::string ProvincesOf(const ListCountry& country, const SettingsText& settings) {
   for (const char* section : {"Common", "Words"}) {
     if (std::string listed = settings.Value(section, country.provinces); !listed.empty())
@@ -100,6 +110,7 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
     : country_(country),
       record_(ReadRecord<settings::Habits>(settings)),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf")),
+      titles_(TitlesOf(settings)),
       streets_(country, record_->words),
       boxes_(settings),
       provinces_(ProvincesOf(country, settings)) {}
@@ -134,6 +145,21 @@ std::string CountryWords::UnitType(std::string_view word) const {
     return std::string(country_.flat);
   }
   return kernel::Upper(type.substr(0, 1)) + type.substr(1);
+}
+
+bool CountryWords::BeginsWithTitle(std::string_view text) const {
+  std::string_view word = kernel::TakeWord(text);
+  if (word.ends_with('.')) word.remove_suffix(1);
+  return std::ranges::any_of(
+      titles_, [&](const std::string& title) { return kernel::EqualNoCase(title, word); });
+}
+
+bool CountryWords::MayNamePerson(std::string_view text) const {
+  if (kernel::HasDigit(text) || text.find(' ') == text.npos || streets_.HasType(text)) return false;
+  while (!text.empty()) {
+    if (Has(WordKind::kBuilding, kernel::TakeWord(text))) return false;
+  }
+  return true;
 }
 
 bool CountryWords::BeginsWithCareOf(std::string_view text) const {

@@ -59,6 +59,10 @@ class CountryWords {
   bool IsPart(std::string_view text) const;
   // "Flat" for "Apt" and for a unit that has only a number, but "Suite" for "Ste".
   std::string UnitType(std::string_view word) const;
+  // "Mrs Sample"
+  bool BeginsWithTitle(std::string_view text) const;
+  // Whether it has several words, none of which names a house or street.
+  bool MayNamePerson(std::string_view text) const;
   // Whether the text begins with "c/o", and so with a person.
   bool BeginsWithCareOf(std::string_view text) const;
   // Where a "c/o" stands within a text; npos when there is none.
@@ -67,7 +71,7 @@ class CountryWords {
  private:
   const ListCountry& country_;
   const std::shared_ptr<const settings::Habits> record_;
-  const std::vector<std::string> care_of_;
+  const std::vector<std::string> care_of_, titles_;
   const StreetNames streets_;
   const BoxNames boxes_;
   const Provinces provinces_;

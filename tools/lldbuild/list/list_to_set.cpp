@@ -13,7 +13,6 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/settings_text.h"
-#include "tools/lldbuild/list/column_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/set_line.h"
@@ -26,13 +25,6 @@ namespace {
 constexpr std::string_view kMark = "# Made of a list by lldbuild --list, which replaces this file.";
 
 constexpr size_t kLongestLine = 1023;  // as a data set's texts
-
-// "Members 2024", alone in a row above the names of the columns
-bool IsTitle(const ListRow& row) {
-  const auto has_text = [](const std::string& cell) { return !cell.empty(); };
-  return row.cells.size() > 1 && std::ranges::count_if(row.cells, has_text) == 1 &&
-         MeaningOfColumn(*std::ranges::find_if(row.cells, has_text)).use == ColumnUse::kUnused;
-}
 
 // What a remark tells, in the order in which people should look at them.
 enum class Concern : uint8_t { kLoss, kGuess, kChange };
@@ -147,12 +139,10 @@ void ListConverter::ReadRows() {
   }
   const std::vector<ListRow> rows = ReadListRows(content.str());
   if (rows.empty()) throw InputError(list_.string(), "the list is empty");
-  size_t first = 0;
-  while (first + 1 < rows.size() && IsTitle(rows[first])) ++first;
-  const ListColumns columns(rows[first], country_);
+  const ListColumns columns(rows, country_);
   unused_ = columns.Unused();
   rows_.reserve(rows.size());
-  for (const ListRow& row : std::span(rows).subspan(first + (columns.HasNames() ? 1 : 0))) {
+  for (const ListRow& row : std::span(rows).subspan(columns.FirstRow())) {
     AddressRow& added = rows_.emplace_back();
     added.line = row.line;
     columns.Read(row, *words_, added.address);

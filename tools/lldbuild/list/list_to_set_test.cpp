@@ -257,6 +257,11 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 Mill Rd, Tel: -\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14\nMill Rd 01234 567890\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"c/o Jones, 14 Mill Rd, key at no. 3\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "Flat 2: 14 Mill Rd", "S11:Mill^Road; P11:14; P21:Flat^2"},
+      {"LPG", "Home address: 14 Mill Rd", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"Mrs A. Jones, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"Mrs A. Jones, Mill Rd\"", "S11:Mill^Road; P12:Mrs A. Jones"},
+      {"LPG", "\"Lady Anne House, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Lady Anne House"},
       {"LPG", "Caravan 4 Sunny Park", "P12:Sunny Park; P21:Caravan^4"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
@@ -411,6 +416,36 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                       "\"14 High St, Flat 2\",14 High St,Flat 2,Wexcombe,'AB9 1SP\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14; P21:Flat^2\n");
   EXPECT_THAT(Addresses("Address,PO Box,Town\n,12,Wexcombe\n"), HasSubstr("B11:12\n"));
+  // Whose address it is may stand anywhere, and be a word that nobody has listed.
+  for (std::string_view names :
+       {"First line of address,Second line of address,Town or city",
+        "Address (to be checked),Address 2,Town (if known)",
+        "What is your address?,What is your flat?,What is your town?",
+        "Bill to 1,Bill to 2,Bill to 3", "Adres (huis),Adres (huis) 2,Plaats (huis)",
+        "Klantadres,Klantadres 2,Klantplaats", "RECV_STREET,RECV_STREET2,RECV_CITY",
+        "Adresse du client,Adresse 2,Ville du client"}) {
+    EXPECT_EQ(Addresses("Email address," + std::string(names) +
+                        "\nann@example.com,14 High St,Flat 2,Wexcombe\n"),
+              "L21:Wexcombe; S11:High^Street; P11:14; P21:Flat^2\n")
+        << names;
+  }
+  EXPECT_EQ(Addresses("Postadres,Postcode postadres,Plaats postadres,Bezoekadres,Bezoekplaats\n"
+                      "Postbus 12,9999 XA,Proefdam,Plein 1940 5,Neerdam\n"
+                      ",,,Plein 1940 5,Neerdam\n",
+                      "NLD"),
+            "L21:Proefdam; C11:9999 XA; B11:12\nL21:Neerdam; S11:Plein 1940; P11:5\n");
+  EXPECT_THAT(Addresses("Home number,Home street,Home town\n14,High St,Wexcombe\n"),
+              HasSubstr("P11:14\n"));
+  EXPECT_THAT(Addresses("Home number,Home address,Home town\n567890,14 High St,Wexcombe\n"),
+              HasSubstr("P11:14\n"));
+  // Programs write something above the names, and people their own name before the address.
+  EXPECT_EQ(Addresses("Export,5,2024\n\nSurname,First name,Address,Town\n"
+                      "Hill,Rose,\"Rose Hill, 14 High St\",Wexcombe\n"
+                      "Hill,Rose,\"Rose Hill, High St\",Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n"
+            "L21:Wexcombe; S11:High^Street; P12:Rose Hill\n");
+  Addresses("Name,Email address\nAnn,ann@example.com\n");
+  EXPECT_THAT(report_.error, HasSubstr("expected the names of the columns"));
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
               HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));

@@ -86,6 +86,7 @@ class CellReader {
     if (cell.size() > kLongestText)
       return address_.Lose(cell.substr(0, 40) + "...", "it is too long");
     if (SaysNothing(cell)) return;
+    while (kernel::IsAmong(cell.back(), ",; ")) cell.pop_back();
     // Spreadsheets take numbers of houses for amounts.
     const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
     if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
@@ -101,6 +102,7 @@ class CellReader {
     if (cell.empty()) return;
     switch (use) {
       case kUnused:
+      case kHomeNumber:
       case kRegion:
         return;
       case kNameless:
@@ -169,6 +171,19 @@ class CellReader {
     AddParts(std::string(kernel::Trim(cell)), kFlat);
   }
 
+  // "Home: 14 High Street" and "Flat 2: 14 High Street", but "Attn: Jones" is one text.
+  void TakeLabel(std::string& cell) const {
+    const size_t colon = cell.find(':');
+    if (colon == cell.npos || !kernel::IsBlankOrEnd(cell, colon + 1)) return;
+    const std::string_view label = std::string_view(cell).substr(0, colon);
+    const ColumnMeaning meaning = MeaningOfColumn(label);
+    if (!kernel::HasDigit(label) && (meaning.use == kLine || !meaning.owner.empty())) {
+      cell.erase(0, colon + 1);
+    } else if (!words_.BeginsWithCareOf(cell)) {
+      cell[colon] = ',';
+    }
+  }
+
   void AddParts(std::string cell, ColumnUse use) {
     while (cell.find_first_of("([") != cell.npos) {
       const std::string inside = TakeBrackets(cell);
@@ -179,6 +194,7 @@ class CellReader {
       }
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
+    TakeLabel(cell);
     cell = WithCommas(cell);
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
       const std::string_view part = WithoutQuotes(WithoutRound(quoted));
@@ -296,49 +312,129 @@ class AddressesOfRow {
   std::vector<std::string> whole_;  // who has an address, in the order of the streets
 };
 
+// Whether a row has the words of a name in fields of its own, as "Ann" and "Sample" beside "Ann
+// Sample, 14 High Street".
+bool HasInOtherFields(const ListRow& row, const std::vector<ColumnUse>& uses,
+                      std::string_view name) {
+  const auto words_in = [](std::string_view text) {
+    std::set<std::string> words;
+    while (!text.empty()) words.insert(kernel::Upper(kernel::TakeWord(text)));
+    return words;
+  };
+  const std::set<std::string> wanted = words_in(name);
+  std::set<std::string> found;
+  for (size_t column = 0; column < std::min(uses.size(), row.cells.size()); ++column) {
+    if (uses[column] != kUnused) continue;
+    const std::set<std::string> words = words_in(row.cells[column]);
+    if (std::ranges::includes(wanted, words)) found.insert(words.begin(), words.end());
+  }
+  return wanted.size() > 1 && found == wanted;
+}
+
+// Who lives there is no house, "Mrs Sample, 14 High Street", unless nothing else tells which one it
+// is: "Ann Sample, Mill Lane".
+void LosePeople(const ListRow& row, const std::vector<ColumnUse>& uses, const CountryWords& words,
+                ListedAddress& address) {
+  const std::string names = std::exchange(address.house, {});
+  std::string lost;
+  for (const std::string_view part : kernel::Split(names, ',')) {
+    const std::string_view name = kernel::Trim(part);
+    const bool may_be_person = words.MayNamePerson(name);
+    if (may_be_person && HasInOtherFields(row, uses, name)) continue;
+    AppendPart(may_be_person && words.BeginsWithTitle(name) ? lost : address.house, name);
+  }
+  if (address.number.empty() && address.house.empty()) {
+    address.house = names;
+  } else if (!lost.empty()) {
+    address.Lose(lost, "somebody is called so");
+  }
+}
+
+// "Members 2024", alone in a row above the names of the columns
+bool IsTitle(const ListRow& row) {
+  const auto has_text = [](const std::string& cell) { return !cell.empty(); };
+  return row.cells.size() > 1 && std::ranges::count_if(row.cells, has_text) == 1 &&
+         MeaningOfColumn(*std::ranges::find_if(row.cells, has_text)).use == kUnused;
+}
+
 }  // namespace
 
-ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : country_(country) {
+ListColumns::ListColumns(std::span<const ListRow> rows, const ListCountry& country)
+    : country_(country) {
+  while (first_row_ + 1 < rows.size() && IsTitle(rows[first_row_])) ++first_row_;
+  if (ReadNames(rows[first_row_], false)) {
+    ++first_row_;
+    return;
+  }
+  if (TakeForAddress(rows[first_row_])) return;
+
+  // Programs write what they like above the names, or call an address by a word that nobody knows.
+  constexpr size_t kMostRowsAbove = 10;
+  rows = rows.first(std::min(rows.size(), kMostRowsAbove));
+  for (const bool may_have_any_owner : {false, true}) {
+    for (const ListRow& row : rows) {
+      if (!ReadNames(row, may_have_any_owner)) continue;
+      first_row_ = static_cast<size_t>(&row - rows.data()) + 1;
+      return;
+    }
+  }
+  throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
+}
+
+bool ListColumns::ReadNames(const ListRow& names, bool may_have_any_owner) {
   std::vector<ColumnUse> uses;
   std::vector<std::string> owners;
-  for (const std::string& name : first.cells) {
-    ColumnMeaning meaning = name.empty() ? ColumnMeaning() : MeaningOfColumn(name);
+  units_.clear();
+  for (const std::string& name : names.cells) {
+    ColumnMeaning meaning =
+        name.empty() ? ColumnMeaning() : MeaningOfColumn(name, may_have_any_owner);
     uses.push_back(meaning.use);
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
+  // Beside "Home street" alone, "Home number" is the house's.
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (uses[column] != kHomeNumber) continue;
+    const auto has_own = [&](ColumnUse use) {
+      for (size_t other = 0; other < uses.size(); ++other) {
+        if (uses[other] == use && owners[other] == owners[column]) return true;
+      }
+      return false;
+    };
+    uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
+  }
   // British addresses do without their county.
-  if (country.provinces.empty()) {
+  if (country_.provinces.empty()) {
     std::ranges::replace(uses, kCounty, kUnused);
     std::ranges::replace(uses, kRegion, kUnused);
   }
   for (std::vector<ColumnUse>& own : AddressesOfRow(uses, std::move(owners)).All()) {
     const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
     std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
-    // An Australian suburb is what others call a town.
-    if (country.village.empty() && !has(kTown)) std::ranges::replace(own, kVillage, kTown);
+    // An Australian suburb is what others call a town, and some shops call all towns so.
+    const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty());
+    if (!has_town) std::ranges::replace(own, kVillage, kTown);
     if (!has(kLine) && !(has(kRoad) && has(kTown))) continue;
     const auto line = std::ranges::find_if(own, HoldsStreet) - own.begin();
     addresses_.push_back({std::move(own), static_cast<size_t>(line)});
   }
-  has_names_ = !addresses_.empty();
-  if (has_names_) {
-    for (size_t column = 0; column < uses.size(); ++column) {
-      if (addresses_[0].uses[column] == kUnused) unused_.push_back(first.cells[column]);
-    }
-    return;
+  if (addresses_.empty()) return false;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (addresses_[0].uses[column] == kUnused) unused_.push_back(names.cells[column]);
   }
+  return true;
+}
 
+bool ListColumns::TakeForAddress(const ListRow& row) {
   const auto code = std::ranges::find_if(
-      first.cells, [&](const std::string& cell) { return !country.PostcodeOf(cell).empty(); });
-  const auto place = static_cast<size_t>(code - first.cells.begin());
-  if (code == first.cells.end() || place < 2) {
-    throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
-  }
-  uses.assign(place + 1, kLine);
+      row.cells, [&](const std::string& cell) { return !country_.PostcodeOf(cell).empty(); });
+  const auto place = static_cast<size_t>(code - row.cells.begin());
+  if (code == row.cells.end() || place < 2) return false;
+  std::vector<ColumnUse> uses(place + 1, kLine);
   uses[place - 1] = kTown;
   uses[place] = kCode;
   addresses_.push_back({std::move(uses), 0});
+  return true;
 }
 
 const ListColumns::AddressColumns& ListColumns::FilledIn(const ListRow& row) const {
@@ -390,6 +486,7 @@ void ListColumns::Read(const ListRow& row, const CountryWords& words,
   JoinBox(words, reader.Parts());
   ReadPlace(has_town_column, country_, words, reader.Parts(), address);
   ReadBuilding(reader.Parts(), country_, words, address);
+  LosePeople(row, uses, words, address);
   FitToData(country_, address);
 }
 

@@ -2,6 +2,7 @@
 // building_reader.h and place_reader.h.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,16 +38,20 @@ inline void AppendPart(std::string& text, std::string_view added) {
 
 class ListColumns {
  public:
-  // From the names in the first row. Without names that row must be an address itself, its last
-  // fields the town and the postcode. Throws InputError when it is neither.
-  ListColumns(const ListRow& first, const ListCountry& country);
+  // From the names above the addresses. Without names the first row must be an address itself, its
+  // last fields the town and the postcode. Throws InputError when it is neither.
+  ListColumns(std::span<const ListRow> rows, const ListCountry& country);
 
-  bool HasNames() const { return has_names_; }
+  // That has an address.
+  size_t FirstRow() const { return first_row_; }
   const std::vector<std::string>& Unused() const { return unused_; }
   // Into an address that holds nothing yet.
   void Read(const ListRow& row, const CountryWords& words, ListedAddress& address) const;
 
  private:
+  bool ReadNames(const ListRow& names, bool may_have_any_owner);
+  bool TakeForAddress(const ListRow& row);
+
   // Of several addresses in a row.
   struct AddressColumns {
     std::vector<ColumnUse> uses;  // by column
@@ -62,7 +67,7 @@ class ListColumns {
   std::vector<AddressColumns> addresses_;  // at least one
   std::vector<std::string> units_;         // by column, what a mere number in it counts: "flat"
   std::vector<std::string> unused_;        // names of the columns that the first one does not use
-  bool has_names_ = true;
+  size_t first_row_ = 0;
 };
 
 }  // namespace lldbuild
