@@ -67,8 +67,8 @@ class CountrySpotter {
     size_t tried = 0;
     for (size_t index = block_.tokens.size(); !country && index-- > 0;) {
       TOKToken& token = block_.tokens[index];
-      const bool is_late =
-          token.user.mask == 0 && tried < kTokensTriedForNames && (index > 0 || IsOnlyToken());
+      const bool is_late = (token.user.mask == 0 || EndsAddress(token)) &&
+                           tried < kTokensTriedForNames && (index > 0 || IsOnlyToken());
       const bool on_country_line = token.user.Has(datafiles::kCountry);
       if (on_country_line) country = ByCode(token);
       const bool is_addressee =
@@ -124,9 +124,16 @@ class CountrySpotter {
     return 0;
   }
 
+  // Whether a list has the town or postcode there, and so perhaps "2998 AU" or "L-9991 Modelange".
+  static bool EndsAddress(const TOKToken& token) {
+    constexpr uint32_t kEnd = ObjectBits(datafiles::kPlace, datafiles::kPostcode);
+    return token.user.mask != 0 && (token.user.mask & ~kEnd) == 0;
+  }
+
   // Where the layout has a line for the object, no other token is asked.
   bool MayHold(uint16_t object, const TOKToken& token, bool otherwise) const {
-    return lines_.Has(object) ? token.user.Has(object) : otherwise;
+    if (!lines_.Has(object)) return otherwise;
+    return token.user.Has(object) || (object == datafiles::kPostcode && EndsAddress(token));
   }
 
   std::optional<Country> IfAccepted(const Country& country) const {

@@ -75,8 +75,9 @@ struct SLCInstance {
   search_client::SearchState search;
   // Texts of name lines that the request takes for firms or buildings, or tries as such.
   std::vector<std::string> firms_among_names;
-  uint32_t begun = 0;    // tick at which the last request came
-  uint32_t reports = 0;  // of the engine's progress, for all searches that a request has led to
+  bool heeds_fields = true;  // or only those for names
+  uint32_t begun = 0;        // tick at which the last request came
+  uint32_t reports = 0;      // of the engine's progress, for all searches that a request has led to
 
   TOKTokenBlock& Block() const { return tokeniser->block; }
   std::vector<TOKToken>& Tokens() const { return tokeniser->block.tokens; }

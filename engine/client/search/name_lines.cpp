@@ -156,6 +156,9 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
     if (ends_text) {
       const size_t word = word_before(end), two_words = word_before(word);
       end = UFBeginsPOBox(text.substr(two_words, end - two_words)) ? two_words : word;
+      // "Am Mühlbach 7" has nobody in front.
+      if (settings.habits->number_follows_street && MayNameFirm(settings, text.substr(0, end)))
+        return 0;
     }
   }
   for (std::string_view rest = text.substr(0, end); !rest.empty();) {

@@ -91,6 +91,41 @@ void WriteOutNumeroSign(std::string& text) {
   }
 }
 
+// "Flat 2", and nothing else: that is no place, wherever it was typed.
+bool IsPartOfBuilding(const ClientSettings& settings, std::string_view text) {
+  using house_numbers::Counts;
+  const house_numbers::TypedNumbers numbers(*settings.habits, text);
+  return numbers.AreAll() && std::ranges::none_of(numbers.All(), [](const auto& number) {
+           return number.counts == Counts::kHouse || number.counts == Counts::kNothing;
+         });
+}
+
+// But a line of names stays one.
+void ForgetFields(SLCInstance& instance) {
+  for (TOKToken& token : instance.Tokens()) {
+    if (token.user.mask == 0 || token.user.IsOnly(datafiles::kName)) continue;
+    token.user.Clear();
+    token.determined.mask = kUnrestricted;
+  }
+}
+
+// People also write the flat into a list's field for the town, and the town or its state into that
+// for the postcode.
+void WidenLastFields(SLCInstance& instance) {
+  constexpr uint32_t kLast = ObjectBits(datafiles::kPlace, datafiles::kPostcode);
+  TOKTokenBlock& block = instance.Block();
+  for (TOKToken& token : block.tokens) {
+    const bool is_last = token.user.mask != 0 && (token.user.mask & ~kLast) == 0;
+    const bool is_postcode = block.postcode.token && &token == &block.tokens[*block.postcode.token];
+    if (token.consumed || !is_last || is_postcode) continue;
+    const bool is_flat = IsPartOfBuilding(instance.settings, token.text);
+    if (!is_flat && !token.user.IsOnly(datafiles::kPostcode)) continue;
+    token.user.Clear();
+    AddElements(token.user, *instance.settings.element_table,
+                ObjectBit(is_flat ? datafiles::kPremise : datafiles::kPlace));
+  }
+}
+
 // Says what a token may be by where it stands, for input whose layout does not.
 class DefaultItems {
  public:
@@ -139,7 +174,8 @@ class DefaultItems {
         postcode_.split && postcode_.token == last_ && count_ > 2 && !HoldsRoute(index);
     const bool begins_line =
         postcode_.token == index && (postcode_.flags & PostcodeFlags::kSplitOff) != 0;
-    return (position + 1 == count_ || postcode_follows || begins_line) && !HoldsStreet(index);
+    return (position + 1 == count_ || postcode_follows || begins_line) && !HoldsStreet(index) &&
+           !IsPartOfBuilding(settings_, tokens_[index].text);
   }
 
   // "1099 Prøveby, Havnegade 7, st th" ends with a flat.
@@ -295,6 +331,7 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
 
 KXStatus SLCPrepareTokens(SLCInstance& instance) {
   TakeAddressFromNames(instance);
+  if (!instance.heeds_fields) ForgetFields(instance);
   // "Hauptstr. 5 / 3" is "Hauptstr. 5/3", but a name stays as it is: "Ph.D."
   for (TOKToken& token : instance.Tokens()) {
     if (token.user.IsOnly(datafiles::kName)) continue;
@@ -309,6 +346,7 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   SplitStreetFromBox(instance);
   country.before_postcode(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
+  WidenLastFields(instance);
   country.behind_postcode(instance);
   SplitStreetFromTown(instance);
   return country.last(instance);

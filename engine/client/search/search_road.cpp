@@ -186,7 +186,11 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   const auto may_be_there = [&](const std::string& name) {
     const SLCMatch& house = search.matches.front();
     const bool has_firms = (house.result_flags & ResultFlags::kHasFirms) != 0;
-    return (has_firms && MayNameFirm(instance.settings, name)) || IsNamedLike(house, name);
+    // In the country a house may have only a name.
+    const bool is_mere_place = house.data.FindObject(datafiles::kPremise) == nullptr &&
+                               house.data.FindObject(datafiles::kPoBox) == nullptr;
+    return ((has_firms || is_mere_place) && MayNameFirm(instance.settings, name)) ||
+           IsNamedLike(house, name);
   };
   if (is_known || (search.IsOneAddress() && std::ranges::none_of(tried, may_be_there))) return 0;
 
@@ -310,6 +314,35 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// Not every row of a list keeps to its columns: the one for the street may hold the whole address,
+// or the hamlet. What is found then is better than nothing, or than a part if it leaves over only
+// names.
+KXStatus SearchBeyondFields(SLCInstance& instance, std::string_view text) {
+  const SearchState& search = instance.search;
+  const auto is_address = [&] {
+    return search.HasAddress() && search.matches.front().confidence > 0;
+  };
+  const auto has_field = [](const TOKToken& token) {
+    return token.user.mask != 0 && !token.user.IsOnly(datafiles::kName);
+  };
+  const auto is_of_address = [](const protocol::UnusedItem& item) {
+    return (item.flags & UnusedFlags::kName) == 0;
+  };
+  if (is_address() || std::ranges::none_of(instance.Tokens(), has_field) || IsLate(instance))
+    return 0;
+  Answer answer(instance);
+  instance.heeds_fields = false;
+  KXStatus status = SearchWithCountry(instance, text);
+  if (status == 0) status = SearchForFirmAmongNames(instance, text);
+  if (status == 0) status = SearchWithComma(instance, text);
+  instance.heeds_fields = true;
+  const bool is_better = answer.search.HasFound()
+                             ? is_address() && std::ranges::none_of(search.unmatched, is_of_address)
+                             : search.HasFound();
+  if (status != 0 || !is_better) answer.PutBack(instance);
+  return status;
+}
+
 // "Flat 2a" and "PO Box 7", but not the postcode "AB1 2CD".
 bool IsNumbered(std::string_view part) {
   const std::string_view last = kernel::LastWord(part);
@@ -366,6 +399,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
     RETURN_IF_ERROR(SearchWithComma(instance, text));
     RETURN_IF_ERROR(SearchOtherWritings(instance, text));
     RETURN_IF_ERROR(SearchWithTownLast(instance, text));
+    RETURN_IF_ERROR(SearchBeyondFields(instance, text));
   }
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
