@@ -115,8 +115,14 @@ class FilterPass {
     MeasureLastWord();
   }
 
-  bool MayApply(const ClientSettings::FilterNeeds& needs) const {
-    return characters_.MayHaveAll(needs.characters) || (needs.street_type & misspelt_types_) != 0;
+  // The first filter from there on that may apply, or the number of all filters.
+  size_t NextFilter(size_t from) const {
+    const std::vector<ClientSettings::FilterNeeds>& all = settings_.needs_of_filters;
+    const auto may_apply = [has = characters_, types = misspelt_types_](const auto& needs) {
+      return has.MayHaveAll(needs.characters) || (needs.street_type & types) != 0;
+    };
+    return std::find_if(all.begin() + static_cast<std::ptrdiff_t>(from), all.end(), may_apply) -
+           all.begin();
   }
 
   void Apply(const TextFilter& filter, FilteredToken& result) {
@@ -397,12 +403,9 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
   const DDFBrenvikRecord& record = *settings.filters;
   FilteredToken result;
   FilterPass pass(settings, token.text);
-  auto filter = settings.TokenFilters().begin();
-  for (const ClientSettings::FilterNeeds& needs : settings.needs_of_filters) {
-    if (pass.MayApply(needs) && FilterSuitsToken(*filter, token)) {
-      pass.Apply(*filter, result);
-    }
-    ++filter;
+  const std::vector<TextFilter>& filters = settings.TokenFilters();
+  for (size_t i = pass.NextFilter(0); i < filters.size(); i = pass.NextFilter(i + 1)) {
+    if (FilterSuitsToken(filters[i], token)) pass.Apply(filters[i], result);
   }
 
   sent.filtered_text = SLCCleanPunctuation(settings, pass.Text());

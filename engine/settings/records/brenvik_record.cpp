@@ -4,7 +4,6 @@
 
 #include "engine/settings/records/record_readers.h"
 #include "kernel/text/characters.h"
-#include "kernel/text/scanning.h"
 
 namespace settings {
 namespace {
@@ -70,17 +69,6 @@ bool ReadMasks(std::string_view text, TextFilter& filter) {
   return true;
 }
 
-CharacterSet NeedsOf(std::string_view pattern) {
-  constexpr std::string_view kStandForOthers = "#$!", kMayBeMissing = ". ";
-  CharacterSet needs;
-  for (const char c : pattern) {
-    const bool is_needed =
-        !kernel::IsAmong(c, kStandForOthers) && !kernel::IsAmong(c, kMayBeMissing);
-    if (is_needed) needs.Add(c);
-  }
-  return needs;
-}
-
 // "S0,E,Street,St,Str": the text to write, then the variants it stands for, itself among them.
 template <std::vector<TextFilter> DDFBrenvikRecord::*member>
 void ReadFilters(const Value& value, DDFBrenvikRecord& record) {
@@ -92,7 +80,7 @@ void ReadFilters(const Value& value, DDFBrenvikRecord& record) {
     if (filter.flags == 0 || !fields.More()) continue;
     filter.replacement = filter.pattern = fields.Text(kLongestFilterText);
     while (true) {
-      filter.needs = NeedsOf(filter.pattern);
+      filter.needs = CharacterSet(filter.pattern);
       if (!filter.pattern.empty()) (record.*member).push_back(filter);
       if (!fields.More()) break;
       filter.pattern = fields.Text(kLongestFilterText);

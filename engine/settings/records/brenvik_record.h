@@ -23,18 +23,29 @@ struct Locator {
   std::string word, second;
 };
 
-// The characters that a text has, small and capital letters as one. There is a bit for each letter
-// and digit, which some signs and accented letters share.
+// The characters of a text and its pairs of neighbours, small and capital letters as one. Points
+// and blanks are passed over, since the names of boxes have them or not, and the signs that stand
+// for any characters in a filter's pattern part their neighbours. Several may share a bit.
 class CharacterSet {
  public:
   CharacterSet() = default;
   explicit CharacterSet(std::string_view text) {
-    for (const char c : text) Add(c);
+    size_t before = 0;
+    for (const char c : text) {
+      if (c == '.' || c == ' ') continue;
+      const bool stands_for_any = c == '#' || c == '$' || c == '!';
+      const size_t character = stands_for_any ? 0 : static_cast<uint8_t>(kernel::ToUpper(c));
+      if (character != 0) Add(character);
+      if (character != 0 && before != 0) Add(before * kPairs + character);
+      before = character;
+    }
   }
-  void Add(char c) { bits_ |= uint64_t{1} << (static_cast<uint8_t>(kernel::ToUpper(c)) & 63); }
   bool MayHaveAll(CharacterSet others) const { return (others.bits_ & ~bits_) == 0; }
 
  private:
+  static constexpr size_t kPairs = 11;  // spreads them over the bits
+  void Add(size_t number) { bits_ |= uint64_t{1} << (number & 63); }
+
   uint64_t bits_ = 0;
 };
 
