@@ -63,19 +63,19 @@ inline std::string WithRoadNumbersApart(const settings::Habits& habits, std::str
         kernel::LastWord(kernel::Trim(std::string_view(text).substr(0, start)));
     return habits.words.Has(WordKind::kUnit, before) || habits.words.Has(WordKind::kPlot, before);
   };
-  for (size_t start = 0; start < text.size(); ++start) {
-    const size_t end = kernel::SkipWhile(text, start, kernel::IsAnyLetter);
-    const size_t number = end + (kernel::CharAt(text, end) == '-' ? 1 : 0);
+  for (size_t at = 0; at < text.size(); ++at) {
+    const bool begins_number =
+        kernel::IsDigit(text[at]) && !kernel::IsDigit(kernel::CharAt(text, at - 1));
+    if (!begins_number) continue;
+    const size_t end = at - (kernel::CharAt(text, at - 1) == '-' ? 1 : 0);
+    const size_t start = kernel::SkipBackWhile(text, end, kernel::IsAnyLetter);
     const std::string_view word = std::string_view(text).substr(start, end - start);
-    const bool may_be_road = kernel::IsDigit(kernel::CharAt(text, number)) &&
-                             !kernel::IsAlnum(kernel::CharAt(text, start - 1));
-    const settings::WordRow* road =
-        may_be_road ? habits.words.Find(WordKind::kNumberedRoad, word) : nullptr;
-    if (road != nullptr && !follows_unit(start)) {
-      text.replace(start, number - start,
-                   (word.size() > 1 ? std::string(word) : road->Short()) + " ");
-    }
-    start = end;
+    if (word.empty() || kernel::IsAlnum(kernel::CharAt(text, start - 1))) continue;
+    const settings::WordRow* road = habits.words.Find(WordKind::kNumberedRoad, word);
+    if (road == nullptr || follows_unit(start)) continue;
+    const std::string in_full = (word.size() > 1 ? std::string(word) : road->Short()) + " ";
+    text.replace(start, at - start, in_full);
+    at = start + in_full.size();
   }
   return text;
 }

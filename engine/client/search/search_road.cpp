@@ -286,8 +286,9 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
 }
 
 // A row of a list may have many columns that are blank.
-std::ptrdiff_t CountParts(std::string_view text) {
-  return std::ranges::count_if(kernel::Split(text, ','), kernel::HasAlnum);
+bool HasMoreParts(std::string_view text, std::ptrdiff_t most) {
+  return std::ranges::count(text, ',') >= most &&
+         std::ranges::count_if(kernel::Split(text, ','), kernel::HasAlnum) > most;
 }
 
 // "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
@@ -297,7 +298,7 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   if (instance.search.HasAddress() || !asks_for_address || IsLate(instance)) return 0;
   // Whoever begins with the town adds little more than the house.
   constexpr std::ptrdiff_t kMostParts = 6;
-  if (CountParts(text) > kMostParts) return 0;
+  if (HasMoreParts(text, kMostParts)) return 0;
   const std::string_view town = text.substr(0, text.find(','));
   const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
   if (instance.Block().all_lines_in_layout || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest))
@@ -394,7 +395,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   RETURN_IF_ERROR(SearchWithCountry(instance, text));
   // What has more parts is no address, in whatever way it is searched.
   constexpr std::ptrdiff_t kMostParts = 16;
-  if (CountParts(text) <= kMostParts) {
+  if (!HasMoreParts(text, kMostParts)) {
     RETURN_IF_ERROR(SearchForFirmAmongNames(instance, text));
     RETURN_IF_ERROR(SearchWithComma(instance, text));
     RETURN_IF_ERROR(SearchOtherWritings(instance, text));

@@ -16,8 +16,9 @@ constexpr size_t kMostValueUnits = 255;
 constexpr int kMostPlacements = 64;  // of one unit of the value
 // A unit that is further from its predecessor belongs to another part of the input.
 constexpr int kMostUnitsBetween = 2;
-constexpr int kWorstPenalty = 10;  // from here on gaps earn nothing
-constexpr int kCutShort = 5;       // the penalty of a word that was not typed to its end
+constexpr int kWorstPenalty = 10;    // from here on gaps earn nothing
+constexpr int kCutShort = 5;         // the penalty of a word that was not typed to its end
+constexpr int kMostExactAtOnce = 2;  // a unit, and the hyphen in front that need not be typed
 
 // Bits of the value that an EquivalenceRule has for an element.
 struct RuleBits {
@@ -323,7 +324,8 @@ class Aligner {
     for (int unit = nearest; unit >= furthest; --unit) {
       for (int32_t node = last_node_at_[unit]; node != kNoNode; node = nodes_[node].next) {
         const Alignment& before = nodes_[node].alignment;
-        if (!MayFollow(before, placement)) continue;
+        const bool may_be_best = before.exact + kMostExactAtOnce >= best.exact;
+        if (!may_be_best || !MayFollow(before, placement)) continue;
         const Alignment longer = Extend(before, placement);
         if (best.empty() || Rank(longer) > Rank(best)) best = longer;
       }

@@ -274,26 +274,25 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
 
 bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView map) {
   const house_numbers::Habits& habits = *instance.options.habits;
-  const auto& rows = habits.words.Rows();
-  const auto unit = std::ranges::find(rows, settings::WordKind::kUnit, &settings::WordRow::kind);
-  return unit != rows.end() && std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
-           const std::string_view text = instance.request.tokens[entry.token].text;
-           const size_t last = entry.characters.last;
-           if (entry.element.object != datafiles::kPremise || EntryIs(entry, kHouseNumber) ||
-               !kernel::IsDigit(kernel::CharAt(text, last)))
-             return false;
-           const house_numbers::TypedNumbers numbers(habits, text);
-           const house_numbers::Number* typed = numbers.At(last);
-           if (typed == nullptr || HasOwnWord(*typed) ||
-               typed->counts == house_numbers::Counts::kFloor)
-             return false;
-           const auto is_there = [&](std::string_view word) {
-             const house_numbers::Number alone = {
-                 .counts = house_numbers::Counts::kUnit, .word = word, .value = typed->value};
-             return AnswerAlone(habits, alone, record).IsThere();
-           };
-           return is_there("") && !is_there(unit->forms.front());
-         });
+  return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+    const std::string_view text = instance.request.tokens[entry.token].text;
+    const size_t last = entry.characters.last;
+    if (entry.element.object != datafiles::kPremise || EntryIs(entry, kHouseNumber) ||
+        !kernel::IsDigit(kernel::CharAt(text, last)))
+      return false;
+    const house_numbers::TypedNumbers numbers(habits, text);
+    const house_numbers::Number* typed = numbers.At(last);
+    if (typed == nullptr || HasOwnWord(*typed) || typed->counts == house_numbers::Counts::kFloor)
+      return false;
+    const auto is_there = [&](std::string_view word) {
+      const house_numbers::Number alone = {
+          .counts = house_numbers::Counts::kUnit, .word = word, .value = typed->value};
+      return AnswerAlone(habits, alone, record).IsThere();
+    };
+    const auto& rows = habits.words.Rows();
+    const auto unit = std::ranges::find(rows, settings::WordKind::kUnit, &settings::WordRow::kind);
+    return unit != rows.end() && is_there("") && !is_there(unit->forms.front());
+  });
 }
 
 bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
