@@ -25,8 +25,8 @@ lldbuild::SettingsText Settings() {
 void ReadAddresses(std::span<const lldbuild::ListRow> rows, const lldbuild::ListCountry& country) {
   static std::map<std::string_view, lldbuild::CountryWords> known;
   const auto words = known.try_emplace(country.data_set, country, Settings()).first;
-  const lldbuild::ListColumns columns(rows[0], country);
-  for (const lldbuild::ListRow& row : rows.subspan(1)) {
+  const lldbuild::ListColumns columns(rows, country);
+  for (const lldbuild::ListRow& row : rows.subspan(columns.FirstRow())) {
     lldbuild::ListedAddress address;
     columns.Read(row, words->second, address);
   }

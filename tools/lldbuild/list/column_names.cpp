@@ -305,8 +305,7 @@ ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
     is_joined = false;
   }
   // "Bill to" and "Ship to 2" have the address itself.
-  if (use == kNameless && letters.empty() && !words.empty() && words.back() == "to" &&
-      words.size() > 1) {
+  if (words.size() > 1 && words.back() == "to" && std::ranges::all_of(words, SaysWhose)) {
     return {.use = kLine, .owner = owner, .unit = {}};
   }
   if (has_other_number && SaysNumber(letters)) {  // "Customer no."
