@@ -177,13 +177,21 @@ bool BKCHasElement(const LineRules& rules, const TextFilter& rule) {
   });
 }
 
-// Whether the rule applies to every term: the dictionary has the short forms of single words, but
-// neither "Hauptstr." nor the RN of "RN 7", which is Route Nationale.
-bool AppliesToAll(const TextFilter& rule) {
-  const bool writes_out_words = rule.object == datafiles::kStreet &&
-                                rule.replacement.find(' ') != std::string::npos &&
-                                rule.replacement.find('#') == std::string::npos;
-  return writes_out_words || framework::ShortensEndOfStreet(rule);
+// Whether the rule applies to every term: the dictionary has the short forms of the vocabulary, but
+// neither "Hauptstr." nor the RN of "RN 7", which is Route Nationale, nor the Gde of "Gde Rue".
+bool AppliesToAll(const house_numbers::Habits& habits, const TextFilter& rule) {
+  using settings::WordKind;
+  constexpr WordKind kInDictionary[] = {
+      WordKind::kType,  WordKind::kLeadingType, WordKind::kNameEnding,  WordKind::kDirection,
+      WordKind::kTitle, WordKind::kName,        WordKind::kNumberedRoad};
+  const bool is_known = rule.replacement.find(' ') == std::string::npos &&
+                        std::ranges::any_of(kInDictionary, [&](WordKind kind) {
+                          return habits.words.Has(kind, rule.pattern);
+                        });
+  const bool writes_out_word = rule.object == datafiles::kStreet && !is_known &&
+                               (rule.flags & (TextFilter::kT | TextFilter::kD)) == 0 &&
+                               rule.replacement.find('#') == std::string::npos;
+  return writes_out_word || framework::ShortensEndOfStreet(rule);
 }
 
 std::string BKCCleanPunctuation(const DDFBrenvikRecord& record, std::string_view text) {
@@ -212,7 +220,7 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
   settings::CharacterSet characters(text);
   for (const TextFilter& rule : record.filters) {
     if (!characters.MayHaveAll(rule.needs)) continue;
-    if (BKCHasElement(rules, rule) || AppliesToAll(rule)) {
+    if (BKCHasElement(rules, rule) || AppliesToAll(*rules.habits, rule)) {
       framework::ApplyTextFilter(record, rule, text);
       characters = settings::CharacterSet(text);
     }

@@ -102,8 +102,13 @@ Verdict CompareUnit(const Question& asked, std::string_view name) {
   Verdict best = Verdict::kSilent;
   bool may_begin = true;
   for (Runs rest{name}; best < Verdict::kWhole;) {
-    if (may_begin) best = std::max(best, CompareRuns(asked, rest));
+    const Verdict verdict = may_begin ? CompareRuns(asked, rest) : Verdict::kSilent;
     const std::string_view run = rest.Next();
+    // The f of "flat f" begins no "Flat 2".
+    const bool is_of_word = verdict > best && !asked.typed.word.empty() &&
+                            kernel::IsAnyLetter(kernel::CharAt(run, 0)) &&
+                            NamesUnit(*asked.line.habits, run);
+    if (!is_of_word) best = std::max(best, verdict);
     if (run.empty()) break;
     may_begin = may_be_door || (run.size() > 1 && kernel::IsAnyLetter(run[0]));
   }
@@ -206,8 +211,12 @@ Answer Unit(const Question& asked) {
   for (const LL2Level& level : premise->levels) {
     for (const LL2Tag& tag : level.tags) {
       const DDFElementCode element = {datafiles::kPremise, level.number, tag.number};
-      if (element == kOwnNumber) continue;
       const std::string_view name = FirstName(tag.sTagData), word = Runs{name}.Next();
+      // The B of number 42B is no flat where people also write BIS so.
+      const bool is_of_house = element == kOwnNumber ||
+                               (level.number == 0 && asked.line.habits->has_bis &&
+                                !asked.typed.word.empty() && IsAddition(*asked.line.habits, name));
+      if (is_of_house) continue;
       const Verdict verdict = CompareUnit(asked, name);
       if (verdict <= best.verdict) continue;
       const bool has_word = asked.typed.word.empty()
