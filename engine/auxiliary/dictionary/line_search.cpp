@@ -51,11 +51,6 @@ class LineSearch {
     const Task task;
     TermSearch search;
     int differences = -1, missing = -1;  // of the last run
-
-    // The word that is still being typed.
-    bool BeginsNothing() const {
-      return task.is_begun && std::ranges::count(search.UnknownTerms(), task.terms.size() - 1) > 0;
-    }
   };
 
   KXStatus RunAlone(size_t number) {
@@ -83,7 +78,7 @@ class LineSearch {
       for (size_t way = first; way < end; ++way) {
         Attempt* attempt = nullptr;
         RETURN_IF_ERROR(FindAttempt(way, &attempt));
-        const bool is_done = attempt == nullptr || attempt->BeginsNothing() ||
+        const bool is_done = attempt == nullptr || IsInVain(attempt->task, Step::kMisspelt) ||
                              differences > attempt->task.most_differences;
         if (is_done) continue;
         is_one = is_one && (left.empty() || left.front().second == attempt);
@@ -129,8 +124,8 @@ class LineSearch {
         if (reading.doubted != nullptr && line_.HasFormOfPostcode(reading.doubted->text)) {
           RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));
         }
-        const bool is_in_vain = way.step == Step::kAsTyped && HasUnknownTerm(reading);
-        cut = reading.terms.empty() || is_in_vain ? nullptr : &AttemptFor(reading);
+        const bool is_of_use = !reading.terms.empty() && !IsInVain(reading, way.step);
+        cut = is_of_use ? &AttemptFor(reading) : nullptr;
       }
       prepared_[number] = cut;
     }
@@ -138,19 +133,28 @@ class LineSearch {
     return 0;
   }
 
-  // Whether an earlier reading has shown that no name is called like one of the terms: where "16
-  // Xyz*" begins nothing, it does so whatever the rest of the line may mean.
-  bool HasUnknownTerm(const Reading& reading) const {
-    auto is_searched = [&](const Item& term) {
-      return std::ranges::count(reading.below, &term - reading.terms.data()) == 0;
-    };
-    return std::ranges::any_of(attempts_, [&](const Attempt& attempt) {
-      return std::ranges::any_of(attempt.search.UnknownAsTyped(), [&](uint16_t unknown) {
-        const Item& known = attempt.task.terms[unknown];
-        return std::ranges::any_of(reading.terms, [&](const Item& term) {
-          return term.text == known.text && term.filter == known.filter && is_searched(term);
-        });
-      });
+  // Whether a term has to be a name letter by letter. One that is still being typed always has.
+  static bool MustFit(const Reading& reading, Step step, size_t term) {
+    return step == Step::kAsTyped || (reading.is_begun && term + 1 == reading.terms.size());
+  }
+  // Where "16 Xyz*" begins nothing, it does so whatever the rest of the line may mean.
+  bool IsInVain(const Reading& reading, Step step) const {
+    for (uint16_t term = 0; term < reading.terms.size(); ++term) {
+      const bool is_searched = std::ranges::count(reading.below, term) == 0;
+      if (is_searched && MustFit(reading, step, term) && NamesNothing(reading.terms[term])) {
+        return true;
+      }
+    }
+    return false;
+  }
+  bool NamesNothing(const Item& term) const {
+    return std::ranges::any_of(unknown_, [&](const Item* known) {
+      auto is_among = [&](const dictionary::FilterElement& element) {
+        return std::ranges::count(known->filter, element) > 0;
+      };
+      const bool is_no_wider = known->filter.empty() ||
+                               (!term.filter.empty() && std::ranges::all_of(term.filter, is_among));
+      return known->text == term.text && is_no_wider;
     });
   }
 
@@ -205,6 +209,9 @@ class LineSearch {
     attempt.missing = missing;
     RETURN_IF_ERROR(
         attempt.search.Run(std::min(differences, attempt.task.most_differences), missing));
+    for (const uint16_t term : attempt.search.UnknownTerms()) {
+      if (MustFit(attempt.task, way.step, term)) unknown_.push_back(&attempt.task.terms[term]);
+    }
     found_ = std::max(found_, attempt.search.MostFound());
     // What a change has made of the line may be names that nobody typed.
     const bool has_names = way.change == nullptr && attempt.search.HasAllNames();
@@ -229,7 +236,8 @@ class LineSearch {
   const uint16_t least_, most_;
   Found found_ = Found::kNothing;
   std::optional<Cuts> cuts_, before_last_word_;
-  std::list<Attempt> attempts_;  // a search stays where it is
+  std::list<Attempt> attempts_;       // a search stays where it is
+  std::vector<const Item*> unknown_;  // terms that no name is called like, letter by letter
   std::vector<std::optional<Attempt*>> prepared_{ways_.size()};
 };
 
