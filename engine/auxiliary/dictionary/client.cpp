@@ -195,13 +195,15 @@ class BKCInstance final : public UFEngineClient {
     rules_.kind = TOKLookupCountry(create.data_map->base->name).kind;
 
     KXAllocating what("BKC : reallocating filter element array");
+    std::vector<DDFElementCode> elements;
     for (const uint16_t object : {datafiles::kPremise, datafiles::kPoBox}) {
       for (uint16_t level = 0; level < DDFLevelCount(*table, object); ++level) {
         for (uint16_t tag = 0; tag < DDFTagCount(*table, object, level); ++tag) {
-          rules_.filter_elements.push_back({object, level, tag});
+          elements.push_back({object, level, tag});
         }
       }
     }
+    rules_.filters = FiltersOfTerms(*rules_.brenvik, elements, *rules_.habits);
     return 0;
   }
 

@@ -93,9 +93,10 @@ KXStatus Cuts::Make(const Task& line) {
 KXStatus Cuts::MakeBeforeLastWord(const Task& line) {
   const Item& last = line.terms.back();
   const size_t start = kernel::WordStart(last.text, last.text.size());
-  // What stands by itself behind a comma is one name: "West Brom".
+  // What stands by itself behind a comma is one name: "West Brom". And a word with digits is no
+  // town.
   const bool is_name = line.terms.size() > 1 && !kernel::HasDigit(last.text);
-  if (start == 0 || is_name) return 0;
+  if (start == 0 || is_name || kernel::HasDigit(last.text.substr(start))) return 0;
   Reading apart = line;
   apart.terms.back() = {last.text.substr(0, start - 1), {}, last.number};
   apart.terms.push_back({last.text.substr(start), {}, last.number});

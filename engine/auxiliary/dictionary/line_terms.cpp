@@ -169,9 +169,9 @@ std::string WithAdditionJoined(const house_numbers::TypedNumbers& numbers, bool 
 
 using settings::TextFilter;
 
-bool BKCHasElement(const LineRules& rules, const TextFilter& rule) {
+bool BKCHasElement(std::span<const DDFElementCode> elements, const TextFilter& rule) {
   auto is_in = [](uint8_t mask, uint16_t bit) { return bit < 8 && (mask >> bit & 1) != 0; };
-  return std::ranges::any_of(rules.filter_elements, [&](const DDFElementCode& code) {
+  return std::ranges::any_of(elements, [&](const DDFElementCode& code) {
     return code.object == rule.object && is_in(rule.levelMask, code.level) &&
            is_in(rule.tagMask, code.tag);
   });
@@ -218,12 +218,10 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
   const DDFBrenvikRecord& record = *rules.brenvik;
   std::string text(kernel::Trim(term));
   settings::CharacterSet characters(text);
-  for (const TextFilter& rule : record.filters) {
+  for (const TextFilter& rule : rules.filters) {
     if (!characters.MayHaveAll(rule.needs)) continue;
-    if (BKCHasElement(rules, rule) || AppliesToAll(*rules.habits, rule)) {
-      framework::ApplyTextFilter(record, rule, text);
-      characters = settings::CharacterSet(text);
-    }
+    framework::ApplyTextFilter(record, rule, text);
+    characters = settings::CharacterSet(text);
   }
   if (std::string full = indexes::WithEndingInFull(*rules.habits, text); !full.empty()) {
     text = std::move(full);
@@ -412,6 +410,16 @@ std::string WithHouseInFront(const house_numbers::TypedNumbers& numbers) {
   std::string text(house->whole);
   return text.append(" ").append(
       kernel::Trim(numbers.Text().substr(0, numbers.Text().size() - house->whole.size())));
+}
+
+std::vector<TextFilter> FiltersOfTerms(const DDFBrenvikRecord& record,
+                                       std::span<const DDFElementCode> elements,
+                                       const house_numbers::Habits& habits) {
+  std::vector<TextFilter> filters;
+  std::ranges::copy_if(record.filters, std::back_inserter(filters), [&](const TextFilter& rule) {
+    return BKCHasElement(elements, rule) || AppliesToAll(habits, rule);
+  });
+  return filters;
 }
 
 KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text, bool filters_are_codes,

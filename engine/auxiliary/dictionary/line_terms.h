@@ -21,7 +21,7 @@ struct LineRules {
   std::shared_ptr<const DDFBrenvikRecord> brenvik;
   std::shared_ptr<const DDFCommonRecord> common;
   DataSetKind kind = DataSetKind::kUnknown;
-  std::vector<DDFElementCode> filter_elements = {};  // only rules for one of these rewrite terms
+  std::vector<settings::TextFilter> filters = {};  // those of the settings that rewrite terms
   const house_numbers::Habits* habits = &house_numbers::HabitsOf({});  // of the country
 };
 
@@ -38,6 +38,11 @@ struct Line {
 
 // "3 haupt" for "haupt 3". Empty for a text that does not end with its house.
 std::string WithHouseInFront(const house_numbers::TypedNumbers& numbers);
+
+// The filters that rewrite terms: those for one of the elements, and some for every term.
+std::vector<settings::TextFilter> FiltersOfTerms(const DDFBrenvikRecord& record,
+                                                 std::span<const DDFElementCode> elements,
+                                                 const house_numbers::Habits& habits);
 
 // An empty text has no terms; -8653 for another one without a letter or digit. Filters are letters
 // of ElementConstraints, or element codes.

@@ -24,10 +24,9 @@ std::string TermsOf(const LineRules& rules, std::string_view text) {
 
 LineRules RulesWith(DDFBrenvikRecord record, DataSetKind kind = DataSetKind::kUnknown) {
   record.constraints = {{'S', {{datafiles::kStreet}}}, {'X', {{datafiles::kPostcode}}}};
-  return {std::make_shared<DDFBrenvikRecord>(record),
-          std::make_shared<DDFCommonRecord>(),
-          kind,
-          {{datafiles::kPremise, 0, 0}, {datafiles::kPoBox, 0, 0}}};
+  constexpr DDFElementCode kElements[] = {{datafiles::kPremise, 0, 0}, {datafiles::kPoBox, 0, 0}};
+  return {std::make_shared<DDFBrenvikRecord>(record), std::make_shared<DDFCommonRecord>(), kind,
+          FiltersOfTerms(record, kElements, house_numbers::HabitsOf({}))};
 }
 
 TEST(LineTerms, AreCutAtSeparatorsAndCleaned) {
