@@ -14,6 +14,11 @@
 namespace single_line {
 namespace {
 
+using house_numbers::Counts;
+using house_numbers::Habits;
+using house_numbers::Number;
+using house_numbers::TypedNumbers;
+
 std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& record,
                                                        std::string_view text, bool is_codes) {
   constexpr size_t kCodeLength = 3;
@@ -39,17 +44,17 @@ std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& r
 // and anew only when the text has changed.
 class TermText {
  public:
-  TermText(const house_numbers::Habits& habits, std::string_view text) : text_(text) {
+  TermText(const Habits& habits, std::string_view text) : text_(text) {
     numbers_.emplace(habits, text_);
   }
   TermText(const TermText&) = delete;
   TermText& operator=(const TermText&) = delete;
 
-  const house_numbers::TypedNumbers& Numbers() const { return *numbers_; }
+  const TypedNumbers& Numbers() const { return *numbers_; }
   // An empty text stands for no change.
   void Change(std::string text) {
     if (text.empty() || text == text_) return;
-    const house_numbers::Habits& habits = numbers_->ReadBy();
+    const Habits& habits = numbers_->ReadBy();
     text_ = std::move(text);
     numbers_.emplace(habits, text_);
   }
@@ -57,7 +62,7 @@ class TermText {
 
  private:
   std::string text_;
-  std::optional<house_numbers::TypedNumbers> numbers_;
+  std::optional<TypedNumbers> numbers_;
 };
 
 // These rewrite a term, and return an empty text where there is nothing to change.
@@ -79,12 +84,12 @@ std::string WithPointsEnded(std::string_view typed) {
 
 // "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave". But the
 // "Number" of "12 Number 9 Road" is the street's.
-std::string WithoutHouseWords(const house_numbers::TypedNumbers& numbers) {
+std::string WithoutHouseWords(const TypedNumbers& numbers) {
   std::string text;
   const std::string_view typed = numbers.Text();
   const char *end = typed.data(), *name = nullptr;  // behind the last number
-  for (const house_numbers::Number& number : numbers.All()) {
-    const bool is_house = number.counts == house_numbers::Counts::kHouse;
+  for (const Number& number : numbers.All()) {
+    const bool is_house = number.counts == Counts::kHouse;
     const bool has_word =
         is_house && number.value.data() > number.whole.data() && number.whole.data() != name;
     name = is_house ? number.whole.data() + number.whole.size() + 1 : nullptr;
@@ -95,60 +100,69 @@ std::string WithoutHouseWords(const house_numbers::TypedNumbers& numbers) {
   return end == typed.data() ? text : text.append(end, typed.data() + typed.size());
 }
 
-// Behind the Rear of "First Floor Rear, 19 High Street" and "19 High Street First Floor Rear",
-// which tells the flat from the one at the front. The Upper of "1st Floor Upper Lane" is the
-// street's.
-size_t EndOfFloor(const house_numbers::TypedNumbers& numbers, const house_numbers::Number& floor) {
-  const std::string_view text = numbers.Text();
-  const auto end = static_cast<size_t>(floor.whole.data() - text.data()) + floor.whole.size();
-  const size_t start = kernel::SkipBlanks(text, end), side = kernel::WordEnd(text, start);
-  const house_numbers::Number* house = numbers.House();
-  const bool follows_street = house != nullptr && house < &floor;
-  const bool names_side = floor.counts == house_numbers::Counts::kFloor &&
-                          numbers.ReadBy().words.Has(settings::WordKind::kFloorName,
-                                                     text.substr(start, side - start)) &&
-                          kernel::IsAnyLetter(text[start]) &&
-                          (follows_street || !kernel::IsAnyLetter(kernel::CharAt(
-                                                 text, kernel::SkipBlanks(text, side))));
-  return names_side ? side : end;
+// --- A unit or floor beside the house.
+
+// In Singapore "#05-12" and "05-12" are units, and need no word.
+bool HasPlainUnits(const TypedNumbers& numbers) {
+  return numbers.ReadBy().hyphen == Habits::Hyphen::kUnit;
 }
 
-// "30 Elm St #B", "B/30 Elm St" and "1st Floor 9 Elm St": the B would be lost in the street's name,
-// as a term keeps no sign, and a floor lead to a house that has it. So the unit gets a term of its
-// own.
-std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
-  using house_numbers::Counts;
-  using house_numbers::Number;
-  const house_numbers::Habits& habits = numbers.ReadBy();
-  const bool has_plain_units = habits.hyphen == house_numbers::Habits::Hyphen::kUnit;
-  const std::span<const Number> all = numbers.All();
-  auto has_door = [&](const Number& number) {
-    return &number != &all.back() && (&number)[1].counts == Counts::kDoor;
-  };
-  auto stands_apart = [&](const Number& number) {
-    if (number.counts == Counts::kFloor) return !habits.has_doors || has_door(number);
-    // "#4", "B" and "1F2", but neither "Apt 2" nor "Apt 2B".
-    const size_t letter = kernel::SkipWhile(number.value, 0, kernel::IsDigit);
-    const bool has_letter = letter == 0 || (letter + 1 < number.value.size() &&
-                                            kernel::IsAnyLetter(number.value[letter]));
-    return number.counts == Counts::kUnit && (has_plain_units || has_letter || number.word == "#");
-  };
-  const auto unit = std::ranges::find_if(all, stands_apart);
-  const bool has_postcode = has_plain_units && all.size() > 1;
-  if (unit == all.end() || (numbers.AreAll() && !has_postcode)) return {};
-  const std::string_view typed = numbers.Text();
-  const Number& last = has_door(*unit) ? unit[1] : *unit;
-  const auto start = static_cast<size_t>(unit->whole.data() - typed.data());
-  const size_t end = EndOfFloor(numbers, last);
+// The "th" of the floor "1. th", or null.
+const Number* DoorOf(const TypedNumbers& numbers, const Number& floor) {
+  const bool is_last = &floor == &numbers.All().back();
+  return !is_last && (&floor)[1].counts == Counts::kDoor ? &floor + 1 : nullptr;
+}
 
-  std::string own = unit->word == "#" && !has_plain_units ? "Apt " : "";
-  if (has_door(*unit)) {
-    own.append(unit->value).append(" ").append(last.value);
-  } else {
-    const bool is_value = unit->word == "#" || has_plain_units;
-    own += is_value ? unit->value : typed.substr(start, end - start);
+// Whether the dictionary would take the unit for a part of the street's name, as the B of "30 Elm
+// St #B" and "B/30 Elm St": a term keeps no sign. The floor of "1st Floor 9 Elm St" would lead to a
+// house that has it.
+bool MustStandApart(const TypedNumbers& numbers, const Number& number) {
+  if (number.counts == Counts::kFloor) {
+    return !numbers.ReadBy().has_doors || DoorOf(numbers, number) != nullptr;
   }
-  std::string_view before = typed.substr(0, start), rest = typed.substr(end);
+  // "B" and "1F2", but neither "Apt 2" nor "Apt 2B".
+  const size_t letter = kernel::SkipWhile(number.value, 0, kernel::IsDigit);
+  const bool has_letter = letter == 0 || (letter + 1 < number.value.size() &&
+                                          kernel::IsAnyLetter(number.value[letter]));
+  return number.counts == Counts::kUnit &&
+         (HasPlainUnits(numbers) || has_letter || number.word == "#");
+}
+
+// What follows a unit or floor, and the Rear of "First Floor Rear, 19 High Street" and "19 High
+// Street First Floor Rear", which tells the flat from the one at the front. The Upper of "1st Floor
+// Upper Lane" is the street's.
+std::string_view BehindSide(const TypedNumbers& numbers, const Number& floor) {
+  const std::string_view behind = numbers.Behind(floor);
+  std::string_view rest = behind;
+  const std::string_view side = kernel::TakeWord(rest);
+  const bool is_side = floor.counts == Counts::kFloor && kernel::HasLetter(side.substr(0, 1)) &&
+                       numbers.ReadBy().words.Has(settings::WordKind::kFloorName, side);
+  const Number* house = numbers.House();
+  const bool follows_street = house != nullptr && house < &floor;
+  const bool begins_name = !follows_street && kernel::IsAnyLetter(kernel::CharAt(rest, 0));
+  return is_side && !begins_name ? rest : behind;
+}
+
+// "30 Elm St,Apt B," for "30 Elm St #B", "B,30 Elm St" for "B/30 Elm St" and "1st Floor, 9 Elm St".
+std::string WithUnitApart(const TypedNumbers& numbers) {
+  const std::span<const Number> all = numbers.All();
+  const auto unit = std::ranges::find_if(
+      all, [&](const Number& number) { return MustStandApart(numbers, number); });
+  const bool may_have_postcode = HasPlainUnits(numbers) && all.size() > 1;
+  if (unit == all.end() || (numbers.AreAll() && !may_have_postcode)) return {};
+
+  const Number* door = DoorOf(numbers, *unit);
+  std::string_view before = numbers.Before(*unit),
+                   rest = BehindSide(numbers, door != nullptr ? *door : *unit);
+  std::string own(before.end(), rest.begin());
+  if (door != nullptr) {
+    own = std::string(unit->value).append(" ").append(door->value);
+  } else if (HasPlainUnits(numbers)) {
+    own = unit->value;
+  } else if (unit->word == "#") {
+    own = std::string("Apt ").append(unit->value);
+  }
+
   if (before.ends_with('/') || before.ends_with('-')) before.remove_suffix(1);
   if (rest.starts_with('/')) rest.remove_prefix(1);
   // "9/1F2 Castle Terrace" has its unit between the house and the street.
@@ -159,9 +173,9 @@ std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
 
 // "16 A Queen Street" and "16-A" are number 16A: the dictionary would take the letter for a part of
 // the street's name. At the end of a line it may still begin one: "40 h".
-std::string WithAdditionJoined(const house_numbers::TypedNumbers& numbers, bool ends_line) {
-  const house_numbers::Number* house = numbers.House();
-  const bool may_go_on = ends_line && house != nullptr && numbers.Text().ends_with(house->whole);
+std::string WithAdditionJoined(const TypedNumbers& numbers, bool ends_line) {
+  const Number* house = numbers.House();
+  const bool may_go_on = ends_line && house != nullptr && numbers.Behind(*house).empty();
   return may_go_on ? std::string() : house_numbers::WithAdditionJoined(numbers);
 }
 
@@ -250,10 +264,9 @@ bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
 
 // "Lot 9,High Street" for "Lot 9 High Street": elsewhere it may be number 9. Empty where no unit
 // begins the text.
-std::string WithUnitInFrontApart(const house_numbers::TypedNumbers& numbers) {
-  using house_numbers::Counts;
+std::string WithUnitInFrontApart(const TypedNumbers& numbers) {
   const std::string_view typed = numbers.Text();
-  const house_numbers::Number* unit = numbers.Find(Counts::kUnit);
+  const Number* unit = numbers.Find(Counts::kUnit);
   const bool leads = unit != nullptr && !unit->word.empty() && unit->whole.data() == typed.data();
   if (!leads || kernel::CharAt(typed, unit->whole.size()) != ' ') return {};
   // "Unit 2-14 High Street" may be unit 2 of number 14.
@@ -263,20 +276,15 @@ std::string WithUnitInFrontApart(const house_numbers::TypedNumbers& numbers) {
 
 // "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Where the
 // street follows, "Sample Pty Ltd,2/14 High Street". Empty for any other text.
-std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
-                             const house_numbers::TypedNumbers& numbers) {
-  using house_numbers::Counts;
-  const std::span<const house_numbers::Number> all = numbers.All();
+std::string WithUnitAtStreet(const DDFBrenvikRecord& record, const TypedNumbers& numbers) {
+  const std::span<const Number> all = numbers.All();
   if (all.size() < 2 || !all[0].word.empty() || all[1].counts != Counts::kHouse) return {};
-  const std::string_view typed = numbers.Text();
-  const auto start = static_cast<size_t>(all[0].whole.data() - typed.data());
-  const auto end = static_cast<size_t>(all[1].whole.data() - typed.data()) + all[1].whole.size();
-  const std::string_view both = typed.substr(start, end - start), rest = typed.substr(end);
-  const std::string_view name = kernel::Trim(typed.substr(0, start));
+  const std::string_view before = numbers.Before(all[0]), rest = numbers.Behind(all[1]);
+  const std::string_view both(before.end(), rest.begin()), name = kernel::Trim(before);
   const std::string_view last = kernel::LastWord(name);
   if (!kernel::HasAlnum(name)) return {};
   if (all[0].counts == Counts::kUnit) {
-    if (NamesStreet(record, rest)) return std::string(name).append(",").append(typed.substr(start));
+    if (NamesStreet(record, rest)) return std::string(name).append(",").append(both).append(rest);
     // "St 2/14" is a store, but "High St 2/14" has a street.
     const bool names_street = last.size() < name.size() && framework::NamesStreetType(record, last);
     if (house_numbers::NamesUnit(numbers.ReadBy(), last) && !names_street) return {};
@@ -291,7 +299,7 @@ std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
 }
 
 // "RR 1,Box 7" and "Box 7,RR 1": the route is a street, and the box a house along it.
-std::string WithRuralBoxApart(const house_numbers::Habits& habits, std::string_view text) {
+std::string WithRuralBoxApart(const Habits& habits, std::string_view text) {
   // Behind a word and its number.
   auto end_of = [&](size_t start) {
     const size_t number =
@@ -312,54 +320,53 @@ std::string WithRuralBoxApart(const house_numbers::Habits& habits, std::string_v
   return parts;
 }
 
-// Puts a comma beside a postcode with letters and digits: "Anytown,AB1 2CD", "AB1 2CD,12 High St".
-// Where no house number can lead, also "05999,Hauptstr 4".
-void SplitAtPostcode(const LineRules& rules, std::string& term) {
-  constexpr size_t kMostWords = 2;
-  const std::string_view text = term;
-  // The 2998 of "2998 2,14 High Street" is none, as another number stands alone behind it.
+// Where a postcode was typed in one word with the house behind it, "9999xa17b", or the street in
+// front of it, "rue Haute75011 Paris". 0 for any other text.
+size_t FindEdgeWithinWord(std::string_view text, std::span<const std::string> templates) {
+  constexpr size_t kShortest = 5, kLongest = 8;
+  for (size_t house = kShortest; house <= std::min(kLongest, text.size()); ++house) {
+    const std::string_view postcode = text.substr(0, house);
+    const bool may_be_one = kernel::IsDigit(kernel::CharAt(text, house)) &&
+                            kernel::HasLetter(postcode) && kernel::HasDigit(postcode);
+    if (may_be_one && BKSMatchPostcodeTemplate(postcode, templates)) return house;
+  }
+  constexpr size_t kFewestDigits = 4;  // else it may be a house
+  for (size_t start = 1; start < text.size(); ++start) {
+    if (!kernel::IsDigit(text[start]) || !kernel::IsAnyLetter(text[start - 1])) continue;
+    const std::string_view word = text.substr(start, kernel::WordEnd(text, start) - start);
+    if (word.size() >= kFewestDigits && BKSMatchPostcodeTemplate(word, templates)) return start;
+  }
+  return 0;
+}
+
+// Whether a number in front is the house's. The 2998 of "2998 2,14 High Street" is a postcode, as
+// another number stands alone behind it.
+bool MayBeginWithHouse(const Habits& habits, std::string_view text) {
   const size_t second = kernel::SkipBlanks(text, kernel::WordEnd(text, 0));
   const size_t behind = kernel::SkipWhile(text, second, kernel::IsDigit);
   const bool has_second = behind > second && (behind == text.size() || text[behind] == ',');
-  const bool may_begin_with_house = !rules.habits->number_follows_street && !has_second;
-  auto is_postcode = [&](std::string_view part) {
-    const bool may_be_house = !text.starts_with(part) || may_begin_with_house;
+  return !habits.number_follows_street && !has_second;
+}
+
+// Where a comma belongs beside a postcode with letters and digits: "Anytown|AB1 2CD", "AB1 2CD|12
+// High St". Where no house number can lead, also "05999|Hauptstr 4". 0 for any other text.
+size_t FindEdgeOfPostcode(const LineRules& rules, std::string_view text) {
+  const std::span<const std::string> templates = rules.brenvik->spotPostcode;
+  if (const size_t edge = FindEdgeWithinWord(text, templates); edge > 0) return edge;
+  auto is_postcode = [&](std::string_view part, bool may_be_house) {
     return kernel::HasDigit(part) && (!may_be_house || kernel::HasLetter(part)) &&
-           BKSMatchPostcodeTemplate(part, rules.brenvik->spotPostcode);
+           BKSMatchPostcodeTemplate(part, templates);
   };
-  // "9999xa17b" lacks the blank in front of its house.
-  constexpr size_t kShortest = 5, kLongest = 8;
-  for (size_t house = kShortest; house <= std::min(kLongest, text.size()); ++house) {
-    if (!kernel::IsDigit(kernel::CharAt(text, house))) continue;
-    const std::string_view postcode = text.substr(0, house);
-    if (!kernel::HasLetter(postcode) || !is_postcode(postcode)) continue;
-    term.insert(house, ",");
-    return;
-  }
-  // Nor does "rue Haute75011 Paris" have one in front of its postcode.
-  constexpr size_t kFewestDigits = 4;
-  for (size_t digits = 1; digits < text.size(); ++digits) {
-    if (!kernel::IsDigit(text[digits]) || !kernel::IsAnyLetter(text[digits - 1])) continue;
-    const std::string_view rest = text.substr(digits, kernel::WordEnd(text, digits) - digits);
-    const bool may_be_house = rest.size() < kFewestDigits;
-    if (may_be_house || !BKSMatchPostcodeTemplate(rest, rules.brenvik->spotPostcode)) continue;
-    term.insert(digits, ",");
-    return;
-  }
+  constexpr size_t kMostWords = 2;
   size_t start = text.size(), end = 0;
   for (size_t words = 0; words < kMostWords; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
     end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
-    if (start == 0 || end == text.size()) return;
-    if (is_postcode(text.substr(start))) {
-      term[start - 1] = ',';
-      return;
-    }
-    if (is_postcode(text.substr(0, end))) {
-      term[end] = ',';
-      return;
-    }
+    if (start == 0 || end == text.size()) return 0;
+    if (is_postcode(text.substr(start), true)) return start;
+    if (is_postcode(text.substr(0, end), MayBeginWithHouse(*rules.habits, text))) return end;
   }
+  return 0;
 }
 
 // --- The line.
@@ -391,11 +398,12 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   term = text.Take();
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
-  SplitAtPostcode(rules, term);
+  if (const size_t edge = FindEdgeOfPostcode(rules, term); edge > 0) term.insert(edge, ",");
   // These would end the term on its way to the server.
   std::ranges::replace_if(
       term, [](char c) { return c == '@' || c == '\0'; }, ' ');
-  for (const std::string_view part : kernel::Split(term, ',')) {
+  for (std::string_view part : kernel::Split(term, ',')) {
+    part = kernel::Trim(part);
     if (!kernel::HasAlnum(part)) continue;
     line.typed.push_back({std::string(part)});
     line.items.push_back({kernel::Fold(0, static_cast<uint16_t>(rules.common->language), part)});
@@ -405,11 +413,9 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
 }  // namespace
 
 std::string WithHouseInFront(const house_numbers::TypedNumbers& numbers) {
-  const house_numbers::Number* house = numbers.House();
-  if (house == nullptr || numbers.AreAll() || !numbers.Text().ends_with(house->whole)) return {};
-  std::string text(house->whole);
-  return text.append(" ").append(
-      kernel::Trim(numbers.Text().substr(0, numbers.Text().size() - house->whole.size())));
+  const Number* house = numbers.House();
+  if (house == nullptr || numbers.AreAll() || !numbers.Behind(*house).empty()) return {};
+  return std::string(house->whole).append(" ").append(kernel::Trim(numbers.Before(*house)));
 }
 
 std::vector<TextFilter> FiltersOfTerms(const DDFBrenvikRecord& record,

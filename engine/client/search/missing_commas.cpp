@@ -130,8 +130,10 @@ size_t EndOfUnitBeforeHouse(const house_numbers::Habits& habits, std::string_vie
   for (size_t i = 1; i < all.size(); ++i) {
     const house_numbers::Number &unit = all[i - 1], &house = all[i];
     const bool is_unit = !unit.word.empty() && unit.counts != Counts::kHouse;
-    const auto end = static_cast<size_t>(unit.whole.data() + unit.whole.size() - text.data());
-    if (is_unit && house.counts == Counts::kHouse && kernel::CharAt(text, end) == ' ') return end;
+    const std::string_view behind = numbers.Behind(unit);
+    if (is_unit && house.counts == Counts::kHouse && behind.starts_with(' ')) {
+      return text.size() - behind.size();
+    }
   }
   return 0;
 }

@@ -147,9 +147,9 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
   const auto number = std::ranges::find_if(numbers.All(), is_of_address);
   size_t end = text.size();
   if (number != numbers.All().end()) {
-    end = static_cast<size_t>(number->whole.data() - text.data());
+    end = numbers.Before(*number).size();
     // A word may count what nobody has listed: "Tower 2".
-    const bool ends_text = number->word.empty() && end + number->whole.size() == text.size();
+    const bool ends_text = number->word.empty() && numbers.Behind(*number).empty();
     const auto word_before = [&](size_t at) {
       return kernel::WordStart(text, kernel::SkipBackWhile(text, at, kernel::IsSpace));
     };

@@ -48,12 +48,11 @@ class TextCutter {
     const house_numbers::TypedNumbers numbers(habits_, text_);
     const house_numbers::Number* house = numbers.House();
     if (house == nullptr) return;
-    KeepWhole(*house);
+    KeepWhole(numbers, *house);
     // Nor is the unit of "25 Flat 2 High Street" cut.
-    const auto behind =
-        static_cast<size_t>(house->whole.data() - text_.data()) + house->whole.size();
+    const size_t behind = text_.size() - numbers.Behind(*house).size();
     const house_numbers::Number* unit = numbers.AreAll() ? nullptr : numbers.At(behind + 1);
-    if (unit != nullptr) KeepWhole(*unit);
+    if (unit != nullptr) KeepWhole(numbers, *unit);
   }
 
   KXStatus Run(std::vector<CutText::Part>* parts) {
@@ -96,8 +95,8 @@ class TextCutter {
     Kind kind = Kind::kUnknown;
   };
 
-  void KeepWhole(const house_numbers::Number& number) {
-    const auto first = static_cast<size_t>(number.whole.data() - text_.data());
+  void KeepWhole(const house_numbers::TypedNumbers& numbers, const house_numbers::Number& number) {
+    const size_t first = numbers.Before(number).size();
     const size_t last = first + number.whole.size();
     for (Word& word : words_) word.is_addition |= word.start > first && word.start < last;
   }

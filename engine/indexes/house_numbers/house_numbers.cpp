@@ -202,25 +202,16 @@ class Reader {
     return end;
   }
 
-  // Adds what begins with the word, and returns where the rest of the text begins.
+  // Each of these adds the numbers that begin with a word, and returns where the rest of the text
+  // begins, or 0 where the word begins no number.
+
   size_t ReadFrom(const Word& word) {
     if (word.text.front() == '#') return ReadSign(word);
     if (IsDigit(word.text.front())) return ReadDigits(word);
-    if (Is(WordKind::kFloorName, word.text)) {
-      if (const size_t end = ReadFloorName(word, Next(word)); end > 0) return end;
-    }
-    const size_t known = numbers_.count_, end = ReadNamed(word);
-    if (numbers_.count_ > known) return end;
-    // "B/9", "C203/9" and, in Canada, "B-9"
-    const size_t unit_end = 1 + DigitsAt(word.text.substr(1));
-    const char mark = CharAt(word.text, unit_end);
-    const bool is_unit_and_house =
-        IsAnyLetter(word.text.front()) &&
-        (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse)) &&
-        IsDigit(CharAt(word.text, unit_end + 1));
-    if (!is_unit_and_house) return end;
-    Add(Counts::kUnit, word.start, word.start + unit_end, {.value = word.text.substr(0, unit_end)});
-    return ReadHouse(WordFrom(word.start + unit_end + 1));
+    size_t end = ReadFloorName(word);
+    if (end == 0) end = ReadNamed(word);
+    if (end == 0) end = ReadLetterAndHouse(word);
+    return end > 0 ? end : word.end;
   }
 
   // A word and the number that it names, which may be glued to it: "Apt 5", "U3" and, in Singapore,
@@ -235,22 +226,20 @@ class Reader {
                              (Is(WordKind::kNumber, name) && !IsOfPostcode(word, is_glued));
     const bool is_floor = Is(WordKind::kFloor, name);
     const bool is_unit = is_floor || Is(WordKind::kUnit, name) || Is(WordKind::kPlot, name);
-    if (!is_route && !names_house && !is_unit) return word.end;
+    if (!is_route && !names_house && !is_unit) return 0;
 
     Word number = is_glued ? WordFrom(word.start + name_end) : Next(word);
     if (number.text.starts_with('#')) number.text.remove_prefix(1);
     const bool has_digits = IsDigit(CharAt(number.text, 0));
-    if (is_route) {
-      return has_digits ? Add(Counts::kNothing, word.start, number.end, {.value = number.text})
-                        : word.end;
-    }
-    if (names_house) return has_digits ? ReadHouse(number, word.start) : word.end;
+    if (!has_digits && (is_route || names_house)) return 0;
+    if (is_route) return Add(Counts::kNothing, word.start, number.end, {.value = number.text});
+    if (names_house) return ReadHouse(number, word.start);
 
     // A letter says so only in front of digits: "U3", but not the N of "12 N 5th Ave".
     const bool is_clear =
         name.size() > 1 || (has_digits && (is_glued || !Is(WordKind::kDirection, name)));
     const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
-    if (!is_clear || !is_number || GoesOnWithName(word, number)) return word.end;
+    if (!is_clear || !is_number || GoesOnWithName(word, number)) return 0;
     const size_t end =
         ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
     return is_floor && end == number.end ? ReadSide(number) : end;
@@ -264,9 +253,22 @@ class Reader {
     return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
   }
 
+  // "B/9", "C203/9" and, in Canada, "B-9"
+  size_t ReadLetterAndHouse(const Word& word) {
+    const size_t end = 1 + DigitsAt(word.text.substr(1));
+    const char mark = CharAt(word.text, end);
+    const bool has_both = IsAnyLetter(word.text.front()) && IsDigit(CharAt(word.text, end + 1)) &&
+                          (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse));
+    if (!has_both) return 0;
+    Add(Counts::kUnit, word.start, word.start + end, {.value = word.text.substr(0, end)});
+    return ReadHouse(WordFrom(word.start + end + 1));
+  }
+
   // "Ground Floor", the GF of "GF Suite 2" and, where the number follows the street, "st. tv",
-  // "stuen tv", "stuen" and, behind a house, "kl". Returns 0 for anything else.
-  size_t ReadFloorName(const Word& word, const Word& next) {
+  // "stuen tv", "stuen" and, behind a house, "kl".
+  size_t ReadFloorName(const Word& word) {
+    if (!Is(WordKind::kFloorName, word.text)) return 0;
+    const Word next = Next(word);
     // "st" may also begin the name of a saint.
     const bool is_clear = !IsSame(UsualName(habits_, word.text), word.text) ||
                           (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
@@ -355,7 +357,7 @@ class Reader {
            !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
   }
 
-  // "2/14" and "5-7", also with blanks around the mark. Returns 0 for what may be one number.
+  // "2/14" and "5-7", also with blanks around the mark, unless both may be one number.
   size_t ReadTwo(const Word& word, const Word& next) {
     auto mark_in_word = [&](char mark) {
       const size_t at = word.text.find(mark);
@@ -390,7 +392,7 @@ class Reader {
     return Add(Counts::kHouse, word.start, second.end, {.value = first, .last = second.text});
   }
 
-  // Returns 0 where no side or letter says which door it is.
+  // A floor with the side or letter that says which door it is.
   size_t ReadFloorWithDoor(const Word& word, const Word& next) {
     const size_t digits = DigitsAt(word.text);
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
@@ -479,20 +481,24 @@ class Reader {
            kernel::FoldUpper(word[1]) <= kLast;
   }
 
+  // The 7 of "5-7", the 6 of a Dutch "2-6", which is an addition, and all the ending of
+  // "122A-122C".
+  void AddSecond(std::string_view ending, size_t second, Number& house) const {
+    const std::string_view number = ending.substr(second);
+    if (IsGreater(number, house.value)) house.last = number;
+    const bool has_letter = second > 1;
+    const bool is_addition = house.last.empty() || habits_.hyphen == Hyphen::kAddition;
+    if (has_letter || is_addition) house.addition = has_letter ? ending : number;
+  }
+
   size_t ReadHouse(const Word& word) { return ReadHouse(word, word.start); }
   size_t ReadHouse(const Word& word, size_t start) {
     const size_t digits = DigitsAt(word.text);
     Number house{.value = word.text.substr(0, digits)};
     std::string_view ending = word.text.substr(digits);
-    const size_t hyphen = ending.find('-');
-    const std::string_view behind_hyphen =
-        hyphen != ending.npos ? ending.substr(hyphen + 1) : std::string_view();
-    if (IsDigit(CharAt(behind_hyphen, 0))) {
-      if (IsGreater(behind_hyphen, house.value)) house.last = behind_hyphen;
-      const bool has_letter = hyphen > 0;  // "122A-122C"
-      if (has_letter || habits_.hyphen == Hyphen::kAddition || house.last.empty()) {
-        house.addition = has_letter ? ending : behind_hyphen;
-      }
+    const size_t second = ending.find('-') + 1;
+    if (second > 0 && IsDigit(CharAt(ending, second))) {
+      AddSecond(ending, second, house);
       return Add(Counts::kHouse, start, word.end, house);
     }
     if (ending.starts_with('-') || ending.starts_with('/')) ending.remove_prefix(1);
@@ -555,8 +561,7 @@ const Number* TypedNumbers::Find(Counts counts) const {
 bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) const {
   if (number.counts == Counts::kHouse) return true;
   const bool is_of_road =
-      number.counts == Counts::kNothing &&
-      indexes::EndsInNumberedRoad(*habits_, {text_.begin(), number.whole.begin()});
+      number.counts == Counts::kNothing && indexes::EndsInNumberedRoad(*habits_, Before(number));
   // "12High Street" lacks a blank, but "5th" is no house.
   if (number.counts == Counts::kNothing && !is_of_road) return !number.addition.empty();
   const bool is_plain =
@@ -564,7 +569,7 @@ bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) co
   if (!is_plain) return false;
 
   // Some write "25/2" for flat 2 of house 25.
-  const std::string_view rest(number.whole.end(), text_.end());
+  const std::string_view rest = Behind(number);
   if (number.word.empty() && !is_of_road) return rest.starts_with('/');
   // Neither "First Floor 25 High Street" nor "Flat 25 High Street" has another number.
   // And "Kamer 25" may be a house in the street Kamer.

@@ -73,6 +73,11 @@ class TypedNumbers {
   std::span<const Number> All() const { return std::span(slots_.numbers).first(count_); }
   std::string_view Text() const { return text_; }
   const Habits& ReadBy() const { return *habits_; }
+  // The text in front of a number, and behind it.
+  std::string_view Before(const Number& number) const {
+    return {text_.begin(), number.whole.begin()};
+  }
+  std::string_view Behind(const Number& number) const { return {number.whole.end(), text_.end()}; }
   // Whether there are numbers, and nothing besides: "13 bis", "Flat 2a", but not the street "RR 2".
   bool AreAll() const;
   // The first of that kind, or null.

@@ -20,7 +20,7 @@ std::optional<size_t> DanishSplitPoint(std::string_view text) {
   bool has_house = false;
   for (const Number& number : numbers.All()) {
     const bool is_inside = number.counts == Counts::kFloor || number.counts == Counts::kDoor;
-    if (has_house && is_inside) return number.whole.data() - text.data();
+    if (has_house && is_inside) return numbers.Before(number).size();
     has_house |= number.counts == Counts::kHouse;
   }
   for (size_t at = 0; at < text.size(); ++at) {

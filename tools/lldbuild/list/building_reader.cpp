@@ -111,9 +111,7 @@ class PartNumbers {
 
   std::span<const Number> All() const { return numbers_.All(); }
   bool Has(Counts counts) const { return numbers_.Find(counts) != nullptr; }
-  size_t StartOf(const Number& number) const {
-    return static_cast<size_t>(number.whole.data() - text_.data());
-  }
+  size_t StartOf(const Number& number) const { return numbers_.Before(number).size(); }
   size_t EndOf(const Number& number) const { return StartOf(number) + number.whole.size(); }
   std::string_view Before(const Number& number, size_t from = 0) const {
     return kernel::Trim(text_.substr(from, StartOf(number) - from));

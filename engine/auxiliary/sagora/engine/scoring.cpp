@@ -223,7 +223,7 @@ std::optional<bool> TQEHasUnit(const Search& search, const TQETerm& term, const 
   std::string unit = term.text + ' ';  // which is not still being typed
   // The 3 of "3/15" and the 10 of "Shed 10" are units', though nothing says so to others.
   if (const house_numbers::TypedNumbers read(habits, unit); read.House() != nullptr) {
-    unit.insert(static_cast<size_t>(read.House()->whole.data() - unit.data()), "#");
+    unit.insert(read.Before(*read.House()).size(), "#");
   }
   const house_numbers::TypedNumbers numbers(habits, unit);
   if (numbers.All().empty()) return std::nullopt;

@@ -117,9 +117,7 @@ class StreetReader {
   size_t PlaceOf(std::string_view part) const {
     return static_cast<size_t>(part.data() - text_.data());
   }
-  std::string_view Behind(const Number& number) const {
-    return text_.substr(PlaceOf(number.whole) + number.whole.size());
-  }
+  std::string_view Behind(const Number& number) const { return numbers_.Behind(number); }
   size_t EndBefore(std::string_view rest) const { return text_.size() - rest.size(); }
   size_t WordBefore(size_t end) const {
     return kernel::WordStart(text_, kernel::SkipBackWhile(text_, end, kernel::IsSpace));
