@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/auxiliary/sagora/classifier/line.h"
-#include "kernel/text/text.h"
 
 namespace classifier {
 namespace {
@@ -109,7 +108,7 @@ void Line::DropNamesOfNumbers() {
         static_cast<size_t>(std::max(number->value.data() - word.text.data(), ptrdiff_t{0}));
     std::string_view name = word.text.substr(0, start);
     while (name.ends_with('.')) name.remove_suffix(1);
-    if (!house_numbers::NamesNumber(numbers_->ReadBy(), name)) continue;
+    if (name != "#" && !house_numbers::NamesNumber(numbers_->ReadBy(), name)) continue;
     if (start < word.text.size()) {
       word.text.remove_prefix(start);
       word.key = KeyOf(word.text);
@@ -198,8 +197,8 @@ std::optional<Run> Line::PhraseAtEnd(const Table& table) const {
 }
 
 bool Line::HasNameBefore(size_t end) const {
-  return std::any_of(words_.begin(), words_.begin() + static_cast<ptrdiff_t>(end),
-                     [](const Word& word) { return !IsUnitNumber(word.key); });
+  return std::ranges::any_of(Words({0, end}),
+                             [](const Word& word) { return !IsUnitNumber(word.key); });
 }
 
 bool Line::HasPostcodeShape(size_t at) const {
@@ -233,10 +232,7 @@ bool Line::MayEndInUnfinishedPostcode() const {
   if (postcode_ || !IsFree(last)) return false;
   const std::string& key = words_[last].key;
   if (!IsDigits(key) || key.size() >= PostcodeLength(*tables_)) return false;
-  const auto has_digit = [](const Word& word) {
-    return word.key.find_first_of(kDigits) != std::string::npos;
-  };
-  if (std::none_of(words_.begin(), words_.end() - 1, has_digit)) return false;
+  if (std::ranges::none_of(Words({0, last}), &Word::HasDigit)) return false;
   const bool is_numbered = IsIn(tables_->units, last - 1) || IsIn(tables_->rural, last - 1) ||
                            IsNumberOfRoad(last) || words_[last - 1].key == "#";
   return !is_numbered && !IsNumberOfSomething(last) && HasNameBefore(last);
@@ -254,15 +250,11 @@ bool Line::HasPostcodeBefore(size_t end) const {
 
 // What a comma parts from the postcode of a whole address is a remark: ", rear door".
 size_t Line::EndBeforeRemark() const {
-  const auto has_digit = [](const Word& word) {
-    return word.key.find_first_of(kDigits) != std::string::npos;
-  };
   for (size_t at = 2; at + 1 < words_.size() && !Is(Country::kFrance); ++at) {
-    const auto word = words_.begin() + static_cast<ptrdiff_t>(at);
     if (words_[at + 1].follows_comma && HasPostcodeShape(at) && !IsNumberOfSomething(at) &&
         !IsStreetAhead(at + 1) && HasNameBefore(at) &&
-        std::any_of(words_.begin(), word, has_digit) &&
-        std::none_of(word + 1, words_.end(), has_digit)) {
+        std::ranges::any_of(Words({0, at}), &Word::HasDigit) &&
+        std::ranges::none_of(Words({at + 1, words_.size()}), &Word::HasDigit)) {
       return at + 1;
     }
   }

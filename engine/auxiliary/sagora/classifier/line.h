@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 
 #include "engine/auxiliary/sagora/classifier/classify.h"
 #include "engine/auxiliary/sagora/classifier/word_tables.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/numbered_roads.h"
+#include "kernel/text/scanning.h"
 
 namespace classifier {
 
@@ -26,7 +28,7 @@ inline bool IsOneLetter(std::string_view key) {
 }
 // Also B and G04.
 inline bool IsUnitNumber(std::string_view key) {
-  return IsOneLetter(key) || (key.find_first_of(kDigits) != key.npos && key.size() <= 7);
+  return IsOneLetter(key) || (kernel::HasDigit(key) && key.size() <= 7);
 }
 
 struct Word {
@@ -34,6 +36,8 @@ struct Word {
   std::string key;
   bool follows_comma = false;
   bool taken = false;
+
+  bool HasDigit() const { return kernel::HasDigit(key); }
 };
 
 // Words that stand together, from `first` up to before `end`.
@@ -62,6 +66,9 @@ class Line {
   bool IsNumberOfRoad(size_t at) const;
   std::string Joined(Run run, bool as_key = false) const;
   void Take(Run run, Type type, std::string text = {});
+  std::span<const Word> Words(Run run) const {
+    return std::span(words_).subspan(run.first, run.size());
+  }
   std::vector<Run> FreeRuns() const;
   std::optional<Run> PhraseAtEnd(const Table& table) const;
   bool HasNameBefore(size_t end) const;
@@ -88,9 +95,8 @@ class Line {
   template <typename Test>
   void TakeNumbered(const Table& table, Type type, Test is_number);
   void TakeBoxes();
-  void TakeOtherUnits();
+  void TakeUnit(const Number& number);
   void TakeUnits();
-  void TakeOrdinalFloor();
   void SplitAtSlash(size_t at, size_t slash);
   void TakeHouse(size_t at, const Number& number, std::string text = {});
   struct HouseAndFirst {
@@ -108,20 +114,24 @@ class Line {
   bool LooksLikeStreet(Run run) const;
   bool IsMereType(Run run) const;
   size_t StartOfLongTown(Run run) const;
-  std::vector<size_t> EndsOfStreet(Run run) const;
+  bool IsStreetAlone(const std::vector<Run>& runs, size_t street) const;
+  std::vector<size_t> EndsOfStreet(Run run, bool is_alone) const;
   void TakeName(Run run);
   void TakePlaces(Type only_place);
   void Offer(std::vector<Cut>& cuts) const;
   void OfferWithTwoPlaces(std::vector<Cut>& cuts) const;
   void OfferWithPlace(Type place, std::vector<Cut>& cuts) const;
-  void OfferWithTownBefore(const std::vector<Run>& runs, std::vector<Cut>& cuts) const;
+  void OfferStreet(Run street, std::vector<Cut>& cuts) const;
+  void OfferWithoutStreet(const std::vector<Run>& runs, std::vector<Cut>& cuts) const;
   std::optional<size_t> FindStreet(const std::vector<Run>& runs) const;
   void ReadRest(std::vector<Cut>& cuts);
-  void ReadStreet(std::vector<Cut>& cuts);
+  void ReadStreet(std::vector<Cut>& cuts) const;
   bool MayNameBuilding(Run name, bool town_follows) const;
-  void OfferNamed(Run street, Run name, std::vector<Cut>& cuts) const;
-  void OfferWithNameBeside(Run run, size_t longest_town, std::vector<Cut>& cuts) const;
-  void OfferWithFrenchStreetBehind(Run run, size_t longest_town, std::vector<Cut>& cuts) const;
+  void OfferNamed(Run street, Run name, std::vector<Cut>& cuts, size_t longest_town = 0) const;
+  void OfferWithBuilding(Run run, size_t longest_town, std::vector<Cut>& cuts) const;
+  void OfferFrenchNames(Run run, size_t longest_town, std::vector<Cut>& cuts) const;
+  void OfferWithQuarter(Run run, size_t longest_town, std::vector<Cut>& cuts) const;
+  void OfferWithStreetBehind(Run run, size_t longest_town, std::vector<Cut>& cuts) const;
   size_t FindQuarter(Run run) const;
 
   const Tables* tables_;

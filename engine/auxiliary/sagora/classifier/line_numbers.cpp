@@ -30,80 +30,53 @@ void Line::TakeBoxes() {
   TakeNumbered(tables_->boxes, kPoBox, has_digits);
 }
 
-// Of the units and floors that the one reading of numbers knows, those without a usual spelling:
-// "appartement 7", "2e étage".
-void Line::TakeOtherUnits() {
-  for (const Number& number : numbers_->All()) {
-    const bool is_unit = number.counts == Counts::kUnit || number.counts == Counts::kFloor;
-    // The Lot of an Australian address is its house.
-    if (!is_unit || number.word.empty() || KeyOf(number.word) == "LOT") continue;
-    const char* const end = number.whole.data() + number.whole.size();
-    Run run;
-    while (run.first < words_.size() && words_[run.first].text.data() < number.whole.data()) {
-      ++run.first;
-    }
-    run.end = run.first;
-    while (run.end < words_.size() && IsFree(run.end) && words_[run.end].text.data() < end) {
-      ++run.end;
-    }
-    // "Rue de la Porte 3" has a house 3.
-    const bool is_name = run.first > 0 && IsIn(tables_->links, run.first - 1);
-    const bool is_whole =
-        run.size() > 0 && (run.end == words_.size() || words_[run.end].text.data() >= end);
-    if (is_whole && !is_name) Take(run, kSubPremise);
-  }
+// "Ste 5", "2nd Floor", "appartement 7" and "2e étage", with the word in its usual spelling where
+// the country has one.
+void Line::TakeUnit(const Number& number) {
+  auto first_from = [this](const char* place) {
+    return static_cast<size_t>(
+        std::ranges::count_if(words_, [&](const Word& word) { return word.text.data() < place; }));
+  };
+  const Run run{first_from(number.whole.data()),
+                first_from(std::max(number.value.end(), number.word.end()))};
+  const std::string key = KeyOf(number.word);
+  // "Rue de la Porte 3" has a house 3, and the Lot of an Australian address is its house.
+  const bool is_house = (key.empty() && Is(Country::kFrance)) || key == "LOT" ||
+                        (run.first > 0 && IsIn(tables_->links, run.first - 1));
+  if (is_house || std::ranges::any_of(Words(run), &Word::taken)) return;
+
+  const std::string_view value = house_numbers::UsualName(numbers_->ReadBy(), number.value);
+  const std::string* word = tables_->units.Find(key);
+  const bool is_named_floor = !IsDigits(value) && number.word.data() > number.value.data();
+  std::string text;
+  if (word != nullptr && !is_named_floor) text = *word + ' ' + std::string(value);
+  if (number.word == "#") text = value;
+  Take(run, kSubPremise, std::move(text));
 }
 
 void Line::TakeUnits() {
-  if (Is(Country::kFrance)) return TakeOtherUnits();
-  // "Sample House 12 High Street" names no house 12: a unit has a house number besides.
+  for (size_t at = 0; !Is(Country::kFrance) && at < words_.size(); ++at) {
+    const size_t slash = words_[at].text.find('/');
+    const bool is_two = slash != std::string_view::npos && IsFree(at) && NumberFrom(at) != nullptr;
+    if (is_two) SplitAtSlash(at, slash);
+  }
+  for (const Number& number : numbers_->All()) {
+    if (number.counts == Counts::kUnit || number.counts == Counts::kFloor) TakeUnit(number);
+  }
+  // "Unit B603", and words that nobody else takes for a unit's. "Sample House 12 High Street" names
+  // no house 12: a unit has a house number besides.
   auto is_unit = [this](size_t at) {
-    if (!IsUnitNumber(words_[at].key) || words_[at].key.find('/') != std::string::npos)
-      return false;
-    // "Ground Floor 14 High Street" is number 14.
-    const Number* number = NumberFrom(at);
-    const bool is_behind_floor = house_numbers::NamesFloor(numbers_->ReadBy(), words_[at - 1].text);
-    if (is_behind_floor && number != nullptr && number->counts == Counts::kHouse) return false;
+    if (!IsUnitNumber(words_[at].key)) return false;
     const bool may_end_name = at > 1 && IsFree(at - 2) && !words_[at - 1].follows_comma;
-    // Nobody else takes a House for a unit.
     const bool is_building = may_end_name && !IsIn(tables_->street_types, at - 2) &&
-                             !house_numbers::NamesUnit(numbers_->ReadBy(), words_[at - 1].text) &&
-                             !is_behind_floor;
+                             !house_numbers::NamesUnit(numbers_->ReadBy(), words_[at - 1].text);
     if (is_building) return false;
     for (size_t other = 0; other < words_.size(); ++other) {
       if (other != at && IsFree(other) && IsHouse(other)) return true;
     }
     return !may_end_name;
   };
-  TakeOrdinalFloor();
   TakeNumbered(tables_->units, kSubPremise, is_unit);
-  for (size_t at = 0; at < words_.size(); ++at) {
-    const std::string_view text = words_[at].text;
-    const size_t slash = text.find('/');
-    if (!IsFree(at)) continue;
-    if (text == "#" && GoesOn(at + 1)) {
-      Take({at, at + 2}, kSubPremise, std::string(words_[at + 1].text));
-    } else if (text.size() > 1 && text[0] == '#') {
-      Take({at, at + 1}, kSubPremise, std::string(text.substr(1)));
-    } else if (slash != text.npos && NumberFrom(at) != nullptr) {
-      SplitAtSlash(at, slash);
-    }
-  }
-  TakeOtherUnits();
-}
-
-// "3rd Floor" and "Third Floor" are floor 3.
-void Line::TakeOrdinalFloor() {
-  for (size_t at = 0; at < words_.size(); ++at) {
-    if (!IsFree(at) || IsDigits(words_[at].key) || !GoesOn(at + 1)) continue;
-    const Number* number = NumberFrom(at);
-    const std::string* floor = tables_->units.Find(words_[at + 1].key);
-    const bool is_floor = number != nullptr && number->counts == Counts::kFloor &&
-                          NumberAt(at + 1) == number && floor != nullptr;
-    if (!is_floor) continue;
-    const std::string_view value = house_numbers::UsualName(numbers_->ReadBy(), number->value);
-    if (IsDigits(value)) Take({at, at + 2}, kSubPremise, *floor + ' ' + std::string(value));
-  }
 }
 
 // "2/14" and "Unit 2/14" are unit 2 of house 14.

@@ -41,12 +41,11 @@ bool Line::LooksLikeStreet(Run run) const {
 bool Line::IsMereType(Run run) const {
   if (!Is(Country::kFrance) || !IsIn(tables_->street_types, run.first)) return false;
   if (run.end < words_.size()) return false;
-  return std::all_of(words_.begin() + static_cast<ptrdiff_t>(run.first) + 1,
-                     words_.begin() + static_cast<ptrdiff_t>(run.end), [this](const Word& word) {
-                       std::string key = word.key;
-                       std::erase(key, '\'');
-                       return tables_->links.Has(key);
-                     });
+  return std::ranges::all_of(Words({run.first + 1, run.end}), [this](const Word& word) {
+    std::string key = word.key;
+    std::erase(key, '\'');
+    return tables_->links.Has(key);
+  });
 }
 
 // "Saint Modèle les Bains", behind a street. 0 where the run ends with no such town.
@@ -59,7 +58,20 @@ size_t Line::StartOfLongTown(Run run) const {
   return 0;
 }
 
-std::vector<size_t> Line::EndsOfStreet(Run run) const {
+// Whether nothing else stands in the run of the street: a comma parts it from its town or, in
+// France, the postcode does. But "Rue Exemple Paris 75011" has its town in front of that.
+bool Line::IsStreetAlone(const std::vector<Run>& runs, size_t street) const {
+  const bool is_last = street + 1 == runs.size();
+  if (!Is(Country::kFrance)) return !is_last;
+  const size_t end = runs[street].end;
+  const bool ends_with_town = end == postcode_ && DividedTownAt(end - 1) != nullptr;
+  return !ends_with_town && (!is_last || postcode_);
+}
+
+std::vector<size_t> Line::EndsOfStreet(Run run, bool is_alone) const {
+  // "Rue Haute Villexemple 96100"
+  const bool may_end_with_town = run.end == postcode_ && run.end + 1 == words_.size();
+  if (is_alone && !may_end_with_town) return {run.end};
   std::vector<size_t> ends = EndsByType(run);
   const bool has_type = !ends.empty();
   const size_t shortest = Is(Country::kFrance) && LooksLikeStreet(run) ? 2 : 1;
@@ -76,6 +88,7 @@ std::vector<size_t> Line::EndsOfStreet(Run run) const {
       IsIn(tables_->street_types, run.end - 1)) {
     std::rotate(ends.begin(), ends.begin() + 1, ends.end());
   }
+  if (is_alone) ends.insert(ends.begin(), run.end);
   return ends;
 }
 
@@ -147,12 +160,10 @@ void Line::OfferWithPlace(Type place, std::vector<Cut>& cuts) const {
   if (cuts.size() < kMostCuts) cuts.push_back(std::move(pieces));
 }
 
-// "Anytown, 12 High Street": what stands before the street may as well be its place, and behind a
-// postcode most likely is.
-void Line::OfferWithTownBefore(const std::vector<Run>& runs, std::vector<Cut>& cuts) const {
-  if (IsMereType(runs.back())) return;
+void Line::OfferStreet(Run street, std::vector<Cut>& cuts) const {
+  if (IsMereType(street)) return;
   Line line = *this;
-  line.Take(runs.back(), kStreet);
+  line.Take(street, kStreet);
   line.Offer(cuts);
 }
 
@@ -185,62 +196,45 @@ void Line::ReadRest(std::vector<Cut>& cuts) {
   ReadStreet(cuts);
 }
 
-void Line::ReadStreet(std::vector<Cut>& cuts) {
+// "PO Box 12, Anytown"
+void Line::OfferWithoutStreet(const std::vector<Run>& runs, std::vector<Cut>& cuts) const {
+  const auto box = std::ranges::find(pieces_, kPoBox, &Piece::type);
+  const size_t names_end = box != pieces_.end() ? box->word : 0;
+  Line named = *this;
+  for (const Run run : runs) {
+    if (run.first < names_end) named.TakeName(run);
+  }
+  named.Offer(cuts);
+  // "Anytown PO Box 1": where no place follows the box, the one before it may be meant.
+  if (named.FreeRuns().empty()) Offer(cuts);
+}
+
+void Line::ReadStreet(std::vector<Cut>& cuts) const {
   const std::vector<Run> runs = FreeRuns();
   const std::optional<size_t> street = FindStreet(runs);
-  if (!street) {
-    const auto box = std::ranges::find(pieces_, kPoBox, &Piece::type);
-    const size_t names_end = box != pieces_.end() ? box->word : 0;
-    Line named = *this;
-    for (const Run run : runs) {
-      if (run.first < names_end) named.TakeName(run);
-    }
-    named.Offer(cuts);
-    // "Anytown PO Box 1": where no place follows the box, the one before it may be meant.
-    if (named.FreeRuns().empty()) Offer(cuts);
-    return;
-  }
+  if (!street) return OfferWithoutStreet(runs, cuts);
   const Run run = runs[*street];
-  // "Rue Exemple Paris 75011" has its town in front of the postcode, which few write so.
-  const bool ends_with_town =
-      Is(Country::kFrance) && run.end == postcode_ && DividedTownAt(run.end - 1) != nullptr;
-  const bool ends_here =
-      !ends_with_town && (*street + 1 < runs.size() || (Is(Country::kFrance) && postcode_));
-  const bool may_follow_town = *street > 0 && *street + 1 == runs.size();
-  if (may_follow_town && postcode_ == 0) OfferWithTownBefore(runs, cuts);
-  const Line before = *this;
-  for (size_t i = 0; i < *street; ++i) TakeName(runs[i]);
-  std::vector<size_t> ends = EndsOfStreet(run);
-  if (ends_here) {
-    // "Rue Haute Villexemple 96100"
-    const bool may_end_with_town = run.end == postcode_ && run.end + 1 == words_.size();
-    ends.resize(may_end_with_town ? ends.size() : 0);
-    ends.insert(ends.begin(), run.end);
-  }
-  for (const size_t end : ends) {
-    if (IsMereType({run.first, end})) continue;
-    Line line = *this;
-    line.Take({run.first, end}, kStreet);
-    line.Offer(cuts);
-  }
-  if (may_follow_town) before.OfferWithTownBefore(runs, cuts);
+  const bool is_last = *street + 1 == runs.size();
+
+  // "Anytown, 12 High Street": what stands before the street may as well be its place, and behind a
+  // postcode most likely is.
+  const bool may_follow_town = *street > 0 && is_last;
+  if (may_follow_town && postcode_ == 0) OfferStreet(run, cuts);
+  Line named = *this;
+  for (size_t i = 0; i < *street; ++i) named.TakeName(runs[i]);
+  const bool is_alone = IsStreetAlone(runs, *street);
+  for (const size_t end : EndsOfStreet(run, is_alone)) named.OfferStreet({run.first, end}, cuts);
+  if (may_follow_town) OfferStreet(run, cuts);
+
+  const size_t longest_town = is_alone ? 0 : kLongestTown;
+  if (Is(Country::kFrance)) return named.OfferFrenchNames(run, longest_town, cuts);
   // "16 High St, Sample House"
-  if (*street + 1 < runs.size() && MayNameBuilding(runs[*street + 1], false)) {
-    OfferNamed({run.first, run.end}, runs[*street + 1], cuts);
+  if (!is_last && MayNameBuilding(runs[*street + 1], false)) {
+    named.OfferNamed(run, runs[*street + 1], cuts);
   }
-  const size_t longest_town = ends_here ? 0 : kLongestTown;
-  if (LooksLikeStreet(run)) return OfferWithNameBeside(run, longest_town, cuts);
-  OfferWithFrenchStreetBehind(run, longest_town, cuts);
-  // "Sample Savings Bank Anytown" names no street at all, and a French hamlet has none.
-  if (premise_ && !Is(Country::kFrance)) return;
-  for (size_t town = 0; town <= longest_town && town < run.size(); ++town) {
-    const Run name{run.first, run.end - town};
-    if (!premise_) OfferNamed({}, name, cuts);
-    if (!Is(Country::kFrance)) continue;
-    Line line = *this;
-    line.Take(name, kPostalLocality);
-    line.Offer(cuts);
-  }
+  if (LooksLikeStreet(run)) return named.OfferWithBuilding(run, longest_town, cuts);
+  // "Sample Savings Bank Anytown" names no street at all.
+  if (!premise_) named.OfferNamed({}, run, cuts, longest_town);
 }
 
 // Whether a building may stand behind its street: a lone word is rather a misspelt direction or a
@@ -251,61 +245,75 @@ bool Line::MayNameBuilding(Run name, bool town_follows) const {
          (town_follows || may_lack_town);
 }
 
-void Line::OfferNamed(Run street, Run name, std::vector<Cut>& cuts) const {
-  Line line = *this;
-  line.Take(street, kStreet);
-  line.TakeName(name);
-  line.Offer(cuts);
+// The last words of the name may be the town.
+void Line::OfferNamed(Run street, Run name, std::vector<Cut>& cuts, size_t longest_town) const {
+  for (size_t town = 0; town <= longest_town && town < name.size(); ++town) {
+    Line line = *this;
+    line.Take(street, kStreet);
+    line.TakeName({name.first, name.end - town});
+    line.Offer(cuts);
+  }
 }
 
-// No comma parts the street from the building before it, as in "Sample House High Street", or in
-// France from the quarter behind it.
-void Line::OfferWithNameBeside(Run run, size_t longest_town, std::vector<Cut>& cuts) const {
+// "16 High St Sample House Sampleton" and "Sample House High Street", with no comma between street
+// and building.
+void Line::OfferWithBuilding(Run run, size_t longest_town, std::vector<Cut>& cuts) const {
   constexpr size_t kShortestName = 1;  // words
   constexpr size_t kShortestStreet = 2, kLongestStreet = 4;
-  if (Is(Country::kFrance)) {
-    const size_t quarter = FindQuarter(run);
-    for (size_t town = 0; town <= longest_town && quarter + town < run.end; ++town) {
-      OfferNamed({run.first, quarter}, {quarter, run.end - town}, cuts);
-    }
-    // "14 rue de la Gare Boulangerie Dupont 96100 ...", but a short street is most likely whole.
-    constexpr size_t kLeastOfFirm = 2, kLeastOfStreet = 3;
-    const bool may_have_firm =
-        quarter == run.end && longest_town == 0 && run.size() >= kLeastOfStreet + kLeastOfFirm;
-    for (size_t size = kLeastOfFirm; may_have_firm && size + kLeastOfStreet <= run.size(); ++size) {
-      if (IsIn(tables_->links, run.end - size - 1)) continue;
-      OfferNamed({run.first, run.end - size}, {run.end - size, run.end}, cuts);
-      break;
-    }
-    return;
-  }
-  // "16 High St Sample House Sampleton"
   size_t street_end = EndsByType(run).back();
   if (street_end < run.end && IsDirection(street_end)) ++street_end;
-  const bool ends_with_name = MayNameBuilding({street_end, run.end}, longest_town == 0);
-  for (size_t town = ends_with_name ? 0 : 1; town <= longest_town && street_end + town < run.end;
-       ++town) {
-    OfferNamed({run.first, street_end}, {street_end, run.end - town}, cuts);
+  const Run street{run.first, street_end};
+  if (MayNameBuilding({street_end, run.end}, longest_town == 0)) {
+    OfferNamed(street, {street_end, run.end}, cuts, longest_town);
+  } else if (longest_town > 0 && street_end < run.end) {
+    OfferNamed(street, {street_end, run.end - 1}, cuts, longest_town - 1);
   }
   const size_t end = EndsByType(run).front();
-  if (!premise_ && IsIn(tables_->lone_streets, end - 1) && end > run.first + kShortestName) {
+  if (premise_) return;
+  if (IsIn(tables_->lone_streets, end - 1) && end > run.first + kShortestName) {
     OfferNamed({end - 1, end}, {run.first, end - 1}, cuts);
   }
   // "Main St North" is no North Street beside a building called Main.
   const size_t shortest = kShortestStreet + IsIn(tables_->directions, end - 1);
-  for (size_t size = shortest; !premise_ && size <= kLongestStreet; ++size) {
+  for (size_t size = shortest; size <= kLongestStreet; ++size) {
     if (run.first + kShortestName + size > end) return;
     OfferNamed({end - size, end}, {run.first, end - size}, cuts);
   }
 }
 
+void Line::OfferFrenchNames(Run run, size_t longest_town, std::vector<Cut>& cuts) const {
+  if (LooksLikeStreet(run)) return OfferWithQuarter(run, longest_town, cuts);
+  OfferWithStreetBehind(run, longest_town, cuts);
+  // A hamlet has no street.
+  for (size_t town = 0; town <= longest_town && town < run.size(); ++town) {
+    const Run name{run.first, run.end - town};
+    if (!premise_) OfferNamed({}, name, cuts);
+    Line line = *this;
+    line.Take(name, kPostalLocality);
+    line.Offer(cuts);
+  }
+}
+
+// "12 rue Haute Quartier Exemple" and "14 rue de la Gare Boulangerie Dupont 96100 ...", but a short
+// street is most likely whole.
+void Line::OfferWithQuarter(Run run, size_t longest_town, std::vector<Cut>& cuts) const {
+  const size_t quarter = FindQuarter(run);
+  OfferNamed({run.first, quarter}, {quarter, run.end}, cuts, longest_town);
+  constexpr size_t kLeastOfFirm = 2, kLeastOfStreet = 3;
+  if (quarter < run.end || longest_town > 0) return;
+  for (size_t size = kLeastOfFirm; size + kLeastOfStreet <= run.size(); ++size) {
+    const size_t firm = run.end - size;
+    if (!IsIn(tables_->links, firm - 1))
+      return OfferNamed({run.first, firm}, {firm, run.end}, cuts);
+  }
+}
+
 // "Boulangerie Dupont Rue Haute". The 9e of "9e rue Haute" is no ordinal, but a house.
-void Line::OfferWithFrenchStreetBehind(Run run, size_t longest_town, std::vector<Cut>& cuts) const {
+void Line::OfferWithStreetBehind(Run run, size_t longest_town, std::vector<Cut>& cuts) const {
   size_t start = run.first + 1;
   auto begins_street = [&] {
     return IsIn(tables_->street_types, start) && !IsIn(tables_->links, start - 1);
   };
-  if (!Is(Country::kFrance)) return;
   while (start < run.end && !begins_street()) ++start;
   const bool has_house = start == run.first + 1 && NumberFrom(run.first) != nullptr &&
                          IsDigits(words_[run.first].key.substr(0, 1));
