@@ -266,9 +266,10 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const bool misses_name = !has_found || std::ranges::any_of(left_over, is_of_name) ||
                            std::ranges::any_of(left_over, is_beside_name);
   const std::string of_name = misses_name ? house_numbers::WithOtherNumber(habits, text) : "";
-  for (const std::string& other : {house_numbers::WithFloorAsAddition({habits, text}),
-                                   house_numbers::WithUsualFloor({habits, text}),
-                                   house_numbers::WithPlainNumbers(habits, text), of_name}) {
+  const house_numbers::TypedNumbers numbers(habits, text);
+  for (const std::string& other :
+       {house_numbers::WithFloorAsAddition(numbers), house_numbers::WithUsualFloor(numbers),
+        house_numbers::WithPlainNumbers(habits, text), of_name}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));

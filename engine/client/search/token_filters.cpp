@@ -213,9 +213,11 @@ class FilterPass {
     const uint64_t length = ClientSettings::LengthBit(filter.pattern.size());
     if (!is_type || (length & misspelt_types_) == 0) return std::nullopt;
     const size_t start = text_.size() - last_word_;
-    const size_t distance =
-        kernel::EditDistance(kernel::Upper(text_.substr(start)), kernel::Upper(filter.pattern));
-    return distance <= 1 && !IsStreetType(std::string_view(text_).substr(start))
+    const std::string typed = kernel::Upper(std::string_view(text_).substr(start));
+    const std::string type = kernel::Upper(filter.pattern);
+    // A slip changes the first letter or the last, not both.
+    const bool may_be_it = typed.front() == type.front() || typed.back() == type.back();
+    return may_be_it && kernel::EditDistance(typed, type) <= 1 && !IsStreetType(typed)
                ? std::optional(VariantPlace{start, text_.size()})
                : std::nullopt;
   }
