@@ -78,13 +78,14 @@ std::string_view WithoutLastBegun(const Habits& habits, std::string_view typed) 
   const bool is_begun =
       std::ranges::all_of(last, IsAnyLetter) &&
       (may_end_name || is_part_of(WordKind::kType) || MayNameNumber(habits, last));
+  if (!is_begun) return typed;
   // The a of "12 a" and "flat 2 a" names another house or flat. That of "12 high street 2998 a" and
   // the floor of "1st floor" don't.
   const TypedNumbers numbers(habits, text);
   const Number* number = numbers.At(start);
   const bool says_nothing = number == nullptr || last.data() == number->word.data() ||
                             (number->counts == Counts::kHouse && number != numbers.House());
-  return is_begun && says_nothing ? kernel::Trim(text.substr(0, start)) : typed;
+  return says_nothing ? kernel::Trim(text.substr(0, start)) : typed;
 }
 
 }  // namespace
