@@ -319,7 +319,8 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
 
     // This key's layout accepts directly, and the form holds nothing to search for.
     display_->Press("alt+p");
-    ASSERT_TRUE(Operator::Await([&] { return person.Title().ends_with("Orders"); }));
+    ASSERT_TRUE(Operator::Await(
+        [&] { return person.Title().ends_with("Orders") && person.window.isActiveWindow(); }));
     person.AwaitRest();
     QCoreApplication::processEvents();
     EXPECT_TRUE(person.window.IsUp());
@@ -330,7 +331,8 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
     display_->Press("Escape");
     ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
     display_->Press("alt+q");
-    EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with("< Default >"); }));
+    EXPECT_TRUE(Operator::Await(
+        [&] { return person.Title().ends_with("< Default >") && person.window.isActiveWindow(); }));
 
     // Nor is one that is found by a text that was left.
     display_->Press("ctrl+n");
@@ -398,7 +400,8 @@ TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {
         Operator::Await([&] { return !dialog.isVisible(); });
       });
       display_->Press("ctrl+l");
-      EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with("Orders"); }));
+      EXPECT_TRUE(
+          Operator::Await([&] { return person.Title().ends_with("Orders") && IsReady(person); }));
       display_->Press("alt+q");
       EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
     }
