@@ -269,7 +269,8 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const house_numbers::TypedNumbers numbers(habits, text);
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition(numbers), house_numbers::WithUsualFloor(numbers),
-        house_numbers::WithPlainNumbers(habits, text), of_name}) {
+        house_numbers::WithHouseApart(numbers), house_numbers::WithPlainNumbers(habits, text),
+        of_name}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));

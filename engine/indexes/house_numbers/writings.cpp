@@ -138,6 +138,17 @@ std::string WithUnitFirst(const TypedNumbers& numbers) {
                   std::string(second).append("/").append(first));
 }
 
+std::string WithHouseApart(const TypedNumbers& numbers) {
+  const Number* unit = numbers.Find(Counts::kUnit);
+  if (unit == nullptr || unit->word.empty() || numbers.House() != nullptr) return {};
+  const std::string_view text = numbers.Text(), whole = unit->whole;
+  const size_t hyphen = whole.rfind('-');
+  const bool parts_numbers = hyphen != whole.npos && hyphen > 0 && IsDigit(whole[hyphen - 1]) &&
+                             IsDigit(CharAt(whole, hyphen + 1));
+  return parts_numbers && !text.ends_with(whole) ? Replaced(text, whole.substr(hyphen, 1), ", ")
+                                                 : std::string();
+}
+
 std::string WithFloorAsAddition(const TypedNumbers& numbers) {
   const Number *house = numbers.House(), *floor = numbers.Find(Counts::kFloor);
   const bool has_both = house != nullptr && floor != nullptr && house->addition.empty();
