@@ -208,7 +208,7 @@ class Reader {
   size_t ReadFrom(const Word& word) {
     if (word.text.front() == '#') return ReadSign(word);
     if (IsDigit(word.text.front())) return ReadDigits(word);
-    size_t end = ReadFloorName(word);
+    size_t end = Is(WordKind::kFloorName, word.text) ? ReadFloorName(word) : 0;
     if (end == 0) end = ReadNamed(word);
     if (end == 0) end = ReadLetterAndHouse(word);
     return end > 0 ? end : word.end;
@@ -257,8 +257,9 @@ class Reader {
   size_t ReadLetterAndHouse(const Word& word) {
     const size_t end = 1 + DigitsAt(word.text.substr(1));
     const char mark = CharAt(word.text, end);
-    const bool has_both = IsAnyLetter(word.text.front()) && IsDigit(CharAt(word.text, end + 1)) &&
-                          (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse));
+    const bool has_both =
+        (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse)) &&
+        IsAnyLetter(word.text.front()) && IsDigit(CharAt(word.text, end + 1));
     if (!has_both) return 0;
     Add(Counts::kUnit, word.start, word.start + end, {.value = word.text.substr(0, end)});
     return ReadHouse(WordFrom(word.start + end + 1));
@@ -267,7 +268,6 @@ class Reader {
   // "Ground Floor", the GF of "GF Suite 2" and, where the number follows the street, "st. tv",
   // "stuen tv", "stuen" and, behind a house, "kl".
   size_t ReadFloorName(const Word& word) {
-    if (!Is(WordKind::kFloorName, word.text)) return 0;
     const Word next = Next(word);
     // "st" may also begin the name of a saint.
     const bool is_clear = !IsSame(UsualName(habits_, word.text), word.text) ||
