@@ -245,9 +245,9 @@ std::vector<std::string> WordsOf(std::string_view name, bool may_have_any_owner)
 ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
   constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
                                         "mit", "en", "et",   "met", "inkl", "incl"};
-  constexpr std::string_view kSayNothing[] = {"of",         "du",    "d",      "de",
-                                              "name",       "code",  "full",   "extended",
-                                              "additional", "first", "second", "third"};
+  constexpr std::string_view kSayNothing[] = {
+      "of",         "du",    "d",      "de",    "name", "code", "full",  "extended",
+      "additional", "first", "second", "third", "one",  "two",  "three", "four"};
   constexpr struct {
     ColumnUse one, other, both;
   } kPairs[] = {{kRoad, kPremise, kLine},   {kRoad, kFlat, kLine},    {kRoad, kLine, kLine},
@@ -304,9 +304,8 @@ ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
     }
     is_joined = false;
   }
-  // "Bill to" and "Ship to 2" have the address itself.
   if (words.size() > 1 && words.back() == "to" && std::ranges::all_of(words, SaysWhose)) {
-    return {.use = kLine, .owner = owner, .unit = {}};
+    return {.use = kRecipient, .owner = owner, .unit = {}};
   }
   if (has_other_number && SaysNumber(letters)) {  // "Customer no."
     return {.use = owner == "home" ? kHomeNumber : kUnused, .owner = owner, .unit = {}};

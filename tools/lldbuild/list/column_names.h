@@ -15,6 +15,7 @@ enum class ColumnUse : uint8_t {
   kFlat,
   kPremise,
   kHomeNumber,  // of a house or a telephone
+  kRecipient,   // "Bill to": the address, or who gets it
   kLine,        // any part of an address above the town
   kRoad,
   kRoadPart,  // its type or direction

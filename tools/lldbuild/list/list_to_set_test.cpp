@@ -423,7 +423,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "What is your address?,What is your flat?,What is your town?",
         "Bill to 1,Bill to 2,Bill to 3", "Adres (huis),Adres (huis) 2,Plaats (huis)",
         "Klantadres,Klantadres 2,Klantplaats", "RECV_STREET,RECV_STREET2,RECV_CITY",
-        "Adresse du client,Adresse 2,Ville du client"}) {
+        "Address Line One,Address Line Two,Town", "Adresse du client,Adresse 2,Ville du client"}) {
     EXPECT_EQ(Addresses("Email address," + std::string(names) +
                         "\nann@example.com,14 High St,Flat 2,Wexcombe\n"),
               "L21:Wexcombe; S11:High^Street; P11:14; P21:Flat^2\n")
@@ -434,6 +434,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                       ",,,Plein 1940 5,Neerdam\n",
                       "NLD"),
             "L21:Proefdam; C11:9999 XA; B11:12\nL21:Neerdam; S11:Plein 1940; P11:5\n");
+  EXPECT_EQ(Addresses("Ship to,Ship to address,Ship to city\nAnn Hill,14 High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
   EXPECT_THAT(Addresses("Home number,Home street,Home town\n14,High St,Wexcombe\n"),
               HasSubstr("P11:14\n"));
   EXPECT_THAT(Addresses("Home number,Home address,Home town\n567890,14 High St,Wexcombe\n"),

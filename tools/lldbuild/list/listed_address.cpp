@@ -103,6 +103,7 @@ class CellReader {
     switch (use) {
       case kUnused:
       case kHomeNumber:
+      case kRecipient:
       case kRegion:
         return;
       case kNameless:
@@ -350,6 +351,25 @@ void LosePeople(const ListRow& row, const std::vector<ColumnUse>& uses, const Co
   }
 }
 
+// What some columns hold shows in the others of the same owner.
+void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners) {
+  for (size_t column = 0; column < uses.size(); ++column) {
+    const auto has_own = [&](ColumnUse use) {
+      for (size_t other = 0; other < uses.size(); ++other) {
+        if (uses[other] == use && owners[other] == owners[column]) return true;
+      }
+      return false;
+    };
+    if (uses[column] == kHomeNumber) {
+      // Beside "Home street" alone it is the house's.
+      uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
+    } else if (uses[column] == kRecipient && (has_own(kRoad) || has_own(kLine))) {
+      uses[column] = kUnused;
+    }
+  }
+  std::ranges::replace(uses, kRecipient, kLine);
+}
+
 // "Members 2024", alone in a row above the names of the columns
 bool IsTitle(const ListRow& row) {
   const auto has_text = [](const std::string& cell) { return !cell.empty(); };
@@ -392,17 +412,7 @@ bool ListColumns::ReadNames(const ListRow& names, bool may_have_any_owner) {
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  // Beside "Home street" alone, "Home number" is the house's.
-  for (size_t column = 0; column < uses.size(); ++column) {
-    if (uses[column] != kHomeNumber) continue;
-    const auto has_own = [&](ColumnUse use) {
-      for (size_t other = 0; other < uses.size(); ++other) {
-        if (uses[other] == use && owners[other] == owners[column]) return true;
-      }
-      return false;
-    };
-    uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
-  }
+  DecideByOwner(uses, owners);
   // British addresses do without their county.
   if (country_.provinces.empty()) {
     std::ranges::replace(uses, kCounty, kUnused);
