@@ -175,7 +175,8 @@ std::string WithUnitApart(const TypedNumbers& numbers) {
 // the street's name. At the end of a line it may still begin one: "40 h".
 std::string WithAdditionJoined(const TypedNumbers& numbers, bool ends_line) {
   const Number* house = numbers.House();
-  const bool may_go_on = ends_line && house != nullptr && numbers.Behind(*house).empty();
+  const bool may_go_on = ends_line && house != nullptr && numbers.Behind(*house).empty() &&
+                         !kernel::HasDigit(house->addition);
   return may_go_on ? std::string() : house_numbers::WithAdditionJoined(numbers);
 }
 

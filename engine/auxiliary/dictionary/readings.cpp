@@ -260,17 +260,10 @@ Reading WithOtherTexts(const Task& line, Write write) {
   return other;
 }
 
-// "Box 5" is the post office's, and may also be one of a rural route.
 Reading WithPostOfficeBox(const Source& source) {
-  constexpr std::string_view kBox = "box ";
-  if (!source.line.instance.habits->has_directions) return {};
-  const auto with_office = [&](std::string_view text) {
-    const size_t box = kernel::FindNoCase(text, kBox);
-    const bool is_box = box != text.npos && kernel::StartsWord(text, box) &&
-                        kernel::IsDigit(kernel::CharAt(text, box + kBox.size()));
-    return is_box ? std::string(text).insert(box, "po ") : std::string();
-  };
-  Reading reading = WithOtherTexts(source.line, with_office);
+  Reading reading = WithOtherTexts(source.line, [&](std::string_view text) {
+    return house_numbers::WithPostOfficeBox(*source.line.instance.habits, text);
+  });
   reading.only_if_all_fits = true;
   return reading;
 }

@@ -138,7 +138,11 @@ KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
     return 0;
   };
 
-  RETURN_IF_ERROR(search(typed));
+  if (kernel::StartsWithNoCase(typed, "box ")) {
+    const std::string box = house_numbers::WithPostOfficeBox(*instance.data->habits, typed);
+    if (!box.empty()) RETURN_IF_ERROR(search(box));
+  }
+  if (!is_done) RETURN_IF_ERROR(search(typed));
   const std::string like_data = SpeltLikeData(*instance.data->filters, typed);
   if (!is_done && !like_data.empty()) RETURN_IF_ERROR(search(like_data));
   for (const std::string& text : house_numbers::OtherWritings(numbers)) {

@@ -472,11 +472,12 @@ class Reader {
            (kernel::FoldUpper(word.text.front()) <= kLast || Is(WordKind::kAddition, word.text));
   }
 
-  // The "ab" of a German "2 ab", but not the town of "2 Au".
+  // The "ab" of a German "2 ab", but not the town of "2 Au"; and the "b2" of a Dutch "22 b2".
   bool IsLongAddition(std::string_view word) const {
     constexpr char kLast = 'D';
-    return habits_.hyphen != Hyphen::kAddition && habits_.number_follows_street &&
-           word.size() == 2 && IsAnyLetter(word[0]) &&
+    if (word.size() != 2 || !IsAnyLetter(word[0])) return false;
+    if (habits_.hyphen == Hyphen::kAddition) return IsDigit(word[1]);
+    return habits_.number_follows_street &&
            kernel::FoldUpper(word[0]) < kernel::FoldUpper(word[1]) &&
            kernel::FoldUpper(word[1]) <= kLast;
   }

@@ -154,6 +154,10 @@ std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view text
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 
+// "po box 5" for the "box 5" of North America, which may also be one of a rural route. Empty for
+// any other text.
+std::string WithPostOfficeBox(const Habits& habits, std::string_view text);
+
 // Where the number of a PO box ends that begins there. People write 12345 as "12 345" and "12-345".
 size_t EndOfBoxNumber(std::string_view text, size_t at);
 

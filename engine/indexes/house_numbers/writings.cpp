@@ -116,8 +116,8 @@ std::string WithPartsApart(const TypedNumbers& numbers) {
 std::string WithAdditionJoined(const TypedNumbers& numbers) {
   const Number* house = numbers.House();
   const bool has_letters = house != nullptr && !house->addition.empty() &&
-                           house->addition.size() <= 2 &&
-                           std::ranges::all_of(house->addition, IsAnyLetter);
+                           house->addition.size() <= 2 && IsAnyLetter(house->addition.front()) &&
+                           std::ranges::all_of(house->addition, kernel::IsAlnum);
   if (!has_letters) return {};
   const std::string_view between(house->value.end(), house->addition.begin());
   const bool stands_apart =
@@ -225,6 +225,15 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
     if (is_new) writings.push_back(text);
   }
   return numbers.All().empty() ? std::vector<std::string>() : writings;
+}
+
+std::string WithPostOfficeBox(const Habits& habits, std::string_view text) {
+  constexpr std::string_view kBox = "box ";
+  if (!habits.has_directions) return {};
+  const size_t box = kernel::FindNoCase(text, kBox);
+  const bool is_box = box != text.npos && kernel::StartsWord(text, box) &&
+                      IsDigit(kernel::CharAt(text, box + kBox.size()));
+  return is_box ? std::string(text).insert(box, "po ") : std::string();
 }
 
 size_t EndOfBoxNumber(std::string_view text, size_t at) {
