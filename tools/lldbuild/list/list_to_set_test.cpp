@@ -446,8 +446,11 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                       "Hill,Rose,\"Rose Hill, High St\",Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n"
             "L21:Wexcombe; S11:High^Street; P12:Rose Hill\n");
-  Addresses("Name,Email address\nAnn,ann@example.com\n");
-  EXPECT_THAT(report_.error, HasSubstr("expected the names of the columns"));
+  for (std::string_view nameless : {"Name,Email address\nAnn,ann@example.com\n",
+                                    "14 High Street,Newtown\n15 Mill Lane,Newtown\n"}) {
+    Addresses(std::string(nameless));
+    EXPECT_THAT(report_.error, HasSubstr("expected the names of the columns")) << nameless;
+  }
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
               HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));

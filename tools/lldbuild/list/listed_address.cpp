@@ -377,6 +377,12 @@ bool IsTitle(const ListRow& row) {
          MeaningOfColumn(*std::ranges::find_if(row.cells, has_text)).use == kUnused;
 }
 
+// Whether a field begins with a number, as addresses do and names of columns do not.
+bool HasNumber(const ListRow& row) {
+  return std::ranges::any_of(
+      row.cells, [](const std::string& cell) { return kernel::IsDigit(kernel::CharAt(cell, 0)); });
+}
+
 }  // namespace
 
 ListColumns::ListColumns(std::span<const ListRow> rows, const ListCountry& country)
@@ -392,11 +398,12 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const ListCountry& count
   constexpr size_t kMostRowsAbove = 10;
   rows = rows.first(std::min(rows.size(), kMostRowsAbove));
   for (const bool may_have_any_owner : {false, true}) {
-    for (const ListRow& row : rows) {
-      if (!ReadNames(row, may_have_any_owner)) continue;
-      first_row_ = static_cast<size_t>(&row - rows.data()) + 1;
-      return;
-    }
+    const auto names = std::ranges::find_if(
+        rows, [&](const ListRow& row) { return ReadNames(row, may_have_any_owner); });
+    if (names == rows.end()) continue;
+    if (HasNumber(*names)) break;  // "14 High Street,Newtown" is an address
+    first_row_ = static_cast<size_t>(names - rows.begin()) + 1;
+    return;
   }
   throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
 }
