@@ -307,6 +307,10 @@ ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
   if (words.size() > 1 && words.back() == "to" && std::ranges::all_of(words, SaysWhose)) {
     return {.use = kRecipient, .owner = owner, .unit = {}};
   }
+  // A "Property number" or "Post town" is nobody's.
+  if (const ColumnUse joined = UseOfWord(owner + letters); !owner.empty() && joined != kUnused) {
+    return {.use = joined, .owner = {}, .unit = unit};
+  }
   if (has_other_number && SaysNumber(letters)) {  // "Customer no."
     return {.use = owner == "home" ? kHomeNumber : kUnused, .owner = owner, .unit = {}};
   }

@@ -451,6 +451,10 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
     Addresses(std::string(nameless));
     EXPECT_THAT(report_.error, HasSubstr("expected the names of the columns")) << nameless;
   }
+  // A number and a town belong to the address, whatever stands in front of their names.
+  EXPECT_EQ(Addresses("Sold to,Property name,Property number,Street,Post town\n"
+                      "Ann Sample,The Mill,14,High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14; P12:The Mill\n");
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
               HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));

@@ -353,6 +353,10 @@ void LosePeople(const ListRow& row, const std::vector<ColumnUse>& uses, const Co
 
 // What some columns hold shows in the others of the same owner.
 void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners) {
+  bool has_nobodys_street = false;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    has_nobodys_street |= HoldsStreet(uses[column]) && owners[column].empty();
+  }
   for (size_t column = 0; column < uses.size(); ++column) {
     const auto has_own = [&](ColumnUse use) {
       for (size_t other = 0; other < uses.size(); ++other) {
@@ -363,8 +367,9 @@ void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>&
     if (uses[column] == kHomeNumber) {
       // Beside "Home street" alone it is the house's.
       uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
-    } else if (uses[column] == kRecipient && (has_own(kRoad) || has_own(kLine))) {
-      uses[column] = kUnused;
+    } else if (uses[column] == kRecipient) {
+      const bool has_address = has_own(kRoad) || has_own(kLine) || has_nobodys_street;
+      if (has_address) uses[column] = kUnused;
     }
   }
   std::ranges::replace(uses, kRecipient, kLine);
