@@ -39,12 +39,16 @@ std::vector<std::string> FieldsOf(const SettingsText& settings, std::string_view
   return fields;
 }
 
-// Those that only men or only women have: "The" and "Major" are among the others.
+// Those that only men or only women have, "The" and "Major" being among the others, and that name
+// no inns, as in "Lord Nelson" and "Sir Robert Peel".
 std::vector<std::string> TitlesOf(const SettingsText& settings) {
+  constexpr std::string_view kOfInns[] = {"Lord", "Lady", "Sir"};
   const std::vector<std::string> fields = FieldsOf(settings, "Velmora", "Title");
   std::vector<std::string> titles;
   for (size_t i = 1; i < fields.size(); ++i) {
-    if (fields[i] == "M" || fields[i] == "F") titles.push_back(fields[i - 1]);
+    const bool is_of_person = fields[i] == "M" || fields[i] == "F";
+    if (is_of_person && std::ranges::count(kOfInns, fields[i - 1]) == 0)
+      titles.push_back(fields[i - 1]);
   }
   return titles;
 }
