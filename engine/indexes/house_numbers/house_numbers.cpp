@@ -270,7 +270,7 @@ class Reader {
   size_t ReadFloorName(const Word& word) {
     const Word next = Next(word);
     // "st" may also begin the name of a saint.
-    const bool is_clear = !IsSame(UsualName(habits_, word.text), word.text) ||
+    const bool is_clear = !kernel::EqualFold(UsualName(habits_, word.text), word.text) ||
                           (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
     const bool is_low = Is(WordKind::kDoor, next.text) || (is_clear && next.text.empty());
     if (is_low && habits_.number_follows_street) {

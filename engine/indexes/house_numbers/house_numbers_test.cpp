@@ -45,6 +45,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DEU", "Hauptstr. 2 ab Musterstadt", "house 2 +ab"},
       {"DEU", "Hauptstr. 2 Au", "house 2"},
       {"DEU", "Hauptstr.2 Musterstadt", "house 2"},
+      {"DEU", "Peter Keller", ""},
       {"NLD", "Laan 12 III Voorbeeldstad", "house 12 +III"},
       {"AUS", "31 E K Avenue", "house 31"},
       {"AUS", "U3, 12 High St", "unit 3, house 12"},
