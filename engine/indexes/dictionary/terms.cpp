@@ -74,18 +74,19 @@ class TermReader {
     Add(reading);
   }
 
+  static bool IsType(const TermWord& word) {
+    return std::ranges::any_of(word.qualifiers, [](const BKSQualifierMatch& match) {
+      return match.differences == 0 && (match.qualifier->flags & Qualifier::kDropped) == 0;
+    });
+  }
+
   // Park Road is also found as a Park of another type, though both of its words are qualifiers. But
   // what ends with "North" is in no North Street.
   bool IsNamedByQualifier() const {
-    const auto is_type = [](const TermWord& word) {
-      return std::ranges::any_of(word.qualifiers, [](const BKSQualifierMatch& match) {
-        return match.differences == 0 && (match.qualifier->flags & Qualifier::kDropped) == 0;
-      });
-    };
     const settings::Habits* habits = rules_.tests.habits;
     return habits != nullptr && !habits->type_leads && words_.size() > 1 &&
            rules_.tests.Direction(words_.front().text).empty() &&
-           std::ranges::all_of(words_, is_type);
+           std::ranges::all_of(words_, IsType);
   }
 
   // Follows the readings in which the word is a qualifier. Returns whether it may also be none.
@@ -142,14 +143,11 @@ class TermReader {
   }
 
   bool OnlyTypesFollow(size_t at) const {
-    auto is_type = [](const BKSQualifierMatch& match) {
-      return match.differences == 0 && (match.qualifier->flags & Qualifier::kDropped) == 0;
-    };
     auto is_name = [](const TermWord& word) {
       return std::ranges::count(word.qualifiers, 0, &BKSQualifierMatch::differences) == 0;
     };
     const std::span following = std::span(words_).subspan(at + 1);
-    return !following.empty() && std::ranges::any_of(following.back().qualifiers, is_type) &&
+    return !following.empty() && IsType(following.back()) &&
            std::ranges::none_of(following, is_name);
   }
 
