@@ -1,6 +1,5 @@
 #include "engine/client/search/results/formatting.h"
 
-#include <optional>
 #include <utility>
 
 #include "engine/client/protocol/detail_flags.h"
@@ -33,26 +32,22 @@ constexpr char kAbroadStatus[] =
 // A record whose ranges have become the chosen premise, with the keys of its extra data.
 class PrintableRecord {
  public:
-  PrintableRecord(LL2Data& record, const FinalAddress& address)
-      : data(&record), references_(address.references) {
-    const bool has_ranges = record.FindObject(datafiles::kRange) != nullptr;
-    if (has_ranges) data = &expanded_.emplace(record);
-  }
+  PrintableRecord(const LL2Data& record, const FinalAddress& address)
+      : data(record), references_(address.references) {}
 
   KXStatus Expand(const SLCInstance& instance) {
     RETURN_IF_ERROR(FMTDispatch(FMTExpandRanges{
-        .instance = instance.formatter, .data = data, .reference = &references_.front()}));
+        .instance = instance.formatter, .data = &data, .reference = &references_.front()}));
     for (const LL2DataRef& reference : references_) {
-      keys.push_back({.data = data, .sub_item = reference.range_offset, .reference = &reference});
+      keys.push_back({.data = &data, .sub_item = reference.range_offset, .reference = &reference});
     }
     return 0;
   }
 
-  LL2Data* data;  // the record itself, unless it has ranges
+  LL2Data data;
   std::vector<AddenzaLookupKey> keys;
 
  private:
-  std::optional<LL2Data> expanded_;
   std::vector<LL2DataRef> references_;
 };
 
@@ -62,7 +57,7 @@ KXStatus SLCFormatAddenzaItems(const SLCInstance& instance, PrintableRecord& rec
   RETURN_IF_ERROR(record.Expand(instance));
   RETURN_IF_ERROR(FMTDispatch(FMTFormatAddress{.instance = instance.formatter,
                                                .layout = instance.layout,
-                                               .data = record.data,
+                                               .data = &record.data,
                                                .keys = record.keys,
                                                .address = &address}));
   if (address.addenza_failed) match_flags |= MatchFlags::kAddenzaFailed;
@@ -115,7 +110,7 @@ void SLCFormatAddressStatus(const FMTLayoutSpec& layout, KXFAddr& address) {
 }
 
 KXStatus FormatForwarding(const SLCInstance& instance, SLCMatch& match) {
-  LL2Data& data = *match.forwarding_data;
+  const LL2Data& data = *match.forwarding_data;
   KXFAddr& address = match.forwarding.lines.emplace();
   PrintableRecord record(data, match.forwarding);
   RETURN_IF_ERROR(SLCFormatAddenzaItems(instance, record, address, match.match_flags));
@@ -159,7 +154,7 @@ KXStatus ConfirmMeter(const SLCInstance& instance, const MeterKey& meter, Printa
   // The number is asked for anew, because it may have found no room on the lines.
   FMTListAddenzaItems list{.instance = instance.formatter,
                            .layout = instance.layout,
-                           .data = record.data,
+                           .data = &record.data,
                            .key = &record.keys.front()};
   RETURN_IF_ERROR(FMTDispatch(list));
   std::vector<std::string_view> values;
@@ -178,7 +173,7 @@ KXStatus SLCConfirmKeyItems(const SLCInstance& instance, PrintableRecord& record
   const std::vector<std::string_view> typed = TypedKeys(instance.Block(), 0);
   if (!StepsOf(instance.settings.kind).has_typed_codes || typed.empty()) return 0;
 
-  FMTCodeText code{.instance = instance.formatter, .data = record.data, .variant = 0};
+  FMTCodeText code{.instance = instance.formatter, .data = &record.data, .variant = 0};
   RETURN_IF_ERROR(FMTDispatch(code));
   if (std::ranges::count(typed, code.text) > 0)
     match.detail_flags |= DetailFlags::Lpg::kKeyConfirmed;
