@@ -240,86 +240,116 @@ std::vector<std::string> WordsOf(std::string_view name, bool may_have_any_owner)
   return words;
 }
 
-// What the words of a name say. Of a word that is not known, as in "Tenant address", it may be said
-// that it tells whose address it is.
-ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
-  constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
-                                        "mit", "en", "et",   "met", "inkl", "incl"};
-  constexpr std::string_view kSayNothing[] = {
-      "of",         "du",    "d",      "de",    "name", "code", "full",  "extended",
-      "additional", "first", "second", "third", "one",  "two",  "three", "four"};
+// Two uses in one name, "Street and number", make a column of both.
+ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
   constexpr struct {
     ColumnUse one, other, both;
   } kPairs[] = {{kRoad, kPremise, kLine},   {kRoad, kFlat, kLine},    {kRoad, kLine, kLine},
                 {kLine, kPremise, kLine},   {kLine, kFlat, kLine},    {kLine, kVillage, kLine},
                 {kCode, kTown, kTown},      {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise},
                 {kCounty, kRegion, kCounty}};
-  constexpr std::string_view kNoOwners[] = {"email", "mail", "web", "ip"};  // "Email address"
-  ColumnUse use = kNameless;                                                // until a word has told
-  ColumnUse use_of_owner = kNameless;  // of a mere "Company name" or "Postal code"
-  bool is_number = false, is_joined = false, has_parts = false, has_other_number = false;
-  std::string owner, unit, letters;
+  const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
+    return (one == each.one && other == each.other) || (one == each.other && other == each.one);
+  });
+  return pair != std::end(kPairs) ? pair->both : kUnused;
+}
 
-  const std::vector<std::string> words = WordsOf(name, may_have_any_owner);
-  for (const std::string& word : words) {
-    if (unit.empty() && SaysUnit(word)) unit = word;
+// Reads what the words of a name say, one after the other. Of a word that is not known, as in
+// "Tenant address", it may be said that it tells whose address it is.
+class NameReader {
+ public:
+  explicit NameReader(bool may_have_any_owner) : may_have_any_owner_(may_have_any_owner) {}
+
+  void Read(const std::string& word) {
+    constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
+                                          "mit", "en", "et",   "met", "inkl", "incl"};
+    constexpr std::string_view kSayNothing[] = {
+        "of",         "du",    "d",      "de",    "name", "code", "full",  "extended",
+        "additional", "first", "second", "third", "one",  "two",  "three", "four"};
+    if (unit_.empty() && SaysUnit(word)) unit_ = word;
     const ColumnUse next = UseOfWord(word);
     const bool says_nothing = std::ranges::count(kSayNothing, word) > 0,
                joins = std::ranges::count(kJoin, word) > 0;
     if (word == "to") {  // "Post to street"
-      use = kNameless;
-      letters.clear();
+      use_ = kNameless;
+      letters_.clear();
     }
-    const bool may_be_owner = may_have_any_owner && next == kUnused && !says_nothing && !joins &&
-                              std::ranges::count(kNoOwners, word) == 0;
-    const bool is_owner = SaysWhose(word) || may_be_owner;
-    if (is_owner && (use == kNameless || next == kUnused)) {
-      if (next != kUnused) use_of_owner = next;
-      if (owner.empty()) owner = word;
-      has_other_number |= HasOtherNumber(word) || !SaysWhose(word);
-      continue;
-    }
-    letters += word;
-    if (says_nothing) continue;
+    if (TakeOwner(word, next, next == kUnused && !says_nothing && !joins)) return;
+    letters_ += word;
+    if (says_nothing) return;
     if (joins) {
-      is_joined = has_parts = true;
-      continue;
+      is_joined_ = has_parts_ = true;
+    } else {
+      AddUse(word, next);
     }
+  }
+
+  ColumnMeaning Meaning() const {
+    // A "Property number" or "Post town" is nobody's.
+    if (const ColumnUse joined = UseOfWord(owner_ + letters_);
+        !owner_.empty() && joined != kUnused) {
+      return {.use = joined, .owner = {}, .unit = unit_};
+    }
+    if (has_other_number_ && SaysNumber(letters_)) {  // "Customer no."
+      return {.use = owner_ == "home" ? kHomeNumber : kUnused, .owner = owner_, .unit = {}};
+    }
+    if (use_ == kNameless && use_of_owner_ != kNameless) {
+      const bool is_owned = UseOfWord(owner_) != use_of_owner_;  // "Billing company"
+      return {.use = use_of_owner_, .owner = is_owned ? owner_ : std::string()};
+    }
+    const ColumnUse whole = has_parts_ ? kUnused : UseOfWord(letters_);
+    return {whole != kUnused || use_ == kNameless ? whole : use_, owner_, unit_};
+  }
+
+  const std::string& Owner() const { return owner_; }
+
+ private:
+  // Whether the word tells only whose address it is.
+  bool TakeOwner(const std::string& word, ColumnUse next, bool is_unknown) {
+    constexpr std::string_view kNoOwners[] = {"email", "mail", "web", "ip"};  // "Email address"
+    const bool may_be_owner =
+        may_have_any_owner_ && is_unknown && std::ranges::count(kNoOwners, word) == 0;
+    const bool is_owner = SaysWhose(word) || may_be_owner;
+    if (!is_owner || (use_ != kNameless && next != kUnused)) return false;
+    if (next != kUnused) use_of_owner_ = next;
+    if (owner_.empty()) owner_ = word;
+    has_other_number_ |= HasOtherNumber(word) || !SaysWhose(word);
+    return true;
+  }
+
+  void AddUse(const std::string& word, ColumnUse next) {
     const bool is_unit_number =
-        !is_joined && ((use == kFlat && SaysNumber(word)) || (is_number && next == kFlat));
-    const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
-      return (use == each.one && next == each.other) || (use == each.other && next == each.one);
-    });
-    is_number = use == kNameless && SaysNumber(word);
+        !is_joined_ && ((use_ == kFlat && SaysNumber(word)) || (is_number_ && next == kFlat));
+    is_number_ = use_ == kNameless && SaysNumber(word);
     if (is_unit_number) {
-      use = kFlat;
-    } else if (pair != std::end(kPairs)) {
-      use = pair->both;
-    } else if (use != next) {
+      use_ = kFlat;
+    } else if (const ColumnUse both = UseOfBoth(use_, next); both != kUnused) {
+      use_ = both;
+    } else if (use_ != next) {
       // "Address 1 - City" and "Plaats bezoekadres"
-      const bool is_of_address = use == kLine && !is_joined;
+      const bool is_of_address = use_ == kLine && !is_joined_;
       const bool is_of_this_address =
-          next == kLine && !is_joined && use != kUnused && use != kNameless;
-      if (!is_of_this_address) use = use == kNameless || is_of_address ? next : kUnused;
+          next == kLine && !is_joined_ && use_ != kUnused && use_ != kNameless;
+      if (!is_of_this_address) use_ = use_ == kNameless || is_of_address ? next : kUnused;
     }
-    is_joined = false;
+    is_joined_ = false;
   }
+
+  bool may_have_any_owner_;
+  ColumnUse use_ = kNameless;           // until a word has told
+  ColumnUse use_of_owner_ = kNameless;  // of a mere "Company name" or "Postal code"
+  bool is_number_ = false, is_joined_ = false, has_parts_ = false, has_other_number_ = false;
+  std::string owner_, unit_, letters_;
+};
+
+ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
+  const std::vector<std::string> words = WordsOf(name, may_have_any_owner);
+  NameReader reader(may_have_any_owner);
+  for (const std::string& word : words) reader.Read(word);
   if (words.size() > 1 && words.back() == "to" && std::ranges::all_of(words, SaysWhose)) {
-    return {.use = kRecipient, .owner = owner, .unit = {}};
+    return {.use = kRecipient, .owner = reader.Owner(), .unit = {}};
   }
-  // A "Property number" or "Post town" is nobody's.
-  if (const ColumnUse joined = UseOfWord(owner + letters); !owner.empty() && joined != kUnused) {
-    return {.use = joined, .owner = {}, .unit = unit};
-  }
-  if (has_other_number && SaysNumber(letters)) {  // "Customer no."
-    return {.use = owner == "home" ? kHomeNumber : kUnused, .owner = owner, .unit = {}};
-  }
-  if (use == kNameless && use_of_owner != kNameless) {
-    const bool is_owned = UseOfWord(owner) != use_of_owner;  // "Billing company"
-    return {.use = use_of_owner, .owner = is_owned ? owner : std::string()};
-  }
-  const ColumnUse whole = has_parts ? kUnused : UseOfWord(letters);
-  return {whole != kUnused || use == kNameless ? whole : use, owner, unit};
+  return reader.Meaning();
 }
 
 }  // namespace
