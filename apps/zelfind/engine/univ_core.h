@@ -3,6 +3,7 @@
 // search in univ_steps.cpp. Failures are COrvoException.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -90,6 +91,8 @@ class CUnivCore : public ITMReceiver {
   bool accepting_ = true;
   CUnivUF uf_;
   CUnivAddrEditor editor_;
+  // By layout, the address on show with the edits made there: they come back with the layout.
+  std::map<std::string, CUnivAddrEditor> edited_in_;
   CUnivState state_;
 
   // For each level of the history, what had been typed when it was stepped into.

@@ -102,8 +102,16 @@ TEST_F(BridgeThreads, FindsEditsAndUndoesAnAddress) {
   bridge.StepOut(1);
   EXPECT_EQ(Address(), kHighStreet);
 
+  bridge.NotifyFinalAddressLineChange(0, "14 High Street");
+  const std::string layout = Now().layout.name;
   bridge.SetLayout("One line");
   EXPECT_EQ(Address(), "12 High Street, Anytown, AB1 2CD");
+  bridge.SetLayout(layout);
+  EXPECT_THAT(Address(), HasSubstr("14 High")) << "edits come back with their layout";
+  bridge.StepOut(1);
+  bridge.SetLayout("One line");
+  bridge.SetLayout(layout);
+  EXPECT_EQ(Address(), kHighStreet);
   bridge.StepOut(1);
   EXPECT_FALSE(Now().HasFinalAddress());
   ASSERT_GE(Now().selected_index, 0);

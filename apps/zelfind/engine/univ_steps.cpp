@@ -43,6 +43,7 @@ void CUnivCore::ForgetFinalAddress() {
   final_index_ = kNoSelection;
   final_text_.clear();
   editor_.Clear();
+  edited_in_.clear();
   state_.status_flags = state_.result_flags = 0;
   state_.final_address.clear();
   state_.addenza_lines.clear();

@@ -196,7 +196,6 @@ void RunLayoutDialog(QWidget* parent, CUnivInterface& bridge) {
 
   const std::string before = bridge.State().layout.name;
   CLayoutDlg dialog(parent, bridge, std::move(layouts));
-  // Setting the same layout again would undo the user's changes to an address on show.
   if (gui::RunModal(dialog) != QDialog::Accepted && bridge.State().layout.name != before) {
     // An Enter that follows at once must not paste the address in the layout that was refused.
     AttemptQuietly([&] {
