@@ -378,6 +378,19 @@ TEST_F(Program, WithoutATargetOnlyKeysFailAndTheAddressStays) {
   });
 }
 
+TEST_F(Program, AnAddressThatCannotBeWrittenStaysAndTheMessageNamesItsFile) {
+  const TestInstallation installation;
+  std::string settings = installation.folder.Read("kxwserve.ini");
+  settings.insert(settings.find("\nHotKey="), "\nPasteMode=File /nowhere/orders.txt");
+  installation.folder.Write("kxwserve.ini", settings);
+  Session(installation, [this](Operator& person) {
+    FindHighStreet(person);
+    person.Press("Return");
+    EXPECT_THAT(std::exchange(answers_.errors, {}), ElementsAre(HasSubstr("/nowhere/orders.txt")));
+    EXPECT_EQ(person.Address(), kHighStreet);
+  });
+}
+
 TEST_F(Program, RemembersTheUsersChoices) {
   const TestInstallation installation;
   auto threshold = [](QDialog& dialog) {

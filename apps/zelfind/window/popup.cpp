@@ -333,8 +333,12 @@ void CZimDlg::ShowPasteFailure(KXStatus status, KXWindow target) {
   popup_.BringBackFrom(target);
   FocusInput();
   if (status != kPasteTargetLost) {
-    CErrorLog::Instance().Report(status);
-    CErrorLog::Instance().ShowErrorDialog();
+    CErrorLog& log = CErrorLog::Instance();
+    // The text of the code alone would not say which file could not be written.
+    std::vector<std::string> newest_first;
+    log.GetErrorHistory(false, newest_first);
+    log.Report(status);
+    log.ShowErrorDialog(newest_first.empty() ? "" : newest_first.front());
     return;
   }
   KXComponentLog(0, text::kNoTargetApplication.english);
