@@ -1,10 +1,12 @@
 // The pick list and the small controls, fed from states that are made by hand.
 #include <gmock/gmock.h>
 
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
 
 #include "apps/zelfind/commands.h"
+#include "apps/zelfind/controls/one_line.h"
 #include "apps/zelfind/controls/pick_list.h"
 #include "apps/zelfind/controls/pick_list_view.h"
 #include "apps/zelfind/controls/search_edit.h"
@@ -186,6 +188,22 @@ TEST(ToolBar, FollowsTheStateAndReportsOnlyTheOperatorsChoice) {
   EXPECT_TRUE(bar.actions().contains(commands.Action(command::kTypedown)));
   QTest::keyClick(box, Qt::Key_Up);
   EXPECT_THAT(chosen, ElementsAre("DEU"));
+}
+
+TEST(OneLine, CopiedLinesAndCellsStandBesideEachOtherWithCommas) {
+  const TestApplication application;
+  const std::pair<const char*, const char*> cases[] = {
+      {"12 High Street\r\nAnytown,\r\n\r\nAB1 2CD\r\n", "12 High Street, Anytown, AB1 2CD| end"},
+      {"12 High Street\tAnytown\n", "12 High Street, Anytown| end"},
+      {"Rose House\n", "Rose House| end"},
+      {" 12", " 12| end"}};
+  for (const auto& [copied, expected] : cases) {
+    QLineEdit field(" end");
+    zelfind::TakeTextOnOneLine(field);
+    field.setCursorPosition(0);
+    field.insert(copied);
+    EXPECT_EQ(field.text().insert(field.cursorPosition(), u'|').toStdString(), expected);
+  }
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include <algorithm>
 
 #include "apps/zelfind/controls/addenza_list.h"
+#include "apps/zelfind/controls/one_line.h"
 #include "apps/zelfind/texts.h"
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
@@ -165,6 +166,7 @@ void CResultWnd::SetRowCount(size_t count) {
     const XLine added{new QLabel, new KXCAddressEdit};
     added.caption->setTextFormat(Qt::PlainText);
     added.caption->setBuddy(added.edit);
+    zelfind::TakeTextOnOneLine(*added.edit);
     added.edit->take_key = [this, row](int key) { return TakeKey(row, key); };
     connect(added.edit, &QLineEdit::textEdited, [this, row] { LineChanged(row); });
     gui::SetControlId(added.edit, kFirstRowControl + static_cast<int>(row));

@@ -6,6 +6,7 @@
 #include <QStackedWidget>
 
 #include "apps/zelfind/commands.h"
+#include "apps/zelfind/controls/one_line.h"
 #include "apps/zelfind/controls/search_edit.h"
 #include "apps/zelfind/texts.h"
 #include "gui/framework/qt/controls.h"
@@ -65,6 +66,7 @@ void SearchRow::CreateFields() {
 
   for (QLineEdit* line : {history_->lineEdit(), static_cast<QLineEdit*>(edit_)}) {
     line->setMaxLength(kLongestSearch);
+    TakeTextOnOneLine(*line);
     line->setFont(edit_->font());
     line->setTextMargins(gui::Characters(this, 0.6), 0, 0, 0);
     connect(line, &QLineEdit::textEdited, [this] { on_typed(); });
