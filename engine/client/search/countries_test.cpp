@@ -391,15 +391,16 @@ TEST_F(Countries, ThePostcodeStandsInForTheTown) {
 // Databases have the columns of an address in any order.
 TEST_F(Countries, TheTownMayComeFirst) {
   Expect("DNK", "", {},
-         {{"1099 Prøveby, Havnegade 7, st th", "R5 Havnegade 7, st th|1099 Prøveby"}});
+         {{"1099 Prøveby, Havnegade 7, st th", "R9 Havnegade 7, st th|1099 Prøveby"}});
   Expect("FRX", "", {},
          {{"96100 Villexemple, Entrée B, Résidence Les Tilleuls, 25 rue du Général Exemple",
-           "R5 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100 Villexemple"}});
+           "R9 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100 Villexemple"}});
   Expect("AUS", "", {},
-         {{"NSW 2998, 1 High Street, Sampleton", "R5 1 High Street|Sampleton NSW 2998"},
+         {{"NSW 2998, 1 High Street, Sampleton", "R9 1 High Street|Sampleton NSW 2998"},
           {"2998, 1 High Street, Sampleton, NSW", "R9 1 High Street|Sampleton NSW 2998"}});
   Expect("NZL", "", {},
-         {{"5998, 14 Queen Street, Sampleton", "R9 14 Queen Street|Sampleton 5998"}});
+         {{"5998, 14 Queen Street, Sampleton", "R9 14 Queen Street|Sampleton 5998"},
+          {"5997 Example Bay, 9 Beach Road", "R9 9 Beach Road|Example Bay|Sampleton 5997"}});
 }
 
 // Who types another floor than the one that the data have gets the building, and so does who types

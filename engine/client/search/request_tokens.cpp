@@ -178,16 +178,20 @@ class DefaultItems {
            !IsPartOfBuilding(settings_, tokens_[index].text);
   }
 
-  // "1099 Prøveby, Havnegade 7, st th" ends with a flat.
+  // "1099 Prøveby, Havnegade 7, st th" ends with a flat, and "AB2 5LW, Rose Cottage, Green Lane"
+  // with the street.
   bool PlaceMayLead() const {
-    if (!postcode_.token || tokens_[*postcode_.token].piece != tokens_.front().piece) return false;
+    if (!postcode_.token || tokens_[*postcode_.token].piece > 1) return false;
+    const auto is_searched = [](const TOKToken& token) { return !token.consumed; };
     const auto leads = [&](const TOKToken& token) {
-      return !token.consumed && token.piece == tokens_.front().piece;
+      return is_searched(token) && token.piece <= tokens_[*postcode_.token].piece;
     };
     const auto names_house = [&](const TOKToken& token) {
       return leads(token) && SLCNamesHouse(settings_, token.text);
     };
-    return std::ranges::count_if(tokens_, leads) > 1 && std::ranges::none_of(tokens_, names_house);
+    const auto behind =
+        std::ranges::count_if(tokens_, is_searched) - std::ranges::count_if(tokens_, leads);
+    return behind > 1 && std::ranges::none_of(tokens_, names_house);
   }
 
   // The first token with a house number has its street too.

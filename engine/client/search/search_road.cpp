@@ -293,24 +293,21 @@ bool HasMoreParts(std::string_view text, std::ptrdiff_t most) {
          std::ranges::count_if(kernel::Split(text, ','), kernel::HasAlnum) > most;
 }
 
-bool EndsWithFlat(const house_numbers::TypedNumbers& numbers) {
-  using house_numbers::Counts;
-  if (numbers.All().empty()) return false;
-  const house_numbers::Number& last = numbers.All().back();
-  return last.counts != Counts::kHouse && last.counts != Counts::kNothing &&
-         !kernel::HasAlnum(numbers.Behind(last));
+// Of "Anytown, 19 Sample Hill" the Hill may have been taken for the town.
+bool LosesEndOfStreet(const SLCInstance& instance, std::string_view text) {
+  const std::string_view last = kernel::Trim(text.substr(text.rfind(',') + 1));
+  return std::ranges::any_of(instance.search.unmatched, [&](const protocol::UnusedItem& item) {
+    const std::string_view rest = instance.TextOf(item);
+    return rest.size() < last.size() && last.ends_with(rest);
+  });
 }
 
-// "Anytown NY, PO Box 7": many finders look for the town at the end. What they find of "Prøveby,
-// Havnegade 7, 1. tv" is doubtful for its order alone. Only what leaves nothing over is the
-// address.
+// "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
+// is the address.
 KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
-  const Quality as_typed(instance);
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
-  if (as_typed.is_sure || !asks_for_address || IsLate(instance)) return 0;
-  const bool may_lack_order =
-      !instance.Block().postcode.token && EndsWithFlat({*instance.settings.habits, text});
-  if (instance.search.HasAddress() && !may_lack_order) return 0;
+  const bool is_found = instance.search.HasAddress() && !LosesEndOfStreet(instance, text);
+  if (is_found || !asks_for_address || IsLate(instance)) return 0;
   // Whoever begins with the town adds little more than the house.
   constexpr std::ptrdiff_t kMostParts = 6;
   if (HasMoreParts(text, kMostParts)) return 0;
@@ -326,8 +323,7 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
 
   Answer answer(instance);
   RETURN_IF_ERROR(SearchWithCountry(instance, std::string(rest).append(", ").append(town)));
-  const bool is_better = instance.search.HasAddress() && Quality(instance).rank > as_typed.rank;
-  if (!is_better || !instance.search.unmatched.empty()) answer.PutBack(instance);
+  if (!instance.search.HasAddress() || !instance.search.unmatched.empty()) answer.PutBack(instance);
   return 0;
 }
 

@@ -90,6 +90,14 @@ class NewZealandTokens {
     }
   }
 
+  // Of "5998 Sampleton, 14 Queen Street" the house is elsewhere.
+  bool IsHouseElsewhere(size_t index) const {
+    const TOKToken& own = block_.tokens[index];
+    return std::ranges::any_of(block_.tokens, [&](const TOKToken& token) {
+      return &token != &own && !token.consumed && SLCNamesHouse(settings_, token.text);
+    });
+  }
+
   // A house number of four digits must not be taken for the postcode.
   bool SplitLongNumber(size_t index) {
     const auto count =
@@ -97,7 +105,7 @@ class NewZealandTokens {
     const bool is_early = index + 2 < count || index == 0 || (index == 1 && count > 2);
     const std::string_view text = Text(index);
     if (!is_early || block_.tokens[index].po_box ||
-        !IsNzPostcode(text.substr(0, kNzPostcodeDigits)))
+        !IsNzPostcode(text.substr(0, kNzPostcodeDigits)) || IsHouseElsewhere(index))
       return false;
 
     const bool is_alone = text.size() == kNzPostcodeDigits;

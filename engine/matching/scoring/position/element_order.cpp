@@ -61,10 +61,13 @@ matching::OutOfOrder SLGMapCountOutOfOrder(const SLGInstance& instance, MapView 
   const SLGMapEntry* first_place = matching::FindEntryOfObject(map, datafiles::kPlace);
   matching::OutOfOrder result;
   size_t highest = 0;
+  bool begins_with_places = true;
   for (size_t i = 0; i < map.size(); ++i) {
     const DDFElementCode& element = map[i].element;
     const std::optional<size_t> place = PlaceInOrder(order, element);
     if (!place || element.object == datafiles::kPostcode) continue;
+    begins_with_places &= element.object == datafiles::kPlace;
+    if (begins_with_places) continue;
     if (*place >= highest) {
       highest = *place;
       continue;
