@@ -75,16 +75,18 @@ uint8_t MostDifferences(const BKSDictTerm& reading) {
 }
 
 // `room` is the number of readings that this pass of the search may still look up.
-KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
+KXStatus PrepareLookUps(Search& search, Term& term, size_t& room) {
   term.look_ups.clear();
   for (const BKSIndex& index : search.instance.indexes) {
     Term::LookUp& look_up = term.look_ups.emplace_back();
     look_up.dictionary = ChooseDictionary(index.file, *term.input);
     if (look_up.dictionary == nullptr) continue;
+    RecentWords* misspelt = term.differences > 0 ? &search.instance.recent_words : nullptr;
     const TermRules rules{.tests = search.instance.number_tests,
                           .index_flags = index.flags,
                           .differences = term.differences,
-                          .most_readings = room};
+                          .most_readings = room,
+                          .misspelt_qualifiers = misspelt};
     RETURN_IF_ERROR(BKSBuildTerms(*look_up.dictionary, *term.input, rules,
                                   search.request.matching_engine_search, &look_up.readings));
     for (BKSDictTerm& reading : look_up.readings) {

@@ -57,6 +57,23 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view before, std::string
   return word;
 }
 
+// Also finds what differs by a letter, or by two that have changed places.
+KXStatus FindMisspelt(const Trie& trie, const std::string& text, RecentWords& recent,
+                      std::vector<FoundWord>* found) {
+  Pace pace;
+  std::span<const FoundWord> known;
+  RETURN_IF_ERROR(recent.Find(trie, {text, 1}, pace, &known));
+  found->assign(known.begin(), known.end());
+  if (!found->empty()) return 0;
+  // "Steret"
+  auto look_up = [&](const std::string& other) {
+    return found->empty() ? FindWords(trie, {other}, pace, found) : 0;
+  };
+  RETURN_IF_ERROR(ForEachSwap(trie, text, text.size(), pace, look_up));
+  for (FoundWord& each : *found) each.differences = 1;
+  return 0;
+}
+
 }  // namespace
 
 void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out) {
@@ -92,7 +109,7 @@ TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTe
   return term;
 }
 
-KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference,
+KXStatus BKSSearchQualifiers(const Dictionary& dictionary, RecentWords* misspelt,
                              std::span<TermWord> words) {
   KXAllocating what("BKS: unable to allocate qualifier matches");
   // "Farm to Market Road"; a longer one, or one with a slip, must be typed as one word.
@@ -102,22 +119,24 @@ KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference
   std::vector<FoundWord> found;
   for (; !words.empty(); words = words.subspan(1)) {
     std::vector<BKSQualifierMatch>& matches = words.front().qualifiers;
-    std::string text;
-    for (uint16_t taken = 1; taken <= std::min(most_words, words.size()); ++taken) {
-      text += words[taken - 1].text;
+    const std::span<TermWord> phrase = words.first(std::min(most_words, words.size()));
+    std::string letters;
+    for (const TermWord& word : phrase) letters += word.text;
+    size_t known = 0, length = 0;
+    RETURN_IF_ERROR(CountKnownLetters(dictionary.qualifier_trie, letters, pace, &known));
+    for (uint16_t taken = 1; taken <= phrase.size(); ++taken) {
+      length += phrase[taken - 1].text.size();
+      const std::string text = letters.substr(0, length);
       // The 16 of "16 High Street" is no misspelt word.
       const bool may_differ =
-          allow_difference && taken == 1 && !std::ranges::all_of(text, kernel::IsDigit);
-      const unsigned allowed = may_differ ? 1 : 0;
+          misspelt != nullptr && taken == 1 && !std::ranges::all_of(text, kernel::IsDigit);
       found.clear();
-      RETURN_IF_ERROR(FindWords(dictionary.qualifier_trie, {text, allowed}, pace, &found));
-      if (found.empty() && allowed > 0) {
-        // "Steret"
-        auto look_up = [&](const std::string& other) {
-          return found.empty() ? FindWords(dictionary.qualifier_trie, {other}, pace, &found) : 0;
-        };
-        RETURN_IF_ERROR(ForEachSwap(dictionary.qualifier_trie, text, text.size(), pace, look_up));
-        for (FoundWord& each : found) each.differences = 1;
+      if (may_differ) {
+        RETURN_IF_ERROR(FindMisspelt(dictionary.qualifier_trie, text, *misspelt, &found));
+      } else if (length > known) {
+        break;
+      } else {
+        RETURN_IF_ERROR(FindWords(dictionary.qualifier_trie, {text}, pace, &found));
       }
       for (const FoundWord& first : found) {
         for (size_t number = first.data; number < all.size(); ++number) {

@@ -16,6 +16,8 @@ struct BKSQualifierMatch {
 
 namespace dictionary {
 
+class RecentWords;
+
 struct TermWord {
   std::string text;        // in the dictionary's characters
   std::string number;      // as it was typed, "5-7"; empty for a word that is no number
@@ -37,8 +39,9 @@ void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out
 // Whether it is "123951003", "12395-1003" or "1239510ND".
 bool IsZipPlusFour(std::string_view word);
 
-// Gives each word its qualifiers, the best first.
-[[nodiscard]] KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference,
+// Gives each word its qualifiers, the best first. With `misspelt`, which remembers them, a word may
+// have a slip.
+[[nodiscard]] KXStatus BKSSearchQualifiers(const Dictionary& dictionary, RecentWords* misspelt,
                                            std::span<TermWord> words);
 
 }  // namespace dictionary

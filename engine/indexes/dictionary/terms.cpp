@@ -332,7 +332,7 @@ KXStatus BKSPrepareTermWords(const Dictionary& dictionary, std::string_view text
   readings->reserve(kAmple);
   TermWords term = SplitTerm(dictionary.map, text, rules.tests);
   if (rules.with_qualifiers) {
-    RETURN_IF_ERROR(BKSSearchQualifiers(dictionary, rules.differences > 0, term.words));
+    RETURN_IF_ERROR(BKSSearchQualifiers(dictionary, rules.misspelt_qualifiers, term.words));
   }
   TermReader(dictionary, term, rules, *readings).Run();
   return 0;

@@ -29,6 +29,8 @@ struct BKSDictTerm {
 
 namespace dictionary {
 
+class RecentWords;
+
 struct TermRules {
   NumberTests tests = {};
   BKSIndexFlags index_flags = 0;
@@ -39,6 +41,7 @@ struct TermRules {
   bool initials_stand_for_names = false;  // "v hugo" is also looked up as "v*hugo"
   bool every_qualifier = false;           // leaves out the readings in which one stays in its place
   size_t most_readings = kMostTerms;
+  RecentWords* misspelt_qualifiers = nullptr;  // remembers them; without it there are none
 };
 
 // Adds the readings that are not there yet.

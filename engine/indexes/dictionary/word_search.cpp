@@ -62,6 +62,19 @@ KXStatus FollowPlainLetters(const Trie& trie, const WordPattern& pattern, Pace& 
   return 0;
 }
 
+// The word that is the text to the letter, at the end of its descent.
+KXStatus FindWhole(const Trie& trie, std::string_view text, const Descent& descent,
+                   std::vector<FoundWord>* found) {
+  BKSTrieNode node(trie, descent.node);
+  const size_t rest = text.size() - descent.letters;
+  const bool ends_chain = node.IsChain() && node.Children() == 0 && node.Size() == rest;
+  if (ends_chain || (rest == 0 && node.EndsWord())) {
+    const uint32_t data = ends_chain ? node.NextData() : node.Data();
+    found->push_back({data, 0, static_cast<uint16_t>(text.size())});
+  }
+  return node.Ok() ? 0 : Damaged();
+}
+
 template <size_t kBits>
 class TrieWalk {
  public:
@@ -244,6 +257,9 @@ KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
   Descent descent;
   RETURN_IF_ERROR(FollowPlainLetters(trie, pattern, pace, &descent));
   if (!descent.fits) return 0;
+  const bool is_plain = pattern.differences == 0 && !pattern.with_reserve &&
+                        pattern.text.find_first_of("*?") == std::string_view::npos;
+  if (is_plain) return FindWhole(trie, pattern.text, descent, found);
   return pattern.text.size() < kMachineWord
              ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run(descent)
              : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run(descent);

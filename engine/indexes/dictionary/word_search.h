@@ -85,9 +85,9 @@ class RecentWords {
   void LetGo();
 
  private:
-  static constexpr size_t kSlots = 256, kMostWords = 512;
-  // In a megabyte, as much as the slots may hold: less would be asked of the system for each "s*".
-  static constexpr size_t kMostKept = kSlots * kMostWords;
+  static constexpr size_t kSlots = 512, kMostWords = 512;
+  // That is a megabyte: less would be asked of the system for each "s*".
+  static constexpr size_t kMostKept = 1 << 17;
   static constexpr size_t kQuicklyFound = 50;  // steps; to look these up again is as quick
 
   struct Slot {

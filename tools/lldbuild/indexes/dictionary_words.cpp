@@ -241,7 +241,7 @@ bool WordMaker::IsNumber(std::string_view text) const {
 std::vector<std::string> WordMaker::SpeltOut(std::string_view name) const {
   constexpr size_t kMostSpellings = 4;
   dictionary::TermWords term = dictionary::SplitTerm(form_.map, name, dictionary::kNoNumbers);
-  if (dictionary::BKSSearchQualifiers(form_, false, term.words) != 0) return {};
+  if (dictionary::BKSSearchQualifiers(form_, nullptr, term.words) != 0) return {};
   std::vector<std::string> spellings = {""};
   bool is_longer = false;
   for (const dictionary::TermWord& word : term.words) {
