@@ -234,7 +234,7 @@ class ListSearch {
   const std::string_view text_;
   const uint32_t limit_;
   std::vector<Selection> selections_;
-  std::deque<std::vector<uint32_t>> narrowed_;
+  std::vector<std::vector<uint32_t>> narrowed_;
   uint32_t nameless_ = 0;
   bool is_damaged_ = false;
 };
