@@ -447,8 +447,11 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                       "Hill,Rose,\"Rose Hill, High St\",Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n"
             "L21:Wexcombe; S11:High^Street; P12:Rose Hill\n");
-  for (std::string_view nameless : {"Name,Email address\nAnn,ann@example.com\n",
-                                    "14 High Street,Newtown\n15 Mill Lane,Newtown\n"}) {
+  for (std::string_view nameless :
+       {"Name,Email address\nAnn,ann@example.com\n",
+        "14 High Street,Newtown\n15 Mill Lane,Newtown\n",
+        "Hauptstr. 5,Neustadt\nMarkt 7,Neustadt\n",
+        "Hill Ltd,Station Road 5,Newtown\nHay Ltd,Mill Lane 7,Newtown\n"}) {
     Addresses(std::string(nameless));
     EXPECT_THAT(report_.error, HasSubstr("expected the names of the columns")) << nameless;
   }

@@ -269,8 +269,13 @@ class AddressesOfRow {
       const bool is_new = HoldsStreet(uses[column]) && std::ranges::count(whole_, owner) == 0;
       if (is_new && HasPlace(owner)) whole_.push_back(owner);
     }
+    is_torn_apart_ = whole_.empty() && !with_street_.empty() && !with_place_.empty();
     if (whole_.empty()) whole_.emplace_back();
   }
+
+  // Whether each street has an owner without a town. "Hauptstraße 5,Neustadt" is such a row if
+  // "Haupt" and "Neu" may be owners.
+  bool IsTornApart() const { return is_torn_apart_; }
 
   std::vector<std::vector<ColumnUse>> All() const {
     std::vector<std::vector<ColumnUse>> all;
@@ -311,6 +316,7 @@ class AddressesOfRow {
   std::vector<std::string> owners_;  // by column
   std::set<std::string> with_street_, with_place_;
   std::vector<std::string> whole_;  // who has an address, in the order of the streets
+  bool is_torn_apart_ = false;
 };
 
 // Whether a row has the words of a name in fields of its own, as "Ann" and "Sample" beside "Ann
@@ -430,7 +436,9 @@ bool ListColumns::ReadNames(const ListRow& names, bool may_have_any_owner) {
     std::ranges::replace(uses, kCounty, kUnused);
     std::ranges::replace(uses, kRegion, kUnused);
   }
-  for (std::vector<ColumnUse>& own : AddressesOfRow(uses, std::move(owners)).All()) {
+  const AddressesOfRow addresses(uses, std::move(owners));
+  if (may_have_any_owner && addresses.IsTornApart()) return false;
+  for (std::vector<ColumnUse>& own : addresses.All()) {
     const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
     std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
     // An Australian suburb is what others call a town, and some shops call all towns so.
