@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/client/support/person_words.h"
 #include "engine/framework/base/po_box_entry.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
@@ -29,18 +30,6 @@ bool NamesPartOfBuilding(const Habits& habits, std::string_view word) {
          (house_numbers::NamesUnit(habits, word) || house_numbers::NamesFloor(habits, word));
 }
 
-// The letters, digits and hyphens of each word: none for "&" and "-".
-std::vector<std::string> WordsOf(std::string_view text) {
-  std::vector<std::string> words;
-  while (!text.empty()) {
-    std::string word(kernel::TakeWord(text));
-    if (!kernel::HasAlnum(word)) word.clear();
-    std::erase_if(word, [](char c) { return !kernel::IsAlnum(c) && c != '-'; });
-    words.push_back(std::move(word));
-  }
-  return words;
-}
-
 // "Specimen's", but not the initial of "S O'S Ample".
 bool NamesOwner(std::string_view text) {
   constexpr std::string_view kApostrophes = "'\x92";
@@ -55,38 +44,29 @@ bool NamesOwner(std::string_view text) {
 
 using Name = std::span<const std::string>;  // its words
 
-// "Hans-Peter" is one too.
-bool IsForename(const ClientSettings& settings, std::string_view word) {
-  return settings.matching->forenames.Find(word.substr(0, word.find('-'))) != nullptr;
-}
-// The data list "The" with the titles, for "The Hon J Specimen".
-bool IsTitle(const ClientSettings& settings, const std::string& word) {
-  return settings.matching->titles.Find(word) != nullptr &&
-         !settings.habits->words.Has(WordKind::kArticle, word);
-}
-// Whether a surname may follow.
-bool IsGiven(const ClientSettings& settings, const std::string& word) {
-  return word.size() <= 1 || IsTitle(settings, word) || IsForename(settings, word) ||
-         settings.habits->words.Has(WordKind::kAnd, word);
+support::PersonWords PersonWordsOf(const ClientSettings& settings) {
+  return {*settings.matching, settings.habits->words};
 }
 
 // Whatever stands behind a title and given names is a surname: "Dr Wines", "Mrs Kim Towers"; and so
 // is what a single initial leaves, "J Towers". "Jo & Kim" are people too.
 bool NamesPeople(const ClientSettings& settings, Name name) {
   if (name.size() < 2) return false;
-  const auto is_given = [&](const std::string& word) { return IsGiven(settings, word); };
+  const support::PersonWords people = PersonWordsOf(settings);
+  const auto is_given = [&](const std::string& word) { return people.IsGiven(word); };
   const bool has_initial = name.size() == 2 && name.front().size() == 1;
   const bool are_two =
-      name.size() == 3 && IsForename(settings, name.front()) && IsForename(settings, name.back());
-  return has_initial || ((IsTitle(settings, name.front()) || are_two) &&
+      name.size() == 3 && people.IsForename(name.front()) && people.IsForename(name.back());
+  return has_initial || ((people.IsTitle(name.front()) || are_two) &&
                          std::ranges::all_of(name.first(name.size() - 1), is_given));
 }
 
 // "The Granary", but not "The Hon J Specimen", "The late John Specimen" or "The Occupier".
 bool BeginsLikeBuilding(const ClientSettings& settings, Name name) {
+  const support::PersonWords people = PersonWordsOf(settings);
   const settings::Vocabulary& words = settings.habits->words;
   const auto names_person = [&](const std::string& word) {
-    return IsTitle(settings, word) || words.Has(WordKind::kAddressee, word);
+    return people.IsTitle(word) || words.Has(WordKind::kAddressee, word);
   };
   return name.size() > 1 && words.Has(WordKind::kArticle, name.front()) &&
          std::ranges::none_of(name, names_person);
@@ -95,13 +75,14 @@ bool BeginsLikeBuilding(const ClientSettings& settings, Name name) {
 // Whether a word that few people are called by is somebody's surname, as in "Mary Lodge", "Lodge
 // Mary" and "van der Schuur", but not in "Elm Lodge" and "Ivy Lodge".
 bool IsSurname(const ClientSettings& settings, Name name, const std::string& word) {
+  const support::PersonWords people = PersonWordsOf(settings);
   const settings::Vocabulary& words = settings.habits->words;
   const Name before = name.first(static_cast<size_t>(&word - name.data()));
   const Name beside = before.empty() ? name.subspan(1) : before;
   // But the Hall of "Victoria Hall" is no rare surname.
   const bool is_rare = words.Has(WordKind::kFirm, word);
   const auto leads_surname = [&](const std::string& other) {
-    return (IsGiven(settings, other) && !(is_rare && words.Has(WordKind::kHouseName, other))) ||
+    return (people.IsGiven(other) && !(is_rare && words.Has(WordKind::kHouseName, other))) ||
            (words.Has(WordKind::kParticle, other) && &other + 1 == &word) ||
            words.Has(WordKind::kAddressee, other);
   };
@@ -124,6 +105,9 @@ std::string_view FirmAmong(const ClientSettings& settings, std::string_view name
   for (std::string_view rest = names; !rest.empty();) {
     const std::string_view part = rest.substr(0, rest.find(','));
     if (NamesFirmOrBuilding(settings, part)) return part;
+    const std::string_view behind = PersonWordsOf(settings).BehindPerson(kernel::Trim(part));
+    const bool is_name = kernel::WordEnd(behind, 0) < behind.size();
+    if (is_name && NamesFirmOrBuilding(settings, behind)) return behind;
     rest.remove_prefix(std::min(part.size() + 1, rest.size()));
   }
   return {};
@@ -197,7 +181,7 @@ std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
 bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) {
   const Habits& habits = *settings.habits;
   const settings::Vocabulary& words = habits.words;
-  const std::vector<std::string> name = WordsOf(text);
+  const std::vector<std::string> name = support::WordsOfName(text);
   const auto is_long = [](std::string_view word) { return word.size() > kMostInitials; };
   const bool joins_words = habits.number_follows_street && !habits.type_leads;
   const auto names_trade = [&](const std::string& word) {
@@ -227,9 +211,7 @@ bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text) 
 }
 
 bool MayNameFirm(const ClientSettings& settings, std::string_view text) {
-  return std::ranges::none_of(WordsOf(text), [&](const std::string& word) {
-    return !word.empty() && IsGiven(settings, word);
-  });
+  return !PersonWordsOf(settings).NamePerson(text);
 }
 
 void TakeAddressFromNames(SLCInstance& instance) {

@@ -39,16 +39,12 @@ std::vector<std::string> FieldsOf(const SettingsText& settings, std::string_view
   return fields;
 }
 
-// Those that only men or only women have, "The" and "Major" being among the others, and that name
-// no inns, as in "Lord Nelson" and "Sir Robert Peel".
+// Those that only men or only women have, "The" and "Major" being among the others.
 std::vector<std::string> TitlesOf(const SettingsText& settings) {
-  constexpr std::string_view kOfInns[] = {"Lord", "Lady", "Sir"};
   const std::vector<std::string> fields = FieldsOf(settings, "Velmora", "Title");
   std::vector<std::string> titles;
   for (size_t i = 1; i < fields.size(); ++i) {
-    const bool is_of_person = fields[i] == "M" || fields[i] == "F";
-    if (is_of_person && std::ranges::count(kOfInns, fields[i - 1]) == 0)
-      titles.push_back(fields[i - 1]);
+    if (fields[i] == "M" || fields[i] == "F") titles.push_back(fields[i - 1]);
   }
   return titles;
 }
@@ -154,8 +150,10 @@ std::string CountryWords::UnitType(std::string_view word) const {
 bool CountryWords::BeginsWithTitle(std::string_view text) const {
   std::string_view word = kernel::TakeWord(text);
   if (word.ends_with('.')) word.remove_suffix(1);
-  return std::ranges::any_of(
-      titles_, [&](const std::string& title) { return kernel::EqualNoCase(title, word); });
+  // "Lord Nelson" is an inn.
+  return !Has(WordKind::kHouseName, word) &&
+         std::ranges::any_of(
+             titles_, [&](const std::string& title) { return kernel::EqualNoCase(title, word); });
 }
 
 bool CountryWords::MayNamePerson(std::string_view text) const {

@@ -9,6 +9,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/driver/firm_as_person.h"
 #include "engine/matching/core/driver/other_firm.h"
 #include "engine/matching/core/driver/other_names.h"
 #include "engine/matching/core/types/element_literal.h"
@@ -144,21 +145,22 @@ bool IsPerhapsNoFloor(SLGInstance& instance) {
 constexpr struct {
   const char* reason;
   bool (*holds)(SLGInstance&);
+  bool of_several = false;  // also when several addresses fit equally well
 } kDoubts[] = {
     {"another address fits as well", FitsElsewhere},
     {"it is a flat, and none was typed", IsUntypedFlat},
     {"a firm of nearly that name may be meant", IsPerhapsOtherFirm},
+    {"the data have a firm or building that is called like the person", HasFirmAsPerson, true},
     {"the number need not be a floor's", IsPerhapsNoFloor},
     {"another street, place or postcode is called as it was typed", SLGBestHasOtherName},
 };
 
 bool IsDoubtful(SLGInstance& instance) {
   const SLGMatch& best = instance.search.best;
-  const bool is_sure = best.figures.confidence == kHighConfidence &&
-                       (best.result_flags & ResultFlags::kAmbiguous) == 0;
-  if (!is_sure) return false;
-  const auto doubt =
-      std::ranges::find_if(kDoubts, [&](const auto& row) { return row.holds(instance); });
+  if (best.figures.confidence != kHighConfidence) return false;
+  const bool is_one = (best.result_flags & ResultFlags::kAmbiguous) == 0;
+  const auto doubt = std::ranges::find_if(
+      kDoubts, [&](const auto& row) { return (is_one || row.of_several) && row.holds(instance); });
   if (doubt == std::end(kDoubts)) return false;
   if (instance.trace.Detail())
     instance.trace.Print("\nThe best match is doubtful: %s\n", doubt->reason);

@@ -1,0 +1,75 @@
+#include "engine/matching/core/driver/firm_as_person.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+
+#include "engine/client/support/person_words.h"
+#include "engine/matching/core/data/finders.h"
+#include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/stages/dictionaries.h"
+#include "engine/matching/core/types/gaps.h"
+#include "engine/matching/core/types/instance.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace matching {
+namespace {
+
+// What can't be looked up may be one.
+bool IsFirmOrBuilding(SLGInstance& instance, std::string_view name) {
+  constexpr dictionary::FilterElement kElements[] = {{.object = datafiles::kOrganisation},
+                                                     {.object = datafiles::kPremise}};
+  BKInstance_t* dictionary = instance.data.finders->dictionaries->main.get();
+  if (dictionary == nullptr) return false;
+  bool is_known = false;
+  const HitHandler on_hit = [&](BKSMatchReport& hit) {
+    const BKSTermMatch& match = hit.terms.front();
+    is_known =
+        match.differences == 0 && !match.has_further_qualifiers && match.non_indexed_word.empty();
+    return is_known ? kSearchComplete : 0;
+  };
+  const BKSSearchTerm term{.text = name, .filter = kElements};
+  SLGSetBrenvikDeadline(instance);
+  return SearchDictionary(instance, *dictionary, {&term, 1}, 0, on_hit) != 0 || is_known;
+}
+
+bool IsOfMatch(const SLGMatch& match, std::string_view name) {
+  return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view text) {
+    return (element.object == datafiles::kOrganisation || element.object == datafiles::kPremise) &&
+           kernel::HoldsWords(text, name);
+  });
+}
+
+// Whether the part is a firm's name, or ends with one behind somebody's: "Kim Other Seaview".
+bool HasFirm(SLGInstance& instance, const support::PersonWords& people, std::string_view part) {
+  return std::ranges::any_of(std::array{part, people.BehindPerson(part)}, [&](auto name) {
+    return !name.empty() && !people.NamePerson(name) && !IsOfMatch(instance.search.best, name) &&
+           IsFirmOrBuilding(instance, name);
+  });
+}
+
+}  // namespace
+
+bool HasFirmAsPerson(SLGInstance& instance) {
+  const Tokens& names = instance.request.name_tokens;
+  if (names.empty()) return false;
+  SLGMatch& best = instance.search.best;
+  Gaps gaps;
+  SLGSortMap(best.name_map);
+  ListGaps(names, best.name_map, gaps);
+  std::vector<std::string_view> parts;
+  for (const Gap& gap : gaps) {
+    std::ranges::copy(kernel::Split(TextOf(names, gap), ','), std::back_inserter(parts));
+  }
+
+  const support::PersonWords people(*instance.tables.settings, instance.options.habits->words);
+  // "Sample, Jo" is somebody called Sample.
+  const bool is_surname_first =
+      parts.size() == 2 && people.NamePerson(kernel::LastWord(parts.back()));
+  return !is_surname_first && std::ranges::any_of(parts, [&](std::string_view part) {
+    return HasFirm(instance, people, part);
+  });
+}
+
+}  // namespace matching
