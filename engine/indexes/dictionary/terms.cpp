@@ -131,6 +131,7 @@ class TermReader {
     const bool is_behind_type = before.name.empty() && !before.qualifiers.empty();
     if (is_dropped && is_behind_type && OnlyTypesFollow(at)) return false;
     if (is_misplaced || before.errors + match.differences > rules_.differences) return false;
+    if (is_behind_type && rules_.differences > 0 && EndsStreetAt(at + match.words)) return false;
 
     Reading reading = before;
     reading.errors += match.differences;
@@ -149,6 +150,14 @@ class TermReader {
     const std::span following = std::span(words_).subspan(at + 1);
     return !following.empty() && IsType(following.back()) &&
            std::ranges::none_of(following, is_name);
+  }
+
+  // The Whaf of "whaf road bli bli" is its street's name, and no Wharf in front of Bli Bli Road.
+  // But "us rotue 5 s" is a highway.
+  bool EndsStreetAt(size_t next) const {
+    const settings::Habits* habits = rules_.tests.habits;
+    return habits != nullptr && !habits->type_leads && next < words_.size() &&
+           words_[next].number.empty() && !IsType(words_[next]);
   }
 
   void AddQualifier(std::string_view text, Reading& reading) const {
