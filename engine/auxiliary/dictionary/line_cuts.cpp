@@ -51,8 +51,10 @@ size_t PlacesAtEnd(Parts parts) {
 
 void CutBeforePlaces(Parts parts, uint16_t item, Reading& reading) {
   const size_t end = parts.size() - PlacesAtEnd(parts);
-  // "The Bell 12 Castle Raod" is two terms.
-  auto has_number = [](const CutText::Part& part) { return kernel::IsDigit(part.text.front()); };
+  // "The Bell 12 Castle Raod" and "75007 12 rue Hau" are two terms.
+  auto has_number = [](const CutText::Part& part) {
+    return part.kind != CutText::Kind::kPlace && kernel::IsDigit(part.text.front());
+  };
   const auto house =
       static_cast<size_t>(std::ranges::find_if(parts.first(end), has_number) - parts.begin());
   for (const Parts name : {parts.first(house), parts.subspan(house, end - house)}) {

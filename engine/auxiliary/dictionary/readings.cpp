@@ -206,13 +206,15 @@ Reading WithLastLetterApart(const Source& source) {
                         !line.instance.habits->number_follows_street;
   const size_t start = is_house ? before : letter;
   const Item rest{std::string(kernel::Trim(text.substr(0, start))), {}, last.number};
-  if (!HasLetter(rest) && line.terms.size() == 1) return {};
+  const bool says_place = HasLetter(rest) || line.HasFormOfPostcode(rest.text);
+  if (!says_place && line.terms.size() == 1) return {};
 
   Reading apart = line;
   Item& next = apart.terms.back();
   next.text = next.text.substr(start) + '*';
   if (!is_house) next.filter = {kAnyPlace, kAnyPostcode};
   if (!rest.text.empty()) apart.terms.insert(apart.terms.end() - 1, rest);
+  apart.is_begun = true;
   apart.only_if_all_fits = true;
   return apart;
 }

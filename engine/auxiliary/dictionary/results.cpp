@@ -328,12 +328,14 @@ class ResultMaker {
     return true;
   }
 
-  // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice.
+  // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice. Nor does the s of
+  // "sampleville 102 main st s" begin it.
   bool IsNamedBetter(const BKSTermMatch& term) const {
+    const bool is_begun = task_.is_begun && &term == &terms_.back();
     return std::ranges::any_of(terms_, [&](const BKSTermMatch& other) {
       return std::tie(other.object, other.level, other.range_start) ==
                  std::tie(term.object, term.level, term.range_start) &&
-             other.differences < term.differences;
+             (is_begun ? &other != &term : other.differences < term.differences);
     });
   }
 

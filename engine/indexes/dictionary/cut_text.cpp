@@ -68,6 +68,7 @@ class TextCutter {
         if (is_within_number) continue;
         if (best.cost == kNoName) best = {PriceOfUnknown(words_[start]) + ways_[end].cost, end};
         next.cost += ways_[end].cost;
+        if (next.kind == Kind::kPlace && LeadsUnknownName(end)) next.cost -= kUnknownNumber;
         if (next.cost < best.cost) best = next;
       }
       ways_[start] = best;
@@ -121,6 +122,15 @@ class TextCutter {
   static int PriceOfUnknown(const Word& word) {
     if (word.is_place) return kUnknownWord;
     return word.is_number ? kUnknownNumber : word.is_type ? kUnknownType : kUnknownWord;
+  }
+
+  // The 84 of "watton 84 brandtn road" is the house of that road, and no number 84 in The Watton.
+  bool LeadsUnknownName(size_t at) const {
+    auto is_unknown_name = [&](size_t word) {
+      return word < words_.size() && ways_[word].kind == Kind::kUnknown && !words_[word].is_number;
+    };
+    return !habits_.number_follows_street && at < words_.size() && words_[at].is_number &&
+           ways_[at].kind == Kind::kUnknown && is_unknown_name(at + 1);
   }
 
   KXStatus PriceName(size_t start, size_t end, Way* way) {

@@ -16,19 +16,21 @@ namespace {
 // A word that a term has found costs little until it is sorted or copied.
 constexpr size_t kStepsOfMovedMatch = 12;
 
-// "12 a" is the house 12A, and one word of a term.
-std::string_view WithoutLoneLetter(std::string_view text) {
-  const size_t letter = kernel::WordStart(text, text.size());
-  const std::string_view number = kernel::Trim(text.substr(0, letter));
+// "12 a" is the house 12A, and one word of a term. So is "12 bis", and "12-" may become 12-14.
+std::string_view WithoutAddition(const NumberTests& tests, std::string_view text) {
+  if (text.ends_with('-')) text.remove_suffix(1);
+  const size_t word = kernel::WordStart(text, text.size());
+  const std::string_view number = kernel::Trim(text.substr(0, word)), addition = text.substr(word);
   const bool is_addition =
-      !number.empty() && kernel::IsDigit(number.back()) && BKSIsLoneLetter(text.substr(letter));
+      !number.empty() && kernel::IsDigit(number.back()) &&
+      (BKSIsLoneLetter(addition) || tests.HasAddition(std::string(number).append(addition)));
   return is_addition ? number : text;
 }
 
 bool IsExpectedText(const Search& search, const BKSSearchTerm& term) {
   const NumberTests& tests = search.instance.number_tests;
   // Of "75011 p" the letter begins a town.
-  const std::string_view number = WithoutLoneLetter(term.text);
+  const std::string_view number = WithoutAddition(tests, term.text);
   // The American test takes a state's two letters for the number of a unit.
   return (term.flags & kAlwaysExpected) != 0 || !tests.IsNumber(number) ||
          BKSMatchPostcodeTemplate(number, search.request.postcode_templates) ||

@@ -34,8 +34,10 @@ Verdict CompareRuns(const Question& asked, Runs data) {
   while (!mine.empty()) {
     const std::string_view next = own.Next();
     if (!IsSameRun(asked, mine, theirs)) {
-      // Of "05" the zero is lost here.
-      const bool is_begun = asked.IsOpen() && next.empty() && !theirs.empty() &&
+      // "125-1" is no range, but begins 125-131. And of "05" the zero is lost here.
+      const bool is_half_range = mine.data() == asked.typed.addition.data() && IsDigit(mine[0]) &&
+                                 asked.line.habits->hyphen == Habits::Hyphen::kRange;
+      const bool is_begun = (asked.IsOpen() || is_half_range) && next.empty() && !theirs.empty() &&
                             (mine == "0" || kernel::StartsWithNoCase(theirs, mine));
       if (is_begun) return Verdict::kMore;
       const bool lacks_last = theirs.empty() && asked.typed.MayBeRange() &&
