@@ -80,6 +80,7 @@ class CountrySpotter {
         RETURN_IF_ERROR(ByEuroPostcode(token, country));
       }
     }
+    if (!country) country = ByFirstPart();
     if (!country) country = ByFirstWords();
     if (!country && search_.cities && search_.home != nullptr) country = ByCity();
     if (country && search_.cut) CutSecondName(*country);
@@ -153,15 +154,18 @@ class CountrySpotter {
     return search_.cut && search_.home != nullptr && search_.home->codes.contains(key);
   }
 
+  bool IsInstalled(const Country& country) const {
+    return std::ranges::any_of(search_.installed, [&](const auto& row) {
+      return row.kind == country.kind || TOKIsAliasOf(country.kind, row.kind);
+    });
+  }
+
   // A conflict is an answer too: the country without a kind.
   std::optional<Country> LookUp(const CountriesByName& names, std::string_view key,
                                 bool heed_conflicts) const {
     if (IsOwnCode(key)) return OwnCountry();
     const auto found = names.find(key);
-    const bool is_at_hand =
-        found != names.end() && std::ranges::any_of(search_.installed, [&](const auto& row) {
-          return row.kind == found->second.kind || TOKIsAliasOf(found->second.kind, row.kind);
-        });
+    const bool is_at_hand = found != names.end() && IsInstalled(found->second);
     if (heed_conflicts && !is_at_hand && search_.home != nullptr &&
         search_.home->conflicts.contains(key)) {
       return Country();
@@ -331,6 +335,24 @@ class CountrySpotter {
       ChangeItems(token.Items(items), ReplaceBy(kCountryElement));
     }
     token.consumed = true;
+  }
+
+  // "UK, 12 High Street, Anytown", but "England, High Street" may begin with a house.
+  std::optional<Country> ByFirstPart() {
+    constexpr size_t kFewestParts = 3;
+    if (block_.tokens.size() < kFewestParts || block_.tokens.front().user.mask != 0)
+      return std::nullopt;
+    TOKToken& first = block_.tokens.front();
+    const std::string key = NameKey(first.text);
+    const auto country = LookUp(search_.countries.names, key, /*heed_conflicts=*/false);
+    const bool is_meant =
+        country && !FindCityState(key, country->kind) && (search_.cut || IsInstalled(*country));
+    if (!is_meant) return std::nullopt;
+    const bool may_be_name = key.size() > kLongestCode;
+    if (!search_.cut || (may_be_name && search_.name == CountryName::kStays)) return country;
+    if (may_be_name) block_.country_alone = first.text;
+    first.consumed = true;
+    return country;
   }
 
   // "Germany 10115" and "United Kingdom of Sample": up to a quarter of the words may follow.

@@ -6,9 +6,11 @@
 //   d  a digit      ?   blanks            (...)  all of these in turn       +x   one x or more
 //   a  a letter     \x  the character x   [...]  the first that matches     ++x  any number of x
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/settings/records/habits.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace tokeniser {
 namespace {
@@ -131,6 +133,15 @@ struct BoxMatch {
   bool number_missing = false;
 };
 
+// Behind the "No." of "PO Box No. 77" and the "n°" of "BP n° 77", or the same place.
+size_t BehindNumberWord(std::string_view text, size_t at) {
+  const size_t digits = kernel::SkipWhile(text, at, [](char c) { return !kernel::IsDigit(c); });
+  const std::string_view word = kernel::Trim(text.substr(at, digits - at));
+  const bool is_one = digits < text.size() && !word.empty() &&
+                      settings::IsKnownAnywhere(settings::WordKind::kNumber, word);
+  return is_one ? digits : at;
+}
+
 // *ran_out says that the text ended within the description.
 std::optional<BoxMatch> MatchBox(const settings::POBoxFormat& format, std::string_view text,
                                  size_t start, bool* ran_out) {
@@ -144,7 +155,7 @@ std::optional<BoxMatch> MatchBox(const settings::POBoxFormat& format, std::strin
   *ran_out = !cursor.Done() && cursor.RanOut() && agreed > 0;
   if (!cursor.Done() || agreed == 0) return std::nullopt;
 
-  size_t at = std::min(cursor.at, text.size());
+  size_t at = BehindNumberWord(text, std::min(cursor.at, text.size()));
   for (; mistakes_left > 0 && kernel::IsAnyLetter(CharAt(text, at)); --mistakes_left) ++at;
   if (kernel::IsAnyLetter(CharAt(text, at))) return std::nullopt;
   at = kernel::SkipWhile(text, at, [](char c) { return !kernel::IsAlnum(c); });

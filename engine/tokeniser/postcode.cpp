@@ -108,7 +108,8 @@ class PostcodeLocator {
   }
 
   // The 10856 of "10856 Main St" and "10856, Main St" is no ZIP code; that of "10856, 12 Main St"
-  // is. Elsewhere houses have no such numbers, or the postcode leads its town.
+  // and "10856 Anytown, 12 Main St" is. Elsewhere houses have no such numbers, or the postcode
+  // leads its town.
   bool CountsHouse(const PostcodeCandidate& match) const {
     const bool has_long_numbers =
         IsOneOf(instance_.kind, DataSetKind::kUsa, DataSetKind::kAus, DataSetKind::kAug,
@@ -117,11 +118,17 @@ class PostcodeLocator {
 
     const std::string& text = block_.tokens[match.token].text;
     const bool is_first = match.token == 0, is_last = match.token + 1 == block_.tokens.size();
-    if (kernel::SkipBlanks(text, match.end) < text.size()) return is_first || !is_last;
+    const auto names_house = [](const TOKToken& token) {
+      return !token.consumed && kernel::IsDigit(kernel::CharAt(token.text, 0)) &&
+             kernel::HasLetter(token.text) && !house_numbers::StartsWithOrdinal(token.text);
+    };
+    const auto behind = std::span(block_.tokens).subspan(match.token + 1);
+    if (kernel::SkipBlanks(text, match.end) < text.size())
+      return (is_first || !is_last) && std::ranges::none_of(behind, names_house);
     const auto has_number = [](const TOKToken& token) {
       return !token.consumed && kernel::HasDigit(token.text);
     };
-    return is_first && std::none_of(block_.tokens.begin() + 1, block_.tokens.end(), has_number);
+    return is_first && std::ranges::none_of(behind, has_number);
   }
 
   // "Unit B2", "21st Century House" and "Flat B2, 1st Floor" hold what looks like a postcode, and

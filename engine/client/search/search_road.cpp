@@ -313,8 +313,8 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   if (HasMoreParts(text, kMostParts)) return 0;
   const std::string_view town = text.substr(0, text.find(','));
   const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
-  if (instance.Block().all_lines_in_layout || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest))
-    return 0;
+  const bool has_fields = instance.Block().all_lines_in_layout && instance.heeds_fields;
+  if (has_fields || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest)) return 0;
   // In "2998 Sampleton, 7 Station Road" the number in front is a postcode, unless another was
   // found.
   const bool is_postcode =
@@ -348,6 +348,7 @@ KXStatus SearchBeyondFields(SLCInstance& instance, std::string_view text) {
   KXStatus status = SearchWithCountry(instance, text);
   if (status == 0) status = SearchForFirmAmongNames(instance, text);
   if (status == 0) status = SearchWithComma(instance, text);
+  if (status == 0) status = SearchWithTownLast(instance, text);
   instance.heeds_fields = true;
   const bool is_better = answer.search.HasFound()
                              ? is_address() && std::ranges::none_of(search.unmatched, is_of_address)

@@ -67,7 +67,8 @@ size_t PlaceOf(std::string_view text, std::string_view typed) {
 // The engine knows the input without accents, and with short forms written out; the caller gets the
 // words back as they were typed.
 std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string text) {
-  const std::string& typed = instance.Tokens()[token].raw;
+  std::string typed = instance.Tokens()[token].raw;
+  std::erase(typed, '"');  // the end of a list's field
   // It knows a box by its number alone.
   if (instance.Tokens()[token].po_box && text == instance.Tokens()[token].text) return typed;
   const std::vector<protocol::Token>& tokens = instance.request.tokens;

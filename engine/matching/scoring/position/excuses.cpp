@@ -29,12 +29,13 @@ bool Is(const SLGMapEntry* entry, uint16_t object) {
   return entry != nullptr && entry->element.object == object;
 }
 
+constexpr char kGapsOfName[] = {' ', datafiles::kNextItem, '\0'};
+
 // The word of a street's name that is its type, if there is one: the Close of "St Example's Close".
 std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
-  constexpr char kGaps[] = {' ', datafiles::kNextItem, '\0'};
   const bool leads = instance.options.habits->type_leads;
   while (!name.empty()) {
-    const size_t gap = leads ? name.find_first_of(kGaps) : name.find_last_of(kGaps);
+    const size_t gap = leads ? name.find_first_of(kGapsOfName) : name.find_last_of(kGapsOfName);
     const std::string_view word = leads ? name.substr(0, gap) : name.substr(gap + 1);
     if (IsStreetType(instance, word)) return word;
     if (gap == name.npos) break;
@@ -111,6 +112,20 @@ size_t LengthOfAnyName(uint16_t language, std::string_view names, std::string_vi
   return longest;
 }
 
+// The same for a street's name, whose words may have other forms: "North Main Street" for N Main
+// St.
+size_t LengthOfStreet(const EquivalenceTable& equivalences, std::string_view name,
+                      std::string_view text) {
+  const size_t size = text.size();
+  while (!name.empty()) {
+    const size_t end = std::min(name.find_first_of(kGapsOfName), name.size());
+    const std::string_view own = name.substr(0, end), word = own.empty() ? own : TakeWord(text);
+    if (!kernel::EqualNoCase(own, word) && !equivalences.AreFormsOfOne(own, word)) return 0;
+    name.remove_prefix(std::min(end + 1, name.size()));
+  }
+  return size - text.size();
+}
+
 // A house may be called like its town, so a place stands behind something, unless the house has its
 // number. But some begin with "NY 12395".
 bool MayBePlace(const LeftOver& left_over) {
@@ -151,7 +166,11 @@ bool RepeatsAddress(const LeftOver& left_over) {
     if (rest.empty()) return true;
     size_t length = 0;
     SLGWalkElements(left_over.record, [&](const DDFElementCode& element, std::string_view names) {
-      if (may_repeat(element)) length = std::max(length, LengthOfAnyName(language, names, rest));
+      if (!may_repeat(element)) return false;
+      length = std::max(length, LengthOfAnyName(language, names, rest));
+      if (length == 0 && element.object == datafiles::kStreet)
+        length = LengthOfStreet(*left_over.instance.tables.equivalences,
+                                datafiles::FirstName(names), rest);
       return false;
     });
     if (length == 0) return false;
