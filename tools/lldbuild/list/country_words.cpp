@@ -39,14 +39,16 @@ std::vector<std::string> FieldsOf(const SettingsText& settings, std::string_view
   return fields;
 }
 
-// Those that only men or only women have, "The" and "Major" being among the others.
-std::vector<std::string> TitlesOf(const SettingsText& settings) {
-  const std::vector<std::string> fields = FieldsOf(settings, "Velmora", "Title");
-  std::vector<std::string> titles;
+// The titles or forenames of a list that says whose they are: M, F, or A for those of both.
+std::set<std::string> NamesOf(const SettingsText& settings, std::string_view key,
+                              std::string_view whose) {
+  const std::vector<std::string> fields = FieldsOf(settings, "Velmora", key);
+  std::set<std::string> names;
   for (size_t i = 1; i < fields.size(); ++i) {
-    if (fields[i] == "M" || fields[i] == "F") titles.push_back(fields[i - 1]);
+    if (fields[i].size() == 1 && whose.find(fields[i]) != whose.npos)
+      names.insert(kernel::Upper(fields[i - 1]));
   }
-  return titles;
+  return names;
 }
 
 std::string ProvincesOf(const ListCountry& country, const SettingsText& settings) {
@@ -110,7 +112,8 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
     : country_(country),
       record_(ReadRecord<settings::Habits>(settings)),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf")),
-      titles_(TitlesOf(settings)),
+      titles_(NamesOf(settings, "Title", "MF")),  // "The" and "Major" are of both
+      forenames_(NamesOf(settings, "ForenameGender", "MFA")),
       streets_(country, record_->words),
       boxes_(settings),
       provinces_(ProvincesOf(country, settings)) {}
@@ -147,13 +150,16 @@ std::string CountryWords::UnitType(std::string_view word) const {
   return kernel::Upper(type.substr(0, 1)) + type.substr(1);
 }
 
-bool CountryWords::BeginsWithTitle(std::string_view text) const {
+bool CountryWords::BeginsLikePerson(std::string_view text) const {
   std::string_view word = kernel::TakeWord(text);
   if (word.ends_with('.')) word.remove_suffix(1);
-  // "Lord Nelson" is an inn.
-  return !Has(WordKind::kHouseName, word) &&
-         std::ranges::any_of(
-             titles_, [&](const std::string& title) { return kernel::EqualNoCase(title, word); });
+  if (Has(WordKind::kHouseName, word)) return false;  // "Lord Nelson" is an inn
+  const std::string first = kernel::Upper(word);
+  if (titles_.contains(first)) return true;
+  return forenames_.contains(first) &&
+         std::ranges::none_of(kernel::Split(text, ' '), [this](std::string_view other) {
+           return Has(WordKind::kFirm, other);
+         });
 }
 
 bool CountryWords::MayNamePerson(std::string_view text) const {

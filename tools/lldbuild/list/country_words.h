@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -59,8 +60,8 @@ class CountryWords {
   bool IsPart(std::string_view text) const;
   // "Flat" for "Apt" and for a unit that has only a number, but "Suite" for "Ste".
   std::string UnitType(std::string_view word) const;
-  // "Mrs Sample"
-  bool BeginsWithTitle(std::string_view text) const;
+  // "Mrs Sample" and "John Sample", but neither "Rose Hill" nor "George Hotel"
+  bool BeginsLikePerson(std::string_view text) const;
   // Whether it has several words, none of which names a house or street.
   bool MayNamePerson(std::string_view text) const;
   // Whether the text begins with "c/o", and so with a person.
@@ -71,7 +72,8 @@ class CountryWords {
  private:
   const ListCountry& country_;
   const std::shared_ptr<const settings::Habits> record_;
-  const std::vector<std::string> care_of_, titles_;
+  const std::vector<std::string> care_of_;
+  const std::set<std::string> titles_, forenames_;  // in capitals
   const StreetNames streets_;
   const BoxNames boxes_;
   const Provinces provinces_;

@@ -261,6 +261,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "Home address: 14 Mill Rd", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Mrs A. Jones, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Mrs A. Jones, Mill Rd\"", "S11:Mill^Road; P12:Mrs A. Jones"},
+      {"LPG", "\"John Sample, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"George Hotel, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:George Hotel"},
       {"LPG", "\"Miss Anne House, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Miss Anne House"},
       {"LPG", "\"Lord Nelson, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Lord Nelson"},
       {"LPG", "Caravan 4 Sunny Park", "P12:Sunny Park; P21:Caravan^4"},

@@ -348,7 +348,7 @@ void LosePeople(const ListRow& row, const std::vector<ColumnUse>& uses, const Co
     const std::string_view name = kernel::Trim(part);
     const bool may_be_person = words.MayNamePerson(name);
     if (may_be_person && HasInOtherFields(row, uses, name)) continue;
-    AppendPart(may_be_person && words.BeginsWithTitle(name) ? lost : address.house, name);
+    AppendPart(may_be_person && words.BeginsLikePerson(name) ? lost : address.house, name);
   }
   if (address.number.empty() && address.house.empty()) {
     address.house = names;
