@@ -91,13 +91,9 @@ void WriteOutNumeroSign(std::string& text) {
   }
 }
 
-// "Flat 2", and nothing else: that is no place, wherever it was typed.
+// That is no place, wherever it was typed.
 bool IsPartOfBuilding(const ClientSettings& settings, std::string_view text) {
-  using house_numbers::Counts;
-  const house_numbers::TypedNumbers numbers(*settings.habits, text);
-  return numbers.AreAll() && std::ranges::none_of(numbers.All(), [](const auto& number) {
-           return number.counts == Counts::kHouse || number.counts == Counts::kNothing;
-         });
+  return house_numbers::TypedNumbers(*settings.habits, text).AreWithinHouse();
 }
 
 // But a line of names stays one.

@@ -303,7 +303,7 @@ bool LosesEndOfStreet(const SLCInstance& instance, std::string_view text) {
 }
 
 // "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
-// is the address.
+// is the address, or a flat that the data lack.
 KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
   const bool is_found = instance.search.HasAddress() && !LosesEndOfStreet(instance, text);
@@ -316,14 +316,23 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const bool has_fields = instance.Block().all_lines_in_layout && instance.heeds_fields;
   if (has_fields || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest)) return 0;
   // In "2998 Sampleton, 7 Station Road" the number in front is a postcode, unless another was
-  // found.
-  const bool is_postcode =
-      !instance.Block().postcode.token && SLCNamesHouse(instance.settings, rest);
-  if (!is_postcode && SLCNamesHouse(instance.settings, town)) return 0;
+  // found. And "Suite 2, 20 Market Square" begins with no town.
+  const TOKPostcodeInfo& postcode = instance.Block().postcode;
+  const bool is_postcode = postcode.token ? town.find(postcode.located) != town.npos
+                                          : SLCNamesHouse(instance.settings, rest);
+  const auto is_flat = [&](std::string_view part) {
+    return house_numbers::TypedNumbers(*instance.settings.habits, part).AreWithinHouse();
+  };
+  if ((!is_postcode && SLCNamesHouse(instance.settings, town)) || is_flat(town)) return 0;
 
   Answer answer(instance);
   RETURN_IF_ERROR(SearchWithCountry(instance, std::string(rest).append(", ").append(town)));
-  if (!instance.search.HasAddress() || !instance.search.unmatched.empty()) answer.PutBack(instance);
+  const bool is_better =
+      instance.search.HasAddress() &&
+      std::ranges::all_of(instance.search.unmatched, [&](const protocol::UnusedItem& item) {
+        return is_flat(instance.TextOf(item));
+      });
+  if (!is_better) answer.PutBack(instance);
   return 0;
 }
 

@@ -54,8 +54,10 @@ ElementMasks MasksOf(const TextFilter& filter) {
   return {filter.object, widen(filter.levelMask), widen(filter.tagMask)};
 }
 
-// Filters for streets leave a token alone that can only be a place: "St Albans".
-bool FilterSuitsToken(const TextFilter& filter, const TOKToken& token) {
+// Filters for streets leave a token alone that can only be a place: "St Albans". Those that write a
+// separator part the terms of a single line, and say nothing of a token.
+bool FilterSuitsToken(const TextFilter& filter, const TOKToken& token, char separator) {
+  if (filter.replacement.find(separator) != std::string::npos) return false;
   const ElementMasks masks = MasksOf(filter);
   const bool is_ruled_out =
       filter.object != datafiles::kPlace && token.determined.IsOnly(datafiles::kPlace);
@@ -407,7 +409,7 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
   FilterPass pass(settings, token.text);
   const std::vector<TextFilter>& filters = settings.TokenFilters();
   for (size_t i = pass.NextFilter(0); i < filters.size(); i = pass.NextFilter(i + 1)) {
-    if (FilterSuitsToken(filters[i], token)) pass.Apply(filters[i], result);
+    if (FilterSuitsToken(filters[i], token, record.itemSeparator)) pass.Apply(filters[i], result);
   }
 
   sent.filtered_text = SLCCleanPunctuation(settings, pass.Text());

@@ -238,7 +238,10 @@ class Reader {
     // A letter says so only in front of digits: "U3", but not the N of "12 N 5th Ave".
     const bool is_clear =
         name.size() > 1 || (has_digits && (is_glued || !Is(WordKind::kDirection, name)));
-    const bool is_number = has_digits || IsLetter(number.text.substr(0, UnitEnd(number.text)));
+    // "Flat B" and "Unit B603"
+    const std::string_view first = number.text.substr(0, UnitEnd(number.text));
+    const bool is_number = has_digits || (IsAnyLetter(CharAt(first, 0)) &&
+                                          1 + DigitsAt(first.substr(1)) == first.size());
     if (!is_clear || !is_number || GoesOnWithName(word, number)) return 0;
     const size_t end =
         ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
@@ -552,6 +555,10 @@ bool TypedNumbers::AreAll() const {
     if (!is_route) covered += length(number.whole);
   }
   return covered > 0 && covered == length(text_);
+}
+
+bool TypedNumbers::AreWithinHouse() const {
+  return std::ranges::all_of(All(), &Number::IsWithinHouse) && AreAll();
 }
 
 const Number* TypedNumbers::Find(Counts counts) const {

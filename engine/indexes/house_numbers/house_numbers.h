@@ -80,6 +80,8 @@ class TypedNumbers {
   std::string_view Behind(const Number& number) const { return {number.whole.end(), text_.end()}; }
   // Whether there are numbers, and nothing besides: "13 bis", "Flat 2a", but not the street "RR 2".
   bool AreAll() const;
+  // So too, and none is a house's: "Flat 2", "1. th".
+  bool AreWithinHouse() const;
   // The first of that kind, or null.
   const Number* Find(Counts counts) const;
   const Number* House() const { return Find(Counts::kHouse); }

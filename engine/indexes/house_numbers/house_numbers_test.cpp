@@ -40,6 +40,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"GBR", "12 High Street, AB1 2CD", "house 12, nothing 2 +CD"},
       {"GBR", "Flat B 14 Station Rd", "unit B, house 14"},
       {"GBR", "Flat 4 B, 25 High St", "unit 4 +B, house 25"},
+      {"GBR", "Unit B603, 12 High St", "unit B603, house 12"},
       {"USA", "200 Main St Apt 4 N", "house 200, unit 4"},
       {"AUS", "S2 L3 20 Market Sq", "unit 2, floor 3, house 20"},
       {"DEU", "Hauptstr. 2 ab Musterstadt", "house 2 +ab"},

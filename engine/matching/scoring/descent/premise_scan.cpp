@@ -9,10 +9,12 @@
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/partials/partial_positions.h"
 #include "engine/matching/rules/suppression/sets.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -109,13 +111,14 @@ class ScanMatch {
   // The scan passes over a building in which something fits too, as Unit 1 does in number 1. The
   // building may be meant, unless what is in it was typed whole and is a firm, or has a number
   // of its own. That may be a floor's, as in "2nd Floor, 25 High Street".
-  KXStatus TakeBuildingsAbove(ScanPath path) const {
+  KXStatus TakeBuildingsAbove(const LL2ScanHit& hit) const {
+    const ScanPath path = hit.items;
     const auto numbers =
         std::ranges::count(instance_.search.premise_stack, false, &SLGPremiseStackEntry::textual);
     const auto deepest = std::ranges::find_if(path, FitsText);
     if (deepest == path.end()) return 0;
     const bool stands_apart = deepest->object == datafiles::kOrganisation || numbers != 1;
-    if (FitsWhole(*deepest) && stands_apart && !HasFloor()) return 0;
+    if (FitsWhole(*deepest) && stands_apart && !HasFloor() && !IsHouseNumber(hit)) return 0;
 
     for (const LL2MatchItem& item : ScanPath(deepest, path.end())) {
       if (!FitsText(item) || item.position == deepest->position) continue;
@@ -124,6 +127,12 @@ class ScanMatch {
       }
     }
     return 0;
+  }
+
+  // The 33 of "Unit 46, 33 High Street" also finds the unit 33 there.
+  static bool IsHouseNumber(const LL2ScanHit& hit) {
+    return !hit.text.empty() &&
+           LeadingDigits(datafiles::ElementName(*hit.data, kHouseNumber)) == hit.text;
   }
 
   bool HasFloor() const {
@@ -187,7 +196,7 @@ class ScanMatch {
     if (!is_new) return NotePremise(path);
 
     RETURN_IF_ERROR(NotePartialsAbove(path));
-    RETURN_IF_ERROR(TakeBuildingsAbove(path));
+    RETURN_IF_ERROR(TakeBuildingsAbove(hit));
     const LL2MatchItem& node = path.front();
     if (!FitsText(node) && DDFSearchElementList(instance_.Settings().DontScorePoorLeaf,
                                                 {node.object, node.level, node.tag})) {

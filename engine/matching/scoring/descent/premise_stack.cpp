@@ -143,20 +143,22 @@ void SetApartmentsApart(SLGPremiseStackEntry& entry) {
 bool IsLongRange(std::string_view word) {
   constexpr uint32_t kMostBetweenEnds = 19;
   const size_t dash = word.find('-', 1);
-  if (dash == std::string_view::npos) return false;
+  if (dash == word.npos || word.find('/') != word.npos) return false;
   const uint32_t low = ValueOfDigits(LeadingDigits(word));
   return ValueOfDigits(LeadingDigits(word.substr(dash + 1))) > low + kMostBetweenEnds;
 }
 
-// "25/2" becomes "25 2", and "19A" becomes "19". False when there was nothing to take away.
+// "25/2" becomes "25 2", "5/7-9" becomes "5 7-9", and "19A" becomes "19". False when there was
+// nothing to take away.
 bool KeepNumbers(std::string& text) {
   bool has_changed = false;
   for (size_t start = 0, end = 0; start < text.size(); start = end + 1) {
     end = std::min(text.find(' ', start), text.size());
     const std::string_view word = std::string_view(text).substr(start, end - start);
     if (!SLHHasDigit(word) || IsLongRange(word)) continue;
+    const bool are_two = word.find('/') != word.npos;
     for (char& c : std::span(text).subspan(start, word.size())) {
-      if (kernel::IsDigit(c)) continue;
+      if (are_two ? c != '/' : kernel::IsDigit(c)) continue;
       c = ' ';
       has_changed = true;
     }

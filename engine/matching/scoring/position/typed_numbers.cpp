@@ -38,9 +38,10 @@ bool HasOwnWord(const house_numbers::Number& number) {
   return !number.word.empty() && number.word != "#";
 }
 
-// What the record has for a unit or floor, in whichever house.
-house_numbers::Answer AnswerAlone(const house_numbers::Habits& habits,
-                                  const house_numbers::Number& unit, const LL2Data& record) {
+// What the record has for a unit or floor, in whichever house. The 1 of "Flat 1-3" may be Flat 1.
+house_numbers::Answer AnswerAlone(const house_numbers::Habits& habits, house_numbers::Number unit,
+                                  const LL2Data& record) {
+  unit.value = unit.value.substr(0, unit.value.find('-'));
   return house_numbers::AnswerOf({habits, {&unit, 1}, nullptr}, unit, record);
 }
 
@@ -243,9 +244,10 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
     const std::string_view text = instance.request.tokens[entry.token].text;
     // The word of a unit goes with the number behind it.
-    const size_t last = entry.characters.last;
-    const size_t digit =
-        kernel::IsDigit(kernel::CharAt(text, last)) ? last : kernel::SkipBlanks(text, last + 1);
+    const size_t first = entry.characters.first, last = entry.characters.last;
+    size_t digit = kernel::IsDigit(kernel::CharAt(text, last)) ? last : first;
+    const bool is_word = !kernel::IsDigit(kernel::CharAt(text, digit));
+    if (is_word) digit = kernel::SkipBlanks(text, last + 1);
     if (entry.element.object != datafiles::kPremise ||
         !kernel::IsDigit(kernel::CharAt(text, digit)))
       return false;
@@ -258,16 +260,16 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
     const house_numbers::Number* typed = numbers.At(digit);
     const bool is_units = typed != nullptr && !typed->word.empty() &&
                           (typed->counts == Counts::kUnit || typed->counts == Counts::kFloor);
-    if (!is_units) return false;
+    // But the A of "17 A 2nd Floor" belongs to the house.
+    const bool is_other_word = is_word && typed != nullptr && typed->word.data() != &text[first];
+    if (!is_units || is_other_word) return false;
     if (EntryIs(entry, kHouseNumber)) {
       return !IsOfStreet(map, entry, text, *typed) ||
              NamesBuildingBehind(instance, map, entry, digit + 1);
     }
-    // The 1 of "Flat 1-3" may be Flat 1.
-    const house_numbers::Number alone = {.counts = typed->counts,
-                                         .whole = typed->whole,
-                                         .word = typed->word,
-                                         .value = LeadingDigits(typed->value)};
+    // Who types Flat 3A, where there is only Flat 3, gets the building later.
+    house_numbers::Number alone = *typed;
+    if (kernel::IsDigit(kernel::CharAt(alone.value, 0))) alone.value = LeadingDigits(alone.value);
     return !AnswerAlone(numbers.ReadBy(), alone, record).IsThere();
   });
 }
@@ -307,10 +309,8 @@ bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
         .counts = Counts::kFloor, .whole = token.text, .word = token.text, .value = token.text};
     const bool is_floor = kernel::IsAnyLetter(kernel::CharAt(token.text, 0)) &&
                           habits.words.Has(settings::WordKind::kFloorName, token.text);
-    for (house_numbers::Number number : is_floor ? std::span(&floor, 1) : numbers.All()) {
+    for (const house_numbers::Number& number : is_floor ? std::span(&floor, 1) : numbers.All()) {
       if (number.counts != Counts::kUnit && number.counts != Counts::kFloor) continue;
-      // The 1 of "Flat 1-3" may be Flat 1.
-      number.value = number.value.substr(0, number.value.find('-'));
       const house_numbers::Answer answer = AnswerAlone(habits, number, record);
       const DDFElementCode element = {answer.item.object, answer.item.level, answer.item.tag};
       // The Basement Flat is no Flat 2 of "Basement Flat 2".
