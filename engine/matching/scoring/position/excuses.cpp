@@ -126,6 +126,25 @@ size_t LengthOfStreet(const EquivalenceTable& equivalences, std::string_view nam
   return size - text.size();
 }
 
+// The same for a postcode, of which spreadsheets lose the first 0.
+size_t LengthOfPostcode(uint16_t language, std::string_view postcode, std::string_view text) {
+  const size_t length = LengthOfName(language, postcode, text);
+  const size_t zeros = std::min(postcode.find_first_not_of('0'), postcode.size());
+  return length > 0 || zeros == 0 ? length : LengthOfName(language, postcode.substr(zeros), text);
+}
+
+// The same for a region's names, and the word behind them: "Sample County".
+size_t LengthOfRegion(uint16_t language, std::string_view names, std::string_view text) {
+  const size_t length = LengthOfAnyName(language, names, text);
+  if (length == 0) return 0;
+  const size_t next = SkipWhile(text, length, std::not_fn(IsAlnum));
+  for (const std::string_view word : {"County", "Co"}) {
+    const size_t behind = LengthOfName(language, word, text.substr(next));
+    if (behind > 0) return next + behind;
+  }
+  return length;
+}
+
 // A house may be called like its town, so a place stands behind something, unless the house has its
 // number. But some begin with "NY 12395".
 bool MayBePlace(const LeftOver& left_over) {
@@ -139,6 +158,18 @@ bool IsOwnPlace(const LeftOver& left_over, const DDFElementCode& element) {
   const uint16_t neighbours = left_over.instance.options.Country().neighbours_tag;
   const bool is_neighbour = neighbours != 0 && element.level == 1 && element.tag == neighbours;
   return element.object == datafiles::kPlace && !is_neighbour;
+}
+
+// The length of the text that begins with the element, or 0.
+size_t LengthOf(const LeftOver& left_over, const DDFElementCode& element, std::string_view names,
+                std::string_view text) {
+  const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
+  if (element.object == datafiles::kPostcode)
+    return LengthOfPostcode(language, datafiles::FirstName(names), text);
+  if (element.object == datafiles::kPlace) return LengthOfRegion(language, names, text);
+  const size_t length = LengthOfAnyName(language, names, text);
+  if (length > 0 || element.object != datafiles::kStreet) return length;
+  return LengthOfStreet(*left_over.instance.tables.equivalences, datafiles::FirstName(names), text);
 }
 
 // The second "High Street" of "12 High Street, High Street, Anytown", the first postcode of "5998,
@@ -159,7 +190,6 @@ bool RepeatsAddress(const LeftOver& left_over) {
         return has_word && (left_over.IsWholeToken() || SLGMapHasElement(left_over.map, element));
     }
   };
-  const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
   std::string_view rest = left_over.text;
   for (;;) {
     rest.remove_prefix(SkipWhile(rest, 0, std::not_fn(IsAlnum)));
@@ -167,10 +197,7 @@ bool RepeatsAddress(const LeftOver& left_over) {
     size_t length = 0;
     SLGWalkElements(left_over.record, [&](const DDFElementCode& element, std::string_view names) {
       if (!may_repeat(element)) return false;
-      length = std::max(length, LengthOfAnyName(language, names, rest));
-      if (length == 0 && element.object == datafiles::kStreet)
-        length = LengthOfStreet(*left_over.instance.tables.equivalences,
-                                datafiles::FirstName(names), rest);
+      length = std::max(length, LengthOf(left_over, element, names, rest));
       return false;
     });
     if (length == 0) return false;

@@ -180,7 +180,7 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
 
 // --- Exact texts.
 
-// "#5-12" is #05-12, and Flat 03 is Flat 3.
+// "#5-12" is #05-12, and Flat 03 is Flat 3. Spreadsheets make 5999 of the postcode 05999.
 void DropLeadingZeros(std::string& text) {
   for (size_t at = 0; at < text.size(); ++at) {
     const bool begins_number = kernel::IsDigit(text[at]) && !kernel::IsDigit(CharAt(text, at - 1));
@@ -234,10 +234,8 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   if (agree && !in_forms) return true;
 
   texts.ToUpper();
-  if (is_premise) {
-    if (IsSameNumber(term.instance.options, texts.known, texts.typed)) return true;
-    texts.Change(DropLeadingZeros);
-  }
+  if (is_premise && IsSameNumber(term.instance.options, texts.known, texts.typed)) return true;
+  if (is_premise || element.object == datafiles::kPostcode) texts.Change(DropLeadingZeros);
   if (is_premise || element.object == datafiles::kOrganisation) texts.Change(DropArticle);
   const EquivalenceTable& table = *term.instance.tables.equivalences;
   if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
