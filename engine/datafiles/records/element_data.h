@@ -7,6 +7,7 @@
 // runs out leaves as std::bad_alloc, with its text, to the door of the caller's module.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <span>
 #include <string>
@@ -57,9 +58,12 @@ inline constexpr char kMemberNumber = 0x07;  // in a range's template: place of 
 
 // The official name of an element, without the other forms and alternatives behind it.
 inline std::string_view FirstName(std::string_view text) {
-  size_t length = 0;
-  while (length < text.size() && text[length] != kNextGroup && text[length] != kNextName) ++length;
-  return text.substr(0, length);
+  return text.substr(0, std::min(text.find(kNextGroup), text.find(kNextName)));
+}
+
+// Whether an element has no official name, but others.
+inline bool HasOnlyAliases(std::string_view text) {
+  return text.starts_with(kNextGroup) || text.starts_with(kNextName);
 }
 
 // One sub-item of a name, from 0; empty when it has fewer.

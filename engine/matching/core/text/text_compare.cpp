@@ -139,6 +139,7 @@ std::string matching::ReadableText(std::string_view text) {
 
 uint16_t SLGCountTextWords(std::string_view text) {
   uint16_t most = 1, items = 1;
+  if (text.find(datafiles::kNextItem) == std::string_view::npos) return most;
   for (char c : text) {
     if (c == datafiles::kNextItem) most = std::max(most, ++items);
     if (EndsName(c)) items = 1;

@@ -53,7 +53,7 @@ void AddEntries(const MatrixScoring& scoring, SLGScoreEntry entry, SLGElementSta
   const bool is_combined =
       (scoring.instance.Settings().combinedMask & ObjectBit(entry.element.object)) != 0;
   entry.item_count = is_combined ? 1 : std::min(SLGCountTextWords(entry.text), kScoredItems);
-  const bool has_only_aliases = !entry.text.empty() && datafiles::FirstName(entry.text).empty();
+  const bool has_only_aliases = datafiles::HasOnlyAliases(entry.text);
   const uint16_t member_item =
       entry.run == nullptr ? 0 : MemberItem(scoring.instance.Settings(), *entry.run);
 

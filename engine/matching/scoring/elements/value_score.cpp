@@ -144,8 +144,7 @@ SLGWordMatch ValueScorer::SLGScoreEntryValue() {
   } while (!rest.empty());
 
   if ((token_.flags & TokenFlags::kFlatPosition) != 0 && cell_.score < kFullScore) cell_.score = 0;
-  const bool has_only_aliases = !entry_.text.empty() && datafiles::FirstName(entry_.text).empty();
-  if (has_only_aliases &&
+  if (datafiles::HasOnlyAliases(entry_.text) &&
       (cell_.grade == MatchGrade::kNone || cell_.grade == MatchGrade::kPartOfValue)) {
     cell_.nothing_to_score = true;
   }
