@@ -23,10 +23,11 @@ bool SLGScoreIsSortReversePair(const DDFVelmoraSettings& settings, const SLGWord
 void SortBestFirst(const DDFVelmoraSettings& settings, std::span<const SLGToken> tokens,
                    CellOrder order) {
   auto key = [&](const SLGWordMatch& cell) {
-    return std::tuple(-cell.score, cell.grade, ObjectPrecedence(cell.element.object),
+    return std::tuple(cell.grade, ObjectPrecedence(cell.element.object),
                       tokens[cell.token].marker_match, cell.equivalent_form);
   };
   auto comes_first = [&](const SLGWordMatch& a, const SLGWordMatch& b) {
+    if (a.score != b.score) return a.score > b.score;
     if (const auto by_key = key(a) <=> key(b); by_key != 0) return by_key < 0;
     return a.token != b.token && (a.token > b.token) != SLGScoreIsSortReversePair(settings, a, b);
   };

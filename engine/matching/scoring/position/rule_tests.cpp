@@ -254,8 +254,9 @@ bool HoldsForMatchedElement(const RuleTerm& term, RuleTest test, bool is_exact) 
   }
 }
 
-bool IsOneOfTests(RuleTest test, std::initializer_list<RuleTest> tests) {
-  return std::ranges::find(tests, test) != tests.end();
+template <typename... Tests>
+constexpr bool IsOneOfTests(RuleTest test, Tests... tests) {
+  return ((test == tests) || ...);
 }
 
 }  // namespace
@@ -275,8 +276,8 @@ bool TermHolds(const SLGInstance& instance, const SLGScriptContext& context,
       .match = applies ? context.match : nullptr,
       .confidence = applies ? context.confidence : nullptr};
 
-  if (IsOneOfTests(test, {kTypedownStage, kNotSetAside, kUnmatchedNumber, kDeepest,
-                          kPerfectSecondary, kInUnmappedText, kAlternativeForm, kHasOwnToken})) {
+  if (IsOneOfTests(test, kTypedownStage, kNotSetAside, kUnmatchedNumber, kDeepest,
+                   kPerfectSecondary, kInUnmappedText, kAlternativeForm, kHasOwnToken)) {
     return HoldsWhateverTheGrade(term, context, test);
   }
 
@@ -293,9 +294,9 @@ bool TermHolds(const SLGInstance& instance, const SLGScriptContext& context,
 
   switch (const uint8_t grade = ElementState::Grade(state)) {
     case ElementState::kNotInRecord:
-      return IsOneOfTests(test, {kAbsent, kMatchedOrAbsent, kExactOrAbsent, kRangeFits});
+      return IsOneOfTests(test, kAbsent, kMatchedOrAbsent, kExactOrAbsent, kRangeFits);
     case ElementState::kNoMatch:
-      return IsOneOfTests(test, {kFailed, kNoMatch, kRangeFits});
+      return IsOneOfTests(test, kFailed, kNoMatch, kRangeFits);
     default:
       return HoldsForMatchedElement(term, test, grade == ElementState::kExact);
   }
