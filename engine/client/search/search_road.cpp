@@ -43,7 +43,12 @@ protocol::SearchOptions OptionsOf(const SLCInstance& instance, const UFEngineSea
 
 // Whether what may be the number of the house is left over: "997 Rue Haute Escalier 5" is not
 // number 5.
-bool LeavesHouse(const SLCInstance& instance, const house_numbers::TypedNumbers& numbers) {
+bool LeavesHouse(const SLCInstance& instance, std::string_view text) {
+  const auto has_digit = [&](const protocol::UnusedItem& item) {
+    return kernel::HasDigit(instance.TextOf(item));
+  };
+  if (std::ranges::none_of(instance.search.unmatched, has_digit)) return false;
+  const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
   const auto has_house = [&](const protocol::UnusedItem& item) {
     std::string_view rest = instance.TextOf(item);
     while (!rest.empty()) {
@@ -194,12 +199,11 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
   };
   if (is_known || (search.IsOneAddress() && std::ranges::none_of(tried, may_be_there))) return 0;
 
-  const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
   Answer answer(instance);
   while (!tried.empty() && !IsLate(instance)) {
     instance.firms_among_names = tried;
     RETURN_IF_ERROR(SearchWithCountry(instance, text));
-    if (!search.HasAddress() || LeavesHouse(instance, numbers)) break;
+    if (!search.HasAddress() || LeavesHouse(instance, text)) break;
     const std::vector<std::string> found = FoundAmong(instance, tried);
     if (found == tried) return 0;
     tried = found;
@@ -214,8 +218,7 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
 KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   Quality best_quality(instance);
   if (best_quality.is_sure) return 0;
-  const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
-  const MissingCommas missing = FindMissingCommas(instance, text, LeavesHouse(instance, numbers));
+  const MissingCommas missing = FindMissingCommas(instance, text, LeavesHouse(instance, text));
   if (missing.places.empty()) return 0;
 
   // The Hull of "Kingston Upon Hull" hides no town.
@@ -229,7 +232,7 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
     if (IsLate(instance)) break;
     RETURN_IF_ERROR(SearchWithCountry(instance, std::string(text).insert(comma, ", ")));
     const Quality quality(instance);
-    const bool is_other_house = search.HasAddress() && LeavesHouse(instance, numbers);
+    const bool is_other_house = search.HasAddress() && LeavesHouse(instance, text);
     // Of several addresses nothing is told that they leave over, such as the South of "7 Station
     // Road South".
     const bool are_several = best.search.IsOneAddress() && search.matches.size() > 1;

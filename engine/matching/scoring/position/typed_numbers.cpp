@@ -242,15 +242,14 @@ void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
 bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map) {
   using house_numbers::Counts;
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+    if (entry.element.object != datafiles::kPremise) return false;
     const std::string_view text = instance.request.tokens[entry.token].text;
     // The word of a unit goes with the number behind it.
     const size_t first = entry.characters.first, last = entry.characters.last;
     size_t digit = kernel::IsDigit(kernel::CharAt(text, last)) ? last : first;
     const bool is_word = !kernel::IsDigit(kernel::CharAt(text, digit));
     if (is_word) digit = kernel::SkipBlanks(text, last + 1);
-    if (entry.element.object != datafiles::kPremise ||
-        !kernel::IsDigit(kernel::CharAt(text, digit)))
-      return false;
+    if (!kernel::IsDigit(kernel::CharAt(text, digit))) return false;
     if (IsFloorNumber(instance, map, entry)) return true;
     // Most numbers are the house's, and stand alone in front.
     const bool is_plain = kernel::SkipBackWhile(text, digit, kernel::IsDigit) == 0 &&
