@@ -8,6 +8,7 @@
 #include "engine/indexes/dictionary/intersect.h"
 
 #include <algorithm>
+#include <functional>
 #include <tuple>
 
 #include "engine/datafiles/records/element_data.h"
@@ -63,13 +64,14 @@ KXStatus ForEachHit(Search& search, Pace& pace, uint16_t number, bool with_reser
     return 0;
   }
   const BKSDictMatch* match = nullptr;
-  const RecordReader::Visit visit = [&](const Group& group, const Occurrence& at) {
+  const auto take_match = [&](const Group& group, const Occurrence& at) {
     RETURN_IF_ERROR(pace.Step());
     if (!term.MayBe(*match, group.Object())) return 0;
     const bool is_additional = (search.instance.indexes[match->index].flags & kRunningValues) != 0;
     return take({match->non_indexed_word, at, number, match->index, match->differences,
                  group.Object(), group.Level(), is_additional, match->has_further_qualifiers});
   };
+  const RecordReader::Visit visit = std::ref(take_match);
   for (const BKSDictMatch& next : term.matches) {
     if (next.IsReserve() && !with_reserve) continue;
     match = &next;
@@ -147,7 +149,9 @@ KXStatus BKSCollateGroups(Search& search, const Meeting& meeting, std::vector<Hi
     hits.reserve(hits.size() + count);
     RETURN_IF_ERROR(
         ForEachHit(search, search.pace, next.term, meeting.with_reserve, stretches, keep));
-    std::ranges::stable_sort(hits.begin() + known, hits.end(), {}, &Hit::Node);
+    if (!std::ranges::is_sorted(hits.begin() + known, hits.end(), {}, &Hit::Node)) {
+      std::ranges::stable_sort(hits.begin() + known, hits.end(), {}, &Hit::Node);
+    }
     coverage.Add({hits.begin() + known, hits.end()});
     std::ranges::inplace_merge(hits, hits.begin() + known, {}, &Hit::Node);
 

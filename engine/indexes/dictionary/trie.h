@@ -124,10 +124,11 @@ class BKSTrieNode {
     constexpr unsigned kAtOnce = 8;  // which fill as many bytes as each has bits
     const unsigned bits = trie_.alphabet.code_bits, mask = (1u << bits) - 1;
     const uint8_t* next = codes_.data();
-    for (unsigned first = 0; first < size_; first += kAtOnce, next += bits) {
+    for (unsigned first = 0, size = size_; first < size; first += kAtOnce, next += bits) {
+      const unsigned end = std::min(size, first + kAtOnce);
       uint64_t window = 0;
       for (unsigned i = 0; i < sizeof(window); ++i) window = window << 8 | next[i];
-      for (unsigned number = first; number < std::min(size_, first + kAtOnce); ++number) {
+      for (unsigned number = first; number < end; ++number) {
         window = std::rotl(window, static_cast<int>(bits));
         if (!visit(number, static_cast<unsigned>(window) & mask)) return number;
       }
@@ -173,7 +174,9 @@ class BKSTrieNode {
   template <typename Visit>
   size_t ForEachDistance(Visit visit) {
     KnownBytes bytes{trie_.bytes.data() + bytes_.Position()};
-    for (unsigned child = 0; child < children_; ++child) visit(child, DecompressNumber(bytes));
+    for (unsigned child = 0, end = children_; child < end; ++child) {
+      visit(child, DecompressNumber(bytes));
+    }
     if (!bytes.ok) bytes_.Fail();
     return static_cast<size_t>(bytes.next - trie_.bytes.data());
   }
