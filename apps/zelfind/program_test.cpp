@@ -33,6 +33,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 constexpr char kHighStreet[] = "12 High Street|Anytown|AB1 2CD";
 
@@ -426,6 +427,14 @@ TEST_F(Program, RemembersTheUsersChoices) {
     };
     EXPECT_EQ(gui::ChangeUserStore(show_menu), 0);
   });
+  // The data may be away for a day.
+  const std::string all = installation.folder.Read("kxwserve.ini");
+  std::string without_france = all;
+  without_france.replace(all.find("+frx,") + 5, 0, "/nowhere");
+  installation.folder.Write("kxwserve.ini", without_france);
+  Session(installation,
+          [](Operator& person) { EXPECT_THAT(person.Title(), Not(HasSubstr("France"))); });
+  installation.folder.Write("kxwserve.ini", all);
   Session(installation, [](Operator& person) {
     EXPECT_THAT(person.Title(), HasSubstr("France"));
     EXPECT_TRUE(person.window.menuBar()->isVisible());

@@ -155,6 +155,9 @@ void CStatusManager::OpenEngine(Layers& layers, const Start& start, const std::s
     TryLayout("");
   }
 
+  const std::string& opened = bridge_.State().active_country;
+  if (!database.empty() && !kernel::EqualNoCase(opened, database)) stand_in_ = opened;
+
   engine_configuration_ = bridge_.GetLegacyHandles();
   layers.engine_text = EngineConfiguration();
   layers.engine.Attach(&layers.engine_text);
@@ -243,8 +246,10 @@ bool CStatusManager::SaveUiSettings() {
       store("TDThreshold", state.GetOption(KX_OPTION_THRESHOLD));
       store("TDMode", std::max(state.GetOption(kOptionTypedownMode), 1));
       store("UPISearchIntensity", state.GetOption(KX_OPTION_INTENSITY));
-      choices_.ExchangeString("UIDatabase", "", data_set_.code);
-      store("UIEngine", state.engine);
+      if (stand_in_.empty()) {
+        choices_.ExchangeString("UIDatabase", "", data_set_.code);
+        store("UIEngine", state.engine);
+      }
     }
     for (const char* key : {"TDPreferredFor", "SLPreferredFor"}) {
       ThrowIfError(choices_.WriteString(key, nullptr), text::kCannotUpdateConfiguration);
@@ -281,6 +286,7 @@ void CStatusManager::AttachDialog(CZimDlg* dialog) {
 void CStatusManager::OnStateChanged(CUnivState& state) {
   CTokeniser active(state.active_line);
   data_set_ = {active.Field(0), active.Field(1), active.Field(2)};
+  if (!kernel::EqualNoCase(data_set_.code, stand_in_)) stand_in_.clear();
   std::erase_if(state.engines,
                 [&](const XEngineInfo& engine) { return !IsEngineSelectable(engine.number); });
   if (state.engine == KX_ENGINE_TYPEDOWN) state.ClearOptionBits(~0);

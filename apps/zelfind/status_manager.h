@@ -80,6 +80,9 @@ class CStatusManager : public IUnivEventSink {
   std::string user_file_;
   CIniRegistry choices_;  // as the program found them: another copy may have saved its own since
   DataSet data_set_;
+  // The code of the data that took the place of the user's, which could not be had at the start.
+  // Nobody has chosen them. Empty once other data are on show.
+  std::string stand_in_;
   bool started_ = false, reconnecting_ = false, is_ending_ = false;
 
   std::mutex dialog_lock_;  // held to change the pointer, and by the engine's thread to use it
