@@ -370,8 +370,8 @@ TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
     const char *wanted, *title;
   };
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
-    for (const auto& request : {Request{"Letter,FRX", "France - < Default >"},
-                                Request{"Orders,XYZ", "United Kingdom - Orders"}}) {
+    for (const auto& request : {Request{"Orders,XYZ", "United Kingdom - Orders"},
+                                Request{"Letter,FRX", "France - < Default >"}}) {
       const char* title = request.title;
       EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", request.wanted}).Wait(), 0);
       EXPECT_TRUE(Operator::Await([&] {
@@ -381,6 +381,7 @@ TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
       ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
     }
   });
+  EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR")) << "France was only asked for";
 }
 
 TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {

@@ -246,9 +246,9 @@ bool CStatusManager::SaveUiSettings() {
       store("TDThreshold", state.GetOption(KX_OPTION_THRESHOLD));
       store("TDMode", std::max(state.GetOption(kOptionTypedownMode), 1));
       store("UPISearchIntensity", state.GetOption(KX_OPTION_INTENSITY));
-      if (stand_in_.empty()) {
-        choices_.ExchangeString("UIDatabase", "", data_set_.code);
-        store("UIEngine", state.engine);
+      if (!own_data_set_.empty() && !kernel::EqualNoCase(own_data_set_, stand_in_)) {
+        choices_.ExchangeString("UIDatabase", "", own_data_set_);
+        store("UIEngine", own_engine_);
       }
     }
     for (const char* key : {"TDPreferredFor", "SLPreferredFor"}) {
@@ -286,7 +286,6 @@ void CStatusManager::AttachDialog(CZimDlg* dialog) {
 void CStatusManager::OnStateChanged(CUnivState& state) {
   CTokeniser active(state.active_line);
   data_set_ = {active.Field(0), active.Field(1), active.Field(2)};
-  if (!kernel::EqualNoCase(data_set_.code, stand_in_)) stand_in_.clear();
   std::erase_if(state.engines,
                 [&](const XEngineInfo& engine) { return !IsEngineSelectable(engine.number); });
   if (state.engine == KX_ENGINE_TYPEDOWN) state.ClearOptionBits(~0);

@@ -52,6 +52,11 @@ class CStatusManager : public IUnivEventSink {
   void ConnectionLost(KXStatus code, const std::string& text);
   // The window then stays alive, but makes no requests.
   bool IsReconnecting() const { return reconnecting_; }
+  // What the program is to begin with the next time.
+  void KeepChoices(const std::string& data_set, int engine) {
+    own_data_set_ = data_set;
+    own_engine_ = engine;
+  }
   // From now on nothing waits for the server.
   void PrepareToEnd() { is_ending_ = true; }
   bool IsEnding() const { return is_ending_; }
@@ -80,8 +85,10 @@ class CStatusManager : public IUnivEventSink {
   std::string user_file_;
   CIniRegistry choices_;  // as the program found them: another copy may have saved its own since
   DataSet data_set_;
-  // The code of the data that took the place of the user's, which could not be had at the start.
-  // Nobody has chosen them. Empty once other data are on show.
+  std::string own_data_set_;  // as the user has chosen it, perhaps before the present visit
+  int own_engine_ = 0;
+  // The data that took the place of the user's, which could not be had at the start. Nobody has
+  // chosen them.
   std::string stand_in_;
   bool started_ = false, reconnecting_ = false, is_ending_ = false;
 

@@ -184,20 +184,30 @@ bool CZimDlg::IsUnknownDataSet(const std::string& code) const {
 }
 
 // What a request brings holds for its visit. The next one finds what was there before, or what the
-// operator has chosen since. The layout may be the title of any window.
-void CZimDlg::FollowRequest(const std::string& layout, const std::string& data_set) {
-  const Choices now = {bridge_.State().layout.name, manager_.CurrentDataSet().code,
-                       bridge_.State().engine};
+// operator has chosen since.
+CZimDlg::Choices CZimDlg::OwnChoices() const {
+  const Choices now = ChoicesNow();
   // The engine may not have come to what the last request asked for. `now` is then older than that.
-  const bool awaits_layout = std::exchange(awaits_choices_, false);
-  const bool awaits_data = awaits_layout && !request_.data_set.empty();
-  const bool has_layout = !awaits_layout && KXStrMatch(now.layout.c_str(), request_.layout.c_str());
+  const bool awaits_data = awaits_choices_ && !request_.data_set.empty();
+  const bool has_layout =
+      !awaits_choices_ && KXStrMatch(now.layout.c_str(), request_.layout.c_str());
   const bool has_data_set = awaits_data || now.data_set == request_.data_set;
   Choices own = now;
-  if (has_layout || awaits_layout) own.layout = before_request_.layout;
+  if (has_layout || awaits_choices_) own.layout = before_request_.layout;
   if (has_data_set) own.data_set = before_request_.data_set;
   if (has_layout || has_data_set) own.engine = before_request_.engine;
+  return own;
+}
 
+CZimDlg::Choices CZimDlg::ChoicesNow() const {
+  return {bridge_.State().layout.name, manager_.CurrentDataSet().code, bridge_.State().engine};
+}
+
+// The layout may be the title of any window.
+void CZimDlg::FollowRequest(const std::string& layout, const std::string& data_set) {
+  const Choices now = ChoicesNow(), own = OwnChoices();
+  const bool awaits_layout = std::exchange(awaits_choices_, false);
+  const bool awaits_data = awaits_layout && !request_.data_set.empty();
   const bool is_refused =
       !awaits_layout && layout == request_.layout && bridge_.LastLayoutResult() != 0;
   before_request_ = own;

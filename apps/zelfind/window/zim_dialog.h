@@ -72,6 +72,10 @@ class CZimDlg : public QMainWindow {
   enum class Mode { kSelect, kShowAll, kAccept };
   // How soon a wait shows in the status bar.
   enum class Indicator { kNever, kLate, kSoon };
+  struct Choices {
+    std::string layout, data_set;
+    int engine = 0;
+  };
   // Whether the text that is about to be searched for was asked for by another program.
   enum class AutomaticSearch { kNone, kOwnText, kRequestedText };
 
@@ -149,6 +153,8 @@ class CZimDlg : public QMainWindow {
   void AfterMinimising();
   void ReadPopupRequest(std::string& section, std::string& sub_section);
   bool IsUnknownDataSet(const std::string& code) const;
+  Choices ChoicesNow() const;
+  Choices OwnChoices() const;
   void FollowRequest(const std::string& layout, const std::string& data_set);
   const std::string& WantedDataSet() const;
   bool ChooseData();
@@ -204,10 +210,6 @@ class CZimDlg : public QMainWindow {
   bool list_refreshing_ = false;
 
   // Where the window is in its work with others:
-  struct Choices {
-    std::string layout, data_set;
-    int engine = 0;
-  };
   Choices before_request_;       // what the last visit found
   Choices request_;              // and what it was to have instead; its engine is not used
   bool awaits_choices_ = false;  // the engine has not come to them yet
