@@ -175,11 +175,15 @@ std::vector<std::string> Leftovers::TextsBelow() const {
   for (const Piece& piece : pieces_) {
     (texts.front() += texts.front().empty() ? "" : " ") += piece.text;
   }
+  std::vector<const Piece*> in_words;  // others are there as a whole, or not at all
   for (const Piece& piece : pieces_) {
-    for (const Word& word : piece.words) add(word.text);
+    IsNameBelow(piece) ? add(piece.text) : in_words.push_back(&piece);
   }
-  for (const Piece& piece : pieces_) {
-    for (const Number& number : piece.numbers) {
+  for (const Piece* piece : in_words) {
+    for (const Word& word : piece->words) add(word.text);
+  }
+  for (const Piece* piece : in_words) {
+    for (const Number& number : piece->numbers) {
       if (number.counts == Counts::kNothing) continue;
       house_numbers::ForEachRun(*task_.instance.habits, number, add);
     }
@@ -323,6 +327,10 @@ bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) cons
   });
 }
 
+bool Leftovers::IsNameBelow(const Piece& piece) const {
+  return std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(piece.term);
+}
+
 // Whether the piece is nothing here unless all of it is: "12 Xyz Street" is not 12 High Street for
 // its other words, nor "RR 3" RR 1.
 bool Leftovers::MustFitWhole(const Piece& piece, const LL2Data& data) const {
@@ -331,8 +339,7 @@ bool Leftovers::MustFitWhole(const Piece& piece, const LL2Data& data) const {
   const bool is_other_street =
       piece.names_street &&
       (!dictionary::MayBeMisspeltStreet(*task_.instance.habits, typed, data) || IsElsewhere(data));
-  return is_other_street ||
-         (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(piece.term));
+  return is_other_street || IsNameBelow(piece);
 }
 
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {

@@ -116,6 +116,7 @@ class Leftovers {
   void CompareNames(const Piece& piece, size_t first_number, LL2Data& data, Fit& fit,
                     Covered& covered);
   bool IsOfAnotherPremise(const Piece& piece, const LL2Data& data) const;
+  bool IsNameBelow(const Piece& piece) const;
   bool MustFitWhole(const Piece& piece, const LL2Data& data) const;
   void Note(const Piece& piece, const Covered& covered, const LL2Data& data, Fit& fit) const;
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);

@@ -51,7 +51,7 @@ size_t PlacesAtEnd(Parts parts) {
 
 void CutBeforePlaces(Parts parts, uint16_t item, Reading& reading) {
   const size_t end = parts.size() - PlacesAtEnd(parts);
-  // "The Bell 12 Castle Raod" and "75007 12 rue Hau" are two terms.
+  // "The Bell 12 Castle Raod" and "96100 12 rue Hau" are two terms.
   auto has_number = [](const CutText::Part& part) {
     return part.kind != CutText::Kind::kPlace && kernel::IsDigit(part.text.front());
   };

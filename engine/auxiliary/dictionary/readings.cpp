@@ -447,6 +447,20 @@ Reading WithUnknownBelow(const Source& source) {
   return WithTermsBelow(line, line, std::move(unknown));
 }
 
+// "12 mill rd, anytown" is in Old Mill Rd, if Anytown has no Mill Rd.
+Reading WithStreetBelow(const Source& source) {
+  const Task& line = source.line;
+  if (line.IsExact() || !source.search.UnknownAsTyped().empty()) return {};
+  const auto street = std::ranges::find_if(line.terms, [&](const Item& term) {
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
+    return numbers.House() != nullptr && !numbers.AreAll();
+  });
+  const auto term = street != line.terms.end() ? street - line.terms.begin() : 0;
+  Reading reading = WithTermsBelow(line, line, {static_cast<uint16_t>(term)});
+  reading.only_if_all_fits = true;
+  return reading;
+}
+
 // "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
 // nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
 Reading OnlyAsTyped(const Source& source) {
@@ -528,6 +542,8 @@ constexpr Way kWays[] = {
     {"in part", Step::kMissing, Cut::kCommas, nullptr, Found::kNames},
     // 12 xyz street, anytown
     {"unknown below the rest", Step::kAsTyped, Cut::kNames, WithUnknownBelow, Found::kSomething},
+    // 12 mill rd, anytown
+    {"part of a street's name", Step::kAsTyped, Cut::kNames, WithStreetBelow, Found::kSomething},
     // 3 mill lane, samplebury
     {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
     // 8 market pllace, eh

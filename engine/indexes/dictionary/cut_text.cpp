@@ -124,7 +124,7 @@ class TextCutter {
     return word.is_number ? kUnknownNumber : word.is_type ? kUnknownType : kUnknownWord;
   }
 
-  // The 84 of "watton 84 brandtn road" is the house of that road, and no number 84 in The Watton.
+  // The 5 of "oddwell 5 ravn road" is a house in that road, and not in a street called Oddwell.
   bool LeadsUnknownName(size_t at) const {
     auto is_unknown_name = [&](size_t word) {
       return word < words_.size() && ways_[word].kind == Kind::kUnknown && !words_[word].is_number;

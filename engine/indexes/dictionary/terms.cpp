@@ -152,7 +152,7 @@ class TermReader {
            std::ranges::none_of(following, is_name);
   }
 
-  // The Whaf of "whaf road bli bli" is its street's name, and no Wharf in front of Bli Bli Road.
+  // The Whaf of "whaf road anytown" is its street's name, and no Wharf in front of Anytown Road.
   // But "us rotue 5 s" is a highway.
   bool EndsStreetAt(size_t next) const {
     const settings::Habits* habits = rules_.tests.habits;
