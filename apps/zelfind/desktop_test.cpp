@@ -591,8 +591,8 @@ TEST_F(OnTheDesktop, OneKeyFillsInAFormAlsoAfterTheProgramWasKilled) {
 
     program_->Signal(end);
     EXPECT_EQ(program_->Wait(), end == SIGKILL ? -1 : 0);
+    EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR"));
   }
-  EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR"));
 }
 
 // What a person types during a paste waits in the program.

@@ -69,7 +69,12 @@ std::string CStatusManager::FirstServer(const Layers& layers) {
 
 CStatusManager::~CStatusManager() {
   bridge_.SetSink(nullptr);
-  if (started_) SaveUiSettings();
+  try {
+    if (started_) SaveUiSettings();
+  } catch (COrvoException& error) {
+    error.Reformat(0, text::kCannotUpdateConfiguration);
+    CErrorLog::Instance().ShowErrorDialog(error.GetErrorMessage());
+  }
   // Nothing can be lost any more, and a server that hangs would hold the end up for half a minute.
   if (!bridge_.Close(kLongestEnd)) std::_Exit(EXIT_FAILURE);
 }
@@ -233,37 +238,36 @@ void CStatusManager::SynchroniseServerList(Layers& layers) {
   file.SaveReadOnly();
 }
 
-bool CStatusManager::SaveUiSettings() {
-  const CUnivState& state = bridge_.State();
-  try {
-    choices_.SetMode(IniMode::kStore);
-    choices_.SetSection(KXKernelSection());
-    choices_.SetIniFlags(kIniPlainKeysToo);
-    auto store = [&](const char* key, int32_t value) { choices_.ExchangeInt(key, 0, value); };
+void CStatusManager::KeepChoices(const std::string& data_set, int engine) {
+  own_data_set_ = data_set;
+  own_engine_ = engine;
+  if (started_) SaveUiSettings();
+}
 
-    // An engine that has lost its server knows none of these; the last choices then stay.
-    if (!data_set_.code.empty() && state.engine != 0) {
-      store("TDThreshold", state.GetOption(KX_OPTION_THRESHOLD));
-      store("TDMode", std::max(state.GetOption(kOptionTypedownMode), 1));
-      store("UPISearchIntensity", state.GetOption(KX_OPTION_INTENSITY));
-      if (!own_data_set_.empty() && !kernel::EqualNoCase(own_data_set_, stand_in_)) {
-        choices_.ExchangeString("UIDatabase", "", own_data_set_);
-        store("UIEngine", own_engine_);
-      }
+void CStatusManager::SaveUiSettings() {
+  const CUnivState& state = bridge_.State();
+  choices_.SetMode(IniMode::kStore);
+  choices_.SetSection(KXKernelSection());
+  choices_.SetIniFlags(kIniPlainKeysToo);
+  auto store = [&](const char* key, int32_t value) { choices_.ExchangeInt(key, 0, value); };
+
+  // An engine that has lost its server knows none of these; the last choices then stay.
+  if (!data_set_.code.empty() && state.engine != 0) {
+    store("TDThreshold", state.GetOption(KX_OPTION_THRESHOLD));
+    store("TDMode", std::max(state.GetOption(kOptionTypedownMode), 1));
+    store("UPISearchIntensity", state.GetOption(KX_OPTION_INTENSITY));
+    if (!own_data_set_.empty() && !kernel::EqualNoCase(own_data_set_, stand_in_)) {
+      choices_.ExchangeString("UIDatabase", "", own_data_set_);
+      store("UIEngine", own_engine_);
     }
-    for (const char* key : {"TDPreferredFor", "SLPreferredFor"}) {
-      ThrowIfError(choices_.WriteString(key, nullptr), text::kCannotUpdateConfiguration);
-    }
-    choices_.ExchangeBool("UIShowToolBar", true, settings_.show_toolbar);
-    choices_.ExchangeBool("UIShowPartialAddress", true, settings_.show_partial_address);
-    choices_.ExchangeBool("UIShowMenu", true, settings_.show_menu);
-    choices_.Save();
-    return true;
-  } catch (COrvoException& error) {
-    error.Reformat(0, text::kCannotUpdateConfiguration);
-    CErrorLog::Instance().ShowErrorDialog(error.GetErrorMessage());
-    return false;
   }
+  for (const char* key : {"TDPreferredFor", "SLPreferredFor"}) {
+    ThrowIfError(choices_.WriteString(key, nullptr), text::kCannotUpdateConfiguration);
+  }
+  choices_.ExchangeBool("UIShowToolBar", true, settings_.show_toolbar);
+  choices_.ExchangeBool("UIShowPartialAddress", true, settings_.show_partial_address);
+  choices_.ExchangeBool("UIShowMenu", true, settings_.show_menu);
+  choices_.Save();
 }
 
 KXIni CStatusManager::EngineConfiguration() const {

@@ -52,11 +52,9 @@ class CStatusManager : public IUnivEventSink {
   void ConnectionLost(KXStatus code, const std::string& text);
   // The window then stays alive, but makes no requests.
   bool IsReconnecting() const { return reconnecting_; }
-  // What the program is to begin with the next time.
-  void KeepChoices(const std::string& data_set, int engine) {
-    own_data_set_ = data_set;
-    own_engine_ = engine;
-  }
+  // What the program is to begin with the next time. It is saved at once: at the end of a session
+  // the display may go first, and take the program with it.
+  void KeepChoices(const std::string& data_set, int engine);
   // From now on nothing waits for the server.
   void PrepareToEnd() { is_ending_ = true; }
   bool IsEnding() const { return is_ending_; }
@@ -75,7 +73,7 @@ class CStatusManager : public IUnivEventSink {
   bool ReadUiSettings(Layers& layers);
   void DefineHotKeys();
   void SynchroniseServerList(Layers& layers);
-  bool SaveUiSettings();
+  void SaveUiSettings();
   KXStatus Settle();
   KXStatus Reconnect(KXStatus code);
 

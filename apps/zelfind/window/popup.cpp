@@ -6,6 +6,7 @@
 #include "apps/zelfind/controls/result_window.h"
 #include "apps/zelfind/status_manager.h"
 #include "apps/zelfind/texts.h"
+#include "apps/zelfind/window/dialog_parts.h"
 #include "apps/zelfind/window/search_row.h"
 #include "apps/zelfind/window/zim_dialog.h"
 #include "gui/framework/base/app_common.h"
@@ -118,6 +119,7 @@ void CZimDlg::PutAway(KXWindow target) {
 }
 
 void CZimDlg::AfterMinimising() {
+  KeepOwnChoices();
   visit_.reason = PopupReason::kOrdinary;
   type_ahead_.Drop();
   KXSetSearchText("");
@@ -197,6 +199,12 @@ CZimDlg::Choices CZimDlg::OwnChoices() const {
   if (has_data_set) own.data_set = before_request_.data_set;
   if (has_layout || has_data_set) own.engine = before_request_.engine;
   return own;
+}
+
+// Should they not be saved, the end of the program tries again, and tells the person.
+void CZimDlg::KeepOwnChoices() {
+  const Choices own = OwnChoices();
+  zelfind::AttemptQuietly([&] { manager_.KeepChoices(own.data_set, own.engine); });
 }
 
 CZimDlg::Choices CZimDlg::ChoicesNow() const {

@@ -55,8 +55,7 @@ CZimDlg::CZimDlg(CStatusManager& manager)
 CZimDlg::~CZimDlg() {
   qApp->removeEventFilter(this);
   gui::SetExitCommand({});
-  const Choices own = OwnChoices();
-  manager_.KeepChoices(own.data_set, own.engine);
+  KeepOwnChoices();
   manager_.AttachDialog(nullptr);
   if (isVisible()) gui::SavePlacement(*this);
   // The controls may still call back while they go, so they go before the members.

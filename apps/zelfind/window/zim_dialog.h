@@ -155,6 +155,7 @@ class CZimDlg : public QMainWindow {
   bool IsUnknownDataSet(const std::string& code) const;
   Choices ChoicesNow() const;
   Choices OwnChoices() const;
+  void KeepOwnChoices();
   void FollowRequest(const std::string& layout, const std::string& data_set);
   const std::string& WantedDataSet() const;
   bool ChooseData();

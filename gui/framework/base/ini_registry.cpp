@@ -73,6 +73,7 @@ void CIniRegistry::Save() {
   if (GetIni() == nullptr) throw COrvoException(kIniNotOpen, false, text::kSavingUnopenedFile);
   KXIni before = PlainView(kernel::IniFromText(saved_text_));
   KXIni now = PlainView(*GetIni());
+  if (kernel::IniToText(now) == saved_text_) return;
   std::vector<std::string> sections = kernel::IniSections(before);
   for (std::string& section : kernel::IniSections(now)) sections.push_back(std::move(section));
 
