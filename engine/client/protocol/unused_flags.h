@@ -9,6 +9,7 @@ struct UnusedFlags {
   static constexpr uint32_t kSuffixLetter = 0x10;  // the B of 12B
   static constexpr uint32_t kCareOf = 0x20;
   static constexpr uint32_t kName = 0x40;
+  static constexpr uint32_t kFirm = 0x80;  // by the data, but it was looked for as a place
   static constexpr uint32_t kBesideStreet = 0x100;
   static constexpr uint32_t kTokenBeforeStreet = 0x200;
   static constexpr uint32_t kAfterMatch = 0x400;

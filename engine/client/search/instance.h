@@ -73,8 +73,8 @@ struct SLCInstance {
   protocol::SearchMessage request;  // of the last search
   ByteWriter bytes;                 // of the last message
   search_client::SearchState search;
-  // Texts of name lines that the request takes for firms or buildings, or tries as such.
-  std::vector<std::string> firms_among_names;
+  // Texts that the request takes for firms or buildings, or tries as such, wherever they stand.
+  std::vector<std::string> firms;
   bool heeds_fields = true;  // or only those for names
   uint32_t begun = 0;        // tick at which the last request came
   uint32_t reports = 0;      // of the engine's progress, for all searches that a request has led to

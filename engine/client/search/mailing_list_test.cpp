@@ -116,6 +116,13 @@ TEST_F(MailingList, AFlatOrFirmInTheLineForNamesBelongsToTheAddress) {
            {"GBN", "Specimen & Sons,7 Station Road,Anytown,AB1 3EF", "R5", "", "Specimen & Sons"},
            {"GBS", "Specimen Trust,7 Station Road,Anytown,AB1 3EF", "R5", "", "Specimen Trust"},
            {"NZL", "Unit 9,14 Queen Street,Sampleton,5998", "R5", "", "Unit 9"},
+           // A firm may stand beside the town or behind the postcode, too.
+           {"AUS", ",20 Market Square,\"Sampleton NSW, Example Architects\",2998", "R9",
+            "Example Architects, ", ""},
+           {"AUS", ",20 Market Square,Sampleton NSW,\"2998, Sampleton Credit Union\"", "R9",
+            "Sampleton Credit Union, ", ""},
+           {"AUS", ",1 High Street,Sampleton NSW,\"2998, Sample House\"", "R5", "1 High Street",
+            "Sample House"},
            {"FRX", "Marie Exemple,5 Impasse des Lilas,Villexemple,96100", "R9", "",
             "Marie Exemple"}}) {
     const TestClient client({.map = row.map,

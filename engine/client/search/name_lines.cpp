@@ -161,13 +161,13 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
 
 // The part of a line of names that belongs to the address; empty when it may all be a person.
 std::string_view AddressAmong(SLCInstance& instance, std::string_view names) {
-  for (const std::string& firm : instance.firms_among_names) {
+  for (const std::string& firm : instance.firms) {
     if (const size_t at = names.find(firm); at != names.npos) return names.substr(at, firm.size());
   }
   const std::string_view rest = names.substr(EndOfPerson(instance.settings, names));
   const std::string_view firm = FirmAmong(instance.settings, names);
   if (firm.empty() || firm.data() >= rest.data()) return rest;
-  instance.firms_among_names.emplace_back(firm);
+  instance.firms.emplace_back(firm);
   return firm;
 }
 
@@ -220,8 +220,10 @@ void TakeAddressFromNames(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
   for (size_t index = 0; index < block.tokens.size(); ++index) {
     const std::string& names = block.tokens[index].text;
-    if (block.tokens[index].consumed || !block.tokens[index].user.IsOnly(datafiles::kName))
-      continue;
+    if (block.tokens[index].consumed) continue;
+    const bool is_of_names = block.tokens[index].user.IsOnly(datafiles::kName);
+    const bool is_firm = std::ranges::count(instance.firms, names) > 0;
+    if (!is_of_names && !is_firm) continue;
     const std::string_view part = AddressAmong(instance, names);
     if (!kernel::HasAlnum(part)) continue;
     const auto start = static_cast<size_t>(part.data() - names.data());
@@ -229,9 +231,10 @@ void TakeAddressFromNames(SLCInstance& instance) {
     // A token without letters or digits is not split off, nor is any when there are too many.
     TOKSplitToken(block, {index, end});
     if (kernel::HasAlnum(names.substr(0, start)) && TOKSplitToken(block, {index, start})) ++index;
-    tokeniser::TokenItems& items = block.tokens[index].user;
-    items.Clear();
-    AddElements(items, *instance.settings.element_table, kBeforeTown);
+    TOKToken& address = block.tokens[index];
+    address.determined.Clear();
+    address.user.Clear();
+    AddElements(address.user, *instance.settings.element_table, kBeforeTown);
   }
 }
 

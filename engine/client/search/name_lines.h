@@ -15,7 +15,8 @@ bool NamesFirmOrBuilding(const ClientSettings& settings, std::string_view text);
 // Whether no title, given name or initial says that it is a person: "Sample", but not "J Sample".
 bool MayNameFirm(const ClientSettings& settings, std::string_view text);
 
-// Parts that flat from the person. The token of each is no longer one of names.
+// Parts that flat from the person. The token of each is no longer one of names. A text that is
+// tried as a firm may be one wherever it stands.
 void TakeAddressFromNames(SLCInstance& instance);
 
 }  // namespace search_client

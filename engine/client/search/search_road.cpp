@@ -169,25 +169,27 @@ bool IsNamedLike(const SLCMatch& match, std::string_view text) {
   return false;
 }
 
-// "Sample Bakery" in the line for names may be somebody called Bakery. The data are asked for a
-// firm or building of that name where the input is no house by itself, or one that is called so, or
-// where it has firms and no given name says that it is a person. What is no part of one stays a
-// name: the J Specimen of "J Specimen, Sample Bakery".
-KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
-  std::vector<std::string> tried = instance.firms_among_names;
-  for (const protocol::Token& token : instance.request.tokens) {
-    if (token.Class() == protocol::TokenClass::kName) tried.push_back(token.text);
-  }
-  if (tried.empty()) return 0;
+// What the address may have as a firm or building, though it was not looked for as one. "Sample
+// Bakery" in the line for names may be somebody called Bakery, so the data are asked where the
+// input is no house by itself, or one that is called so, or where it has firms and no given name
+// says that it is a person. A firm that was typed beside the town, or behind the postcode, the
+// engine has marked.
+std::vector<std::string> FirmsToLookFor(const SLCInstance& instance) {
   const SearchState& search = instance.search;
+  std::vector<std::string> names = instance.firms, marked;
+  for (const protocol::Token& token : instance.request.tokens) {
+    if (token.Class() == protocol::TokenClass::kName) names.push_back(token.text);
+  }
+  for (const protocol::UnusedItem& item : search.unmatched) {
+    if ((item.flags & UnusedFlags::kFirm) != 0)
+      marked.push_back(instance.Tokens()[item.token].text);
+  }
   const auto is_of_names = [&](const protocol::UnusedItem& item) {
     const auto holds = [unused = instance.TextOf(item)](const std::string& name) {
       return name.find(unused) != name.npos;
     };
-    return (item.flags & UnusedFlags::kName) != 0 || std::ranges::any_of(tried, holds);
+    return (item.flags & UnusedFlags::kName) != 0 || std::ranges::any_of(names, holds);
   };
-  const bool is_known =
-      instance.search.HasFound() && std::ranges::none_of(search.unmatched, is_of_names);
   const auto may_be_there = [&](const std::string& name) {
     const SLCMatch& house = search.matches.front();
     const bool has_firms = (house.result_flags & ResultFlags::kHasFirms) != 0;
@@ -197,18 +199,37 @@ KXStatus SearchForFirmAmongNames(SLCInstance& instance, std::string_view text) {
     return ((has_firms || is_mere_place) && MayNameFirm(instance.settings, name)) ||
            IsNamedLike(house, name);
   };
-  if (is_known || (search.IsOneAddress() && std::ranges::none_of(tried, may_be_there))) return 0;
+  const bool are_known = search.HasFound() && std::ranges::none_of(search.unmatched, is_of_names);
+  const bool are_people = search.IsOneAddress() && std::ranges::none_of(names, may_be_there);
+  if (are_known || are_people) return marked;
+  names.insert(names.end(), marked.begin(), marked.end());
+  return names;
+}
 
+// The number of the one that was found, if it has any.
+std::string HouseOf(const SearchState& search) {
+  if (!search.IsOneAddress()) return {};
+  return std::string(
+      datafiles::ElementName(search.matches.front().data, {datafiles::kPremise, 0, 0}));
+}
+
+// What is no part of a firm stays as it was: the J Specimen of "J Specimen, Sample Bakery".
+KXStatus SearchForFirms(SLCInstance& instance, std::string_view text) {
+  std::vector<std::string> tried = FirmsToLookFor(instance);
+  if (tried.empty()) return 0;
+  const std::string house = HouseOf(instance.search);
   Answer answer(instance);
   while (!tried.empty() && !IsLate(instance)) {
-    instance.firms_among_names = tried;
+    instance.firms = tried;
     RETURN_IF_ERROR(SearchWithCountry(instance, text));
-    if (!search.HasAddress() || LeavesHouse(instance, text)) break;
+    // The 1 of "1 High Street, Sample House" is no Shop 1 there.
+    const bool is_other_house = !house.empty() && HouseOf(instance.search) != house;
+    if (!instance.search.HasAddress() || LeavesHouse(instance, text) || is_other_house) break;
     const std::vector<std::string> found = FoundAmong(instance, tried);
     if (found == tried) return 0;
     tried = found;
   }
-  instance.firms_among_names.clear();
+  instance.firms.clear();
   answer.PutBack(instance);
   return 0;
 }
@@ -358,7 +379,7 @@ KXStatus SearchBeyondFields(SLCInstance& instance, std::string_view text) {
   Answer answer(instance);
   instance.heeds_fields = false;
   KXStatus status = SearchWithCountry(instance, text);
-  if (status == 0) status = SearchForFirmAmongNames(instance, text);
+  if (status == 0) status = SearchForFirms(instance, text);
   if (status == 0) status = SearchWithComma(instance, text);
   if (status == 0) status = SearchWithTownLast(instance, text);
   instance.heeds_fields = true;
@@ -410,7 +431,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
   instance.reports = 0;
   instance.begun = KXTickCount();
-  instance.firms_among_names.clear();
+  instance.firms.clear();
   std::string text(search.text);
   if (!KeepsInputLines(settings)) {
     // Some part their lines by semicolons.
@@ -421,7 +442,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   // What has more parts is no address, in whatever way it is searched.
   constexpr std::ptrdiff_t kMostParts = 16;
   if (!HasMoreParts(text, kMostParts)) {
-    RETURN_IF_ERROR(SearchForFirmAmongNames(instance, text));
+    RETURN_IF_ERROR(SearchForFirms(instance, text));
     RETURN_IF_ERROR(SearchWithComma(instance, text));
     RETURN_IF_ERROR(SearchOtherWritings(instance, text));
     RETURN_IF_ERROR(SearchWithTownLast(instance, text));

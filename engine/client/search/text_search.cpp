@@ -142,8 +142,9 @@ KXStatus SearchText(SLCInstance& instance, std::string_view text, tokeniser::Cou
                        (KXTraceFlags & kTraceTokens) != 0, country};
   RETURN_IF_ERROR(TOKDispatch(tokenise));
   instance.search.has_tokens = !instance.Tokens().empty();
-  // Where the layout says what each line is, their order means nothing.
-  if (instance.Block().all_lines_in_layout) {
+  // Where the layout says what each line is, their order means nothing; nor does it where a firm is
+  // known by its name.
+  if (instance.Block().all_lines_in_layout || !instance.firms.empty()) {
     instance.request.masks.whole_address |=
         MatchFlags::kPremiseOutOfOrder | MatchFlags::kOutOfOrder;
   }

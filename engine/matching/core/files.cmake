@@ -41,7 +41,7 @@ list(APPEND folder_tests
 
 # The stages and their driver.
 list(APPEND folder_sources
-  driver/firm_as_person.cpp
+  driver/known_firms.cpp
   driver/other_firm.cpp
   driver/other_names.cpp
   driver/outcome.cpp

@@ -9,7 +9,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
-#include "engine/matching/core/driver/firm_as_person.h"
+#include "engine/matching/core/driver/known_firms.h"
 #include "engine/matching/core/driver/other_firm.h"
 #include "engine/matching/core/driver/other_names.h"
 #include "engine/matching/core/types/element_literal.h"

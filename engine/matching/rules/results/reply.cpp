@@ -5,6 +5,7 @@
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/protocol/result_message.h"
+#include "engine/matching/core/driver/known_firms.h"
 #include "engine/matching/core/driver/other_firm.h"
 #include "engine/matching/core/stages/key_stage.h"
 #include "engine/matching/core/types/hooks.h"
@@ -61,6 +62,7 @@ void AddToReply(SLGInstance& instance, SLGMatch& match, protocol::ResultMessage&
     SLGResultEncodeNameTokenText(instance, match, sent.unused);
     if (!RulesOfCountry(instance.options.kind).ListUnusedInput(instance, match, sent.unused))
       SLGResultEncodeMatch(instance, match, sent.unused);
+    MarkKnownFirms(instance, sent.unused);
   }
   SLGResultEncodeMapEntries(match, sent);
   SLGResultEncodeMatchHeader(instance, match, sent);

@@ -1,9 +1,11 @@
-#include "engine/matching/core/driver/firm_as_person.h"
+#include "engine/matching/core/driver/known_firms.h"
 
 #include <algorithm>
 #include <array>
 #include <iterator>
 
+#include "engine/client/protocol/result_message.h"
+#include "engine/client/protocol/unused_flags.h"
 #include "engine/client/support/person_words.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/record_queries.h"
@@ -70,6 +72,16 @@ bool HasFirmAsPerson(SLGInstance& instance) {
   return !is_surname_first && std::ranges::any_of(parts, [&](std::string_view part) {
     return HasFirm(instance, people, part);
   });
+}
+
+void MarkKnownFirms(SLGInstance& instance, std::vector<protocol::UnusedItem>& unused) {
+  for (protocol::UnusedItem& item : unused) {
+    const Tokens& tokens = instance.request.tokens;
+    const auto token = std::ranges::find(tokens, item.token, &SLGToken::index);
+    const bool was_no_firm = token != tokens.end() && !token->MayBe(datafiles::kOrganisation);
+    if (was_no_firm && !kernel::HasDigit(token->text) && IsFirmOrBuilding(instance, token->text))
+      item.flags |= UnusedFlags::kFirm;
+  }
 }
 
 }  // namespace matching
