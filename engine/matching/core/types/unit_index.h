@@ -62,7 +62,8 @@ struct UnitIndex {
   std::array<uint8_t, kLongestTokenText + 1> alphanumerics_before = {};  // each offset
 
   bool has_short_word = false;  // one or two letters before another word, as in "12 rue V Hugo"
-  uint64_t serial = 0;          // differs for each text that the instance has indexed
+  bool names_unit = false;  // a word says that a number is a unit's or a floor's, as in "Flat 2"
+  uint64_t serial = 0;      // differs for each text that the instance has indexed
 
   std::span<const Occurrence> Of(Equivalence equivalence) const {
     const Occurrence* all = occurrences.data();

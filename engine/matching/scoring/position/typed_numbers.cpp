@@ -25,8 +25,9 @@ bool IsMapped(MapView map, size_t token, Span characters) {
 }
 
 bool IsFloorNumber(const SLGInstance& instance, MapView map, const SLGMapEntry& entry) {
-  const std::string_view text = instance.request.tokens[entry.token].text;
-  if (entry.element.object != datafiles::kPremise ||
+  const SLGToken& token = instance.request.tokens[entry.token];
+  const std::string_view text = token.text;
+  if (entry.element.object != datafiles::kPremise || !token.units.names_unit ||
       !kernel::IsDigit(kernel::CharAt(text, entry.characters.last)))
     return false;
   const std::optional<Span> floor = FloorWordOf(instance, text, entry.characters);
@@ -242,8 +243,9 @@ void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
 bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map) {
   using house_numbers::Counts;
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
-    if (entry.element.object != datafiles::kPremise) return false;
-    const std::string_view text = instance.request.tokens[entry.token].text;
+    const SLGToken& token = instance.request.tokens[entry.token];
+    const std::string_view text = token.text;
+    if (entry.element.object != datafiles::kPremise || !token.units.names_unit) return false;
     // The word of a unit goes with the number behind it.
     const size_t first = entry.characters.first, last = entry.characters.last;
     size_t digit = kernel::IsDigit(kernel::CharAt(text, last)) ? last : first;

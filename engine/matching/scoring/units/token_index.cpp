@@ -38,6 +38,8 @@ class TokenIndexer {
         table_(*instance.tables.equivalences),
         text_(token.text),
         may_have_house_(token.MayHold(kHouseNumber)),
+        may_have_premise_(token.determined.Has(datafiles::kPremise) ||
+                          token.user.Has(datafiles::kPremise)),
         index_(token.units) {}
 
   void Read(size_t offset) {
@@ -124,9 +126,18 @@ class TokenIndexer {
   }
 
   // They are read when the first is met: most texts have none.
-  const house_numbers::Number* TypedNumberAt(size_t offset) const {
-    if (!numbers_) numbers_.emplace(*instance_.options.habits, text_);
-    return numbers_->At(offset);
+  const house_numbers::TypedNumbers& Numbers() const {
+    return numbers_ ? *numbers_ : numbers_.emplace(*instance_.options.habits, text_);
+  }
+  const house_numbers::Number* TypedNumberAt(size_t offset) const { return Numbers().At(offset); }
+
+  bool NamesUnit() const {
+    using house_numbers::Counts;
+    return may_have_premise_ && kernel::HasDigit(text_) &&
+           std::ranges::any_of(Numbers().All(), [](const house_numbers::Number& number) {
+             return !number.word.empty() &&
+                    (number.counts == Counts::kUnit || number.counts == Counts::kFloor);
+           });
   }
 
   // The separator and the greater number behind a number.
@@ -299,6 +310,7 @@ class TokenIndexer {
 
   void Finish() {
     index_.has_short_word = HasShortWord(text_);
+    index_.names_unit = NamesUnit();
     std::ranges::sort(index_.occurrences, {}, [](const Occurrence& occurrence) {
       return std::tuple(occurrence.equivalence, occurrence.unit, occurrence.part);
     });
@@ -319,7 +331,7 @@ class TokenIndexer {
   const EquivalenceTable& table_;
   const std::string_view text_;
   mutable std::optional<house_numbers::TypedNumbers> numbers_;
-  const bool may_have_house_;
+  const bool may_have_house_, may_have_premise_;
   UnitIndex& index_;
   Equivalence carried_ = kNoEquivalence;
 };
