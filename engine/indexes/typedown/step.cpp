@@ -151,14 +151,17 @@ class ListSearch {
     return text;
   }
 
+  int CompareWith(const TIXBitmap& bitmap, uint32_t number, bool* exact = nullptr) {
+    const Area& area = instance_.indexes[bitmap.index].area;
+    return TIXCollateCompare(text_, TextOf(area, area.Entry(bitmap.kind, number)), exact);
+  }
+
   // Takes from the front of the entries those for which holds(order, exact) is true.
   template <typename Holds>
   Entries TakeWhile(const TIXBitmap& bitmap, Entries& entries, Holds holds) {
-    const Area& area = instance_.indexes[bitmap.index].area;
     const auto end = std::partition_point(entries.begin(), entries.end(), [&](uint32_t number) {
       bool exact = false;
-      const std::string_view name = TextOf(area, area.Entry(bitmap.kind, number));
-      const int order = TIXCollateCompare(text_, name, &exact);
+      const int order = CompareWith(bitmap, number, &exact);
       return holds(order, exact);
     });
     const Entries taken(entries.begin(), end);
@@ -169,6 +172,10 @@ class ListSearch {
   Selection Select(const TIXBitmap& bitmap) {
     Entries entries = bitmap.entries;
     TakeWhile(bitmap, entries, [](int order, bool) { return order > 0; });
+    // Most texts begin few of the names, or none.
+    size_t most = 1;
+    while (most < entries.size() && CompareWith(bitmap, entries[most - 1]) == 0) most *= 4;
+    entries = entries.first(std::min(most, entries.size()));
     Entries found = TakeWhile(bitmap, entries, [](int order, bool) { return order == 0; });
     found = WithinResult(bitmap, found);
     const Entries exact = TakeWhile(bitmap, found, [](int, bool is_exact) { return is_exact; });
