@@ -9,6 +9,19 @@
 namespace dictionary {
 namespace {
 
+std::vector<size_t> StartsOf(const Trie& trie) {
+  BKSTrieNode root(trie, 0);
+  std::array<size_t, kMostChildren> distances;
+  const size_t end = root.ReadChildren(distances);
+  if (!root.Ok() || root.IsChain() || root.Children() == 0) return {};
+  std::vector<size_t> starts(Alphabet::kNoCode + 1);
+  root.ForEachCode([&](unsigned number, unsigned code) {
+    starts[code] = end + distances[number];
+    return true;
+  });
+  return starts;
+}
+
 class HeaderReader {
  public:
   explicit HeaderReader(std::span<const uint8_t> file) : file_(file), header_(file) {
@@ -90,6 +103,8 @@ class HeaderReader {
     header_.Skip(sizeof(uint16_t));
     dictionary.words = {Part(offset, length), Alphabet(dictionary.map), header_.U16()};
     if (dictionary.words.data_size < kWordDataSize) header_.Fail();
+    for (Trie* trie : {&dictionary.words, &dictionary.qualifier_trie})
+      trie->starts = StartsOf(*trie);
   }
 
   void ReadSections(std::vector<GroupSection>& sections) {

@@ -20,6 +20,7 @@
 #include <array>
 #include <bit>
 #include <span>
+#include <vector>
 
 #include "kernel/bytes.h"
 
@@ -48,6 +49,7 @@ inline constexpr char kSeparator = 1;
 inline constexpr uint8_t kEndsWord = 0x80;
 inline constexpr uint8_t kChainGoesOn = 0x80;
 inline constexpr size_t kLongestChain = 128;
+inline constexpr size_t kMostChildren = 127;
 inline constexpr uint16_t kWordDataSize = 4;
 
 // The characters that a trie can hold.
@@ -74,6 +76,9 @@ struct Trie {
   std::span<const uint8_t> bytes;  // from its root on
   Alphabet alphabet;
   uint16_t data_size = kWordDataSize;
+  // By the code of their first letter, the nodes in which words go on; 0: there are none. Empty
+  // where that has not been looked up. The root is the largest node, and each search begins there.
+  std::vector<size_t> starts = {};
 };
 
 }  // namespace dictionary

@@ -35,6 +35,13 @@ KXStatus FollowPlainLetters(const Trie& trie, const WordPattern& pattern, Pace& 
   };
   const std::string_view letters(pattern.text.begin(),
                                  std::ranges::find_if(pattern.text, ends_plain));
+  if (!letters.empty() && !trie.starts.empty()) {
+    RETURN_IF_ERROR(pace.Step());
+    const size_t start = trie.starts[trie.alphabet.CodeOf(letters.front())];
+    descent->fits = start > 0;
+    if (!descent->fits) return 0;
+    *descent = {start, 1};
+  }
   while (descent->letters < letters.size()) {
     const std::string_view rest = letters.substr(descent->letters);
     BKSTrieNode node(trie, descent->node);
@@ -142,7 +149,6 @@ class TrieWalk {
  private:
   using Bits = std::bitset<kBits>;
   static constexpr unsigned kLongestWord = 2 * kLongestTerm;
-  static constexpr size_t kMostChildren = 127;
 
   // Both return whether a word can still be found. The two states may be the same.
   bool Advance(const State& from, unsigned code, State& to) const {
