@@ -154,9 +154,12 @@ class Check {
     const std::string typed = Squeezed(rest_), known = Squeezed(Known(direction));
     std::string_view rest = rest_;
     return StartsWithFullForm(typed, known) || typed == known || DottedLength(typed, known) != 0 ||
-           EqualNoCase(
-               house_numbers::DirectionOf(*instance_.options.habits, kernel::TakeWord(rest)),
-               known);
+           Means(kernel::TakeWord(rest), known);
+  }
+
+  // "So" and "Sth" for S
+  bool Means(std::string_view word, std::string_view direction) const {
+    return EqualNoCase(house_numbers::DirectionOf(*instance_.options.habits, word), direction);
   }
 
   bool DirectionBeforeFits() const {
@@ -169,7 +172,7 @@ class Check {
         return true;
       }
     }
-    return false;
+    return Means(LastWordBefore(), known);
   }
 
   // "Water St" is Rue Water, "Boulevard Laurier" is Boul Laurier, and "5e Ave" is Avenue 5e.

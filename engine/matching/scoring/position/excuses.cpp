@@ -133,18 +133,6 @@ size_t LengthOfPostcode(uint16_t language, std::string_view postcode, std::strin
   return length > 0 || zeros == 0 ? length : LengthOfName(language, postcode.substr(zeros), text);
 }
 
-// The same for a region's names, and the word behind them: "Sample County".
-size_t LengthOfRegion(uint16_t language, std::string_view names, std::string_view text) {
-  const size_t length = LengthOfAnyName(language, names, text);
-  if (length == 0) return 0;
-  const size_t next = SkipWhile(text, length, std::not_fn(IsAlnum));
-  for (const std::string_view word : {"County", "Co"}) {
-    const size_t behind = LengthOfName(language, word, text.substr(next));
-    if (behind > 0) return next + behind;
-  }
-  return length;
-}
-
 // A house may be called like its town, so a place stands behind something, unless the house has its
 // number. But some begin with "NY 12395".
 bool MayBePlace(const LeftOver& left_over) {
@@ -166,7 +154,6 @@ size_t LengthOf(const LeftOver& left_over, const DDFElementCode& element, std::s
   const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
   if (element.object == datafiles::kPostcode)
     return LengthOfPostcode(language, datafiles::FirstName(names), text);
-  if (element.object == datafiles::kPlace) return LengthOfRegion(language, names, text);
   const size_t length = LengthOfAnyName(language, names, text);
   if (length > 0 || element.object != datafiles::kStreet) return length;
   return LengthOfStreet(*left_over.instance.tables.equivalences, datafiles::FirstName(names), text);
@@ -219,6 +206,25 @@ bool NamesOwnRegion(const LeftOver& left_over) {
                : NamesRegion(left_over.instance, region, left_over.text);
   };
   return SLGWalkElements(left_over.record, names);
+}
+
+// "Sample County", or its last word behind a town with the same name.
+bool NamesCounty(const LeftOver& left_over) {
+  const bool has_states = left_over.instance.options.Country().regions_are_states;
+  std::string_view county = datafiles::FirstName(datafiles::ElementName(
+      left_over.record, {datafiles::kPlace, static_cast<uint16_t>(has_states ? 1 : 0), 0}));
+  if (county.starts_with("Co. ")) county.remove_prefix(4);
+  const std::string_view typed =
+      kernel::Trim(std::string_view(left_over.Token().text).substr(0, left_over.gap.to));
+  for (const std::string_view word : {" County", " Co", " Co."}) {
+    const size_t length = county.size() + word.size();
+    if (county.empty() || typed.size() < length || left_over.text.size() > length + 1) continue;
+    const std::string_view end = typed.substr(typed.size() - length);
+    const bool is_county = kernel::EqualFold(end.substr(0, county.size()), county) &&
+                           kernel::EqualNoCase(end.substr(county.size()), word);
+    if (is_county) return true;
+  }
+  return false;
 }
 
 // The "Neustadt" of "Markt 5, Neustadt" at Neustadt am Fluss.
@@ -276,6 +282,7 @@ constexpr Excuse kExcuses[] = {
     {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
     {"the word before a number", IsWordBeforeNumber},
     {"the word before a place", IsWordBeforePlace},
+    {"the county of the address", NamesCounty},
     {"the address has another postcode", IsOtherPostcode, /*leaves_doubt=*/true},
     {"a part of the address, typed once more", RepeatsAddress},
     {"the region of the address", NamesOwnRegion},
