@@ -121,6 +121,9 @@ TEST_F(MailingList, AFlatOrFirmInTheLineForNamesBelongsToTheAddress) {
             "Example Architects, ", ""},
            {"AUS", ",20 Market Square,Sampleton NSW,\"2998, Sampleton Credit Union\"", "R9",
             "Sampleton Credit Union, ", ""},
+           // And the house 1 is no Shop 1, in either place.
+           {"AUS", ",\"Sample House, 1 High Street\",Sampleton NSW,2998", "R5", "1 High Street",
+            "Sample House"},
            {"AUS", ",1 High Street,Sampleton NSW,\"2998, Sample House\"", "R5", "1 High Street",
             "Sample House"},
            {"FRX", "Marie Exemple,5 Impasse des Lilas,Villexemple,96100", "R9", "",

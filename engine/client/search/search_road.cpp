@@ -206,25 +206,15 @@ std::vector<std::string> FirmsToLookFor(const SLCInstance& instance) {
   return names;
 }
 
-// The number of the one that was found, if it has any.
-std::string HouseOf(const SearchState& search) {
-  if (!search.IsOneAddress()) return {};
-  return std::string(
-      datafiles::ElementName(search.matches.front().data, {datafiles::kPremise, 0, 0}));
-}
-
 // What is no part of a firm stays as it was: the J Specimen of "J Specimen, Sample Bakery".
 KXStatus SearchForFirms(SLCInstance& instance, std::string_view text) {
   std::vector<std::string> tried = FirmsToLookFor(instance);
   if (tried.empty()) return 0;
-  const std::string house = HouseOf(instance.search);
   Answer answer(instance);
   while (!tried.empty() && !IsLate(instance)) {
     instance.firms = tried;
     RETURN_IF_ERROR(SearchWithCountry(instance, text));
-    // The 1 of "1 High Street, Sample House" is no Shop 1 there.
-    const bool is_other_house = !house.empty() && HouseOf(instance.search) != house;
-    if (!instance.search.HasAddress() || LeavesHouse(instance, text) || is_other_house) break;
+    if (!instance.search.HasAddress() || LeavesHouse(instance, text)) break;
     const std::vector<std::string> found = FoundAmong(instance, tried);
     if (found == tried) return 0;
     tried = found;

@@ -207,6 +207,22 @@ bool TakesNamesakeOfFirm(const SLGInstance& instance, const LL2Data& record, Map
   });
 }
 
+// Whether the number of the house has led to a flat of another one: "Sample House, 1 High Street"
+// is not Shop 1 there, at number 16.
+bool TakesHouseForFlat(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  if (FindEntry(map, kHouseNumber) != nullptr) return false;
+  return std::ranges::any_of(map, [&](const SLGMapEntry& flat) {
+    const bool is_flat = flat.element.object == datafiles::kPremise && flat.element.level > 0;
+    const std::string_view text = instance.request.tokens[flat.token].text;
+    if (!is_flat || !kernel::IsDigit(kernel::CharAt(text, flat.characters.first))) return false;
+    const house_numbers::TypedNumbers numbers(*instance.options.habits, text);
+    const house_numbers::Number* house = numbers.House();
+    return house != nullptr && house == numbers.At(flat.characters.first) &&
+           IsOfStreet(map, flat, text, *house) &&
+           house_numbers::IsElsewhere({numbers.ReadBy(), {house, 1}, house}, record);
+  });
+}
+
 // State Highway 1 is not State Highway 2.
 bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView map) {
   const house_numbers::Habits& habits = *instance.options.habits;
@@ -331,7 +347,7 @@ bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
 
 bool IsOtherHouse(const SLGInstance& instance, const LL2Data& record, MapView map) {
   return TakesOtherNumberForHouse(instance, map) || TakesNamesakeOfFirm(instance, record, map) ||
-         IsOnOtherRoad(instance, record, map);
+         TakesHouseForFlat(instance, record, map) || IsOnOtherRoad(instance, record, map);
 }
 
 }  // namespace matching
