@@ -330,22 +330,22 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const bool has_fields = instance.Block().all_lines_in_layout && instance.heeds_fields;
   if (has_fields || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest)) return 0;
   // In "2998 Sampleton, 7 Station Road" the number in front is a postcode, unless another was
-  // found. And "Suite 2, 20 Market Square" begins with no town.
+  // found.
   const TOKPostcodeInfo& postcode = instance.Block().postcode;
   const bool is_postcode = postcode.token ? town.find(postcode.located) != town.npos
                                           : SLCNamesHouse(instance.settings, rest);
   const auto is_flat = [&](std::string_view part) {
     return house_numbers::TypedNumbers(*instance.settings.habits, part).AreWithinHouse();
   };
-  if ((!is_postcode && SLCNamesHouse(instance.settings, town)) || is_flat(town)) return 0;
+  if (!is_postcode && SLCNamesHouse(instance.settings, town)) return 0;
 
   Answer answer(instance);
   RETURN_IF_ERROR(SearchWithCountry(instance, std::string(rest).append(", ").append(town)));
-  const bool is_better =
-      instance.search.HasAddress() &&
-      std::ranges::all_of(instance.search.unmatched, [&](const protocol::UnusedItem& item) {
-        return is_flat(instance.TextOf(item));
-      });
+  const auto is_missing_flat = [&](const protocol::UnusedItem& item) {
+    return !is_flat(town) && is_flat(instance.TextOf(item));
+  };
+  const bool is_better = instance.search.HasAddress() &&
+                         std::ranges::all_of(instance.search.unmatched, is_missing_flat);
   if (!is_better) answer.PutBack(instance);
   return 0;
 }

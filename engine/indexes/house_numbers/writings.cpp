@@ -157,7 +157,7 @@ std::string WithFloorAsAddition(const TypedNumbers& numbers) {
       house < floor && !kernel::HasAlnum({house->whole.end(), floor->whole.begin()});
   if (!adjoins) return {};
   return Replaced(numbers.Text(), {house->whole.end(), floor->whole.end()},
-                  std::string("-").append(floor->value));
+                  std::string("-").append(UsualName(numbers.ReadBy(), floor->value)));
 }
 
 std::string WithUsualFloor(const TypedNumbers& numbers) {

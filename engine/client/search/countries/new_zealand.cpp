@@ -7,6 +7,7 @@
 #include "engine/client/search/premises/unused_premise.h"
 #include "engine/client/search/token_filters.h"
 #include "engine/client/support/numbers.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/tokeniser/house_numbers.h"
 #include "kernel/text/text.h"
 
@@ -199,10 +200,23 @@ class NewZealandTokens {
     return false;
   }
 
+  // Where the "Ground Floor" of "Ground Floor 16B Queen Street" ends, of which the number is the
+  // house's; 0 without one.
+  size_t NumberedFloorEnd(std::string_view text) const {
+    const house_numbers::TypedNumbers numbers(*settings_.habits, text);
+    if (numbers.All().empty()) return 0;
+    const house_numbers::Number& first = numbers.All().front();
+    const bool is_numbered = first.counts == house_numbers::Counts::kFloor &&
+                             first.whole.data() == text.data() &&
+                             first.word.data() > first.value.data();
+    return is_numbered ? first.whole.size() : 0;
+  }
+
   void SplitFloor(size_t index) {
     const std::string_view text = Text(index);
     if (block_.tokens[index].po_box || kernel::IsAmong(CharAt(text, 0), "-/")) return;
-    size_t forms = 0, end = 0;
+    size_t forms = 0, end = NumberedFloorEnd(text);
+    if (end > 0) forms = kMostFloorWords;
     for (size_t at = 0; at < text.size() && forms < kMostFloorWords; ++at) {
       const auto form_end = kernel::StartsWord(text, at) ? FloorFormEnd(text, at) : std::nullopt;
       if (!form_end) continue;

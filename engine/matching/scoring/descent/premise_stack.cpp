@@ -158,7 +158,7 @@ bool KeepNumbers(std::string& text) {
     if (!SLHHasDigit(word) || IsLongRange(word)) continue;
     const bool are_two = word.find('/') != word.npos;
     for (char& c : std::span(text).subspan(start, word.size())) {
-      if (are_two ? c != '/' : kernel::IsDigit(c)) continue;
+      if (kernel::IsDigit(c) || (are_two && c == '-')) continue;
       c = ' ';
       has_changed = true;
     }

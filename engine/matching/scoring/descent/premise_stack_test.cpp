@@ -55,6 +55,7 @@ TEST(PremiseStack, SplitsWhatMayBeSeveralNumbers) {
   const std::pair<const char*, const char*> cases[] = {
       {"25/2, Flat B19A, 304-306", "25 2|Flat 19|304 306|"},
       {"1-99, Flat 7", "1-99|Flat 7|"},
+      {"u5/7-9", "5 7-9|"},
       {"-2147483648 7", "2147483648 7|"},
   };
   for (const auto& [input, expected] : cases) {

@@ -53,6 +53,16 @@ bool StandsInFor(const DDFElementCode* typed, const DDFElementCode& expected) {
          (expected.object == datafiles::kStreet || typed->level == expected.level);
 }
 
+// Whether the address ends with its flat, behind the town: "25 High Street, Anytown, Flat 2".
+bool EndsWithFlat(const SLGInstance& instance, MapView rest) {
+  const SLGMapEntry& first = rest.front();
+  const std::string_view text = instance.request.tokens[first.token].text;
+  const bool has_word = !kernel::IsDigit(kernel::CharAt(text, first.characters.first));
+  return has_word && std::ranges::all_of(rest, [](const SLGMapEntry& entry) {
+           return entry.element.object == datafiles::kPremise && entry.element.level > 0;
+         });
+}
+
 }  // namespace
 
 matching::OutOfOrder SLGMapCountOutOfOrder(const SLGInstance& instance, MapView map,
@@ -72,6 +82,7 @@ matching::OutOfOrder SLGMapCountOutOfOrder(const SLGInstance& instance, MapView 
       highest = *place;
       continue;
     }
+    if (EndsWithFlat(instance, map.subspan(i))) break;
     if (order[*place].element.item == kAnyElement && SameElement(element, map[i - 1].element)) {
       continue;
     }

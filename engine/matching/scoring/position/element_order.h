@@ -16,7 +16,7 @@ struct OutOfOrder {
 
 // Counts the entries of a sorted map that should have been typed before an earlier one, and sets
 // kOutOfOrder for them. The postcode may stand anywhere, and places in any order among themselves,
-// also in front of all: "Anytown, 12 High Street".
+// also in front of all: "Anytown, 12 High Street". Behind all the flat may stand.
 matching::OutOfOrder SLGMapCountOutOfOrder(const SLGInstance& instance, matching::MapView map,
                                            uint32_t& match_flags,
                                            matching::MaskKind kind = matching::MaskKind::kAddress);

@@ -24,11 +24,13 @@ bool IsMapped(MapView map, size_t token, Span characters) {
   });
 }
 
+// Also "Floor B".
 bool IsFloorNumber(const SLGInstance& instance, MapView map, const SLGMapEntry& entry) {
   const SLGToken& token = instance.request.tokens[entry.token];
   const std::string_view text = token.text;
-  if (entry.element.object != datafiles::kPremise || !token.units.names_unit ||
-      !kernel::IsDigit(kernel::CharAt(text, entry.characters.last)))
+  const bool is_number = entry.characters.Length() == 1 ||
+                         kernel::IsDigit(kernel::CharAt(text, entry.characters.last));
+  if (entry.element.object != datafiles::kPremise || !token.units.names_unit || !is_number)
     return false;
   const std::optional<Span> floor = FloorWordOf(instance, text, entry.characters);
   return floor && !IsMapped(map, entry.token, *floor);
@@ -267,8 +269,8 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
     size_t digit = kernel::IsDigit(kernel::CharAt(text, last)) ? last : first;
     const bool is_word = !kernel::IsDigit(kernel::CharAt(text, digit));
     if (is_word) digit = kernel::SkipBlanks(text, last + 1);
-    if (!kernel::IsDigit(kernel::CharAt(text, digit))) return false;
     if (IsFloorNumber(instance, map, entry)) return true;
+    if (!kernel::IsDigit(kernel::CharAt(text, digit))) return false;
     // Most numbers are the house's, and stand alone in front.
     const bool is_plain = kernel::SkipBackWhile(text, digit, kernel::IsDigit) == 0 &&
                           kernel::IsBlankOrEnd(text, digit + 1);

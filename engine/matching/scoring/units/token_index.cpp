@@ -133,7 +133,7 @@ class TokenIndexer {
 
   bool NamesUnit() const {
     using house_numbers::Counts;
-    return may_have_premise_ && kernel::HasDigit(text_) &&
+    return may_have_premise_ && (kernel::HasDigit(text_) || index_.has_short_word) &&
            std::ranges::any_of(Numbers().All(), [](const house_numbers::Number& number) {
              return !number.word.empty() &&
                     (number.counts == Counts::kUnit || number.counts == Counts::kFloor);
