@@ -41,6 +41,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"GBR", "Flat B 14 Station Rd", "unit B, house 14"},
       {"GBR", "Flat 4 B, 25 High St", "unit 4 +B, house 25"},
       {"GBR", "Unit B603, 12 High St", "unit B603, house 12"},
+      {"GBR", "FlatB, 12 High St", "unit B, house 12"},
+      {"GBR", "Flats, 12 High St", "house 12"},
       {"USA", "200 Main St Apt 4 N", "house 200, unit 4"},
       {"AUS", "S2 L3 20 Market Sq", "unit 2, floor 3, house 20"},
       {"DEU", "Hauptstr. 2 ab Musterstadt", "house 2 +ab"},

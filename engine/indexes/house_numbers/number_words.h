@@ -20,6 +20,15 @@ inline bool IsOneOf(std::string_view word, std::span<const std::string_view> lis
 inline bool IsLetter(std::string_view word) {
   return word.size() == 1 && kernel::IsAnyLetter(word[0]);
 }
+// Where the letter of "FlatB" begins; the size of any other word.
+inline size_t GluedLetterAt(std::string_view word) {
+  const size_t last = word.size() - 1;
+  const bool is_glued = word.size() > 2 && kernel::IsAnyLetter(word[last]) &&
+                        kernel::IsAnyLetter(word[last - 1]) &&
+                        kernel::ToUpper(word[last]) == word[last] &&
+                        kernel::ToUpper(word[last - 1]) != word[last - 1];
+  return is_glued ? last : word.size();
+}
 inline size_t DigitsAt(std::string_view text) {
   return kernel::SkipWhile(text, 0, kernel::IsDigit);
 }

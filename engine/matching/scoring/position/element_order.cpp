@@ -6,6 +6,7 @@
 #include "engine/client/protocol/match_flags.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/types/instance.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 using matching::MapView;
