@@ -239,8 +239,11 @@ void CStatusManager::SynchroniseServerList(Layers& layers) {
 }
 
 void CStatusManager::KeepChoices(const std::string& data_set, int engine) {
-  own_data_set_ = data_set;
-  own_engine_ = engine;
+  if (!data_set.empty() && !kernel::EqualNoCase(data_set, stand_in_)) {
+    own_data_set_ = data_set;
+    own_engine_ = engine;
+    stand_in_.clear();
+  }
   if (started_) SaveUiSettings();
 }
 
@@ -256,7 +259,7 @@ void CStatusManager::SaveUiSettings() {
     store("TDThreshold", state.GetOption(KX_OPTION_THRESHOLD));
     store("TDMode", std::max(state.GetOption(kOptionTypedownMode), 1));
     store("UPISearchIntensity", state.GetOption(KX_OPTION_INTENSITY));
-    if (!own_data_set_.empty() && !kernel::EqualNoCase(own_data_set_, stand_in_)) {
+    if (!own_data_set_.empty()) {
       choices_.ExchangeString("UIDatabase", "", own_data_set_);
       store("UIEngine", own_engine_);
     }

@@ -86,7 +86,7 @@ class CStatusManager : public IUnivEventSink {
   std::string own_data_set_;  // as the user has chosen it, perhaps before the present visit
   int own_engine_ = 0;
   // The data that took the place of the user's, which could not be had at the start. Nobody has
-  // chosen them.
+  // chosen them before others.
   std::string stand_in_;
   bool started_ = false, reconnecting_ = false, is_ending_ = false;
 

@@ -199,7 +199,8 @@ TEST(OneLine, CopiedLinesAndCellsStandBesideEachOtherWithCommas) {
       {" 12", " 12| end"}};
   for (const auto& [copied, expected] : cases) {
     QLineEdit field(" end");
-    zelfind::TakeTextOnOneLine(field);
+    const zelfind::OneLine one_line;
+    field.setValidator(&one_line);
     field.setCursorPosition(0);
     field.insert(copied);
     EXPECT_EQ(field.text().insert(field.cursorPosition(), u'|').toStdString(), expected);

@@ -1,8 +1,6 @@
 #include "apps/zelfind/controls/one_line.h"
 
-#include <QLineEdit>
 #include <QRegularExpression>
-#include <QValidator>
 
 namespace zelfind {
 namespace {
@@ -12,24 +10,7 @@ const QRegularExpression& Breaks() {
   return breaks;
 }
 
-class OneLine : public QValidator {
- public:
-  using QValidator::QValidator;
-
-  State validate(QString& text, int& caret) const override {
-    if (!text.contains(Breaks())) return Acceptable;
-    // The caret stands behind what has just come, whose last line break parts nothing.
-    const QString behind = text.mid(caret).replace(Breaks(), " ");
-    text = OnOneLine(text.left(caret));
-    caret = static_cast<int>(text.size());
-    text += behind;
-    return Acceptable;
-  }
-};
-
-}  // namespace
-
-QString OnOneLine(const QString& text) {
+QString WithCommas(const QString& text) {
   QString line;
   for (const QString& part : text.split(Breaks())) {
     const QString words = part.trimmed();
@@ -40,6 +21,18 @@ QString OnOneLine(const QString& text) {
   return line;
 }
 
-void TakeTextOnOneLine(QLineEdit& field) { field.setValidator(new OneLine(&field)); }
+}  // namespace
+
+bool OneLine::Fits(const QString& text) { return !text.contains(Breaks()); }
+
+QValidator::State OneLine::validate(QString& text, int& caret) const {
+  if (Fits(text)) return Acceptable;
+  // The caret stands behind what has just come, whose last line break parts nothing.
+  const QString behind = text.mid(caret).replace(Breaks(), " ");
+  text = WithCommas(text.left(caret));
+  caret = static_cast<int>(text.size());
+  text += behind;
+  return Acceptable;
+}
 
 }  // namespace zelfind

@@ -3,15 +3,17 @@
 // and Tab into the program that the address goes to.
 #pragma once
 
-#include <QString>
-
-class QLineEdit;
+#include <QValidator>
 
 namespace zelfind {
 
-// Its lines and cells with commas between them: "12 High Street, Anytown".
-QString OnOneLine(const QString& text);
+// Puts commas between the lines and cells of what comes into its field: "12 High Street, Anytown".
+class OneLine : public QValidator {
+ public:
+  using QValidator::QValidator;
 
-void TakeTextOnOneLine(QLineEdit& field);
+  static bool Fits(const QString& text);
+  State validate(QString& text, int& caret) const override;
+};
 
 }  // namespace zelfind

@@ -31,6 +31,8 @@ class KXCAddressEdit : public QLineEdit {
                                                    : selectionStart();
     // A limit cuts what is there already, and typed text that became an address may be longer.
     const int limit = std::max(longest, static_cast<int>(line.size()));
+    // Tabs that part the elements of a layout are for the other program.
+    setValidator(zelfind::OneLine::Fits(line) ? &one_line_ : nullptr);
     if (text() == line && maxLength() == limit) return;
     setMaxLength(limit);
     setText(line);
@@ -60,6 +62,7 @@ class KXCAddressEdit : public QLineEdit {
   }
 
  private:
+  const zelfind::OneLine one_line_;
   bool last_key_was_digit_ = false;
 };
 
@@ -166,7 +169,6 @@ void CResultWnd::SetRowCount(size_t count) {
     const XLine added{new QLabel, new KXCAddressEdit};
     added.caption->setTextFormat(Qt::PlainText);
     added.caption->setBuddy(added.edit);
-    zelfind::TakeTextOnOneLine(*added.edit);
     added.edit->take_key = [this, row](int key) { return TakeKey(row, key); };
     connect(added.edit, &QLineEdit::textEdited, [this, row] { LineChanged(row); });
     gui::SetControlId(added.edit, kFirstRowControl + static_cast<int>(row));

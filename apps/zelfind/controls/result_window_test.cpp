@@ -64,16 +64,16 @@ class ResultWindow : public ::testing::Test {
 TEST_F(ResultWindow, EditsGoByTheLayoutsNumbersAndANewHouseNumberGetsABlank) {
   EXPECT_EQ(window.focusWidget(), Row(0));
   QTest::keyClicks(Row(0), "12");
-  QTest::keyClicks(Row(1), "3");
+  Row(1)->insert("3\n");
   QTest::keyClicks(Row(2), "4");
   EXPECT_THAT(requests, ElementsAre("0=1 High Street", "0=12 High Street", "2=3Anytown"));
   EXPECT_THAT(window.GetLineTexts(),
               ElementsAre("12 High Street", "111|222|333 44|55", "3Anytown", "AB1 2CD"));
 }
 
-TEST_F(ResultWindow, CaretAndSelectionSurviveAnUpdateAndNoTextIsCut) {
+TEST_F(ResultWindow, CaretAndSelectionSurviveAnUpdateAndNoTextIsChanged) {
   Row(0)->setSelection(4, -3);
-  state.final_address[0].text = "A line far beyond twenty characters";
+  state.final_address[0].text = "A line far\tbeyond twenty characters";
   window.Update(state);
   EXPECT_EQ(Row(0)->selectedText(), " li");
   EXPECT_EQ(Row(0)->cursorPosition(), 1);

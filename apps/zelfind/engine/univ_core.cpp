@@ -206,12 +206,12 @@ void CUnivCore::SetEngineOption(int option, int value) {
 // later call fail.
 KXStatus CUnivCore::SetLayout(const std::string& name) {
   const std::string before = state_.layout.name;
-  if (editor_.LinesChanged()) edited_in_[before] = editor_;
   KXStatus result = uf_.SetActiveLayout(name);
   if (result == 0) result = uf_.CheckLayout();
   if (result != 0) {
     uf_.SetActiveLayout(before);
   } else if (state_.HasFinalAddress()) {
+    if (editor_.LinesChanged()) edited_in_[before] = editor_;
     FormatFinalAddress();
     const auto edited = edited_in_.extract(editor_.Layout().name);
     if (!edited.empty()) editor_ = edited.mapped();

@@ -108,6 +108,7 @@ TEST_F(BridgeThreads, FindsEditsAndUndoesAnAddress) {
   EXPECT_EQ(Address(), "12 High Street, Anytown, AB1 2CD");
   bridge.SetLayout(layout);
   EXPECT_THAT(Address(), HasSubstr("14 High")) << "edits come back with their layout";
+  bridge.SetLayout("No such layout");
   bridge.StepOut(1);
   bridge.SetLayout("One line");
   bridge.SetLayout(layout);
