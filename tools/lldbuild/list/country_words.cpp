@@ -39,14 +39,13 @@ std::vector<std::string> FieldsOf(const SettingsText& settings, std::string_view
   return fields;
 }
 
-// The titles or forenames of a list that says whose they are: M, F, or A for those of both.
-std::set<std::string> NamesOf(const SettingsText& settings, std::string_view key,
-                              std::string_view whose) {
-  const std::vector<std::string> fields = FieldsOf(settings, "Velmora", key);
+// The titles or forenames of a list that says whose they are, as in "+Mr,M".
+std::set<std::string> NamesOf(const SettingsText& settings, std::string_view key) {
   std::set<std::string> names;
-  for (size_t i = 1; i < fields.size(); ++i) {
-    if (fields[i].size() == 1 && whose.find(fields[i]) != whose.npos)
-      names.insert(kernel::Upper(fields[i - 1]));
+  const std::string rows = settings.Value("Velmora", key);
+  for (const std::string_view row : kernel::Split(rows, '\n')) {
+    const size_t start = row.starts_with('+') ? 1 : 0;
+    names.insert(kernel::Upper(row.substr(start, row.find(',') - start)));
   }
   return names;
 }
@@ -112,8 +111,8 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
     : country_(country),
       record_(ReadRecord<settings::Habits>(settings)),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf")),
-      titles_(NamesOf(settings, "Title", "MF")),  // "The" and "Major" are of both
-      forenames_(NamesOf(settings, "ForenameGender", "MFA")),
+      titles_(NamesOf(settings, "Title")),
+      forenames_(NamesOf(settings, "ForenameGender")),
       streets_(country, record_->words),
       boxes_(settings),
       provinces_(ProvincesOf(country, settings)) {}
@@ -153,7 +152,8 @@ std::string CountryWords::UnitType(std::string_view word) const {
 bool CountryWords::BeginsLikePerson(std::string_view text) const {
   std::string_view word = kernel::TakeWord(text);
   if (word.ends_with('.')) word.remove_suffix(1);
-  if (Has(WordKind::kHouseName, word)) return false;  // "Lord Nelson" is an inn
+  // "Lord Nelson" is an inn, and the titles have "The" for "The Hon J Sample".
+  if (Has(WordKind::kHouseName, word) || Has(WordKind::kArticle, word)) return false;
   const std::string first = kernel::Upper(word);
   if (titles_.contains(first)) return true;
   return forenames_.contains(first) &&

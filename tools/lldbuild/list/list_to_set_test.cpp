@@ -262,6 +262,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Mrs A. Jones, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Mrs A. Jones, Mill Rd\"", "S11:Mill^Road; P12:Mrs A. Jones"},
       {"LPG", "\"John Sample, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"Dr. Sample, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"George Hotel, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:George Hotel"},
       {"LPG", "\"Miss Anne House, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Miss Anne House"},
       {"LPG", "\"Lord Nelson, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Lord Nelson"},
@@ -426,7 +427,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "What is your address?,What is your flat?,What is your town?",
         "Bill to 1,Bill to 2,Bill to 3", "Adres (huis),Adres (huis) 2,Plaats (huis)",
         "Klantadres,Klantadres 2,Klantplaats", "RECV_STREET,RECV_STREET2,RECV_CITY",
-        "Address Line One,Address Line Two,Town", "Adresse du client,Adresse 2,Ville du client"}) {
+        "Venue address,Venue flat,Event city", "Address Line One,Address Line Two,Town",
+        "Adresse du client,Adresse 2,Ville du client"}) {
     EXPECT_EQ(Addresses("Email address," + std::string(names) +
                         "\nann@example.com,14 High St,Flat 2,Wexcombe\n"),
               "L21:Wexcombe; S11:High^Street; P11:14; P21:Flat^2\n")

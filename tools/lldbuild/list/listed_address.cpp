@@ -273,8 +273,8 @@ class AddressesOfRow {
     if (whole_.empty()) whole_.emplace_back();
   }
 
-  // Whether each street has an owner without a town. "Hauptstraße 5,Neustadt" is such a row if
-  // "Haupt" and "Neu" may be owners.
+  // Whether each street has an owner without a town, as in "Venue street,Event city". An address
+  // such as "Hauptstraße 5,Neustadt" looks so too if "Haupt" and "Neu" may be owners.
   bool IsTornApart() const { return is_torn_apart_; }
 
   std::vector<std::vector<ColumnUse>> All() const {
@@ -437,7 +437,8 @@ bool ListColumns::ReadNames(const ListRow& names, bool may_have_any_owner) {
     std::ranges::replace(uses, kRegion, kUnused);
   }
   const AddressesOfRow addresses(uses, std::move(owners));
-  if (may_have_any_owner && addresses.IsTornApart()) return false;
+  const bool has_digit = std::ranges::any_of(names.cells, kernel::HasDigit);
+  if (may_have_any_owner && has_digit && addresses.IsTornApart()) return false;
   for (std::vector<ColumnUse>& own : addresses.All()) {
     const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
     std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
