@@ -106,8 +106,7 @@ std::string_view FirmAmong(const ClientSettings& settings, std::string_view name
     const std::string_view part = rest.substr(0, rest.find(','));
     if (NamesFirmOrBuilding(settings, part)) return part;
     const std::string_view behind = PersonWordsOf(settings).BehindPerson(kernel::Trim(part));
-    const bool is_name = kernel::WordEnd(behind, 0) < behind.size();
-    if (is_name && NamesFirmOrBuilding(settings, behind)) return behind;
+    if (!behind.empty() && NamesFirmOrBuilding(settings, behind)) return behind;
     rest.remove_prefix(std::min(part.size() + 1, rest.size()));
   }
   return {};

@@ -36,8 +36,10 @@ class PersonWords {
   }
   // "Specimen, Jo", "J Specimen" and "Specimen J", but not "Pret A Manger".
   bool NamePerson(std::string_view name) const;
+  // Whether both belong to one name: "Specimen, Jo", and "Mr J" in a field beside "Specimen".
+  bool AreOneName(std::string_view part, std::string_view next) const;
   // What follows somebody's given names and surname, or nothing: the "Willow Barn" of "Kim Other
-  // Willow Barn". Behind an unlisted forename a single word may be a second surname.
+  // Willow Barn". But a single word may be the surname, as in "Kim Other Green".
   std::string_view BehindPerson(std::string_view text) const;
 
  private:

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <iterator>
 
 #include "engine/client/protocol/result_message.h"
 #include "engine/client/protocol/unused_flags.h"
@@ -43,9 +42,9 @@ bool IsOfMatch(const SLGMatch& match, std::string_view name) {
   });
 }
 
-// Whether the part is a firm's name, or ends with one behind somebody's: "Kim Other Seaview".
-bool HasFirm(SLGInstance& instance, const support::PersonWords& people, std::string_view part) {
-  return std::ranges::any_of(std::array{part, people.BehindPerson(part)}, [&](auto name) {
+// Whether the text is a firm's name, or ends with one behind somebody's: "Kim Other Willow Barn".
+bool HasFirm(SLGInstance& instance, const support::PersonWords& people, std::string_view text) {
+  return std::ranges::any_of(std::array{text, people.BehindPerson(text)}, [&](auto name) {
     return !name.empty() && !people.NamePerson(name) && !IsOfMatch(instance.search.best, name) &&
            IsFirmOrBuilding(instance, name);
   });
@@ -54,24 +53,26 @@ bool HasFirm(SLGInstance& instance, const support::PersonWords& people, std::str
 }  // namespace
 
 bool HasFirmAsPerson(SLGInstance& instance) {
-  const Tokens& names = instance.request.name_tokens;
-  if (names.empty()) return false;
+  const Tokens& tokens = instance.request.name_tokens;
+  if (tokens.empty()) return false;
   SLGMatch& best = instance.search.best;
   Gaps gaps;
   SLGSortMap(best.name_map);
-  ListGaps(names, best.name_map, gaps);
-  std::vector<std::string_view> parts;
-  for (const Gap& gap : gaps) {
-    std::ranges::copy(kernel::Split(TextOf(names, gap), ','), std::back_inserter(parts));
-  }
+  ListGaps(tokens, best.name_map, gaps);
 
   const support::PersonWords people(*instance.tables.settings, instance.options.habits->words);
-  // "Sample, Jo" is somebody called Sample.
-  const bool is_surname_first =
-      parts.size() == 2 && people.NamePerson(kernel::LastWord(parts.back()));
-  return !is_surname_first && std::ranges::any_of(parts, [&](std::string_view part) {
-    return HasFirm(instance, people, part);
-  });
+  std::vector<std::string> names;
+  for (const Gap& gap : gaps) {
+    for (const std::string_view part : kernel::Split(TextOf(tokens, gap), ',')) {
+      if (names.empty() || !people.AreOneName(names.back(), part)) {
+        names.emplace_back(part);
+      } else {
+        names.back().append(" ").append(part);
+      }
+    }
+  }
+  return std::ranges::any_of(
+      names, [&](const std::string& name) { return HasFirm(instance, people, name); });
 }
 
 void MarkKnownFirms(SLGInstance& instance, std::vector<protocol::UnusedItem>& unused) {
