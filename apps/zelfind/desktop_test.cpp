@@ -384,6 +384,21 @@ TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
   EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR")) << "France was only asked for";
 }
 
+TEST_F(AtTheDesk, AnEngineThatIsChosenStaysAlsoWhereAHotKeyBringsTheLayout) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    for (const char* key : {"ctrl+s", "Home"}) {
+      EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", "Letter,GBR"}).Wait(), 0);
+      ASSERT_TRUE(
+          Operator::Await([&] { return person.Title().ends_with("Letter") && IsReady(person); }));
+      display_->Press(key);
+      EXPECT_TRUE(Operator::Await([&] { return person.Button() == "Search"; })) << key;
+      display_->Press("Escape");
+      ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    }
+  });
+  EXPECT_THAT(user_.Settings(), HasSubstr("UIEngine=1"));
+}
+
 TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     {

@@ -197,7 +197,10 @@ CZimDlg::Choices CZimDlg::OwnChoices() const {
   Choices own = now;
   if (has_layout || awaits_choices_) own.layout = before_request_.layout;
   if (has_data_set) own.data_set = before_request_.data_set;
-  if (has_layout || has_data_set) own.engine = before_request_.engine;
+  // Other data may lack the operator's engine, and a layout may have one of its own.
+  const bool brought_engine = awaits_data || own.data_set != now.data_set ||
+                              (has_layout && bridge_.State().layout.initial_engine != 0);
+  if (brought_engine) own.engine = before_request_.engine;
   return own;
 }
 
