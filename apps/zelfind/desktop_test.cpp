@@ -603,10 +603,12 @@ TEST_F(OnTheDesktop, OneKeyFillsInAFormAlsoAfterTheProgramWasKilled) {
     const TestForm form(5, "sample bakery, anytown");
     display_.Press("alt+p");
     EXPECT_EQ(form.TextOnceItIs(kBakery), kBakery);
+    // What was chosen is kept as soon as the window has been put away, which is behind the paste.
+    EXPECT_TRUE(
+        Eventually([&] { return user_.Settings().find("UIDatabase=GBR") != std::string::npos; }));
 
     program_->Signal(end);
     EXPECT_EQ(program_->Wait(), end == SIGKILL ? -1 : 0);
-    EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR"));
   }
 }
 
