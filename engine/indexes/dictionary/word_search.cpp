@@ -304,7 +304,9 @@ KXStatus RecentWords::Walk(const Trie& trie, const WordPattern& pattern, Pace& p
 KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& pace,
                            std::span<const FoundWord>* words) {
   slots_.resize(kSlots);
-  const size_t hash = std::hash<std::string_view>()(pattern.text) + pattern.differences;
+  // The same word may be looked up among the names and among their types.
+  const size_t hash = std::hash<std::string_view>()(pattern.text) + pattern.differences +
+                      std::hash<const uint8_t*>()(trie.bytes.data());
   Slot& slot = slots_[hash % kSlots];
   if (slot.trie == trie.bytes.data() && slot.text == pattern.text &&
       slot.differences == pattern.differences && slot.with_reserve == pattern.with_reserve &&
