@@ -217,8 +217,7 @@ class Reader {
   // A word and the number that it names, which may be glued to it: "Apt 5", "U3", "FlatB" and, in
   // Singapore, "Blk35".
   size_t ReadNamed(const Word& word) {
-    const size_t name_end =
-        kernel::SkipWhile(word.text.substr(0, GluedLetterAt(word.text)), 0, std::not_fn(IsDigit));
+    const size_t name_end = GluedNumberAt(word.text);
     const bool is_glued = name_end < word.text.size();
     std::string_view name = word.text.substr(0, name_end);
     while (name.ends_with('.')) name.remove_suffix(1);

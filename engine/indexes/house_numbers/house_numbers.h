@@ -145,7 +145,7 @@ std::string WithFloorAsAddition(const TypedNumbers& numbers);
 // "Level 2" for "2nd Level" and "Second Level", and "st tv" for "stuen tv". Empty for any other
 // text.
 std::string WithUsualFloor(const TypedNumbers& numbers);
-// "Flat 1, 12 High Street" for "Flat One, Twelve High Street" and "Flat 1, 12High Street". The
+// "Flat 1, 12 High Street" for "Flat One, Twelve High Street" and "Flat1, 12High Street". The
 // first word of a name may be one too, "Seven Oaks", so only the data tell. Empty for any other
 // text.
 std::string WithPlainNumbers(const Habits& habits, std::string_view text);

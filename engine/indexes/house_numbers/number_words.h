@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <span>
 #include <string_view>
 
@@ -20,14 +21,15 @@ inline bool IsOneOf(std::string_view word, std::span<const std::string_view> lis
 inline bool IsLetter(std::string_view word) {
   return word.size() == 1 && kernel::IsAnyLetter(word[0]);
 }
-// Where the letter of "FlatB" begins; the size of any other word.
-inline size_t GluedLetterAt(std::string_view word) {
+// Where the number of "Flat34" or the letter of "FlatB" begins; the size of any other word.
+inline size_t GluedNumberAt(std::string_view word) {
   const size_t last = word.size() - 1;
-  const bool is_glued = word.size() > 2 && kernel::IsAnyLetter(word[last]) &&
-                        kernel::IsAnyLetter(word[last - 1]) &&
-                        kernel::ToUpper(word[last]) == word[last] &&
-                        kernel::ToUpper(word[last - 1]) != word[last - 1];
-  return is_glued ? last : word.size();
+  const bool has_letter = word.size() > 2 && kernel::IsAnyLetter(word[last]) &&
+                          kernel::IsAnyLetter(word[last - 1]) &&
+                          kernel::ToUpper(word[last]) == word[last] &&
+                          kernel::ToUpper(word[last - 1]) != word[last - 1];
+  return kernel::SkipWhile(word.substr(0, has_letter ? last : word.size()), 0,
+                           std::not_fn(kernel::IsDigit));
 }
 inline size_t DigitsAt(std::string_view text) {
   return kernel::SkipWhile(text, 0, kernel::IsDigit);

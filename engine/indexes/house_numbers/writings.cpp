@@ -190,10 +190,10 @@ std::string WithPlainNumbers(const Habits& habits, std::string_view text) {
     } else if (may_count && LacksBlank(habits, word, digits)) {
       other.append(text.substr(copied, start + digits - copied)).append(" ");
       copied = start + digits;
-    } else if (const size_t letter = word.empty() ? 0 : GluedLetterAt(word);
-               letter < word.size() && NamesUnit(habits, word.substr(0, letter))) {
-      other.append(text.substr(copied, start + letter - copied)).append(" ");
-      copied = start + letter;
+    } else if (const size_t number = GluedNumberAt(word);
+               number < word.size() && NamesUnit(habits, word.substr(0, number))) {
+      other.append(text.substr(copied, start + number - copied)).append(" ");
+      copied = start + number;
     }
     may_count = NamesUnit(habits, word) || NamesFloor(habits, word) || NamesNumber(habits, word);
   }
