@@ -438,26 +438,23 @@ Reading WithUnitBelow(const Source& source) {
   return WithTermsBelow(line, line, std::move(units));
 }
 
-// "bakery, high street": the dictionary knows the Sample Bakery only by its first word.
-Reading WithUnknownBelow(const Source& source) {
+// "bakery, high street": the dictionary knows the Sample Bakery only by its first word. And "12
+// mill rd, anytown" is in Old Mill Rd, if Anytown has no Mill Rd.
+Reading WithNamesBelow(const Source& source) {
   const Task& line = source.line;
   if (line.IsExact()) return {};
-  std::vector<uint16_t> unknown = source.search.UnknownAsTyped();
-  std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(term); });
-  return WithTermsBelow(line, line, std::move(unknown));
-}
-
-// "12 mill rd, anytown" is in Old Mill Rd, if Anytown has no Mill Rd.
-Reading WithStreetBelow(const Source& source) {
-  const Task& line = source.line;
-  if (line.IsExact() || !source.search.UnknownAsTyped().empty()) return {};
-  const auto street = std::ranges::find_if(line.terms, [&](const Item& term) {
-    const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
-    return numbers.House() != nullptr && !numbers.AreAll();
-  });
-  const auto term = street != line.terms.end() ? street - line.terms.begin() : 0;
-  Reading reading = WithTermsBelow(line, line, {static_cast<uint16_t>(term)});
-  reading.only_if_all_fits = true;
+  std::vector<uint16_t> names = source.search.UnknownAsTyped();
+  const bool are_known = names.empty();
+  if (are_known) {
+    const auto street = std::ranges::find_if(line.terms, [&](const Item& term) {
+      const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
+      return numbers.House() != nullptr && !numbers.AreAll();
+    });
+    names = {static_cast<uint16_t>(street != line.terms.end() ? street - line.terms.begin() : 0)};
+  }
+  std::erase_if(names, [&](uint16_t term) { return line.IsRoute(term); });
+  Reading reading = WithTermsBelow(line, line, std::move(names));
+  reading.only_if_all_fits = are_known;
   return reading;
 }
 
@@ -541,9 +538,7 @@ constexpr Way kWays[] = {
     // maple tower, 400 king st w u 3, sample bay
     {"in part", Step::kMissing, Cut::kCommas, nullptr, Found::kNames},
     // 12 xyz street, anytown
-    {"unknown below the rest", Step::kAsTyped, Cut::kNames, WithUnknownBelow, Found::kSomething},
-    // 12 mill rd, anytown
-    {"part of a street's name", Step::kAsTyped, Cut::kNames, WithStreetBelow, Found::kSomething},
+    {"names below the rest", Step::kAsTyped, Cut::kNames, WithNamesBelow, Found::kSomething},
     // 3 mill lane, samplebury
     {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
     // 8 market pllace, eh
