@@ -4,6 +4,7 @@
 // PostcodeScanning a match may run on into the tokens behind, so "AB1, 2CD" is found too. The first
 // token with a full postcode ends the walk; a partial one is kept in case none follows.
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/settings/records/habits.h"
 #include "engine/tokeniser/postcode_pattern.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
@@ -107,8 +108,8 @@ class PostcodeLocator {
                           match.mistakes, match.clean ? "Yes" : "No");
   }
 
-  // The 10856 of "10856 Main St" and "10856, Main St" is no ZIP code; that of "10856, 12 Main St"
-  // and "10856 Anytown, 12 Main St" is. Elsewhere houses have no such numbers, or the postcode
+  // The 10856 of "10856 Main St, 2 Fl" and "10856, Main St" is no ZIP code; that of "10856, 12 Main
+  // St" and "10856 Anytown, 12 Main St" is. Elsewhere houses have no such numbers, or the postcode
   // leads its town.
   bool CountsHouse(const PostcodeCandidate& match) const {
     const bool has_long_numbers =
@@ -118,9 +119,13 @@ class PostcodeLocator {
 
     const std::string& text = block_.tokens[match.token].text;
     const bool is_first = match.token == 0, is_last = match.token + 1 == block_.tokens.size();
-    const auto names_house = [](const TOKToken& token) {
+    const auto is_type = [](std::string_view word) {
+      return settings::IsKnownAnywhere(settings::WordKind::kType, word);
+    };
+    const auto names_house = [&](const TOKToken& token) {
       return !token.consumed && kernel::IsDigit(kernel::CharAt(token.text, 0)) &&
-             kernel::HasLetter(token.text) && !house_numbers::StartsWithOrdinal(token.text);
+             !house_numbers::StartsWithOrdinal(token.text) &&
+             std::ranges::any_of(kernel::Split(token.text, ' '), is_type);
     };
     const auto behind = std::span(block_.tokens).subspan(match.token + 1);
     if (kernel::SkipBlanks(text, match.end) < text.size())

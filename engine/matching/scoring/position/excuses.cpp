@@ -126,11 +126,16 @@ size_t LengthOfStreet(const EquivalenceTable& equivalences, std::string_view nam
   return size - text.size();
 }
 
-// The same for a postcode, of which spreadsheets lose the first 0.
-size_t LengthOfPostcode(uint16_t language, std::string_view postcode, std::string_view text) {
+// The same for a postcode, of which spreadsheets lose the first 0. But the 5999 of "Hauptstr. 5999"
+// may be a house.
+size_t LengthOfPostcode(const LeftOver& left_over, std::string_view postcode,
+                        std::string_view text) {
+  const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
   const size_t length = LengthOfName(language, postcode, text);
   const size_t zeros = std::min(postcode.find_first_not_of('0'), postcode.size());
-  return length > 0 || zeros == 0 ? length : LengthOfName(language, postcode.substr(zeros), text);
+  const bool may_lack_zeros = zeros > 0 && FindEntry(left_over.map, kHouseNumber) != nullptr;
+  return length > 0 || !may_lack_zeros ? length
+                                       : LengthOfName(language, postcode.substr(zeros), text);
 }
 
 // A house may be called like its town, so a place stands behind something, unless the house has its
@@ -151,9 +156,9 @@ bool IsOwnPlace(const LeftOver& left_over, const DDFElementCode& element) {
 // The length of the text that begins with the element, or 0.
 size_t LengthOf(const LeftOver& left_over, const DDFElementCode& element, std::string_view names,
                 std::string_view text) {
-  const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
   if (element.object == datafiles::kPostcode)
-    return LengthOfPostcode(language, datafiles::FirstName(names), text);
+    return LengthOfPostcode(left_over, datafiles::FirstName(names), text);
+  const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
   const size_t length = LengthOfAnyName(language, names, text);
   if (length > 0 || element.object != datafiles::kStreet) return length;
   return LengthOfStreet(*left_over.instance.tables.equivalences, datafiles::FirstName(names), text);
@@ -208,7 +213,8 @@ bool NamesOwnRegion(const LeftOver& left_over) {
   return SLGWalkElements(left_over.record, names);
 }
 
-// "Sample County", or its last word behind a town with the same name.
+// "Sample County", or its last word behind a town with the same name. In front of all, Sample Co.
+// is a firm.
 bool NamesCounty(const LeftOver& left_over) {
   const bool has_states = left_over.instance.options.Country().regions_are_states;
   std::string_view county = datafiles::FirstName(datafiles::ElementName(
@@ -222,7 +228,9 @@ bool NamesCounty(const LeftOver& left_over) {
     const std::string_view end = typed.substr(typed.size() - length);
     const bool is_county = kernel::EqualFold(end.substr(0, county.size()), county) &&
                            kernel::EqualNoCase(end.substr(county.size()), word);
-    if (is_county) return true;
+    const bool is_firm =
+        word != " County" && left_over.gap.token == 0 && end.size() == typed.size();
+    if (is_county) return !is_firm;
   }
   return false;
 }
