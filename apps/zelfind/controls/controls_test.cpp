@@ -199,7 +199,7 @@ TEST(OneLine, CopiedLinesAndCellsStandBesideEachOtherWithCommas) {
       {" 12", " 12| end"}};
   for (const auto& [copied, expected] : cases) {
     QLineEdit field(" end");
-    const zelfind::OneLine one_line;
+    const zelfind::OneLine one_line{};
     field.setValidator(&one_line);
     field.setCursorPosition(0);
     field.insert(copied);

@@ -62,7 +62,7 @@ class KXCAddressEdit : public QLineEdit {
   }
 
  private:
-  const zelfind::OneLine one_line_;
+  const zelfind::OneLine one_line_{};
   bool last_key_was_digit_ = false;
 };
 
