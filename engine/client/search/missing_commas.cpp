@@ -138,6 +138,27 @@ size_t EndOfUnitBeforeHouse(const house_numbers::Habits& habits, std::string_vie
   return 0;
 }
 
+// Where a flat or floor begins that was not found and follows other words, or 0: the "Unit 2" of
+// "14 High Street, Sampleton NSW 2998 Unit 2" stands behind the town.
+size_t StartOfUnitBehindWords(const SLCInstance& instance, std::string_view text) {
+  const bool has_found = instance.search.HasFound();
+  if (has_found && instance.search.unmatched.empty()) return 0;
+  const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
+  std::string_view unit_before;
+  for (const house_numbers::Number& number : numbers.All()) {
+    if (!number.IsWithinHouse()) continue;
+    const std::string_view before = kernel::Trim(numbers.Before(number));
+    const bool follows_unit = std::exchange(unit_before, number.whole).end() == before.end();
+    const bool follows_word = !before.empty() && kernel::IsAlnum(before.back()) && !follows_unit;
+    const auto is_left = [&](const protocol::UnusedItem& item) {
+      return kernel::FindNoCase(instance.TextOf(item), number.whole) != std::string_view::npos;
+    };
+    if (follows_word && (!has_found || std::ranges::any_of(instance.search.unmatched, is_left)))
+      return numbers.Before(number).size();
+  }
+  return 0;
+}
+
 // Where the word ends that "Box 12 High Street" begins with, or 0: without "PO" it may stand before
 // a house, when the town has no such box.
 size_t EndOfBoxBeforeHouse(const SLCInstance& instance, std::string_view text) {
@@ -171,6 +192,7 @@ MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view te
     add(EndOfUnitBeforeHouse(*instance.settings.habits, text));
   }
   if (!search.HasAddress()) add(EndOfBoxBeforeHouse(instance, text));
+  add(StartOfUnitBehindWords(instance, text));
   add(OtherStreetEnd(instance, text));
   std::ranges::for_each(CommasBehindStreet(instance, text), add);
   const bool may_hide_town = !search.HasFound() && !instance.Block().postcode.token;
