@@ -1,0 +1,479 @@
+// How the numbers of a text are read, one word after the other.
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/number_words.h"
+#include "engine/indexes/numbered_roads.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace house_numbers {
+namespace {
+
+using kernel::CharAt;
+using kernel::IsAnyLetter;
+using kernel::IsDigit;
+using settings::WordKind;
+using Hyphen = Habits::Hyphen;
+
+constexpr std::string_view kOrdinalSigns[] = {"\xBA", "\xAA"};
+
+bool IsFraction(std::string_view word) {
+  return word.size() == 3 && word[1] == '/' && IsDigit(word[0]) && word[0] < word[2] &&
+         IsDigit(word[2]);
+}
+
+// No house is called "1F2", the second flat on a first floor in Scotland.
+bool HasLetterInside(std::string_view number) {
+  const size_t letter = DigitsAt(number);
+  return IsAnyLetter(CharAt(number, letter)) && IsDigit(CharAt(number, letter + 1));
+}
+
+bool IsGreater(std::string_view digits, std::string_view than) {
+  digits = WithoutZeros(digits.substr(0, DigitsAt(digits)));
+  than = WithoutZeros(than.substr(0, DigitsAt(than)));
+  return digits.size() != than.size() ? digits.size() > than.size() : digits > than;
+}
+
+}  // namespace
+
+// Goes through the words of a text. Words end at blanks, commas and full stops: "1." is 1, and
+// "1.th" and "No.12" are two words. But "J.Smith" is one.
+class Reader {
+ public:
+  Reader(const Habits& habits, TypedNumbers& numbers)
+      : habits_(habits), numbers_(numbers), text_(numbers.text_) {}
+
+  void Read() {
+    for (Word word = WordFrom(0); !word.text.empty();) {
+      word = WordFrom(ReadFrom(word));
+    }
+  }
+
+ private:
+  struct Word {
+    std::string_view text = {};
+    size_t start = 0, end = 0;
+    bool follows_comma = false;
+  };
+
+  Word WordFrom(size_t at) const {
+    auto ends_word = [](char c) {
+      return !kernel::IsAlnum(c) && (kernel::IsSpace(c) || kernel::IsAmong(c, ",;()\""));
+    };
+    Word word{.start = at};
+    for (; word.start < text_.size() && ends_word(text_[word.start]); ++word.start) {
+      word.follows_comma = word.follows_comma || kernel::IsAmong(text_[word.start], ",;");
+    }
+    word.end = kernel::SkipWhile(text_, word.start, std::not_fn(ends_word));
+    const size_t initial = IsAnyLetter(CharAt(text_, word.start)) ? 1 : 0;
+    const size_t point = text_.find('.', word.start + initial + 1);
+    if (point < word.end && kernel::IsAlnum(CharAt(text_, point + 1))) word.end = point + 1;
+    word.text = text_.substr(word.start, word.end - word.start);
+    while (word.text.ends_with('.')) word.text.remove_suffix(1);
+    return word.text.empty() && word.end > word.start ? WordFrom(word.end) : word;
+  }
+  // The next word, unless a comma parts them.
+  Word Next(const Word& word) const {
+    const Word next = WordFrom(word.end);
+    return next.follows_comma ? Word{} : next;
+  }
+
+  // The word in front, unless a comma parts them.
+  std::string_view WordBefore(size_t start) const {
+    return kernel::LastWord(text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace)));
+  }
+
+  bool Is(WordKind kind, std::string_view word) const { return habits_.words.Has(kind, word); }
+  bool IsUnit(std::string_view word) const { return NamesUnit(habits_, word); }
+  bool IsFloor(std::string_view word) const { return NamesFloor(habits_, word); }
+  bool IsDirection(std::string_view word) const {
+    return habits_.has_directions && Is(WordKind::kDirection, word);
+  }
+  bool EndsStreet(std::string_view word) const {
+    return Is(WordKind::kType, word) || Is(WordKind::kNameEnding, word);
+  }
+
+  // "Hinterhaus Stock 2", but not "Ground Floor 2 High Street".
+  bool HasOwnNumber(const Word& floor) const {
+    return habits_.number_follows_street && IsDigit(CharAt(Next(floor).text, 0));
+  }
+
+  // Whether a street with its number follows a number: the 2 of "Stock 2 Am Markt 4", but not the
+  // 51 of "Hoge Kamer 51 3 hoog", "Hoge Kamer 51 kamer 3" or "Hoge Kamer 51 9998 ZA Proefdam".
+  bool HasStreetBehind(const Word& number) const {
+    constexpr size_t kLongestHouse = 3;
+    Word before = Next(number), word = Next(before);
+    if (before.text.empty() || !IsAnyLetter(before.text.front())) return false;
+    for (; !word.text.empty(); before = std::exchange(word, Next(word))) {
+      if (!IsDigit(word.text.front())) continue;
+      return DigitsAt(word.text) <= kLongestHouse && !IsUnit(before.text) && !IsFloor(before.text);
+    }
+    return false;
+  }
+
+  // Whether a street's name goes on with the word: "Calle de la Puerta 51" and "Hoge Kamer 51", but
+  // not "Calle Mayor Puerta 5", "Dijkweg Kamer 5" or "2. Etage Zimmer 5".
+  bool GoesOnWithName(const Word& word, const Word& number) const {
+    constexpr size_t kLongestArticle = 3;
+    std::string_view before = WordBefore(word.start);
+    if (before.empty() || !IsAnyLetter(before.front())) return false;
+    const bool is_part_of_building = IsUnit(before) || IsFloor(before) ||
+                                     Is(WordKind::kFloorName, before) ||
+                                     Is(WordKind::kDoor, before);
+    if (is_part_of_building) return false;
+    const bool has_house = numbers_.House() != nullptr;
+    if (habits_.number_follows_street && !habits_.type_leads) {
+      return !has_house && !habits_.words.HasEnding(WordKind::kTypeEnding, before) &&
+             !HasStreetBehind(number);
+    }
+    while (!before.empty() && before.size() <= kLongestArticle &&
+           !Is(WordKind::kLeadingType, before)) {
+      before = WordBefore(static_cast<size_t>(before.data() - text_.data()));
+    }
+    return Is(WordKind::kLeadingType, before);
+  }
+
+  size_t Add(Counts counts, size_t start, size_t end, Number number) {
+    number.counts = counts;
+    number.whole = text_.substr(start, end - start);
+    while (number.whole.ends_with('.')) number.whole.remove_suffix(1);
+    std::array<Number, TypedNumbers::kMost>& slots = numbers_.slots_.numbers;
+    if (numbers_.count_ < slots.size()) slots[numbers_.count_++] = number;
+    return end;
+  }
+
+  // Each of these adds the numbers that begin with a word, and returns where the rest of the text
+  // begins, or 0 where the word begins no number.
+
+  size_t ReadFrom(const Word& word) {
+    if (word.text.front() == '#') return ReadSign(word);
+    if (IsDigit(word.text.front())) return ReadDigits(word);
+    size_t end = Is(WordKind::kFloorName, word.text) ? ReadFloorName(word) : 0;
+    if (end == 0) end = ReadNamed(word);
+    if (end == 0) end = ReadLetterAndHouse(word);
+    return end > 0 ? end : word.end;
+  }
+
+  // A word and the number that it names, which may be glued to it: "Apt 5", "U3", "FlatB" and, in
+  // Singapore, "Blk35".
+  size_t ReadNamed(const Word& word) {
+    const size_t name_end = GluedNumberAt(word.text);
+    const bool is_glued = name_end < word.text.size();
+    std::string_view name = word.text.substr(0, name_end);
+    while (name.ends_with('.')) name.remove_suffix(1);
+    const bool is_route = Is(WordKind::kRoute, name) && !is_glued;
+    const bool names_house = Is(WordKind::kHouse, name) ||
+                             (Is(WordKind::kNumber, name) && !IsOfPostcode(word, is_glued));
+    const bool is_floor = Is(WordKind::kFloor, name);
+    const bool is_unit = is_floor || Is(WordKind::kUnit, name) || Is(WordKind::kPlot, name);
+    if (!is_route && !names_house && !is_unit) return 0;
+
+    Word number = is_glued ? WordFrom(word.start + name_end) : Next(word);
+    if (number.text.starts_with('#')) number.text.remove_prefix(1);
+    const bool has_digits = IsDigit(CharAt(number.text, 0));
+    if (!has_digits && (is_route || names_house)) return 0;
+    if (is_route) return Add(Counts::kNothing, word.start, number.end, {.value = number.text});
+    if (names_house) return ReadHouse(number, word.start);
+
+    // A letter says so only in front of digits: "U3", but not the N of "12 N 5th Ave".
+    const bool is_clear =
+        name.size() > 1 || (has_digits && (is_glued || !Is(WordKind::kDirection, name)));
+    // "Flat B" and "Unit B603"
+    const std::string_view first = number.text.substr(0, UnitEnd(number.text));
+    const bool is_number = has_digits || (IsAnyLetter(CharAt(first, 0)) &&
+                                          1 + DigitsAt(first.substr(1)) == first.size());
+    if (!is_clear || !is_number || GoesOnWithName(word, number)) return 0;
+    const size_t end =
+        ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
+    return is_floor && end == number.end ? ReadSide(number) : end;
+  }
+
+  // The NR of "9999 NR 17" says nothing of the digits behind it.
+  bool IsOfPostcode(const Word& word, bool is_glued) const {
+    constexpr size_t kDutchDigits = 4;
+    if (is_glued) return IsDigit(CharAt(Next(word).text, 0));
+    const size_t before = kernel::SkipBackWhile(text_, word.start, kernel::IsSpace);
+    return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
+  }
+
+  // "B/9", "C203/9" and, in Canada, "B-9"
+  size_t ReadLetterAndHouse(const Word& word) {
+    const size_t end = 1 + DigitsAt(word.text.substr(1));
+    const char mark = CharAt(word.text, end);
+    const bool has_both =
+        (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse)) &&
+        IsAnyLetter(word.text.front()) && IsDigit(CharAt(word.text, end + 1));
+    if (!has_both) return 0;
+    Add(Counts::kUnit, word.start, word.start + end, {.value = word.text.substr(0, end)});
+    return ReadHouse(WordFrom(word.start + end + 1));
+  }
+
+  // "Ground Floor", the GF of "GF Suite 2" and, where the number follows the street, "st. tv",
+  // "stuen tv", "stuen" and, behind a house, "kl".
+  size_t ReadFloorName(const Word& word) {
+    const Word next = Next(word);
+    // "st" may also begin the name of a saint.
+    const bool is_clear = !kernel::EqualFold(UsualName(habits_, word.text), word.text) ||
+                          (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
+    const bool is_low = Is(WordKind::kDoor, next.text) || (is_clear && next.text.empty());
+    if (is_low && habits_.number_follows_street) {
+      Add(Counts::kFloor, word.start, word.end, {.value = word.text});
+      return ReadSide(word);
+    }
+    if (IsFloor(next.text) && !HasOwnNumber(next)) {
+      return Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = word.text});
+    }
+    // "GF Suite 2", but not "Basement Flat"
+    const bool has_unit_behind = IsUnit(next.text) && IsDigit(CharAt(Next(next).text, 0));
+    return has_unit_behind
+               ? Add(Counts::kFloor, word.start, word.end, {.word = word.text, .value = word.text})
+               : 0;
+  }
+
+  // The "th" or "dcha" behind a floor.
+  size_t ReadSide(const Word& floor) {
+    const Word side = WordFrom(floor.end);
+    return Is(WordKind::kDoor, side.text)
+               ? Add(Counts::kDoor, side.start, side.end, {.value = side.text})
+               : floor.end;
+  }
+
+  // The 12 of "#12 High Street", but not that of "#12, 30 High Street" or "30 High Street #12".
+  bool IsLoneNumberOfStreet(const Word& number) const {
+    return numbers_.All().empty() && !kernel::HasLetter(text_.substr(0, number.end)) &&
+           DigitsAt(number.text) == number.text.size() && !Next(number).text.empty() &&
+           !kernel::HasDigit(text_.substr(number.end));
+  }
+
+  size_t ReadSign(const Word& word) {
+    Word number = word;
+    number.text.remove_prefix(1);
+    if (number.text.empty()) number = Next(word);
+    if (number.text.empty()) return word.end;
+    if (IsLoneNumberOfStreet(number)) return ReadHouse(number, word.start);
+    return ReadUnit(Counts::kUnit, word.start, word.text.substr(0, 1), number);
+  }
+
+  // "Apt 4 B, 200 Main St", but neither "Apt 4 N Main St" nor the L of "Suite 2 L 3 20 Market St",
+  // which counts a number of its own in front of the house's.
+  bool IsLetterOfUnit(const Word& word) const {
+    constexpr char kLast = 'M';
+    const Word number = Next(word), house = Next(number);
+    const bool has_own_number = IsDigit(CharAt(number.text, 0)) && !house.text.empty() &&
+                                DigitsAt(house.text) == house.text.size();
+    return IsLetter(word.text) && kernel::FoldUpper(word.text.front()) <= kLast &&
+           !IsDirection(word.text) && !has_own_number;
+  }
+
+  // "Unit 2/14" goes on with the house, and so does the Canadian "#3-400".
+  size_t UnitEnd(std::string_view number) const {
+    return number.find_first_of(habits_.hyphen == Hyphen::kUnitAndHouse ? "/-" : "/");
+  }
+  size_t ReadUnit(Counts counts, size_t start, std::string_view word, const Word& number) {
+    const size_t stroke = UnitEnd(number.text);
+    const std::string_view behind =
+        stroke != number.text.npos ? number.text.substr(stroke + 1) : std::string_view();
+    const bool has_house = IsDigit(CharAt(behind, 0));
+    if (!has_house && !IsUnit(behind) && !IsFloor(behind)) {
+      const Word next = Next(number);
+      const bool has_letter =
+          IsDigit(CharAt(number.text, number.text.size() - 1)) && IsLetterOfUnit(next);
+      if (!has_letter) return Add(counts, start, number.end, {.word = word, .value = number.text});
+      return Add(counts, start, next.end,
+                 {.word = word, .value = number.text, .addition = next.text});
+    }
+    const size_t at = static_cast<size_t>(number.text.data() - text_.data()) + stroke;
+    Add(counts, start, at, {.word = word, .value = number.text.substr(0, stroke)});
+    return has_house ? ReadHouse(WordFrom(at + 1)) : at + 1;
+  }
+
+  // "Hauptstr. 5/3" is number 5, and "Calle Mayor 2/1" number 2.
+  bool HouseGoesFirst() const { return habits_.number_follows_street && numbers_.All().empty(); }
+
+  // Whether the number is that of the floor behind it: "2nd Floor", but not "51 Storey Lane" and
+  // "2 Floor 12 High St".
+  bool CountsFloor(const Word& number, const Word& floor) const {
+    if (!IsFloor(floor.text)) return false;
+    const std::string_view behind = Next(floor).text;
+    const std::string_view ending = number.text.substr(DigitsAt(number.text));
+    return IsOrdinal(number, floor) || Is(WordKind::kOrdinalEnding, ending) ||
+           !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
+  }
+
+  // "2/14" and "5-7", also with blanks around the mark, unless both may be one number.
+  size_t ReadTwo(const Word& word, const Word& next) {
+    auto mark_in_word = [&](char mark) {
+      const size_t at = word.text.find(mark);
+      return at != word.text.npos && IsDigit(CharAt(word.text, at + 1)) ? word.start + at : 0;
+    };
+    const size_t stroke = mark_in_word('/'), glued = stroke > 0 ? stroke : mark_in_word('-');
+    const bool stands_apart = glued == 0 && (next.text == "/" || next.text == "-");
+    const size_t mark = stands_apart ? next.start : glued, end = std::min(mark, word.end);
+    const Word second = mark > 0 ? WordFrom(mark + 1) : Word();
+    if (!IsDigit(CharAt(second.text, 0))) return 0;
+
+    const std::string_view first = text_.substr(word.start, end - word.start);
+    // "Hauptstr. 5/2. Stock", "Dijkweg 12-2 hoog"
+    const bool has_floor = CountsFloor(second, Next(second));
+    const bool has_unit = text_[mark] == '/' && (HouseGoesFirst() || HasLetterInside(second.text));
+    if (has_floor || has_unit) {
+      ReadHouse({first, word.start, end});
+      return has_floor ? second.start
+                       : Add(Counts::kUnit, second.start, second.end, {.value = second.text});
+    }
+    if (text_[mark] == '/' || habits_.hyphen == Hyphen::kUnitAndHouse) {
+      Add(Counts::kUnit, word.start, end, {.value = first});
+      return ReadHouse(second);
+    }
+    if (habits_.hyphen == Hyphen::kUnit) {
+      const std::string_view both = text_.substr(word.start, second.end - word.start);
+      return Add(Counts::kUnit, word.start, second.end, {.value = both});
+    }
+    const bool is_range =
+        stands_apart && habits_.hyphen == Hyphen::kRange && IsGreater(second.text, first);
+    if (!is_range) return 0;
+    return Add(Counts::kHouse, word.start, second.end, {.value = first, .last = second.text});
+  }
+
+  // A floor with the side or letter that says which door it is.
+  size_t ReadFloorWithDoor(const Word& word, const Word& next) {
+    const size_t digits = DigitsAt(word.text);
+    const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
+    // "1. th", "1 th" and "1th"; but the 7 of "Havnegade 7 th" is the house.
+    if (habits_.has_sides && ending.empty() && Is(WordKind::kDoor, next.text)) {
+      const bool is_house = word.start > 0 && numbers_.House() == nullptr;
+      Add(is_house ? Counts::kHouse : Counts::kFloor, word.start, word.end, {.value = value});
+      return Add(Counts::kDoor, next.start, next.end, {.value = next.text});
+    }
+    if (habits_.has_sides && Is(WordKind::kDoor, ending)) {
+      Add(Counts::kFloor, word.start, word.start + digits, {.value = value});
+      return Add(Counts::kDoor, word.start + digits, word.end, {.value = ending});
+    }
+    // "2º A", "1º Izda" and "1 izda"
+    const bool has_side = Is(WordKind::kDoor, next.text);
+    const auto are_all = [&] { return word.start == 0 && WordFrom(next.end).text.empty(); };
+    const bool is_spelt_out =
+        has_side && (IsSame(ending, "O") || numbers_.House() != nullptr || are_all());
+    if (IsOneOf(ending, kOrdinalSigns) || (is_spelt_out && ending.size() <= 1)) {
+      const size_t end = Add(Counts::kFloor, word.start, word.end, {.value = value});
+      const bool has_door = IsLetter(next.text) || has_side;
+      return has_door ? Add(Counts::kDoor, next.start, next.end, {.value = next.text}) : end;
+    }
+    return 0;
+  }
+
+  size_t ReadDigits(const Word& word) {
+    if (indexes::EndsInNumberedRoad(habits_, text_.substr(0, word.start))) {
+      return Add(Counts::kNothing, word.start, word.end, {.value = word.text});
+    }
+    const size_t digits = DigitsAt(word.text);
+    const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
+    const Word next = Next(word);
+
+    if (const size_t end = ReadTwo(word, next); end > 0) return end;
+    if (const size_t end = ReadFloorWithDoor(word, next); end > 0) return end;
+    // "3-hoog" and "2sal"
+    if (IsFloor(ending.substr(ending.starts_with('-')))) {
+      return Add(Counts::kFloor, word.start, word.end, {.word = ending, .value = value});
+    }
+    if (CountsFloor(word, next)) {
+      Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
+      return ReadSide(next);
+    }
+    return IsOrdinal(word, next) ? Add(Counts::kNothing, word.start, word.end, {.value = value})
+                                 : ReadHouse(word);
+  }
+
+  // "5th", the "5e" of a Canadian "5e Avenue", and that of a French "rue du 5e Bataillon". But a
+  // "26e" with which the text ends is number 26E.
+  bool IsOrdinal(const Word& word, const Word& next) const {
+    const bool may_be_one =
+        habits_.has_french_streets ? Is(WordKind::kLeadingType, next.text) : !next.text.empty();
+    return StartsWithOrdinal(word.text) ||
+           (may_be_one && Is(WordKind::kOrdinalEnding, word.text.substr(DigitsAt(word.text))));
+  }
+
+  // "16 A High Street", "16 A N Main St", "16 A St Johns Road" and "28 N rue Haute", but not "5 C
+  // Street", "31 E K Avenue", "12 O Connell Street" or "253 B and B Lane".
+  bool IsLetterOfHouse(const Word& word) const {
+    constexpr char kLast = 'M';
+    if (!IsLetter(word.text)) return false;
+    const Word behind = Next(word);
+    if (behind.text.empty()) return true;
+    if (habits_.type_leads && Is(WordKind::kLeadingType, behind.text)) return true;
+    const auto is_type = [&](const Word& type) { return Is(WordKind::kType, type.text); };
+    const Word name = Next(behind);
+    const bool has_type_behind = !name.text.empty() && (is_type(name) || is_type(Next(name)));
+    const bool has_direction = IsDirection(behind.text) && !name.text.empty() && !is_type(name);
+    const bool has_initials = ((IsLetter(behind.text) && !has_direction) ||
+                               (IsLetter(name.text) && !IsDirection(name.text))) &&
+                              !habits_.type_leads;
+    // Americans have so many letters for names that one word is rather a misspelt type.
+    const bool names_street = has_initials || (is_type(behind) && !has_type_behind) ||
+                              (habits_.has_directions && name.text.empty());
+    return !names_street &&
+           (kernel::FoldUpper(word.text.front()) <= kLast || Is(WordKind::kAddition, word.text));
+  }
+
+  // The "ab" of a German "2 ab", but not the town of "2 Au"; and the "b2" of a Dutch "22 b2".
+  bool IsLongAddition(std::string_view word) const {
+    constexpr char kLast = 'D';
+    if (word.size() != 2 || !IsAnyLetter(word[0])) return false;
+    if (habits_.hyphen == Hyphen::kAddition) return IsDigit(word[1]);
+    return habits_.number_follows_street &&
+           kernel::FoldUpper(word[0]) < kernel::FoldUpper(word[1]) &&
+           kernel::FoldUpper(word[1]) <= kLast;
+  }
+
+  // The 7 of "5-7", the 6 of a Dutch "2-6", which is an addition, and all the ending of
+  // "122A-122C".
+  void AddSecond(std::string_view ending, size_t second, Number& house) const {
+    const std::string_view number = ending.substr(second);
+    if (IsGreater(number, house.value)) house.last = number;
+    const bool has_letter = second > 1;
+    const bool is_addition = house.last.empty() || habits_.hyphen == Hyphen::kAddition;
+    if (has_letter || is_addition) house.addition = has_letter ? ending : number;
+  }
+
+  size_t ReadHouse(const Word& word) { return ReadHouse(word, word.start); }
+  size_t ReadHouse(const Word& word, size_t start) {
+    const size_t digits = DigitsAt(word.text);
+    Number house{.value = word.text.substr(0, digits)};
+    std::string_view ending = word.text.substr(digits);
+    const size_t second = ending.find('-') + 1;
+    if (second > 0 && IsDigit(CharAt(ending, second))) {
+      AddSecond(ending, second, house);
+      return Add(Counts::kHouse, start, word.end, house);
+    }
+    if (ending.starts_with('-') || ending.starts_with('/')) ending.remove_prefix(1);
+    // The b of "3b*" is one even if more may follow.
+    if (ending.size() > 1 && ending.ends_with('*')) ending.remove_suffix(1);
+    house.addition = ending;
+    const bool may_be_house = ending.size() <= 1 || Is(WordKind::kAddition, ending) ||
+                              IsLongAddition(ending) || habits_.hyphen == Hyphen::kAddition;
+    if (!may_be_house) return Add(Counts::kNothing, start, word.end, house);
+
+    const Word next = Next(word);
+    const bool is_floor = IsDigit(CharAt(next.text, 0)) && IsFloor(Next(next).text);
+    const bool is_addition = ending.empty() && !is_floor && !IsDirection(next.text) &&
+                             (IsLetterOfHouse(next) || Is(WordKind::kAddition, next.text) ||
+                              IsFraction(next.text) || IsLongAddition(next.text));
+    if (!is_addition) return Add(Counts::kHouse, start, word.end, house);
+    house.addition = next.text;
+    return Add(Counts::kHouse, start, next.end, house);
+  }
+
+  const Habits& habits_;
+  TypedNumbers& numbers_;
+  const std::string_view text_;
+};
+
+TypedNumbers::TypedNumbers(const Habits& habits, std::string_view text)
+    : habits_(&habits), text_(text) {
+  Reader(habits, *this).Read();
+}
+
+}  // namespace house_numbers
