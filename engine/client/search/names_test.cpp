@@ -195,6 +195,24 @@ TEST_F(Names, AMisspeltTypeIsNoTextOfItsOwn) {
   }
 }
 
+// "Queen's" is Queens, and "and" is "&".
+TEST_F(Names, SignsTellNoNamesApart) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 O1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; S11:Samples Park^Road; C11:AB1 1AA; P11:5\n"
+                     "; P11:7; O11:Testers\n"
+                     "; P11:9; O11:Tester & Daughters Florists\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const char* typed :
+       {"5 Sample's Park Road,Sampleford", "Tester's,7 Samples Park Road,Sampleford",
+        "Tester and Daughters,9 Samples Park Road,Sampleford"}) {
+    EXPECT_EQ(client.Search(typed), "R9") << typed;
+    EXPECT_EQ(client.Unused(), "") << typed;
+  }
+}
+
 // An operator is offered the street of that name, and told of the other type.
 TEST_F(Names, AStreetOfAnotherTypeIsOffered) {
   for (const auto& [map, typed, unused] : std::initializer_list<std::array<const char*, 3>>{

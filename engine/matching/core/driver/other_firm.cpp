@@ -20,10 +20,14 @@ namespace matching {
 namespace {
 
 // As the client sends it: without accents, and in some languages with two letters for one, as GRUEN
-// for Grün.
+// for Grün. An apostrophe tells no firms apart.
 std::string PlainWord(const SLGInstance& instance, std::string_view word) {
   constexpr uint32_t kUpperCase = 2;
-  return kernel::Fold(kUpperCase, static_cast<uint16_t>(instance.tables.common->language), word);
+  constexpr std::string_view kApostrophes = "'\x92";
+  const auto language = static_cast<uint16_t>(instance.tables.common->language);
+  std::string plain = kernel::Fold(kUpperCase, language, word);
+  std::erase_if(plain, [&](char c) { return kernel::IsAmong(c, kApostrophes); });
+  return plain;
 }
 
 // The place of the first letter that the other word lacks: a letter that is missing, typed twice or
@@ -71,9 +75,10 @@ struct Likeness {
       const std::string wanted = PlainWord(instance, word);
       bool is_there = false;
       for (std::string_view rest = other; !rest.empty() && !is_there;) {
-        const std::string known = PlainWord(instance, kernel::TakeWord(rest));
-        is_there = known.size() > kShortWord &&
-                   (AreFormsOfOneWord(instance, wanted, known) || MayBeMisspelt(wanted, known));
+        const std::string_view next = kernel::TakeWord(rest);
+        if (next.size() <= kShortWord) continue;
+        const std::string known = PlainWord(instance, next);
+        is_there = AreFormsOfOneWord(instance, wanted, known) || MayBeMisspelt(wanted, known);
       }
       (is_there ? shares_word : has_own_word) = true;
     }

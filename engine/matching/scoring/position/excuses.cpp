@@ -257,11 +257,22 @@ bool IsPartOfStreetInFull(const LeftOver& left_over) {
          left_over.instance.tables.equivalences->AreFormsOfOne(word, last);
 }
 
-// "Smith & Sons" for the firm of Smith & Sons Builders.
+// "Smith and Sons" for the firm of Smith & Sons Builders.
 bool NamesOwnFirm(const LeftOver& left_over) {
-  return !left_over.gap.inside && !SLHHasDigit(left_over.text) &&
-         kernel::HoldsWords(datafiles::ElementName(left_over.record, "O11"_element),
-                            left_over.text);
+  if (left_over.gap.inside || SLHHasDigit(left_over.text)) return false;
+  const EquivalenceTable& forms = *left_over.instance.tables.equivalences;
+  const std::string_view firm = datafiles::ElementName(left_over.record, "O11"_element);
+  const auto is_of_firm = [&](std::string_view word) {
+    if (kernel::HoldsWords(firm, word)) return true;
+    for (std::string_view rest = firm; !rest.empty();) {
+      if (forms.AreFormsOfOne(word, kernel::TakeWord(rest))) return true;
+    }
+    return false;
+  };
+  for (std::string_view rest = kernel::Trim(left_over.text); !rest.empty();) {
+    if (!is_of_firm(kernel::TakeWord(rest))) return false;
+  }
+  return true;
 }
 
 // The Ltd of "Sample Bakery Ltd", where the data have Sample Bakery.

@@ -222,6 +222,8 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
     if (name && !SLHHasDigit(typed) && HaveSameLetters(*name, typed)) continue;
     for (size_t from = start, to = 0; from <= last; from = to + 1) {
       to = SkipWhile(text, from, IsAlnum);
+      // The s of "Queen's Park" is no word.
+      if (instance.tables.equivalences->IsPossessive(text, to)) to += 2;
       // At either end something of the word has matched, but perhaps only the "le" of Zorble, and
       // of a range only one number.
       const bool is_end = from == start || to > last;
@@ -239,7 +241,7 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
           gap.size() > 0 && to == from + 1 && kernel::IsDigit(text[gap.to - 1]);
       const size_t length = ends_number ? 0 : LengthInCommon(instance, known, text, from);
       if (length > 0) {
-        to = from + length;
+        to = std::max(to, from + length);
         continue;
       }
       const bool has_matched = (entry.score == kFullScore && !has_more) || HasNumberOf(known, word);
