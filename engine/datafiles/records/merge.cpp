@@ -88,9 +88,10 @@ void datafiles::MergeData(LL2Data& data, const LL2Data& other) {
   }
   if (data.position_limit == 0) data.position_limit = other.position_limit;
 
+  KXAllocating what("allocating level");
   for (const LL2Object& object : other.objects) {
+    LL2Object* own = data.FindObject(object.type);
     for (const LL2Level& level : object.levels) {
-      LL2Object* own = data.FindObject(object.type);
       LL2Level* same = own != nullptr ? FindSameLevel(*own, level) : nullptr;
       if (same != nullptr) {
         TakeChoices(*same, level);
@@ -98,7 +99,6 @@ void datafiles::MergeData(LL2Data& data, const LL2Data& other) {
       }
       // Every candidate of a search is merged with its street, so the level is copied into memory
       // that the record has kept; UFAppendLevelCopy would make a new one.
-      KXAllocating what("allocating level");
       if (own == nullptr) own = &data.objects.Add();
       own->type = object.type;
       LL2Level& added = own->levels.Add() = level;

@@ -121,7 +121,8 @@ matching::ValuePart matching::NameOfText(std::string_view text, uint16_t number)
     SLGTextNextValuePart(text, part);
     if (part.number == number) return part;
   }
-  return {};
+  part = {};
+  return part;  // the same one, so that it is built in its place
 }
 
 std::string_view matching::MatchedNameOf(const LL2Tag& tag) {

@@ -20,7 +20,8 @@ matching::ClassScore* matching::Figures::ClassOf(uint16_t object) {
 }
 
 void SLGMatchClear(SLGMatch& match) {
-  static_cast<matching::MatchValues&>(match) = {};
+  static constexpr matching::MatchValues kNew;  // in memory once, as it is large
+  static_cast<matching::MatchValues&>(match) = kNew;
   match.data.Clear();
   match.key_data.Clear();
   match.supplements.clear();

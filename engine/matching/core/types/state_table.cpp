@@ -8,13 +8,15 @@ using matching::OpenNumbers;
 
 SLGElementStateTable::Row& SLGElementStateTable::Touch(const DDFElementCode& code) {
   const uint16_t element = matching::ElementNumber(code);
-  return places_[element] != 0 ? rows_[places_[element]] : AddRow({.element = element});
+  return places_[element] != 0 ? rows_[places_[element]] : AddRow(element);
 }
 
-SLGElementStateTable::Row& SLGElementStateTable::AddRow(const Row& row) {
-  places_[row.element] = static_cast<uint16_t>(rows_.size());
-  tags_[row.element / matching::kScoredTags] |= 1u << row.element % matching::kScoredTags;
-  return rows_.emplace_back(row);
+SLGElementStateTable::Row& SLGElementStateTable::AddRow(uint16_t element) {
+  places_[element] = static_cast<uint16_t>(rows_.size());
+  tags_[element / matching::kScoredTags] |= 1u << element % matching::kScoredTags;
+  Row& row = rows_.emplace_back();
+  row.element = element;
+  return row;
 }
 
 void SLGElementStateTable::Clear() {
@@ -31,7 +33,7 @@ void SLGElementStateTable::SaveTo(Saved& saved) const {
 
 void SLGElementStateTable::Restore(const Saved& saved) {
   Clear();
-  for (const Row& row : saved) AddRow(row);
+  for (const Row& row : saved) AddRow(row.element) = row;
 }
 
 // A bit for each tag that the record has of the level, as far as the code names them.
@@ -52,27 +54,32 @@ uint8_t SLGElementStateTable::ItemOfLevel(const DDFElementCode& code) const {
 }
 
 uint8_t SLGElementStateTable::FoldLevel(const DDFElementCode& code) const {
-  // By grade. A name that is only close makes the street close, however exact its type is.
-  constexpr uint8_t kPriority[] = {0, 1, 3, 2};
-
-  std::array<uint8_t, matching::kScoredItems> best = {};
-  for (uint32_t tags = TagsOfLevel(code); tags != 0; tags &= tags - 1) {
+  uint32_t tags = TagsOfLevel(code);
+  const auto items_of_next = [&]() -> const std::array<uint8_t, matching::kScoredItems>& {
     const auto tag = static_cast<uint16_t>(std::countr_zero(tags));
-    const Row& row = RowOf({code.object, code.level, tag});
+    tags &= tags - 1;
+    return RowOf({code.object, code.level, tag}).items;
+  };
+  std::array<uint8_t, matching::kScoredItems> best = items_of_next();
+  while (tags != 0) {
+    const auto& items = items_of_next();
     for (size_t item = 0; item < best.size(); ++item) {
-      const uint8_t state = row.items[item];
-      if (ElementState::Grade(state) > ElementState::Grade(best[item])) best[item] = state;
+      if (ElementState::Grade(items[item]) > ElementState::Grade(best[item])) {
+        best[item] = items[item];
+      }
     }
   }
 
-  uint8_t grade = 0, flags = 0;
+  uint8_t grades = 0, flags = 0;  // a bit for each grade that an item has
   for (const uint8_t state : best) {
-    if (kPriority[ElementState::Grade(state)] > kPriority[grade]) {
-      grade = ElementState::Grade(state);
-    }
+    grades |= 1 << ElementState::Grade(state);
     flags |= state & (ElementState::kAlias | ElementState::kPrivateAlias);
   }
-  return grade | flags;
+  // A name that is only close makes the street close, however exact its type is.
+  for (const uint8_t grade : {ElementState::kClose, ElementState::kExact, ElementState::kNoMatch}) {
+    if ((grades >> grade & 1) != 0) return grade | flags;
+  }
+  return flags;
 }
 
 uint8_t SLGElementStateTable::State(const DDFElementCode& code, bool use_summary) const {

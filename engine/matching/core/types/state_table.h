@@ -86,7 +86,7 @@ class SLGElementStateTable {
     return rows_[places_[matching::ElementNumber(code)]];
   }
   Row& Touch(const DDFElementCode& code);
-  Row& AddRow(const Row& row);
+  Row& AddRow(uint16_t element);
   uint32_t TagsOfLevel(const DDFElementCode& code) const;
   uint8_t ItemOfLevel(const DDFElementCode& code) const;
   uint8_t FoldLevel(const DDFElementCode& code) const;

@@ -289,7 +289,8 @@ KXStatus SLGScoreElement(SLGInstance& instance, LL2Data& record, std::span<SLGTo
   BuildScoreEntries(scoring, record, states);
   matrix.order.clear();
   matrix.columns = tokens.size();
-  matrix.cells.assign(work.entries.size() * tokens.size(), SLGWordMatch());
+  static constexpr SLGWordMatch kEmptyCell;  // in memory once, not made anew for each cell
+  matrix.cells.assign(work.entries.size() * tokens.size(), kEmptyCell);
 
   for (size_t turn = 0; turn < tokens.size(); ++turn) {
     RETURN_IF_ERROR(ScoreAgainstToken(scoring, scoring.TokenAt(turn)));

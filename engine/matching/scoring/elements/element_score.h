@@ -48,6 +48,10 @@ namespace matching {
 // The text of the record that a cell of the matrix was scored for, with all its names.
 std::string_view ScoredText(const SLGInstance& instance, const SLGWordMatch& cell);
 
+// Whether the score of a cell reaches the threshold of its element.
+bool ScoresClose(const SLGInstance& instance, const SLGWordMatch& cell);
+bool ScoresExact(const SLGInstance& instance, const SLGWordMatch& cell);
+
 }  // namespace matching
 
 // Forgets the scores that are kept for texts which many records share. No result depends on this.

@@ -141,6 +141,12 @@ bool TokenMayBe(const SLGToken& token, const DDFElementCode& element) {
 std::string_view ScoredText(const SLGInstance& instance, const SLGWordMatch& cell) {
   return instance.scratch.work->entries[cell.entry].text;
 }
+bool ScoresClose(const SLGInstance& instance, const SLGWordMatch& cell) {
+  return cell.score >= instance.scratch.work->entries[cell.entry].traits->close;
+}
+bool ScoresExact(const SLGInstance& instance, const SLGWordMatch& cell) {
+  return cell.score >= instance.scratch.work->entries[cell.entry].traits->exact;
+}
 
 SLGRetainedScoreList::Slot& SLGRetainedScoreList::SlotFor(const Key& key, std::string_view text) {
   constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;

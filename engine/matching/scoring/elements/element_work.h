@@ -66,13 +66,9 @@ struct UnitRange {
 
 // Which object is heard first when nothing else tells two matches apart; the lowest is.
 constexpr int ObjectPrecedence(uint16_t object) {
-  constexpr uint16_t kOrder[] = {datafiles::kOrganisation, datafiles::kPremise, datafiles::kStreet,
-                                 datafiles::kPostcode, datafiles::kPlace};
-  constexpr int kLast = 99;
-  for (int i = 0; i < static_cast<int>(std::size(kOrder)); ++i) {
-    if (kOrder[i] == object) return i;
-  }
-  return kLast;
+  // Of premises, ranges, organisations, streets, postcodes, boxes and places.
+  constexpr uint8_t kPrecedence[] = {1, 9, 0, 2, 3, 9, 4};
+  return object < std::size(kPrecedence) ? kPrecedence[object] : 9;
 }
 
 }  // namespace matching

@@ -32,9 +32,12 @@ void SortBestFirst(const DDFVelmoraSettings& settings, std::span<const SLGToken>
     return a.token != b.token && (a.token > b.token) != SLGScoreIsSortReversePair(settings, a, b);
   };
   for (size_t sorted = 1; sorted < order.size(); ++sorted) {
-    for (size_t i = sorted; i > 0 && comes_first(*order[i], *order[i - 1]); --i) {
-      std::swap(order[i], order[i - 1]);
+    SLGWordMatch* const cell = order[sorted];
+    size_t place = sorted;
+    for (; place > 0 && comes_first(*cell, *order[place - 1]); --place) {
+      order[place] = order[place - 1];
     }
+    order[place] = cell;
   }
 }
 
@@ -115,7 +118,7 @@ StreetExtent FindStreetExtent(const SLGInstance& instance, CellOrder order) {
   StreetExtent street;
   for (const SLGWordMatch* cell : order) {
     if (!kernel::ElementsAgree({datafiles::kStreet, named.level, named.tag}, cell->element) ||
-        cell->score < instance.scratch.work->entries[cell->entry].traits->close) {
+        !ScoresClose(instance, *cell)) {
       continue;
     }
     if (street.first == nullptr || start(cell) < start(street.first)) street.first = cell;

@@ -35,48 +35,59 @@ std::string_view TemplateOf(const LL2RangeItem& run) {
   return run.ptTag.empty() ? std::string_view() : run.ptTag.front().sTagData;
 }
 
-bool IsLeftOut(const MatrixScoring& scoring, const SLGScoreEntry& entry) {
+bool IsLeftOut(const MatrixScoring& scoring, const DDFElementCode& element,
+               const ElementTraits& traits) {
   const ElementScoring& request = scoring.request;
   const StageFilter& filter = scoring.instance.search.stage_filter;
-  return (entry.traits->not_scored >> static_cast<int>(request.type) & 1) != 0 ||
-         (request.type == SearchType::kWhole && request.is_step &&
-          entry.traits->not_scored_in_steps) ||
-         DDFElementInList(filter.excluded, entry.element);
+  return (traits.not_scored >> static_cast<int>(request.type) & 1) != 0 ||
+         (request.type == SearchType::kWhole && request.is_step && traits.not_scored_in_steps) ||
+         DDFElementInList(filter.excluded, element);
 }
 
+// A run of houses that an entry stands for, and the member that the record came with.
+struct OfRun {
+  const LL2Range* range = nullptr;
+  const LL2RangeItem* run = nullptr;
+  MemberTextRef own_text = {};
+};
+
 // One entry for each sub-item: the name and the type of "High^Street" are matched apart.
-void AddEntries(const MatrixScoring& scoring, SLGScoreEntry entry, SLGElementStateTable& states) {
-  if (!IsScoredElement(entry.element)) return;
-  entry.traits = &TraitsOf(scoring.instance, entry.element);
-  entry.skipped = IsLeftOut(scoring, entry);
+void AddEntries(const MatrixScoring& scoring, const DDFElementCode& element, std::string_view text,
+                SLGElementStateTable& states, const OfRun& of = {}) {
+  if (!IsScoredElement(element)) return;
+  const DDFVelmoraSettings& settings = scoring.instance.Settings();
+  const ElementTraits& traits = TraitsOf(scoring.instance, element);
+  const bool is_left_out = IsLeftOut(scoring, element, traits);
+  const bool is_combined = (settings.combinedMask & ObjectBit(element.object)) != 0;
+  const uint16_t count = is_combined ? 1 : std::min(SLGCountTextWords(text), kScoredItems);
+  const uint16_t member_item = of.run == nullptr ? 0 : MemberItem(settings, *of.run);
+  const uint8_t state =
+      datafiles::HasOnlyAliases(text) ? ElementState::kNotInRecord : ElementState::kNoMatch;
 
-  const bool is_combined =
-      (scoring.instance.Settings().combinedMask & ObjectBit(entry.element.object)) != 0;
-  entry.item_count = is_combined ? 1 : std::min(SLGCountTextWords(entry.text), kScoredItems);
-  const bool has_only_aliases = datafiles::HasOnlyAliases(entry.text);
-  const uint16_t member_item =
-      entry.run == nullptr ? 0 : MemberItem(scoring.instance.Settings(), *entry.run);
-
-  for (entry.item = 0; entry.item < entry.item_count; ++entry.item) {
-    entry.element.item = entry.IsMultiWord() ? entry.item : kAnyElement;
-    entry.holds_member = entry.run != nullptr && entry.item == member_item;
-    scoring.work.entries.push_back(entry);
-    states.SetItem(entry.element,
-                   has_only_aliases ? ElementState::kNotInRecord : ElementState::kNoMatch);
+  for (uint16_t item = 0; item < count; ++item) {
+    SLGScoreEntry& entry = scoring.work.entries.emplace_back();
+    entry.element = {element.object, element.level, element.tag, count > 1 ? item : kAnyElement};
+    entry.item = item;
+    entry.item_count = count;
+    entry.text = text;
+    entry.traits = &traits;
+    entry.range = of.range;
+    entry.run = of.run;
+    entry.own_text = of.own_text;
+    entry.holds_member = of.run != nullptr && item == member_item;
+    entry.skipped = is_left_out;
+    states.SetItem(entry.element, state);
   }
 }
 
 void AddRunEntries(const MatrixScoring& scoring, LL2Range& range, SLGElementStateTable& states) {
   for (LL2RangeItem& run : range.items) {
-    SLGScoreEntry entry = {.element = datafiles::ElementOf(run),
-                           .text = TemplateOf(run),
-                           .range = &range,
-                           .run = &run};
+    OfRun of = {&range, &run};
     if (!scoring.request.keep_range_texts) {
-      entry.own_text = scoring.instance.scratch.Keep(SLGScoreRangeText(run));
+      of.own_text = scoring.instance.scratch.Keep(SLGScoreRangeText(run));
       run.psMatch.clear();
     }
-    AddEntries(scoring, entry, states);
+    AddEntries(scoring, datafiles::ElementOf(run), TemplateOf(run), states, of);
   }
 }
 
@@ -113,9 +124,7 @@ void BuildScoreEntries(const MatrixScoring& scoring, LL2Data& record,
       }
       for (const LL2Tag& tag : level.tags) {
         if (tag.sTagData.empty() && object.type != datafiles::kPoBox) continue;
-        AddEntries(scoring,
-                   {.element = {object.type, level.number, tag.number}, .text = tag.sTagData},
-                   states);
+        AddEntries(scoring, {object.type, level.number, tag.number}, tag.sTagData, states);
       }
     }
   }

@@ -95,7 +95,7 @@ class CellAssigner {
     const bool is_open =
         state == ElementState::kNoMatch || (state == ElementState::kNotInRecord &&
                                             !instance_.options.Country().villages_are_addresses);
-    return is_open && (cell.always_counts || cell.score >= CloseThreshold(instance_, cell.element));
+    return is_open && (cell.always_counts || ScoresClose(instance_, cell));
   }
 
   std::span<uint16_t> CharactersOf(const SLGWordMatch& cell) const {
@@ -186,9 +186,7 @@ class CellAssigner {
 
   // "Samplebury, Samplebury" names its town twice, and not its village Sample Green.
   bool IsPlaceTypedAgain(const SLGWordMatch& cell) const {
-    if (cell.element.object != datafiles::kPlace ||
-        cell.score >= ExactThreshold(instance_, cell.element))
-      return false;
+    if (cell.element.object != datafiles::kPlace || ScoresExact(instance_, cell)) return false;
     return std::ranges::any_of(map_, [&](const SLGMapEntry& entry) {
       return entry.element.object == datafiles::kPlace && entry.token != cell.token &&
              kernel::EqualNoCase(tokens_[entry.token].text, tokens_[cell.token].text);
@@ -272,8 +270,7 @@ class CellAssigner {
                       cell.always_counts ? ElementState::kExact : ElementState::kNoMatch);
       return;
     }
-    uint8_t state = cell.score >= ExactThreshold(instance_, cell.element) ? ElementState::kExact
-                                                                          : ElementState::kClose;
+    uint8_t state = ScoresExact(instance_, cell) ? ElementState::kExact : ElementState::kClose;
     if (cell.name_number != 0) {
       state |= ElementState::kAlias | (cell.private_alias ? ElementState::kPrivateAlias : 0);
       ++figures_.aliases;

@@ -50,13 +50,12 @@ void TraceClassTable(const Trace& trace, const Figures& figures, int general) {
 
 // All but what the choice between candidates has set.
 void ClearPositionFigures(Figures& figures) {
-  Figures cleared;
-  cleared.name_score = figures.name_score;
-  cleared.confidence = figures.confidence;
-  cleared.deficit = figures.deficit;
-  cleared.order_overrides = figures.order_overrides;
-  cleared.is_box = figures.is_box;
-  figures = cleared;
+  static constexpr Figures kCleared;  // in memory once, as it is large
+  const auto kept = std::tuple(figures.name_score, figures.confidence, figures.deficit,
+                               figures.order_overrides, figures.is_box);
+  figures = kCleared;
+  std::tie(figures.name_score, figures.confidence, figures.deficit, figures.order_overrides,
+           figures.is_box) = kept;
 }
 
 // A row of ScorePreferredOrder: where both elements match the same input, the other yields, even if

@@ -70,7 +70,7 @@ class ScriptRunner {
 
   // Takes the bytes of a term or flag item; none when the script ends within it.
   std::span<const uint8_t> TakeTerm() {
-    const size_t size = script_[at_] == settings::kRuleFlagItem ? kFlagItemSize : kTermSize;
+    const size_t size = SizeOf(script_[at_]);
     at_ += size;
     return at_ <= script_.size() ? script_.subspan(at_ - size, size) : std::span<const uint8_t>();
   }
@@ -104,22 +104,31 @@ class ScriptRunner {
 
   void SkipRestOfGroup() {
     if (tracing_) instance_.trace.Write("<");
-    for (int open = 0; at_ < script_.size() && (open > 0 || !AtGroupEnd());) {
-      const uint8_t mark = script_[at_];
-      if (mark < settings::kRuleOpen || mark > settings::kRuleNot) {
-        TakeTerm();
-        if (tracing_) instance_.trace.Write("?");
-        continue;
-      }
-      open += (mark == settings::kRuleOpen) - (mark == settings::kRuleClose);
-      Show(script_[at_++]);
+    size_t at = at_;  // most of a script is passed over, so this is quick
+    for (int open = 0; at < script_.size();) {
+      const uint8_t mark = script_[at];
+      if (mark == settings::kRuleClose && open-- == 0) break;
+      open += mark == settings::kRuleOpen;
+      at += SizeOf(mark);
+      Show(mark);
     }
+    at_ = at;
     if (tracing_) instance_.trace.Write(">");
   }
 
+  static bool IsTerm(uint8_t mark) {
+    return mark < settings::kRuleOpen || mark > settings::kRuleNot;
+  }
+  static size_t SizeOf(uint8_t mark) {
+    if (!IsTerm(mark)) return 1;
+    return mark == settings::kRuleFlagItem ? kFlagItemSize : kTermSize;
+  }
+
+  // A term that is passed over is shown as "?".
   void Show(uint8_t mark) const {
     constexpr std::string_view kMarks = "()+.!";  // from kRuleOpen on
-    if (tracing_) instance_.trace.Write(kMarks.substr(mark - settings::kRuleOpen, 1));
+    if (!tracing_) return;
+    instance_.trace.Write(IsTerm(mark) ? "?" : kMarks.substr(mark - settings::kRuleOpen, 1));
   }
 
   const SLGInstance& instance_;

@@ -35,9 +35,8 @@ bool IsInputFree(MapView map, const SLGWordMatch& cell) {
 }
 
 uint8_t StateOfCell(const SLGInstance& instance, const SLGWordMatch& cell) {
-  if (cell.score < CloseThreshold(instance, cell.element)) return ElementState::kExact;
-  const uint8_t grade = cell.score >= ExactThreshold(instance, cell.element) ? ElementState::kExact
-                                                                             : ElementState::kClose;
+  if (!ScoresClose(instance, cell)) return ElementState::kExact;
+  const uint8_t grade = ScoresExact(instance, cell) ? ElementState::kExact : ElementState::kClose;
   if (cell.name_number == 0) return grade;
   return grade | ElementState::kAlias | (cell.private_alias ? ElementState::kPrivateAlias : 0);
 }
@@ -47,8 +46,7 @@ void SLGNameBuildMapping(const SLGInstance& instance, SLGElementStateTable& stat
                          TokenResult& result) {
   for (const SLGWordMatch* cell : instance.scratch.matrix.order) {
     if (cell->score < 1) break;
-    const bool counts =
-        cell->always_counts || cell->score >= CloseThreshold(instance, cell->element);
+    const bool counts = cell->always_counts || ScoresClose(instance, *cell);
     if (!counts || states.Item(cell->element) != ElementState::kNoMatch ||
         !IsInputFree(result.map, *cell)) {
       continue;

@@ -47,7 +47,7 @@ int SLGPafContextScore(const SLGInstance& instance, const settings::DuplicateRul
   for (const SLGWordMatch* cell : instance.scratch.matrix.order) {
     if (cell->score <= 0) break;
     if (cell->token != token || DuplicateRuleNames(rule.element, *cell) ||
-        cell->score < CloseThreshold(instance, cell->element)) {
+        !ScoresClose(instance, *cell)) {
       continue;
     }
     const auto listed = std::ranges::find_if(rule.context, [&](const settings::ElementNumber& row) {
