@@ -4,6 +4,7 @@
 
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
+#include "engine/framework/base/address_questions.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -38,6 +39,8 @@ class StepSearch {
         &StepSearch::TryAnywhere,         // 1 rose house
         &StepSearch::TryWithoutPlaces,    // high st vic 12
         &StepSearch::TryAsPlaceWithRest,  // 9999 xb 18, in the list of the town
+        &StepSearch::TryAsBegunPlace,     // ab1 2
+        &StepSearch::TryBoxInBegunPlace,  // po box 5, anyt, in the list of the county
     };
     for (const auto way : kWays) {
       RETURN_IF_ERROR((this->*way)());
@@ -48,6 +51,7 @@ class StepSearch {
 
  private:
   using Scope = Task::Scope;
+  static constexpr size_t kMostWordsOfPlace = 4;
 
   // What may be looked for: the text without what says where it lies.
   struct TypedName {
@@ -119,7 +123,6 @@ class StepSearch {
 
   // The place may stand before or behind what is looked for in it.
   KXStatus TryAsPlaceWithRest() {
-    constexpr size_t kMostWordsOfPlace = 4;
     const std::string_view text = kernel::Trim(text_);
     auto is_between = [](char c) { return !kernel::IsAlnum(c); };
     size_t end = 0, start = text.size();
@@ -129,6 +132,36 @@ class StepSearch {
       if (start == 0 || end == text.size()) return 0;
       RETURN_IF_ERROR(StepFurther(text.substr(0, end), text.substr(end)));
       if (!found_) RETURN_IF_ERROR(StepFurther(text.substr(start), text.substr(0, start)));
+    }
+    return 0;
+  }
+
+  KXStatus TryAsBegunPlace() {
+    const bool is_missing = task_.reply.total == 0;
+    return is_missing ? StepFurther(text_, {}, task_.request.limit) : 0;
+  }
+
+  // Boxes stand in no street: their numbers find them, also where the town behind is still being
+  // typed.
+  KXStatus TryBoxInBegunPlace() {
+    const std::string_view text = kernel::Trim(text_);
+    size_t start = task_.reply.total == 0 ? text.size() : 0;
+    for (size_t words = 0; words < kMostWordsOfPlace && !found_; ++words) {
+      start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+      if (!kernel::HasDigit(text.substr(0, start))) return 0;
+      TIGSearchRequest request = task_.request;
+      request.text = text.substr(0, start);
+      TIGReply reply;
+      Task other{task_.instance, request, task_.progress, reply};
+      RETURN_IF_ERROR(SearchWithin(other));
+      const auto is_other = [&](PickEntry& entry) {
+        return !entry.data || framework::HasStreet(*entry.data) ||
+               !NamesPlacesOf(*entry.data, text.substr(start), task_.instance.settings.language);
+      };
+      reply.total -= static_cast<uint32_t>(std::erase_if(reply.entries, is_other));
+      reply.needs_more_text = reply.total > reply.entries.size();
+      found_ = !reply.entries.empty();
+      if (found_) task_.reply = std::move(reply);
     }
     return 0;
   }
@@ -169,13 +202,17 @@ class StepSearch {
   }
 
   // A postcode or district that is typed in the list of its town is another step: "9999 XB 18" is
-  // 18 in that postcode.
-  KXStatus StepFurther(std::string_view name, std::string_view rest) {
+  // 18 in that postcode. With a limit, so many may begin with the name.
+  KXStatus StepFurther(std::string_view name, std::string_view rest, uint32_t limit = 0) {
     if (!kernel::HasAlnum(name)) return 0;
     std::vector<TIXStageResult> named;
-    RETURN_IF_ERROR(FindPlacesWithin(task_, *PlaceOf(task_), name, 0, &named));
+    RETURN_IF_ERROR(FindPlacesWithin(task_, *PlaceOf(task_), name, limit, &named));
     if (named.empty()) return 0;
 
+    std::vector<TIXDataObject>& objects = named.front().objects;
+    for (size_t i = 1; i < named.size() && limit > 0; ++i) {
+      objects.insert(objects.end(), named[i].objects.begin(), named[i].objects.end());
+    }
     named.resize(1);
     TIGSearchRequest request = task_.request;
     request.text = rest;

@@ -63,6 +63,8 @@ class Refiner {
  private:
   bool MayBeTyped(const DDFElementCode& element);
   bool IsHidden(const DDFElementCode& element, std::string_view name) const;
+  bool IsInLine(std::string_view name) const;
+  bool IsShownAgain(const DDFElementCode& element, std::string_view name) const;
   void MatchText(const SearchText& text, const DDFElementCode& element, std::string_view name,
                  uint32_t position, MatchItems& items);
   void MatchRange(const SearchText& text, const LL2Data& address, const LL2Level& level,
@@ -101,6 +103,7 @@ class Refiner {
   std::deque<Spelling> spellings_;  // the text as typed, then its other spellings
   const house_numbers::TypedNumbers numbers_;
   const bool refuses_neighbours_;
+  const bool has_letter_;
   std::deque<SearchText> writings_;  // "17 a" for "17a", and "3 10" for "3-10"
   std::vector<std::pair<DDFElementCode, bool>> typeable_;  // what MayBeTyped has found out
 
@@ -117,7 +120,8 @@ Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses
       refined_(refined),
       keeps_scores_(context.IsTypedownsOwn(refined)),
       numbers_(*context.habits, typed_),
-      refuses_neighbours_(refuses_neighbours) {
+      refuses_neighbours_(refuses_neighbours),
+      has_letter_(kernel::HasLetter(text)) {
   LL2NormaliseText(typed_line_, TextKind::kData);
   std::vector<DDFElementCode> item_order;
   for (const FMTLayoutItem& item : context.partial_layout->items)
@@ -153,14 +157,26 @@ bool Refiner::MayBeTyped(const DDFElementCode& element) {
 // and not the firm in it.
 bool Refiner::IsHidden(const DDFElementCode& element, std::string_view name) const {
   const bool is_name_alone = keeps_scores_ && element.object == kPremise && !shown_.empty();
-  if (!is_name_alone) return false;
+  return is_name_alone && !IsInLine(name);
+}
+
+// By its first word: the layout may write the others shorter.
+bool Refiner::IsInLine(std::string_view name) const {
   const size_t end = kernel::SkipWhile(name, 0, kernel::IsAlnum);
-  return kernel::FindNoCase(shown_, name.substr(0, end)) == std::string_view::npos;
+  return kernel::FindNoCase(shown_, name.substr(0, end)) != std::string_view::npos;
+}
+
+// The list of two streets called alike has the street's name in each entry: "12 h" is the 12 of "2
+// ... 12 High Street NSW". Of a postcode that all have, each digit would fit them all.
+bool Refiner::IsShownAgain(const DDFElementCode& element, std::string_view name) const {
+  const bool may_be_shown = element.object == kStreet || element.object == kPlace;
+  return may_be_shown && has_letter_ && IsInLine(name);
 }
 
 void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
                         std::string_view name, uint32_t position, MatchItems& items) {
-  if (!MayBeTyped(element) || IsHidden(element, name)) return;
+  const bool may_be_typed = MayBeTyped(element) || IsShownAgain(element, name);
+  if (!may_be_typed || IsHidden(element, name)) return;
   const size_t first = items.count;
   text.MatchElement(element, name, items);
   for (LL2MatchItem& item : items.All().subspan(first)) item.position = position;

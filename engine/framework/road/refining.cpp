@@ -5,6 +5,7 @@
 
 #include "engine/datafiles/records/walks.h"
 #include "engine/datafiles/scans/charmap.h"
+#include "engine/framework/input/step_prompt.h"
 #include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/picklist/entry_text.h"
 #include "engine/framework/picklist/grouping.h"
@@ -367,6 +368,24 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
   return 0;
 }
 
+// "12395-2000" in a list that lies all in 12395: what is known already can be typed as it is shown.
+KXStatus RefineByPostcode(UFInstance& instance, std::string_view text, bool* found_nothing) {
+  UFPicklist& list = ListToRefineFrom(*instance.current, {});
+  if (list.extent() != Extent::kWhole) return 0;
+  UFPicklist& refined = BeginRefinement(instance, list, text);
+  refined.ptMatchedElem = UnmatchedElements(instance.data->Elements(), {});
+  std::erase_if(refined.ptMatchedElem, [](const DDFElementCode& element) {
+    return element.object == datafiles::kPostcode;
+  });
+  std::string parts(text);  // of which each is a text of its own
+  std::ranges::replace(parts, '-', ' ');
+  RETURN_IF_ERROR(RefineAtClient(instance, list, parts, refined));
+  refined.ptMatchedElem = list.ptMatchedElem;
+  for (const auto& held : refined.entries) ForgetText(*held);
+  *found_nothing = refined.entries.empty();
+  return FormatTexts(ListContextOf(instance), refined);
+}
+
 // Nothing has all of "25 flat 9", but its number leads the way.
 KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
   std::string premise(LeadingPremise(*instance.data->habits, text));
@@ -438,6 +457,7 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     status = AskTypedown(instance, text, &found_nothing);
   } else if (found_nothing) {
     status = RefineInPostcode(instance, text, &found_nothing);
+    if (found_nothing && status == 0) status = RefineByPostcode(instance, text, &found_nothing);
     const std::string_view typed = kernel::Trim(text);
     const std::string_view finished =
         house_numbers::WithoutBegunWords(*instance.data->habits, typed);
