@@ -129,14 +129,14 @@ void AddAll(KXList* lines) {
 KXStatus KXRegisterLibrary(const char* name, const char* version, const char* revision) {
   return kernel::AtDoor([&] {
     using kernel::OrEmpty;
-    const std::string mark = kernel::Format("%s %s(%s)", kernel::Upper(OrEmpty(name)).c_str(),
-                                            OrEmpty(version), OrEmpty(revision));
     Libraries& known = KnownLibraries();
     std::lock_guard guard(known.lock);
-    const bool registered =
-        std::any_of(known.marks.begin(), known.marks.end(),
-                    [&](const std::string& other) { return NameOf(other) == NameOf(mark); });
-    if (!registered) known.marks.push_back(mark);
+    const bool registered = std::ranges::any_of(known.marks, [&](std::string_view other) {
+      return kernel::EqualNoCase(NameOf(other), OrEmpty(name));
+    });
+    if (registered) return 0;
+    known.marks.push_back(kernel::Format("%s %s(%s)", kernel::Upper(OrEmpty(name)).c_str(),
+                                         OrEmpty(version), OrEmpty(revision)));
     return 0;
   });
 }

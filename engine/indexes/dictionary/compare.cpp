@@ -82,7 +82,7 @@ class Comparison {
     for (const BKSDictMatch& match : term.matches) {
       if (match.IsReserve() && !with_reserve_) continue;
       RETURN_IF_ERROR(search_.pace.Step());
-      const BKSDataRecord record(search_.instance.indexes[match.index].file, match.record);
+      const BKSDataRecord record(*search_.instance.indexes[match.index].file, match.record);
       if (!record.Ok()) return ReportDamagedRecord();
       for (const Group& group : record.Groups()) {
         const uint8_t object = group.Object();

@@ -187,7 +187,7 @@ class TextCutter {
     const bool type_may_lead = !text.ends_with('*') || habits_.type_leads;
     const BKSSearchTerm term{.text = text, .flags = type_may_lead ? kTypeMayLead : 0};
     for (const BKSIndex& index : instance_.indexes) {
-      const Dictionary* dictionary = ChooseDictionary(index.file, term);
+      const Dictionary* dictionary = ChooseDictionary(*index.file, term);
       if (dictionary == nullptr) continue;
       const TermRules rules{
           .tests = instance_.number_tests, .index_flags = index.flags, .every_qualifier = true};
@@ -218,7 +218,7 @@ class TextCutter {
       const bool has_other_type = word.differences == BKSTermMatch::kReserve;
       const bool has_further_qualifiers = !is_begun && word.length != length;
       if (has_further_qualifiers && !has_other_type) continue;
-      const BKSDataRecord record(index.file, word.data);
+      const BKSDataRecord record(*index.file, word.data);
       if (!record.Ok()) return ReportDamagedRecord();
       for (const Group& group : record.Groups()) {
         const int price = PriceOf(group, words > 1 ? reading.non_indexed_word : "");

@@ -1,10 +1,14 @@
 #include "engine/indexes/dictionary/dictionary.h"
 
 #include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
 #include <numeric>
 
 #include "engine/indexes/dictionary/instance.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
 #include "kernel/shared_registry.h"
@@ -12,16 +16,37 @@
 namespace dictionary {
 namespace {
 
-KXStatus OpenIndex(const char* directory, const BKSIndexDescriptor& descriptor, BKSIndex& index) {
-  const KXStatus status = indexes::OpenSharedFile(
-      kSlotDictionary, directory, descriptor.file_name.c_str(), nullptr, &index.mapping);
+struct KnownHeaders {
+  std::mutex lock;
+  std::map<const kernel::MappedFile*, std::weak_ptr<const BKSIndexFile>> by_file;
+};
+
+// The header of a mapped dictionary, which is read once for all instances; null when it is damaged.
+std::shared_ptr<const BKSIndexFile> HeaderOf(const kernel::MappedFile& mapping) {
+  KnownHeaders& known = kernel::OfProcess<KnownHeaders>();
+  std::lock_guard guard(known.lock);
+  std::erase_if(known.by_file, [](const auto& entry) { return entry.second.expired(); });
+  if (const auto entry = known.by_file.find(&mapping); entry != known.by_file.end()) {
+    return entry->second.lock();
+  }
+  auto header = std::make_shared<BKSIndexFile>();
+  if (!header->Open(mapping.Bytes())) return nullptr;
+  known.by_file.emplace(&mapping, header);
+  return header;
+}
+
+KXStatus OpenIndex(const char* directory, const BKSIndexDescriptor& descriptor,
+                   std::deque<BKSIndex>& indexes) {
+  indexes::SharedFile mapping;
+  const KXStatus status = indexes::OpenSharedFile(kSlotDictionary, directory,
+                                                  descriptor.file_name.c_str(), nullptr, &mapping);
   if (status != 0) {
     KXReportError(status, descriptor.file_name);
     return KXReportError(status, "BKS: unable to open index");
   }
-  if (!index.file.Open(index.mapping->Bytes())) {
-    return KXReportError(kReadFailed, "BKS: unable to open index");
-  }
+  std::shared_ptr<const BKSIndexFile> header = HeaderOf(*mapping);
+  if (header == nullptr) return KXReportError(kReadFailed, "BKS: unable to open index");
+  indexes.emplace_back(descriptor.flags, std::move(mapping), std::move(header));
   return 0;
 }
 
@@ -30,7 +55,7 @@ KXStatus OpenIndex(const char* directory, const BKSIndexDescriptor& descriptor, 
 FileParts PartsOf(const BKInstance_t& instance) {
   FileParts parts;
   if (instance.indexes.empty()) return parts;
-  const BKSIndexFile& file = instance.indexes.front().file;
+  const BKSIndexFile& file = *instance.indexes.front().file;
   for (const Dictionary& dictionary : file.dictionaries) {
     std::vector<uint64_t>& levels = parts.levels.emplace_back(dictionary.level_sizes.size());
     std::inclusive_scan(dictionary.level_sizes.begin(), dictionary.level_sizes.end(),
@@ -42,20 +67,20 @@ FileParts PartsOf(const BKInstance_t& instance) {
 
 void ReadLevelsAhead(const BKInstance_t& instance, size_t dictionary, size_t levels) {
   const BKSIndex& index = instance.indexes.front();
-  const Dictionary& read = index.file.dictionaries.at(dictionary);
+  const Dictionary& read = index.file->dictionaries.at(dictionary);
   const uint64_t size =
       std::accumulate(read.level_sizes.begin(),
                       read.level_sizes.begin() + static_cast<ptrdiff_t>(levels), uint64_t{0});
   const uint8_t* first = read.words.bytes.data();
-  index.mapping->ReadAhead(static_cast<uint64_t>(first - index.file.bytes.data()), size);
+  index.mapping->ReadAhead(static_cast<uint64_t>(first - index.file->bytes.data()), size);
 }
 
 void ReadAreaAhead(const BKInstance_t& instance, size_t area) {
   const BKSIndex& index = instance.indexes.front();
-  const std::array<uint32_t, kDataAreas>& ends = index.file.area_ends;
+  const std::array<uint32_t, kDataAreas>& ends = index.file->area_ends;
   const uint32_t start = area == 0 ? 0 : ends[area - 1];
   if (ends[area] > start) {
-    index.mapping->ReadAhead(uint64_t{index.file.records} + start, ends[area] - start);
+    index.mapping->ReadAhead(uint64_t{index.file->records} + start, ends[area] - start);
   }
 }
 
@@ -77,8 +102,7 @@ KXStatus BKSDispatch(BKSOpenRequest& request) {
     instance->progress = request.progress;
     instance->match = request.match;
     for (const BKSIndexDescriptor& descriptor : request.indexes) {
-      BKSIndex& index = instance->indexes.emplace_back(descriptor.flags);
-      RETURN_IF_ERROR(dictionary::OpenIndex(request.directory, descriptor, index));
+      RETURN_IF_ERROR(dictionary::OpenIndex(request.directory, descriptor, instance->indexes));
     }
     request.instance = std::move(instance);
     return 0;

@@ -15,14 +15,18 @@
 #include "engine/indexes/shared_file.h"
 
 struct BKSIndex {
-  explicit BKSIndex(BKSIndexFlags index_flags)
-      : flags(index_flags), records(file, (flags & dictionary::kRunningValues) != 0) {}
+  BKSIndex(BKSIndexFlags index_flags, indexes::SharedFile mapped,
+           std::shared_ptr<const BKSIndexFile> read)
+      : flags(index_flags),
+        mapping(std::move(mapped)),
+        file(std::move(read)),
+        records(*file, (flags & dictionary::kRunningValues) != 0) {}
   BKSIndex(const BKSIndex&) = delete;
   BKSIndex& operator=(const BKSIndex&) = delete;
 
   BKSIndexFlags flags;
   indexes::SharedFile mapping;
-  BKSIndexFile file;
+  std::shared_ptr<const BKSIndexFile> file;  // points into the mapping
   dictionary::RecordReader records;
 };
 

@@ -81,7 +81,7 @@ KXStatus PrepareLookUps(Search& search, Term& term, size_t& room) {
   term.look_ups.clear();
   for (const BKSIndex& index : search.instance.indexes) {
     Term::LookUp& look_up = term.look_ups.emplace_back();
-    look_up.dictionary = ChooseDictionary(index.file, *term.input);
+    look_up.dictionary = ChooseDictionary(*index.file, *term.input);
     if (look_up.dictionary == nullptr) continue;
     RecentWords* misspelt = term.differences > 0 ? &search.instance.recent_words : nullptr;
     const TermRules rules{.tests = search.instance.number_tests,
@@ -265,7 +265,7 @@ bool NamesPlace(const Search& search) {
   return last.differences_of_place == 0 ||
          std::ranges::any_of(last.matches, [&](const BKSDictMatch& match) {
            if (!match.IsNameOf(datafiles::kPlace)) return false;
-           const BKSDataRecord record(search.instance.indexes[match.index].file, match.record);
+           const BKSDataRecord record(*search.instance.indexes[match.index].file, match.record);
            return record.Ok() &&
                   std::ranges::count(record.Groups(), datafiles::kPlace, &Group::Object) > 0;
          });

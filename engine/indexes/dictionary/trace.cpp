@@ -31,7 +31,7 @@ std::string Described(const Search& search) {
       for (const BKSDictTerm& reading : look_up.readings) {
         text +=
             Format("Term #: %zu\nIndex: %zu\nDictionary: %td\n", number, index,
-                   look_up.dictionary - search.instance.indexes[index].file.dictionaries.data());
+                   look_up.dictionary - search.instance.indexes[index].file->dictionaries.data());
         text += Described(reading);
       }
     }
