@@ -180,7 +180,7 @@ TEST_F(Scenarios, AHouseIsFoundAmongSeveralNumbers) {
            {"7/3 Station Road", "R5", "7 Station Road", "3"},
            {"7/45 Station Road", "O5", "Station Road", "7/45"},
            {"7/7 Station Road", "R5", "7 Station Road", "7"},
-           {"14A Station Road", "R5", "Station Hotel|14 Station Road", "A"}}) {
+           {"14A Station Road", "P5", "Station Hotel|14 Station Road", "A"}}) {
     EXPECT_EQ(client.Search(std::string(row.typed) + ",Anytown"), row.code) << row.typed;
     EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.house) + "|Anytown"));
     EXPECT_EQ(client.Unused(), row.unused) << row.typed;

@@ -73,13 +73,21 @@ bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
   });
 }
 
+// Whether the record has a firm that nobody typed, and another door of its house was.
+bool IsFirmBesideDoor(const SLGInstance& instance, const SLGMatch& match) {
+  return match.data.FindObject(datafiles::kOrganisation) != nullptr &&
+         FindEntryOfObject(match.map, datafiles::kOrganisation) == nullptr &&
+         IsAtOtherDoor(instance, match.data);
+}
+
 // Who types another flat or firm than the only one that the data have gets the building.
 void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
   const uint16_t first_level = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
   const uint32_t building = PositionOfBuilding(match.data, first_level);
   if (building == 0) return;
   const bool has_other_flat = match.figures.deficit > 0 && (HasUntypedFlat(match, first_level) ||
-                                                            HasOtherUnit(instance, match.data));
+                                                            HasOtherUnit(instance, match.data) ||
+                                                            IsFirmBesideDoor(instance, match));
   const bool has_typed_house = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
     return entry.element.object == datafiles::kPremise && entry.element.level < first_level;
   });

@@ -146,7 +146,7 @@ TEST(Search, IsSureOnlyOfTheHouseFlatOrFirmThatWasTyped) {
 TEST(Search, DoesNotTakeTheNumberOfAFlatForThatOfTheHouse) {
   const std::pair<const char*, const char*> cases[] = {
       {"Flat 12, 99 High Street, Anytown, C:AB1 2CD", "5 partial High Street|AB1 2CD"},
-      {"Flat 2, 27 High Street, Anytown, C:AB1 2CD", "5 27|High Street|AB1 2CD"},
+      {"Flat 2, 27 High Street, Anytown, C:AB1 2CD", "5 partial 27|High Street|AB1 2CD"},
       {"Flat 4, 6 High Street, Anytown, C:AB1 2CD", "5 6|High Street|AB1 2CD"},
       {"Flat 2, 99 Cloister Mews, C:AB2 4JD", "5 partial Cloister Mews|Church Street|AB2 4JD"},
   };

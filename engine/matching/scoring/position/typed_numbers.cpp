@@ -347,6 +347,19 @@ bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
   });
 }
 
+bool IsAtOtherDoor(const SLGInstance& instance, const LL2Data& record) {
+  const house_numbers::Habits& habits = *instance.options.habits;
+  return std::ranges::any_of(instance.request.tokens, [&](const SLGToken& token) {
+    if (!token.MayBe(datafiles::kPremise)) return false;
+    const house_numbers::TypedNumbers numbers(habits, token.text);
+    return std::ranges::any_of(numbers.All(), [&](const house_numbers::Number& number) {
+      return number.IsWithinHouse()
+                 ? !AnswerAlone(habits, number, record).IsThere()
+                 : house_numbers::IsNeighbour({habits, {&number, 1}, &number}, record);
+    });
+  });
+}
+
 bool IsOtherHouse(const SLGInstance& instance, const LL2Data& record, MapView map) {
   return TakesOtherNumberForHouse(instance, map) || TakesNamesakeOfFirm(instance, record, map) ||
          TakesHouseForFlat(instance, record, map) || IsOnOtherRoad(instance, record, map);

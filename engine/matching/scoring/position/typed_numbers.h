@@ -26,6 +26,10 @@ bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView
 // Suite 2 on Level 2.
 bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record);
 
+// Whether a unit or floor was typed that the record lacks, or the letter of another house: neither
+// "Flat 3, 40 High Street" nor "40A" is the shop at number 40.
+bool IsAtOtherDoor(const SLGInstance& instance, const LL2Data& record);
+
 // Whether the house is another than the one typed: by its number, by that of its road, or because
 // one word of a firm has led there.
 bool IsOtherHouse(const SLGInstance& instance, const LL2Data& record, MapView map);
