@@ -316,8 +316,13 @@ bool LosesEndOfStreet(const SLCInstance& instance, std::string_view text) {
   });
 }
 
+bool HasStreet(const SearchState& search) {
+  return search.HasFound() && search.matches.front().data.FindObject(datafiles::kStreet) != nullptr;
+}
+
 // "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
-// is the address, or a flat that the data lack.
+// is the address, or a flat that the data lack. A street whose house they lack is better than its
+// town or nothing.
 KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
   const bool is_found = instance.search.HasAddress() && !LosesEndOfStreet(instance, text);
@@ -329,11 +334,15 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
   const bool has_fields = instance.Block().all_lines_in_layout && instance.heeds_fields;
   if (has_fields || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest)) return 0;
-  // In "2998 Sampleton, 7 Station Road" the number in front is a postcode, unless another was
-  // found.
+  // In "2998 Sampleton, 1412 Station Road" the number in front is the postcode, whichever was taken
+  // for it.
   const TOKPostcodeInfo& postcode = instance.Block().postcode;
-  const bool is_postcode = postcode.token ? town.find(postcode.located) != town.npos
-                                          : SLCNamesHouse(instance.settings, rest);
+  const bool is_postcode =
+      (postcode.token && town.find(postcode.located) != town.npos) ||
+      (SLCNamesHouse(instance.settings, rest) &&
+       std::ranges::none_of(kernel::Split(town, ' '), [&](std::string_view word) {
+         return settings::HasWord(instance.settings.shared->streetDesc.plain, word);
+       }));
   const auto is_flat = [&](std::string_view part) {
     return house_numbers::TypedNumbers(*instance.settings.habits, part).AreWithinHouse();
   };
@@ -344,8 +353,9 @@ KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const auto is_missing_flat = [&](const protocol::UnusedItem& item) {
     return !is_flat(town) && is_flat(instance.TextOf(item));
   };
-  const bool is_better = instance.search.HasAddress() &&
-                         std::ranges::all_of(instance.search.unmatched, is_missing_flat);
+  const bool is_better = instance.search.HasAddress()
+                             ? std::ranges::all_of(instance.search.unmatched, is_missing_flat)
+                             : HasStreet(instance.search) && !HasStreet(answer.search);
   if (!is_better) answer.PutBack(instance);
   return 0;
 }
