@@ -18,10 +18,8 @@ constexpr uint32_t kApiNumber = 9;
 
 BKSIndexFlags IndexFlagsOf(std::string_view data_set) {
   using namespace dictionary;
-  if (kernel::EqualNoCase(data_set, "USA"))
-    return kCacheTopLevels | kPostcodeIsPlace | kZipPlusFour;
-  return kernel::EqualNoCase(data_set, "AUS") ? kCacheTopLevels | kPostcodeIsPlace
-                                              : kCacheTopLevels;
+  if (kernel::EqualNoCase(data_set, "USA")) return kPostcodeIsPlace | kZipPlusFour;
+  return kernel::EqualNoCase(data_set, "AUS") ? kPostcodeIsPlace : 0;
 }
 
 KXStatus BKGOpenIndex(BKGInstance& instance, const HKDataMap_t& map) {

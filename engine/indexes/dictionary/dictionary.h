@@ -39,12 +39,8 @@ inline constexpr KXStatus kDamaged = -8755;
 inline constexpr size_t kMostTerms = 255;  // further ones are not searched
 inline constexpr size_t kLongestTerm = 255;
 
-// BKSIndexFlags. Files are mapped, so the three that ask for caches change nothing.
-inline constexpr uint32_t kCacheTopLevels = 0x1;
-inline constexpr uint32_t kCacheAllLevels = 0x4;
-inline constexpr uint32_t kNoReserveMatches = 0x8;  // "High" does not find High Street
-inline constexpr uint32_t kZipPlusFour = 0x10;      // "12395-1003" is searched as "12395"
-inline constexpr uint32_t kReadWhole = 0x20;
+// BKSIndexFlags.
+inline constexpr uint32_t kZipPlusFour = 0x10;    // "12395-1003" is searched as "12395"
 inline constexpr uint32_t kRunningValues = 0x40;  // the index of an additional set
 inline constexpr uint32_t kPlacesSuffice = 0x80;  // as kPlacesAlone, for every search
 inline constexpr uint32_t kPostcodeIsPlace = 0x100;

@@ -95,7 +95,7 @@ TEST_F(DictionarySearch, JoinsAdditionalSetsByTheirAnchors) {
 }
 
 TEST_F(DictionarySearch, FiltersChooseTheDictionaryAndTheGroups) {
-  TestDictionary places(ZEL_SAMPLE_DATA, {{"AUS.bkb", kReadWhole | kPlacesSuffice}});
+  TestDictionary places(ZEL_SAMPLE_DATA, {{"AUS.bkb", kPlacesSuffice}});
   const FilterElement locality[] = {{6, 1, 0}}, neighbour[] = {{6, 1, 2}}, state[] = {{6, 0}};
   EXPECT_EQ(places.Find({{.text = "exampleton", .filter = locality}}), "10 [0]");
   EXPECT_EQ(places.Find({{.text = "exampleton", .filter = neighbour}}), "3 [0] 29 [0]");

@@ -248,7 +248,7 @@ class TermReader {
 
     if (is_prefix || !reading.qualifiers.empty()) term.text += '*';
     const bool is_house = has_house && letters == 0;
-    term.with_reserve = !is_prefix && !is_house && (rules_.index_flags & kNoReserveMatches) == 0;
+    term.with_reserve = !is_prefix && !is_house;
 
     Keep(std::move(term));
 

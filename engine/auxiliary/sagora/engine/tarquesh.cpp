@@ -50,8 +50,7 @@ KXStatus TQEOpenData(TQEInstance& instance, const HKDataMap_t& map) {
 
 KXStatus TQEOpenDictionary(TQEInstance& instance, const HKDataMap_t& map) {
   KXAllocating what("TQE: Unable to allocate Brenvik index info");
-  BKSIndexFlags flags = dictionary::kCacheTopLevels;
-  if (instance.habits->has_directions) flags |= dictionary::kCompassWords;
+  const BKSIndexFlags flags = instance.habits->has_directions ? dictionary::kCompassWords : 0;
   const auto indexes = framework::DictionariesOf(map, *instance.data, flags);
   instance.shifts = indexes.shifts;
   BKSOpenRequest open{

@@ -85,7 +85,7 @@ void ReadDictionaryAhead(const BKInstance_t& instance, const framework::CacheDes
 
 KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
   const BKSIndexDescriptor file{framework::DictionaryFileOf(*instance.data.map->base, ".bkb"),
-                                dictionary::kPlacesSuffice | dictionary::kReadWhole};
+                                dictionary::kPlacesSuffice};
   dictionary::NumberTests tests = dictionary::kNoNumbers;
   if (instance.options.PlacesDecide()) tests = {};
 
