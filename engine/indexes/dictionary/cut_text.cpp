@@ -167,9 +167,7 @@ class TextCutter {
     const bool has_other_number =
         end < words_.size() && words_[end].is_number && !words_[end].is_place;
     const bool is_postcode = words_[start].is_number && words_[start].is_place;
-    if (is_postcode && end > start + 1 && has_other_number) {
-      way->cost += kPostcodeInFront;
-    }
+    if (is_postcode && has_other_number) way->cost += kPostcodeInFront;
     if (last.is_number != words_[start].is_number) {
       const bool has_unusual_number = last.is_number != habits_.number_follows_street;
       way->cost += last.is_number && last.is_place ? kPostcodeBehind

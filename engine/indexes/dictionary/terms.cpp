@@ -68,8 +68,7 @@ class TermReader {
       AddSpeltOut(next, reading.name);
       reading.ends_with_name = true;
       if (has_initials_) AddPerhapsInitial(words_[next].text, reading);
-      reading.has_word_in_place |=
-          std::ranges::count(words_[next].qualifiers, 0, &BKSQualifierMatch::differences) > 0;
+      reading.has_word_in_place |= words_[next].IsQualifier();
     }
     Add(reading);
   }
@@ -144,12 +143,9 @@ class TermReader {
   }
 
   bool OnlyTypesFollow(size_t at) const {
-    auto is_name = [](const TermWord& word) {
-      return std::ranges::count(word.qualifiers, 0, &BKSQualifierMatch::differences) == 0;
-    };
     const std::span following = std::span(words_).subspan(at + 1);
     return !following.empty() && IsType(following.back()) &&
-           std::ranges::none_of(following, is_name);
+           std::ranges::all_of(following, &TermWord::IsQualifier);
   }
 
   // The Whaf of "whaf road anytown" is its street's name, and no Wharf in front of Anytown Road.
