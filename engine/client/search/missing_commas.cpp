@@ -121,23 +121,6 @@ std::vector<size_t> CommasBehindStreet(const SLCInstance& instance, std::string_
   return commas;
 }
 
-// Where a floor or flat ends behind which the house's number follows, or 0: a comma parts the house
-// from "1st Floor 12 Queen Street".
-size_t EndOfUnitBeforeHouse(const house_numbers::Habits& habits, std::string_view text) {
-  using house_numbers::Counts;
-  const house_numbers::TypedNumbers numbers(habits, text);
-  const std::span<const house_numbers::Number> all = numbers.All();
-  for (size_t i = 1; i < all.size(); ++i) {
-    const house_numbers::Number &unit = all[i - 1], &house = all[i];
-    const bool is_unit = !unit.word.empty() && unit.counts != Counts::kHouse;
-    const std::string_view behind = numbers.Behind(unit);
-    if (is_unit && house.counts == Counts::kHouse && behind.starts_with(' ')) {
-      return text.size() - behind.size();
-    }
-  }
-  return 0;
-}
-
 // Where a flat or floor begins that was not found and follows other words, or 0: the "Unit 2" of
 // "14 High Street, Sampleton NSW 2998 Unit 2" stands behind the town.
 size_t StartOfUnitBehindWords(const SLCInstance& instance, std::string_view text) {
@@ -179,8 +162,7 @@ size_t EndOfBoxBeforeHouse(const SLCInstance& instance, std::string_view text) {
 
 }  // namespace
 
-MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view text,
-                                bool leaves_house) {
+MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view text) {
   std::vector<size_t> places;
   auto add = [&](size_t place) {
     const bool is_new = place > 0 && std::ranges::count(places, place) == 0;
@@ -188,9 +170,6 @@ MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view te
     return is_new;
   };
   const SearchState& search = instance.search;
-  if (leaves_house && !search.HasAddress()) {
-    add(EndOfUnitBeforeHouse(*instance.settings.habits, text));
-  }
   if (!search.HasAddress()) add(EndOfBoxBeforeHouse(instance, text));
   add(StartOfUnitBehindWords(instance, text));
   add(OtherStreetEnd(instance, text));

@@ -15,9 +15,7 @@ struct MissingCommas {
   size_t last_word = 0;
 };
 
-// As the answer shows that the text has led to. `leaves_house` says whether that has left over what
-// may be the number of the house.
-MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view text,
-                                bool leaves_house);
+// As the answer shows that the text has led to.
+MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view text);
 
 }  // namespace search_client

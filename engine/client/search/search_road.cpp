@@ -229,7 +229,7 @@ KXStatus SearchForFirms(SLCInstance& instance, std::string_view text) {
 KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   Quality best_quality(instance);
   if (best_quality.is_sure) return 0;
-  const MissingCommas missing = FindMissingCommas(instance, text, LeavesHouse(instance, text));
+  const MissingCommas missing = FindMissingCommas(instance, text);
   if (missing.places.empty()) return 0;
 
   // The Hull of "Kingston Upon Hull" hides no town.
