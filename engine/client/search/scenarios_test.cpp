@@ -377,18 +377,21 @@ TEST_F(Scenarios, AFlatIsFoundWhateverNumbersStandAroundIt) {
   }
 }
 
-TEST_F(Scenarios, TheOnlyFlatOfAHouseIsNotSureUnlessItWasTyped) {
+TEST_F(Scenarios, AFlatOrFirmIsNotSureUnlessItWasTyped) {
   Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 P2 O1\n" +
                      samples::SettingsLine("british", "gbr") +
                      "@data\n"
                      "L21:Sampleford; S11:Market^Street; C11:AB1 1AA; P11:39A; P21:Flat^2B\n"
                      "; P11:39\n; P11:41; P21:Unit^1; O11:Sample Bakery\n"
+                     "; P11:43; O11:Sample Cafe\n; P11:43; P21:Unit^1; O11:Example Books\n"
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{
            {"39A Market Street", "R5 Flat 2B|39A Market Street"},
            {"Flat 2B,39A Market Street", "R9 Flat 2B|39A Market Street"},
            {"39 Market Street", "R9 39 Market Street"},
+           {"43 Market Street", "P9 43 Market Street"},
+           {"Sample Cafe,43 Market Street", "R9 Sample Cafe|43 Market Street"},
            {"Sample Bakery,41 Market Street", "R9 Sample Bakery|Unit 1|41 Market Street"}}) {
     const std::string code = client.Search(std::string(row.input) + ",Sampleford,AB1 1AA");
     EXPECT_THAT(code + " " + client.Lines(), testing::StartsWith(std::string(row.expected)));

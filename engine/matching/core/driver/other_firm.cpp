@@ -119,23 +119,26 @@ bool EndsBeforeHouse(MapView map, const Gap& gap) {
          map[gap.right].token == gap.token && EntryIs(map[gap.right], kHouseNumber);
 }
 
-// Whether there is a firm in the building, except this one.
-bool HasFirmBelow(const SLGInstance& instance, uint32_t building, uint32_t except = 0) {
+// Whether something directly below the building is wanted, told by its place and object.
+bool HasBelow(const SLGInstance& instance, uint32_t building, auto is_wanted) {
   const datafiles::JoinedTree& tree = instance.data.tree->Tree();
   uint32_t child = 0;
   for (KXStatus moved = tree.FirstChild(building, &child); moved == 0;
        moved = tree.NextSibling(child, &child)) {
-    if (child != except && tree.Object(child) == datafiles::kOrganisation) return true;
+    if (is_wanted(child, tree.Object(child))) return true;
   }
   return false;
 }
 
-// Whether the record's firm has neighbours in its building.
+// Whether the record's firm has neighbours in its building, be it only a flat.
 bool IsOneOfSeveral(const SLGInstance& instance, const LL2Data& record) {
   const uint32_t firm = SLGGetLevelPosition(record, datafiles::kOrganisation, 0);
   uint32_t building = 0;
   return firm != 0 && instance.data.tree->Tree().Parent(firm, &building) == 0 &&
-         HasFirmBelow(instance, building, firm);
+         HasBelow(instance, building, [&](uint32_t place, uint16_t object) {
+           return place != firm &&
+                  (object == datafiles::kOrganisation || object == datafiles::kPremise);
+         });
 }
 
 }  // namespace
@@ -177,7 +180,8 @@ bool LeavesFirmsOut(const SLGInstance& instance, const LL2Data& record) {
   const bool is_beside = instance.data.tree->Tree().Parent(last, &building) == 0 &&
                          SLGDataProbeFirstChild(*instance.data.tree, building, &first) == 0 &&
                          first == FirstChild::kPlaceholder;
-  return HasFirmBelow(instance, is_beside ? building : last);
+  return HasBelow(instance, is_beside ? building : last,
+                  [](uint32_t, uint16_t object) { return object == datafiles::kOrganisation; });
 }
 
 bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
