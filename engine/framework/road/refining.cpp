@@ -447,11 +447,12 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
   bool found_nothing = false;
   KXStatus status = RefineByText(instance, text, &found_nothing);
   if (found_nothing) {
-    const auto& habits = *instance.data->habits;
-    std::string other = house_numbers::WithUnitFirst({habits, text});
+    std::vector<std::string> others = house_numbers::WithOtherMarks({*instance.data->habits, text});
     // Where there is no unit 3, "#3" is the house.
-    if (text.starts_with('#')) other = text.substr(1);
-    if (!other.empty()) status = RefineByText(instance, other, &found_nothing);
+    if (text.starts_with('#')) others = {std::string(text.substr(1))};
+    for (const std::string& other : others) {
+      if (found_nothing && status == 0) status = RefineByText(instance, other, &found_nothing);
+    }
   }
   if (found_nothing && RefinesTypedownsList(instance)) {
     status = AskTypedown(instance, text, &found_nothing);

@@ -137,6 +137,8 @@ std::string WithLetterJoined(const TypedNumbers& numbers);
 // "2/25 High St" for the "25/2 High St" of those who write a flat behind its house. Empty for any
 // other text, and where nobody does.
 std::string WithUnitFirst(const TypedNumbers& numbers);
+// The same, and for a text of two numbers alone "2/25" for "2 25", and "5-7" for "5/7".
+std::vector<std::string> WithOtherMarks(const TypedNumbers& numbers);
 // "Flat 2, 25 High Street" for "Flat 2-25 High Street". Empty for any other text.
 std::string WithHouseApart(const TypedNumbers& numbers);
 // "Gracht 12-3" for "Gracht 12, 3 hoog", where a house has such additions. Empty for any other

@@ -138,6 +138,20 @@ std::string WithUnitFirst(const TypedNumbers& numbers) {
                   std::string(second).append("/").append(first));
 }
 
+std::vector<std::string> WithOtherMarks(const TypedNumbers& numbers) {
+  std::vector<std::string> texts;
+  if (std::string other = WithUnitFirst(numbers); !other.empty()) texts.push_back(other);
+  const std::span<const Number> all = numbers.All();
+  const auto is_plain = [](const Number& number) { return number.whole == number.value; };
+  if (all.size() != 2 || !numbers.AreAll() || !std::ranges::all_of(all, is_plain)) return texts;
+
+  const std::string_view between(all[0].whole.end(), all[1].whole.begin());
+  const bool may_be_range = between == "/" && numbers.ReadBy().hyphen == Hyphen::kRange;
+  if (between != "/") texts.push_back(Replaced(numbers.Text(), between, "/"));
+  if (may_be_range) texts.push_back(Replaced(numbers.Text(), between, "-"));
+  return texts;
+}
+
 std::string WithHouseApart(const TypedNumbers& numbers) {
   const Number* unit = numbers.Find(Counts::kUnit);
   if (unit == nullptr || unit->word.empty() || numbers.House() != nullptr) return {};
