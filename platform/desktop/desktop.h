@@ -19,7 +19,7 @@ using WindowId = uintptr_t;  // 0 is none
 inline constexpr WindowId kAnyWindow = 0;
 using Time = uint32_t;  // a time stamp of the window system; 0 stands for now
 
-enum class WindowKind { kNormal, kDesktop, kPanel };
+enum class WindowKind { kNormal, kDesktop, kPanel, kSplash };
 
 struct Window {
   WindowId id = 0;

@@ -12,15 +12,23 @@ namespace {
 
 constexpr int kCannotRun = 127;
 
-desktop::WindowId ShownWindowOf(desktop::Desktop& desktop, pid_t process) {
+// Waits until the process has such a window. What it shows while it starts does not count.
+desktop::WindowId AwaitWindow(desktop::Desktop& desktop, pid_t process,
+                              const std::function<bool(const desktop::Window&)>& is_wanted) {
   desktop::WindowId id = 0;
   Eventually([&] {
     for (const desktop::Window& window : desktop.Windows()) {
-      if (window.process == static_cast<uint32_t>(process) && window.visible) id = window.id;
+      const bool is_its_own = window.process == static_cast<uint32_t>(process) &&
+                              window.kind == desktop::WindowKind::kNormal;
+      if (is_its_own && is_wanted(window)) id = window.id;
     }
     return id != 0;
   });
   return id;
+}
+
+desktop::WindowId ShownWindowOf(desktop::Desktop& desktop, pid_t process) {
+  return AwaitWindow(desktop, process, &desktop::Window::visible);
 }
 
 }  // namespace
@@ -110,13 +118,8 @@ bool TestDisplay::GoesAway(desktop::WindowId window) const {
 }
 
 bool TestDisplay::PutsWindowAway(pid_t process) const {
-  desktop::WindowId id = 0;
-  Eventually([&] {
-    for (const desktop::Window& window : desktop_->Windows()) {
-      const bool is_known = window.visible || window.minimised;
-      if (window.process == static_cast<uint32_t>(process) && is_known) id = window.id;
-    }
-    return id != 0;
+  const desktop::WindowId id = AwaitWindow(*desktop_, process, [](const desktop::Window& window) {
+    return window.visible || window.minimised;
   });
   return id != 0 && GoesAway(id);
 }

@@ -47,6 +47,7 @@ WindowKind KindOf(Connection& x, xcb_window_t id) {
   const std::vector<uint32_t> types = x.Numbers(id, "_NET_WM_WINDOW_TYPE");
   if (Lists(x, types, "_NET_WM_WINDOW_TYPE_DESKTOP")) return WindowKind::kDesktop;
   if (Lists(x, types, "_NET_WM_WINDOW_TYPE_DOCK")) return WindowKind::kPanel;
+  if (Lists(x, types, "_NET_WM_WINDOW_TYPE_SPLASH")) return WindowKind::kSplash;
   return WindowKind::kNormal;
 }
 
