@@ -143,13 +143,18 @@ size_t StartOfUnitBehindWords(const SLCInstance& instance, std::string_view text
 }
 
 // Where the word ends that "Box 12 High Street" begins with, or 0: without "PO" it may stand before
-// a house, when the town has no such box.
+// a house, when the town has no such box, and end a name: "Jewel Box 12 High Street".
 size_t EndOfBoxBeforeHouse(const SLCInstance& instance, std::string_view text) {
-  for (const protocol::UnusedItem& item : instance.search.unmatched) {
-    const TOKToken& token = instance.Tokens()[item.token];
-    if (!token.po_box || !token.continued) continue;
+  const SearchState& search = instance.search;
+  for (const TOKToken& token : instance.Tokens()) {
+    const auto is_token = [&](const protocol::UnusedItem& item) {
+      return &instance.Tokens()[item.token] == &token;
+    };
+    const bool is_left = !search.HasFound() || std::ranges::any_of(search.unmatched, is_token);
     std::string_view rest = token.raw;
     const std::string_view word = kernel::TakeWord(rest);
+    const bool has_number = kernel::IsDigit(kernel::CharAt(rest, 0));
+    if (!is_left || !has_number || !token.continued) continue;
     const auto ends_in_word = [&](const settings::POBoxName& box) {
       return box.name.size() > word.size() && kernel::EqualNoCase(kernel::LastWord(box.name), word);
     };
@@ -170,10 +175,10 @@ MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view te
     return is_new;
   };
   const SearchState& search = instance.search;
-  if (!search.HasAddress()) add(EndOfBoxBeforeHouse(instance, text));
   add(StartOfUnitBehindWords(instance, text));
   add(OtherStreetEnd(instance, text));
   std::ranges::for_each(CommasBehindStreet(instance, text), add);
+  if (!search.HasAddress()) add(EndOfBoxBeforeHouse(instance, text));
   const bool may_hide_town = !search.HasFound() && !instance.Block().postcode.token;
   const size_t last_word = may_hide_town ? StartOfLastWord(text) : 0;
   const bool is_new = add(last_word);

@@ -243,6 +243,27 @@ TEST_F(Scenarios, AStreetOfOneWordNeedsNoComma) {
   }
 }
 
+TEST_F(Scenarios, PlacesMayStandInFrontOfTheHouse) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 L3 S1 C1 P1 P2\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; L31:Upper Sample; S11:The Precinct; C11:AB1 1AA; P11:13\n"
+                     "; P11:15; P21:Flat^2\n"
+                     "L21:Exampleton; S11:The Strand; C11:AB2 1AA; P11:13\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const auto& [typed, answer] :
+       std::initializer_list<Row>{{"UK, Exampleton, 13 The Strand", "R9 "},
+                                  {"Upper Sample, Sampleford, Flat 2, 15 The Precinct", "R9 "},
+                                  {"Sampleford Upper Sample 13 The Precinct", "R9 "},
+                                  {"Exampleton, Kent, 13 The Strand", "R5 Kent"},
+                                  {"Exampleton, 13 The Precinct", "O5 13 The Precinct"},
+                                  {"Jewel Box 13 The Strand AB2 1AA", "R5 Jewel Box"}}) {
+    const std::string code = client.Search(typed);
+    EXPECT_EQ(code + " " + client.Unused(), answer) << typed;
+  }
+}
+
 // Without a comma, its first word may be taken for the end of the street.
 TEST_F(Scenarios, ATownMayBeginWithADirection) {
   Install("GBR", "@set GBR date=15/03/2026\n@order\nL1 L2 S1 C1 P1\n" +

@@ -320,42 +320,77 @@ bool HasStreet(const SearchState& search) {
   return search.HasFound() && search.matches.front().data.FindObject(datafiles::kStreet) != nullptr;
 }
 
+// The places that stand in front of the house, or nothing:
+//
+//   UK, [Anytown,] 13 The Precinct       [Anytown,] Flat 2, 25 High Street
+//   [Anytown AB1 2CD] 12 High Street     [Anytown,] Rose Cottage, Green Lane
+std::string_view PlacesInFront(const SLCInstance& instance, std::string_view text) {
+  const TOKTokenBlock& block = instance.Block();
+  const std::string_view postcode = block.postcode.located;
+  const auto first = std::ranges::find(block.tokens, false, &TOKToken::consumed);
+  const size_t first_piece = first == block.tokens.end() ? 0 : first->piece;
+  const auto is_type = [&](std::string_view word) {
+    return settings::HasWord(instance.settings.shared->streetDesc.plain, word);
+  };
+  size_t begin = 0, end_of_first = 0, house = text.npos, flats = text.npos;
+  for (size_t start = 0, piece = 0; start < text.size(); ++piece) {
+    const std::string_view part = text.substr(start, text.find(',', start) - start);
+    const size_t next = std::min(start + part.size() + 1, text.size());
+    if (piece == first_piece) begin = start, end_of_first = next;
+
+    const size_t code = postcode.empty() ? part.npos : part.find(postcode);
+    size_t skipped = code == part.npos ? 0 : code + postcode.size();
+    size_t at = SLCStartOfHouse(instance.settings, part.substr(skipped));
+    // In "2998 Sampleton, 1412 Station Road" either number may have been taken for the postcode.
+    if (at == part.npos && std::ranges::any_of(kernel::Split(part, ' '), is_type)) {
+      at = SLCStartOfHouse(instance.settings, part);
+      skipped = 0;
+    }
+    if (at != part.npos) house = flats != text.npos ? flats : start + skipped + at;
+    const bool is_flat =
+        start > begin &&
+        house_numbers::TypedNumbers(*instance.settings.habits, part).AreWithinHouse();
+    flats = is_flat ? std::min(flats, start) : text.npos;
+    start = next;
+  }
+  const size_t end = house != text.npos ? house : end_of_first;
+  return text.substr(begin, std::max(begin, end) - begin);
+}
+
 // "Anytown NY, PO Box 7": many finders look for the town at the end. Only what leaves nothing over
-// is the address, or a flat that the data lack. A street whose house they lack is better than its
-// town or nothing.
+// is the address, but for a flat that the data lack, and one of several places, such as the county.
+// A street whose house they lack is better than its town or nothing.
 KXStatus SearchWithTownLast(SLCInstance& instance, std::string_view text) {
   const bool asks_for_address = instance.settings.search_mode >= SearchMode::kAddress;
   const bool is_found = instance.search.HasAddress() && !LosesEndOfStreet(instance, text);
   if (is_found || !asks_for_address || IsLate(instance)) return 0;
   // Whoever begins with the town adds little more than the house.
   constexpr std::ptrdiff_t kMostParts = 6;
-  if (HasMoreParts(text, kMostParts)) return 0;
-  const std::string_view town = text.substr(0, text.find(','));
-  const std::string_view rest = text.substr(std::min(town.size() + 1, text.size()));
   const bool has_fields = instance.Block().all_lines_in_layout && instance.heeds_fields;
-  if (has_fields || !kernel::HasAlnum(town) || !kernel::HasAlnum(rest)) return 0;
-  // In "2998 Sampleton, 1412 Station Road" the number in front is the postcode, whichever was taken
-  // for it.
-  const TOKPostcodeInfo& postcode = instance.Block().postcode;
-  const bool is_postcode =
-      (postcode.token && town.find(postcode.located) != town.npos) ||
-      (SLCNamesHouse(instance.settings, rest) &&
-       std::ranges::none_of(kernel::Split(town, ' '), [&](std::string_view word) {
-         return settings::HasWord(instance.settings.shared->streetDesc.plain, word);
-       }));
-  const auto is_flat = [&](std::string_view part) {
-    return house_numbers::TypedNumbers(*instance.settings.habits, part).AreWithinHouse();
-  };
-  if (!is_postcode && SLCNamesHouse(instance.settings, town)) return 0;
+  if (has_fields || HasMoreParts(text, kMostParts)) return 0;
+  const std::string_view places = PlacesInFront(instance, text);
+  const auto begin = static_cast<size_t>(places.data() - text.data());
+  if (!kernel::HasAlnum(places) || !kernel::HasAlnum(text.substr(begin + places.size()))) return 0;
 
   Answer answer(instance);
-  RETURN_IF_ERROR(SearchWithCountry(instance, std::string(rest).append(", ").append(town)));
-  const auto is_missing_flat = [&](const protocol::UnusedItem& item) {
-    return !is_flat(town) && is_flat(instance.TextOf(item));
+  std::string moved(text);
+  moved.erase(begin, places.size());
+  const std::ptrdiff_t commas = std::ranges::count(moved, ',');
+  RETURN_IF_ERROR(SearchWithCountry(instance, moved.append(", ").append(places)));
+  const bool has_address = instance.search.HasAddress();
+  std::ptrdiff_t found = Quality::Letters(places);
+  const auto may_be_left = [&](const protocol::UnusedItem& item) {
+    const std::string_view left = instance.TextOf(item);
+    const TOKToken& token = instance.Tokens()[item.token];
+    const bool is_place = token.piece > commas && left == token.text;
+    if (is_place) found -= Quality::Letters(left);
+    const bool is_missing_house = !has_address && kernel::IsDigit(kernel::CharAt(left, 0));
+    return is_place || is_missing_house ||
+           house_numbers::TypedNumbers(*instance.settings.habits, left).AreWithinHouse();
   };
-  const bool is_better = instance.search.HasAddress()
-                             ? std::ranges::all_of(instance.search.unmatched, is_missing_flat)
-                             : HasStreet(instance.search) && !HasStreet(answer.search);
+  const bool has_more = has_address || (HasStreet(instance.search) && !HasStreet(answer.search));
+  const bool is_better =
+      has_more && std::ranges::all_of(instance.search.unmatched, may_be_left) && found > 0;
   if (!is_better) answer.PutBack(instance);
   return 0;
 }
@@ -442,10 +477,10 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   // What has more parts is no address, in whatever way it is searched.
   constexpr std::ptrdiff_t kMostParts = 16;
   if (!HasMoreParts(text, kMostParts)) {
+    RETURN_IF_ERROR(SearchWithTownLast(instance, text));
     RETURN_IF_ERROR(SearchForFirms(instance, text));
     RETURN_IF_ERROR(SearchWithComma(instance, text));
     RETURN_IF_ERROR(SearchOtherWritings(instance, text));
-    RETURN_IF_ERROR(SearchWithTownLast(instance, text));
     RETURN_IF_ERROR(SearchBeyondFields(instance, text));
   }
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;

@@ -108,6 +108,11 @@ class StreetReader {
     });
   }
 
+  size_t StartOfHouse() const {
+    if (!HasHouse()) return text_.npos;
+    return NumberFollows() ? 0 : PlaceOf(numbers_.All().front().whole);
+  }
+
  private:
   bool NumberFollows() const {
     return shared_.numberAssociation == DDFVelmoraSharedSettings::kNumberBehindStreet;
@@ -290,6 +295,10 @@ std::string_view SLCRuralBox(std::string_view text) {
 
 bool SLCNamesHouse(const ClientSettings& settings, std::string_view text) {
   return kernel::HasDigit(text) && StreetReader(settings, text).HasHouse();
+}
+
+size_t SLCStartOfHouse(const ClientSettings& settings, std::string_view text) {
+  return kernel::HasDigit(text) ? StreetReader(settings, text).StartOfHouse() : text.npos;
 }
 
 size_t SLCBareOrdinal(const ClientSettings& settings, std::string_view text) {

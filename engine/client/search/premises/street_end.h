@@ -40,4 +40,8 @@ std::string_view SLCRuralBox(std::string_view text);
 // "Flat 12".
 bool SLCNamesHouse(const ClientSettings& settings, std::string_view text);
 
+// Where that begins, with a flat in front of the number, or npos: behind the town of "Anytown 12
+// High Street".
+size_t SLCStartOfHouse(const ClientSettings& settings, std::string_view text);
+
 }  // namespace search_client
