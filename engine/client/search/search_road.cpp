@@ -260,12 +260,13 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 }
 
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
-// "Second Floor" as Level 2, "Flat One" as Flat 1, and "Fifth Avenue" as 5th Avenue. The number of
-// a name was found as it was typed, unless it is left over, or the house or the street's type is.
+// "Second Floor" as Level 2, "Flat One" as Flat 1, "12 Main St 14" as 12 Main St #14, and "Fifth
+// Avenue" as 5th Avenue. The number of a name was found as it was typed, unless it is left over, or
+// the house or the street's type is.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const Quality as_typed(instance);
   if (as_typed.is_sure) return 0;
-  const bool has_found = instance.search.HasFound();
+  const bool has_found = instance.search.HasFound(), has_address = instance.search.HasAddress();
   const auto& left_over = instance.search.unmatched;
   const house_numbers::Habits& habits = *instance.settings.habits;
   const auto is_of_name = [&](const protocol::UnusedItem& item) {
@@ -281,18 +282,22 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
                            std::ranges::any_of(left_over, is_beside_name);
   const std::string of_name = misses_name ? house_numbers::WithOtherNumber(habits, text) : "";
   const house_numbers::TypedNumbers numbers(habits, text);
+  const std::string marked = house_numbers::WithUnitMarked(numbers);
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition(numbers), house_numbers::WithUsualFloor(numbers),
-        house_numbers::WithHouseApart(numbers), house_numbers::WithPlainNumbers(habits, text),
-        of_name}) {
+        house_numbers::WithHouseApart(numbers), marked,
+        house_numbers::WithPlainNumbers(habits, text), of_name}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
-    // Where there was nothing, a street without the number helps too: "540 Fifth Avenue".
-    const bool has_more =
-        !has_found && instance.search.HasFound() && !std::ranges::any_of(left_over, is_of_name);
-    // "Third Floor" may pass for somebody's name, where "3rd Floor" does not.
     const Quality quality(instance);
+    // Where there was nothing, a street without the number helps too: "540 Fifth Avenue". Of the
+    // street of "12 Main St 14" the house is more, once its unit is known.
+    const bool has_more =
+        has_found ? other == marked && !has_address && instance.search.HasAddress() &&
+                        !LeavesHouse(instance, other)
+                  : instance.search.HasFound() && std::ranges::none_of(left_over, is_of_name);
+    // "Third Floor" may pass for somebody's name, where "3rd Floor" does not.
     const bool is_better =
         quality.is_sure && (!has_found || quality.left_over <= as_typed.left_over);
     if (has_more || is_better) return 0;

@@ -163,6 +163,31 @@ std::string WithHouseApart(const TypedNumbers& numbers) {
                                                  : std::string();
 }
 
+std::string WithUnitMarked(const TypedNumbers& numbers) {
+  constexpr size_t kLongestUnit = 3;  // behind a name, where it may be a postcode
+  const Habits& habits = numbers.ReadBy();
+  const Number* house = numbers.House();
+  if (habits.number_follows_street || house == nullptr) return {};
+  const auto leads_street = [&](std::string_view word) {
+    return habits.words.Has(WordKind::kLeadingType, word);
+  };
+  for (const Number& number : numbers.All()) {
+    if (&number <= house || number.counts != Counts::kHouse) continue;
+    const std::string_view street(house->whole.end(), number.whole.begin());
+    const std::string_view behind = kernel::Trim(numbers.Behind(number));
+    const std::string_view last = kernel::LastWord(kernel::Trim(street));
+    const bool ends_street = habits.words.Has(WordKind::kType, last) ||
+                             habits.words.Has(WordKind::kDirection, last) ||
+                             (number.whole.size() <= kLongestUnit &&
+                              std::ranges::any_of(kernel::Split(street, ' '), leads_street));
+    const bool ends_line = behind.empty() || behind.starts_with(',');
+    if (ends_line && ends_street && street.find(',') == street.npos) {
+      return Replaced(numbers.Text(), number.whole, std::string("#").append(number.whole));
+    }
+  }
+  return {};
+}
+
 std::string WithFloorAsAddition(const TypedNumbers& numbers) {
   const Number *house = numbers.House(), *floor = numbers.Find(Counts::kFloor);
   const bool has_both = house != nullptr && floor != nullptr && house->addition.empty();
