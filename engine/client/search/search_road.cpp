@@ -334,8 +334,10 @@ std::string_view PlacesInFront(const SLCInstance& instance, std::string_view tex
   const std::string_view postcode = block.postcode.located;
   const auto first = std::ranges::find(block.tokens, false, &TOKToken::consumed);
   const size_t first_piece = first == block.tokens.end() ? 0 : first->piece;
+  const settings::Vocabulary& words = instance.settings.habits->words;
   const auto is_type = [&](std::string_view word) {
-    return settings::HasWord(instance.settings.shared->streetDesc.plain, word);
+    return words.Has(settings::WordKind::kType, word) ||
+           words.Has(settings::WordKind::kLeadingType, word);
   };
   size_t begin = 0, end_of_first = 0, house = text.npos, flats = text.npos;
   for (size_t start = 0, piece = 0; start < text.size(); ++piece) {
@@ -349,6 +351,9 @@ std::string_view PlacesInFront(const SLCInstance& instance, std::string_view tex
     // In "2998 Sampleton, 1412 Station Road" either number may have been taken for the postcode.
     if (at == part.npos && std::ranges::any_of(kernel::Split(part, ' '), is_type)) {
       at = SLCStartOfHouse(instance.settings, part);
+      // "Rue Haute 5 bis" is the street itself, though its number stands behind it.
+      const bool is_street = at == part.npos && kernel::HasDigit(part.substr(skipped));
+      if (is_street && piece == first_piece) return {};
       skipped = 0;
     }
     if (at != part.npos) house = flats != text.npos ? flats : start + skipped + at;
