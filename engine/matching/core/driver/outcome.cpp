@@ -73,9 +73,11 @@ bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
   });
 }
 
-// Whether the record has a firm that nobody typed, and another door of its house was.
+// Whether the record has a firm that nobody typed, not even by its own postcode, and another door
+// of its house was.
 bool IsFirmBesideDoor(const SLGInstance& instance, const SLGMatch& match) {
   return match.data.FindObject(datafiles::kOrganisation) != nullptr &&
+         !IsAddressOfPostcode(match) &&
          FindEntryOfObject(match.map, datafiles::kOrganisation) == nullptr &&
          IsAtOtherDoor(instance, match.data);
 }
