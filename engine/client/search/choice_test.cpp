@@ -57,7 +57,7 @@ TEST_F(Choice, ABritishNameIsTheOneThatWasTypedBlanksIncluded) {
 
 // Two towns have one name.
 TEST_F(Choice, AHouseIsNotSureWhenTheInputFitsAnotherToo) {
-  Install("GBR", "@set GBR date=15/03/2026\n@order\nL1 L2 S1 C1 P1 P2\n" +
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL1 L2 S1 C1 P1 P2 O1\n" +
                      samples::SettingsLine("british", "gbr") +
                      "@data\n"
                      "L11:Kent; L21:Newport; S11:High^Street; C11:AB1 2CD; P11:5-7\n"
@@ -65,6 +65,9 @@ TEST_F(Choice, AHouseIsNotSureWhenTheInputFitsAnotherToo) {
                      "; P11:12; P21:Flat^1\n"
                      "L11:Devon; L21:Newport; S11:High^Street; C11:EX7 2CD; P11:7\n"
                      "; P11:12\n"
+                     "; P12:Rose House; O11:Sample Cafe\n"
+                     "; P12:Ivy House; P21:Unit^1; O11:Sample Cafe\n"
+                     "; P12:Fern House; O11:Example Books\n"
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client({.map = "GBR", .scripted = false});
   EXPECT_EQ(client.Search("7 High Street, Newport"), "R5");
@@ -72,6 +75,8 @@ TEST_F(Choice, AHouseIsNotSureWhenTheInputFitsAnotherToo) {
   EXPECT_EQ(client.Search("9 High Street, Newport"), "R9");
   EXPECT_EQ(client.Search("7 High Street, Newport, Devon"), "R9");
   EXPECT_EQ(client.Search("7 High Street, Newport, EX7 2CD"), "R9");
+  EXPECT_EQ(client.Search("Sample Cafe, High Street, Newport, Devon"), "R5");
+  EXPECT_EQ(client.Search("Example Books, High Street, Newport, Devon"), "R9");
 }
 
 TEST_F(Choice, OfTwoTownsThatAreListedNeitherIsSure) {

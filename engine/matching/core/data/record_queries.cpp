@@ -46,6 +46,14 @@ uint32_t PositionOfBuilding(const LL2Data& data, uint16_t first_flat_level) {
   return building;
 }
 
+uint32_t PositionOfHouse(const LL2Data& data) {
+  for (const uint16_t object : {datafiles::kPremise, datafiles::kOrganisation}) {
+    const LL2Object* house = data.FindObject(object);
+    if (house != nullptr && !house->levels.empty()) return house->levels.back().dwPos;
+  }
+  return 0;
+}
+
 uint32_t SLGGetLastPosition(const LL2Data& data) {
   uint32_t last = 0;
   for (const LL2Object& object : data.objects) {

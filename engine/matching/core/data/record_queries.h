@@ -26,6 +26,8 @@ uint32_t SLGGetLevelPosition(const LL2Data& data, uint16_t object, uint16_t leve
 uint32_t SLGGetLastPosition(const LL2Data& data);
 // That of the house or building in which the flats of these levels are; 0 also for one without.
 uint32_t PositionOfBuilding(const LL2Data& data, uint16_t first_flat_level);
+// Of the house, or of a firm or flat that stands in none.
+uint32_t PositionOfHouse(const LL2Data& data);
 
 bool SLGPositionHasFlags(const LL2Data& data, uint32_t position, uint16_t flags);
 inline bool SLGIsPositionFlag4000(const LL2Data& data, uint32_t position) {

@@ -8,6 +8,7 @@
 #include "engine/client/support/element_texts.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/driver/known_firms.h"
 #include "engine/matching/core/driver/other_firm.h"
@@ -133,8 +134,24 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
 
 // --- What makes a match doubtful that fits all that was typed.
 
+// Who types all of an address means it, and none of which this is only a part. Otherwise any other
+// house that fits may be meant: "Unit 1, High Street" where two buildings have one.
+bool FitsOtherHouse(const SearchState& search) {
+  const SLGMatch& best = search.best;
+  const uint32_t own = PositionOfHouse(best.data);
+  const bool has_other = std::ranges::any_of(
+      search.fitting_houses, [&](uint32_t house) { return house != 0 && house != own; });
+  return has_other &&
+         SLGWalkElements(best.data, [&](const DDFElementCode& element, std::string_view) {
+           return (element.object == datafiles::kPremise ||
+                   element.object == datafiles::kOrganisation) &&
+                  !SLGMapHasElement(best.map, element);
+         });
+}
+
 bool FitsElsewhere(SLGInstance& instance) {
-  return instance.search.fits_elsewhere && instance.search.best.figures.name_score == 0;
+  const SearchState& search = instance.search;
+  return search.best.figures.name_score == 0 && (search.fits_elsewhere || FitsOtherHouse(search));
 }
 
 bool IsUntypedFlat(SLGInstance& instance) {

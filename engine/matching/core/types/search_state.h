@@ -2,6 +2,7 @@
 // SearchValues, where it is reset without further ado; a list belongs in SearchState and its Reset.
 #pragma once
 
+#include <array>
 #include <span>
 #include <string>
 #include <vector>
@@ -99,6 +100,7 @@ struct SearchValues {
   uint32_t best_position = 0;
   uint32_t fitting_town = 0;    // of the last house that is all of the input; see NoteFittingHouse
   bool fits_elsewhere = false;  // another town has such a house too
+  std::array<uint32_t, 2> fitting_houses = {};  // two that are all of the input, if there are two
   InterimBest interim;
 
   // For the head of the reply.

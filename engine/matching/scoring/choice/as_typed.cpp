@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
@@ -265,14 +266,30 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
 void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMatch& match) {
   SearchState& search = instance.search;
   const MapView map = match.map;
-  if (search.fits_elsewhere || match.figures.street.total != kFullScore ||
-      FindEntry(map, kHouseNumber) == nullptr)
-    return;
+  // The 7 of "7 High Street" is no flat in another house.
+  const uint16_t first_flat = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
+  const auto names_house = [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kOrganisation ||
+           (entry.element.object == datafiles::kPremise &&
+            (entry.element.level < first_flat || kernel::HasLetter(TypedFor(instance, entry))));
+  };
+  if (match.figures.street.total != kFullScore || std::ranges::none_of(map, names_house)) return;
   size_t typed = 0, taken = 0;
   for (const SLGToken& token : instance.request.tokens) typed += token.units.units.size();
   for (const SLGMapEntry& entry : map) taken += entry.input_span.Length();
   const auto is_exact = [&](const SLGMapEntry& entry) { return IsExactMapping(instance, entry); };
   if (taken < typed || !std::ranges::all_of(map, is_exact)) return;
+
+  // Who lives in 38-40 does not call it 40 where the next house is that.
+  const auto is_range = [](std::string_view number) { return number.find('-') != number.npos; };
+  const auto is_end_of_range = [&](const SLGMapEntry& entry) {
+    return EntryIs(entry, kHouseNumber) && !is_range(TypedFor(instance, entry)) &&
+           is_range(datafiles::ElementName(record, kHouseNumber));
+  };
+  const uint32_t house = PositionOfHouse(record);
+  if (search.fitting_houses[0] != house && std::ranges::none_of(map, is_end_of_range))
+    search.fitting_houses[search.fitting_houses[0] == 0 ? 0 : 1] = house;
+  if (search.fits_elsewhere || FindEntry(map, kHouseNumber) == nullptr) return;
 
   // Who lives in a village of the town types its name.
   const LL2Object* places = record.FindObject(datafiles::kPlace);

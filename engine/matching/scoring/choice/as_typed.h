@@ -21,6 +21,7 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
 
 // Notes the town of a house that is all of the input, and whether another town has one as well: "12
 // High Street, Newport" may be in two towns of that name, though one has only flats at number 12.
+// Notes two such houses of one town as well: each may have a Unit 1.
 void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMatch& match);
 
 // Whether the input names a house or firm and its place, and all of it is right: for "Ivy Cottage,
