@@ -1,5 +1,6 @@
 // A dictionary file, as that of a base set and of an additional one. The last bytes are also typed.
 #include <cstdint>
+#include <memory>
 
 #include "engine/indexes/dictionary/instance.h"
 #include "tools/lldbuild/indexes/dictionary_listing.h"
@@ -7,9 +8,11 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   lldbuild::ListDictionary({data, size}, [](const std::string&) {});
 
+  const auto header = std::make_shared<BKSIndexFile>();
+  if (!header->Open({data, size})) return 0;
   BKInstance_t instance;
   for (const BKSIndexFlags flags : {dictionary::kZipPlusFour, dictionary::kRunningValues}) {
-    if (!instance.indexes.emplace_back(flags).file.Open({data, size})) return 0;
+    instance.indexes.emplace_back(flags, nullptr, header);
   }
   instance.match = [](BKSMatchReport&) { return 0; };
   const size_t typed = std::min<size_t>(size, 20);
