@@ -117,6 +117,7 @@ TEST_F(MailingList, AFlatOrFirmInTheLineForNamesBelongsToTheAddress) {
            {"GBS", "Specimen Trust,7 Station Road,Anytown,AB1 3EF", "R5", "", "Specimen Trust"},
            {"NZL", "Unit 9,14 Queen Street,Sampleton,5998", "R5", "", "Unit 9"},
            {"WLS", "Ty Bach,5 Stryd Fawr,Trefsampl,AB7 1AA", "R5", "", "Ty Bach"},
+           {"WLS", "Sue Capel,5 Stryd Fawr,Trefsampl,AB7 1AA", "R9", "", "Sue Capel"},
            {"DEU", "Muster Consulting,Hauptstr. 5,Musterstadt,05999", "R5", "",
             "Muster Consulting"},
            // A firm may stand beside the town or behind the postcode, too.
