@@ -353,7 +353,7 @@ std::string_view PlacesInFront(const SLCInstance& instance, std::string_view tex
       at = SLCStartOfHouse(instance.settings, part);
       // "Rue Haute 5 bis" is the street itself, though its number stands behind it.
       const bool is_street = at == part.npos && kernel::HasDigit(part.substr(skipped));
-      if (is_street && piece == first_piece) return {};
+      if (is_street && piece == first_piece) return text.substr(0, 0);
       skipped = 0;
     }
     if (at != part.npos) house = flats != text.npos ? flats : start + skipped + at;

@@ -26,12 +26,12 @@ std::shared_ptr<const BKSIndexFile> HeaderOf(const kernel::MappedFile& mapping) 
   KnownHeaders& known = kernel::OfProcess<KnownHeaders>();
   std::lock_guard guard(known.lock);
   std::erase_if(known.by_file, [](const auto& entry) { return entry.second.expired(); });
-  if (const auto entry = known.by_file.find(&mapping); entry != known.by_file.end()) {
-    return entry->second.lock();
-  }
-  auto header = std::make_shared<BKSIndexFile>();
+  std::weak_ptr<const BKSIndexFile>& entry = known.by_file[&mapping];
+  // Another thread may drop the last one at any moment.
+  if (std::shared_ptr<const BKSIndexFile> header = entry.lock()) return header;
+  const auto header = std::make_shared<BKSIndexFile>();
   if (!header->Open(mapping.Bytes())) return nullptr;
-  known.by_file.emplace(&mapping, header);
+  entry = header;
   return header;
 }
 

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+#include <vector>
+
 #include "engine/indexes/dictionary/testing/test_dictionary.h"
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
@@ -192,6 +196,23 @@ TEST_F(DictionarySearch, AFailedOpenLeavesNoInstance) {
     EXPECT_EQ(broken.opened, status);
     EXPECT_EQ(broken.instance, nullptr);
   }
+}
+
+using DictionaryThreads = DictionarySearch;
+
+TEST_F(DictionaryThreads, OpenOneWhileOthersCloseIt) {
+  constexpr int kTimes = 1000;
+  std::atomic<int> refused = 0;
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([&] {
+      for (int turn = 0; turn < kTimes; ++turn) {
+        refused += TestDictionary(ZEL_SAMPLE_DATA, {{"FRX.bkx"}}).opened != 0;
+      }
+    });
+  }
+  threads.clear();
+  EXPECT_EQ(refused, 0);
 }
 
 }  // namespace
