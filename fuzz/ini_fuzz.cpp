@@ -1,12 +1,23 @@
-// Whatever a configuration file holds: what is read and edited in memory is what the saved text
-// says when it is read again, and edits can be merged with those of others.
+// Whatever a configuration file holds: what is read and edited in memory is what the saved file
+// says when it is read again, whoever judges its lines sees all that is read from them, and edits
+// can be merged with those of others.
+#include <algorithm>
 #include <cstdlib>
 
 #include "kernel/ini/ini.h"
+#include "kernel/ini/ini_lines.h"
 #include "kernel/ini/merging.h"
+#include "kernel/text/plain_text.h"
+#include "kernel/text/text.h"
+
+namespace {
+
+void Require(bool holds) {
+  if (!holds) abort();
+}
 
 // The text is parted into what two programs began with, and what each has made of it.
-static void MergeLayouts(const std::string& text) {
+void MergeLayouts(const std::string& text) {
   const auto layout = [&](size_t part) {
     const std::string lines = text.substr(text.size() * part / 3, text.size() / 3);
     const std::string count = std::to_string(lines.size() % 9);
@@ -16,11 +27,8 @@ static void MergeLayouts(const std::string& text) {
   if (kernel::ApplyIniEdits(layout(0), layout(1), current) == 0) kernel::IniToText(current);
 }
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  const std::string text(reinterpret_cast<const char*>(data), size);
-  MergeLayouts(text);
+void EditSomehow(const std::string& text, KXIni& ini) {
   const std::string edit = text.substr(0, text.find('\n'));
-  KXIni ini = kernel::IniFromText(text);
   if (KXIniSetStr(ini, edit.c_str(), edit.c_str(), text.c_str()) == 0) {
     KXIniAddNext(ini, text.c_str());
     KXIniSetStr(ini, nullptr, "Key", edit.c_str());
@@ -31,13 +39,32 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     KXIniDeleteSection(ini, sections[1].c_str());
     KXIniAddSection(ini, sections[1].c_str(), text.c_str());
   }
-  KXIni again = kernel::IniFromText(kernel::IniToText(ini));
-  if (kernel::IniSections(ini) != kernel::IniSections(again)) abort();
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  const std::string text(reinterpret_cast<const char*>(data), size);
+  MergeLayouts(text);
+  KXIni ini = kernel::IniFromText(text);
+  EditSomehow(text, ini);
+
+  const std::string saved = kernel::IniToText(ini);
+  Require(kernel::IniToText(kernel::IniFromText(saved)) == saved);
+  KXIni again = kernel::IniFromText(kernel::SettingsText(kernel::IniFileText(ini)));
+  Require(kernel::IniSections(ini) == kernel::IniSections(again));
+  const std::vector<kernel::IniLine> judged = kernel::ReadIniLines(saved);
   for (const std::string& section : kernel::IniSections(ini)) {
-    if (kernel::IniKeys(ini, section.c_str()) != kernel::IniKeys(again, section.c_str())) abort();
+    Require(kernel::IniKeys(ini, section.c_str()) == kernel::IniKeys(again, section.c_str()));
     for (const std::string& key : kernel::IniKeys(ini, section.c_str())) {
-      auto lines = kernel::IniLines(ini, section.c_str(), key.c_str());
-      if (lines.empty() || lines != kernel::IniLines(again, section.c_str(), key.c_str())) abort();
+      const auto lines = kernel::IniLines(ini, section.c_str(), key.c_str());
+      Require(!lines.empty() && lines == kernel::IniLines(again, section.c_str(), key.c_str()));
+      Require(std::ranges::all_of(lines, [&](const std::string& value) {
+        return std::ranges::any_of(judged, [&](const kernel::IniLine& line) {
+          return kernel::EqualNoCase(line.section, section) && kernel::EqualNoCase(line.key, key) &&
+                 kernel::ValueInIniLine(line.text) == value;
+        });
+      }));
     }
   }
   return 0;

@@ -94,8 +94,8 @@ int32_t KXIsi_IniSave(intptr_t file, intptr_t settings) {
       RETURN_IF_ERROR(RequireOpen(text));
       // Settings that could not be read must not empty their file.
       if (!text->text) return kFileNotFound;
-      return kernel::ReplaceOpenFile(opened->name, kernel::FileLines(kernel::IniToText(*text)),
-                                     kForThisProgramOnly, &opened->file);
+      return kernel::ReplaceOpenFile(opened->name, kernel::IniFileText(*text), kForThisProgramOnly,
+                                     &opened->file);
     });
     Log("< KXIsi_IniSave = %d", status);
     return status;

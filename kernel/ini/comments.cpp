@@ -6,23 +6,33 @@
 #include <unordered_map>
 #include <vector>
 
-#include "kernel/ini/ini.h"
-#include "kernel/ini/ini_text.h"
+#include "kernel/ini/ini_lines.h"
 #include "kernel/text/text.h"
 
 namespace kernel {
 namespace {
 
+// A setting that is switched off is one of these, with the further lines below it.
 using LineViews = std::vector<std::string_view>;
 
 bool IsBlank(std::string_view line) { return Trim(line).empty(); }
 
 bool IsSetting(std::string_view line) {
-  return line.starts_with('+') || !KeyInIniLine(line).empty();
+  return IsFurtherIniLine(line) || !KeyInIniLine(line).empty();
 }
 
 bool IsNote(std::string_view line) {
   return !IsBlank(line) && !IsSetting(line) && !IsIniHeader(line);
+}
+
+// Whether lines below an entry of a list, which is switched off, are in force. Without it they
+// would belong to the key above.
+bool HasEntriesBelow(const LineViews& lines, size_t place) {
+  if (!IniLineEndsValue(lines[place])) return false;
+  const auto next = std::find_if(lines.begin() + place + 1, lines.end(), [](std::string_view line) {
+    return IsFurtherIniLine(line) || IniLineEndsValue(line);
+  });
+  return next != lines.end() && IsFurtherIniLine(*next);
 }
 
 // A section with the comment that stands right above its header. The first part of a text is what
@@ -34,23 +44,32 @@ struct Part {
 
 std::vector<Part> PartsOf(std::string_view text) {
   std::vector<Part> parts(1);
-  for (const std::string_view line : Split(text, '\n')) {
-    if (IsIniHeader(line)) {
+  size_t switched_off = SIZE_MAX;  // where the setting stands whose further lines are read
+  for (const IniLine& line : ReadIniLines(text)) {
+    if (IsIniHeader(line.text)) {
       LineViews& above = parts.back().lines;
       auto comment = above.end();
       // A setting that is switched off belongs to the section where it stood.
       while (comment != above.begin() && IsNote(comment[-1]) && !IniLineEndsValue(comment[-1])) {
         --comment;
       }
-      Part part = {Trim(NameInIniHeader(line)), LineViews(comment, above.end())};
+      Part part = {line.section, LineViews(comment, above.end())};
       above.erase(comment, above.end());
       parts.push_back(std::move(part));
     }
-    parts.back().lines.push_back(line);
+    LineViews& lines = parts.back().lines;
+    const bool is_nobodys = IsFurtherIniLine(line.text) && line.key.empty();
+    if (is_nobodys && switched_off < lines.size()) {
+      const char* const start = lines[switched_off].data();
+      lines.resize(switched_off);
+      lines.emplace_back(start, line.text.data() + line.text.size() - start);
+      continue;
+    }
+    if (IniLineEndsValue(line.text)) {
+      switched_off = IsIniComment(line.text) ? lines.size() : SIZE_MAX;
+    }
+    lines.push_back(line.text);
   }
-  // Behind the last line end there is no line.
-  LineViews& last = parts.back().lines;
-  if (!last.empty() && last.back().empty()) last.pop_back();
   return parts;
 }
 
@@ -101,7 +120,7 @@ LineViews SettingsOf(const LineViews& lines) {
 // By what a line is known although its value or its place may have changed.
 std::string IdentityOf(std::string_view line) {
   if (IsIniHeader(line)) return "[";
-  if (IsSetting(line) && !line.starts_with('+')) return Upper(KeyInIniLine(line)) + "=";
+  if (IsSetting(line) && !IsFurtherIniLine(line)) return Upper(KeyInIniLine(line)) + "=";
   return std::string(Trim(line));
 }
 
@@ -147,7 +166,7 @@ class NotePlaces {
         std::any_of(edited_.begin() + block.first, edited_.begin() + block.end, IniLineEndsValue);
     for (size_t i = place; ends_value && i < current_.size() && !IniLineEndsValue(current_[i]);
          ++i) {
-      if (current_[i].starts_with('+')) place = i + 1;
+      if (IsFurtherIniLine(current_[i])) place = i + 1;
     }
     return place;
   }
@@ -162,7 +181,7 @@ class NotePlaces {
     if (above_[first] == kNone) return below_[end] != kNone ? below_[end] : current_.size();
 
     size_t place = above_[first] + 1;
-    while (place < current_.size() && current_[place].starts_with('+')) ++place;
+    while (place < current_.size() && IsFurtherIniLine(current_[place])) ++place;
     if (!touches_above) {
       while (place < current_.size() && !IsBlank(current_[place])) ++place;
     }
@@ -210,7 +229,9 @@ LineViews MergeLines(const LineViews& origin, const LineViews& edited, const Lin
     for (const NewNotes& block : blocks[i]) {
       AddNotes(edited, block, is_end ? std::string_view() : current[i], merged);
     }
-    if (is_end || (IsNote(current[i]) && going[Trim(current[i])]-- > 0)) continue;
+    if (is_end) break;
+    const bool may_go = IsNote(current[i]) && !HasEntriesBelow(current, i);
+    if (may_go && going[Trim(current[i])]-- > 0) continue;
     merged.push_back(current[i]);
   }
 
@@ -293,9 +314,11 @@ std::string WithCommentsOf(const std::string& text, const std::string& other) {
   for (const Part& part : parts) {
     const auto place = in_other.Find(part.name);
     Counts known = CommentsOf(place ? others[*place].lines : LineViews());
-    std::ranges::copy_if(part.lines, std::back_inserter(kept), [&](std::string_view line) {
-      return !IsNote(line) || known[Trim(line)]-- > 0;
-    });
+    for (size_t i = 0; i < part.lines.size(); ++i) {
+      const std::string_view line = part.lines[i];
+      const bool may_go = IsNote(line) && !HasEntriesBelow(part.lines, i);
+      if (!may_go || known[Trim(line)]-- > 0) kept.push_back(line);
+    }
   }
   return TextOf(kept, text.empty() || text.ends_with('\n'));
 }

@@ -69,21 +69,11 @@ std::optional<ValuePlace> KXIniLookup(const IniText& text, KXIni& ini, const cha
       if (line == IniText::kNone) continue;
       ini.value_section = text.SectionName(place);
       ini.value_key = name;
-      ini.value_line = 0;
       return ValuePlace{place, line};
     }
   }
   ini.value_key.clear();
   return std::nullopt;
-}
-
-// Where the value last read or written stands now.
-std::optional<ValuePlace> FindLastValue(const IniText& text, const KXIni& ini) {
-  uint32_t section = text.FindSection(ini.value_section, Exact(ini));
-  if (section == IniText::kNone || ini.value_key.empty()) return std::nullopt;
-  uint32_t line = text.FindKey(section, ini.value_key);
-  if (line == IniText::kNone) return std::nullopt;
-  return ValuePlace{section, line};
 }
 
 // Calls use(value) while the text stands still; false when the key is absent.
@@ -164,10 +154,8 @@ void KXIniClose(KXIni& ini) { ini = KXIni(); }
 
 KXStatus KXIniSave(KXIni& ini, const char* name) {
   if (!ini.text) return kFileNotFound;
-  return kernel::AtDoor([&] {
-    return kernel::ReplaceFile(kernel::IniFileName(name),
-                               kernel::FileLines(kernel::IniToText(ini)));
-  });
+  return kernel::AtDoor(
+      [&] { return kernel::ReplaceFile(kernel::IniFileName(name), kernel::IniFileText(ini)); });
 }
 
 KXStatus KXIniCopyText(KXIni& ini) {
@@ -226,29 +214,9 @@ void KXIniSetKeyPrefix(KXIni& ini, const char* prefix) {
 // Writing.
 
 KXStatus KXIniSetStr(KXIni& ini, const char* section, const char* key, const char* value) {
-  KeyBuffer buffer;
-  const std::string line = OneLine(WithPrefix(ini, OrEmpty(key), &buffer));
-  const std::string_view name = kernel::Trim(line);
-  if (!CanBeKey(name)) return KXReportError(kNotPossible, line.c_str());
-  return Change(ini, [&](IniText& text) -> KXStatus {
-    const std::string named = OneLine(OrEmpty(section));
-    uint32_t place = EnterSection(text, ini, named.c_str());
-    if (value == nullptr) {
-      if (place != IniText::kNone) text.DeleteKeys(place, {std::string(name)});
-      return 0;
-    }
-    if (place == IniText::kNone) {
-      ini.section = !named.empty() ? named : OneLine(ini.section);
-      if (kernel::Trim(ini.section).empty()) ini.section = KXDefaultSection();
-      place = text.FindSection(ini.section, Exact(ini));
-      if (place == IniText::kNone) place = text.AddSection(ini.section);
-    }
-    text.SetValue(place, name, OneLine(value));
-    ini.value_section = text.SectionName(place);
-    ini.value_key = name;
-    ini.value_line = 0;
-    return 0;
-  });
+  const auto lines =
+      value != nullptr ? std::vector<std::string>{value} : std::vector<std::string>();
+  return kernel::IniSetLines(ini, section, key, lines);
 }
 
 KXStatus KXIniSetLong(KXIni& ini, const char* section, const char* key, int32_t value) {
@@ -261,9 +229,11 @@ KXStatus KXIniSetBool(KXIni& ini, const char* section, const char* key, bool val
 
 KXStatus KXIniAddNext(KXIni& ini, const char* added) {
   return Change(ini, [&](IniText& text) -> KXStatus {
-    std::optional<ValuePlace> place = FindLastValue(text, ini);
-    if (!place) return kFileNotFound;
-    text.AddContinuation(place->section, place->line, OneLine(OrEmpty(added)));
+    const uint32_t section = text.FindSection(ini.value_section, Exact(ini));
+    const bool is_there = section != IniText::kNone && !ini.value_key.empty() &&
+                          text.FindKey(section, ini.value_key) != IniText::kNone;
+    if (!is_there) return kFileNotFound;
+    text.AddLine(section, ini.value_key, OneLine(OrEmpty(added)));
     return 0;
   });
 }
@@ -348,6 +318,13 @@ std::string IniToText(const KXIni& ini) {
   return ini.text->Text();
 }
 
+std::string IniFileText(const KXIni& ini) {
+  const std::string text = FileLines(IniToText(ini));
+  // A comment that begins like a byte-order mark would be taken for one, and all bytes for UTF-8.
+  const bool has_mark = WithoutByteOrderMark(text).size() < text.size();
+  return has_mark ? "\r\n" + text : text;
+}
+
 uint64_t IniFingerprint(const KXIni& ini) {
   if (!ini.text) return 0;
   std::shared_lock guard(ini.text->lock);
@@ -371,12 +348,10 @@ std::vector<std::string> IniLines(KXIni& ini, const char* section, const char* k
   if (!ini.text) return lines;
   std::shared_lock guard(ini.text->lock);
   const IniText& text = *ini.text;
-  std::optional<ValuePlace> place = KXIniLookup(text, ini, section, OrEmpty(key));
+  const std::optional<ValuePlace> place = KXIniLookup(text, ini, section, OrEmpty(key));
   if (!place) return lines;
-  lines.emplace_back(text.Value(place->section, place->line));
-  while (const std::string* line =
-             text.NextContinuation(place->section, place->line, ini.value_line)) {
-    lines.emplace_back(Trim(*line).substr(1));
+  for (const uint32_t line : text.ValueLines(place->section, ini.value_key)) {
+    lines.emplace_back(text.Value(place->section, line));
   }
   return lines;
 }
@@ -395,47 +370,39 @@ std::vector<std::string> IniSections(const KXIni& ini) {
 }
 
 std::vector<std::string> IniKeys(const KXIni& ini, const char* section) {
-  std::vector<std::string> names;
-  if (!ini.text) return names;
+  if (!ini.text) return {};
   std::shared_lock guard(ini.text->lock);
-  const IniText& text = *ini.text;
   const char* name = *OrEmpty(section) != 0 ? section : ini.section.c_str();
-  const uint32_t place = text.FindSection(name, Exact(ini));
-  if (place == IniText::kNone) return names;
-  for (uint32_t i = 0; i < text.LineCount(place); ++i) {
-    const std::string_view key = text.Key(place, i);
-    if (!key.empty() && text.FindKey(place, key) == i) names.emplace_back(key);
-  }
-  return names;
+  const uint32_t place = ini.text->FindSection(name, Exact(ini));
+  return place != IniText::kNone ? ini.text->Keys(place) : std::vector<std::string>();
 }
 
 KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,
                      const std::vector<std::string>& lines) {
-  if (lines.empty()) return KXIniSetStr(ini, section, key, nullptr);
-  std::vector<std::string> written;
-  for (const std::string& line : lines) written.push_back(OneLine(line));
-
   KeyBuffer buffer;
-  const std::string name(Trim(OneLine(WithPrefix(ini, OrEmpty(key), &buffer))));
-  bool is_there = false;
-  RETURN_IF_ERROR(Change(ini, [&](IniText& text) -> KXStatus {
-    const uint32_t place = EnterSection(text, ini, section);
-    const uint32_t line = place != IniText::kNone ? text.FindKey(place, name) : IniText::kNone;
-    if (line == IniText::kNone) return 0;
-    is_there = true;
-    text.SetLines(place, line, written);
+  const std::string written = OneLine(WithPrefix(ini, OrEmpty(key), &buffer));
+  const std::string_view name = Trim(written);
+  if (!CanBeKey(name)) return KXReportError(kNotPossible, written.c_str());
+  return Change(ini, [&](IniText& text) -> KXStatus {
+    const std::string named = OneLine(OrEmpty(section));
+    uint32_t place = EnterSection(text, ini, named.c_str());
+    if (lines.empty()) {
+      if (place != IniText::kNone) text.DeleteKeys(place, {std::string(name)});
+      return 0;
+    }
+    if (place == IniText::kNone) {
+      ini.section = !named.empty() ? named : OneLine(ini.section);
+      if (Trim(ini.section).empty()) ini.section = KXDefaultSection();
+      place = text.FindSection(ini.section, Exact(ini));
+      if (place == IniText::kNone) place = text.AddSection(ini.section);
+    }
+    std::vector<std::string> value;
+    for (const std::string& line : lines) value.push_back(OneLine(line));
+    text.SetLines(place, name, value);
     ini.value_section = text.SectionName(place);
     ini.value_key = name;
-    ini.value_line = 0;
     return 0;
-  }));
-  if (is_there) return 0;
-
-  RETURN_IF_ERROR(KXIniSetStr(ini, section, key, written[0].c_str()));
-  for (size_t i = 1; i < written.size(); ++i) {
-    RETURN_IF_ERROR(KXIniAddNext(ini, written[i].c_str()));
-  }
-  return 0;
+  });
 }
 
 KXStatus IniDeleteKeys(KXIni& ini, const char* section, const std::vector<std::string>& keys) {

@@ -1,4 +1,5 @@
-// Configuration texts: [sections] of key=value lines, further lines of a value beginning with "+".
+// Configuration texts: [sections] of key=value lines, further lines of a value beginning with "+"
+// (ini_lines.h). Reading one never changes it.
 //
 // A KXIni is a view: it shares its text with its copies and with whoever opened it, and keeps a
 // current section, a key prefix and a mode of its own. Edits made through one view are seen by all.
@@ -30,10 +31,9 @@ struct KXIni {
   std::string section;
   std::string prefix;
   uint32_t mode = 0;
-  // The value last read or written and how many of the lines behind it were passed. Places are
-  // kept by name, so edits through another view cannot make them point elsewhere.
+  // The value last read or written. It is known by name, so edits through another view cannot make
+  // it another one.
   std::string value_section, value_key;
-  uint32_t value_line = 0;
   // Of the kernel's own configuration: the file, and how many have opened it.
   std::string kernel_file;
   uint32_t kernel_uses = 0;
@@ -107,6 +107,8 @@ KXIni IniFromText(std::string_view text);
 KXIni IniCopy(const KXIni& ini);
 // The whole text, lines ended by a line feed.
 std::string IniToText(const KXIni& ini);
+// The bytes of a file from which the same text is read.
+std::string IniFileText(const KXIni& ini);
 // Tells the whole text from others. It is worked out once for a text that nobody changes.
 uint64_t IniFingerprint(const KXIni& ini);
 
@@ -116,13 +118,6 @@ uint64_t IniFingerprint(const KXIni& ini);
 // Takes no longer for thousands of keys than for one.
 [[nodiscard]] KXStatus IniDeleteKeys(KXIni& ini, const char* section,
                                      const std::vector<std::string>& keys);
-
-// Whether the line is the next thing behind a value and its further lines, which begin with "+".
-// Comments and empty lines may stand among those: that is how people switch one off. A key that is
-// switched off, "; DataMappings=GBR", has the lines below it for itself.
-bool IniLineEndsValue(std::string_view line);
-// "DataMappings" for that line, and nothing for other ones.
-std::string_view IniSwitchedOffKey(std::string_view line);
 
 // The first line of a value of any length, and whether the key is there.
 std::string IniValue(KXIni& ini, const char* section, const char* key,

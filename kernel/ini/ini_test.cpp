@@ -53,7 +53,7 @@ TEST(Ini, LooksUpByPrefixModeAndDefaultSection) {
 TEST(Ini, ReadsWhateverAFileHolds) {
   const std::string longest(1 << 20, 'x');
   KXIni ini = IniFromText(
-      "Lost=1\r[ Demo ]\r\n;Note=1\n Key\t=  a = b  \r+ second \n+third\n\nX\n+stray=1\n" +
+      "Lost=1\r[ Demo ]\r\n;Note=1\n Key\t=  a = b  \r+ second \n\t+third\n\nX\n+stray=1\n" +
       ("Long=" + longest) + "\nKEY=later\n[demo]\nKey=hidden\nOther=1\n" +
       std::string("Nul=a\0b\nLast=end", 16));
   EXPECT_THAT(IniLines(ini, "Demo", "key"), ElementsAre("a = b", " second", "third"));
@@ -74,15 +74,15 @@ TEST(Ini, ReadsWhateverAFileHolds) {
 
 TEST(Ini, ALineOfAListCanBeSwitchedOff) {
   KXIni ini = IniFromText(
-      "[A]\nMaps=GBR\n; +USA\n\n# a note\n+AUS\n+NZL\n; Data=gbr\n+usa\nBooks=1\n;Old=2\n+3\n");
+      "[A]\nMaps=GBR\n; +USA\n\n# a note\n+AUS\n+NZL\n; Tried=gbr\n+usa\nBooks=1\n;Old=2\n+3\n");
   EXPECT_THAT(IniLines(ini, "A", "Maps"), ElementsAre("GBR", "AUS", "NZL"));
   EXPECT_THAT(IniLines(ini, "A", "Books"), ElementsAre("1"));
-  EXPECT_THAT(IniLines(ini, "A", "Data"), ElementsAre("usa"));
+  EXPECT_THAT(kernel::IniKeys(ini, "A"), ElementsAre("Maps", "Books"));
 
   EXPECT_EQ(kernel::IniSetLines(ini, "A", "Maps", {"IRL", "CAN"}), 0);
   EXPECT_EQ(KXIniSetStr(ini, "A", "Books", nullptr), 0);
   EXPECT_EQ(IniToText(ini),
-            "[A]\nMaps=IRL\n; +USA\n\n# a note\n+CAN\n; Data=gbr\nData=usa\n;Old=2\nOld=3\n");
+            "[A]\nMaps=IRL\n; +USA\n\n# a note\n+CAN\n; Tried=gbr\n+usa\n;Old=2\n+3\n");
 }
 
 TEST(Ini, AListWhoseFirstLineIsSwitchedOffKeepsTheOthers) {
@@ -90,40 +90,38 @@ TEST(Ini, AListWhoseFirstLineIsSwitchedOffKeepsTheOthers) {
     const char* text;
     std::vector<std::string> data, maps;
   } cases[] = {
-      {"Maps=GBR\n+FRA\n;Data=gbr\n+fra\n+nld\n", {"fra", "nld"}, {"GBR", "FRA"}},
-      {"; Data = gbr\n\n;+fra\n# not yet\n+nld\nMaps=GBR\n", {"nld"}, {"GBR"}},
-      {"#data=gbr\n;;Data=fra\n+nld\n;Maps=GBR\n+FRA\n", {"nld"}, {"FRA"}},
+      {"DataMappings=GBR\n+FRA\n;InstalledData=gbr\n+fra\n+nld\n", {"fra", "nld"}, {"GBR", "FRA"}},
+      {"; InstalledData = gbr\n\n;+fra\n# not yet\n+nld\nDataMappings=GBR\n", {"nld"}, {"GBR"}},
+      {"#installeddata=gbr\n;;InstalledData=fra\n+nld\n;DataMappings=GBR\n+FRA\n",
+       {"nld"},
+       {"FRA"}},
+      {";InstalledData=gbr\nOther=1\n;DataMappings=GBR\n", {}, {}},
       // Beside its new form.
-      {"Maps=GBR\nData=gbr2\n;Data=gbr\n+fra\n+nld\n", {"gbr2", "fra", "nld"}, {"GBR"}},
-      {";Data=gbr\nData=gbr2\n+fra\n;Maps=GBR\n", {"gbr2", "fra"}, {}},
+      {"InstalledData=gbr2\n;InstalledData=gbr\n+fra\n+nld\n", {"gbr2", "fra", "nld"}, {}},
+      {";InstalledData=gbr\nInstalledData=gbr2\n+fra\n;DataMappings=GBR\n", {"gbr2", "fra"}, {}},
       // Beside a new list.
-      {";Data=gbr\n+fra\nData=gbr2\n+fra2\nMaps=GBR\n", {"gbr2", "fra2"}, {"GBR"}},
-      {"Data=gbr2\n+fra2\n;Data=gbr\n+fra\nMaps=GBR\n", {"gbr2", "fra2"}, {"GBR"}},
+      {";InstalledData=gbr\n+fra\nInstalledData=gbr2\n+fra2\nDataMappings=GBR\n",
+       {"gbr2", "fra2"},
+       {"GBR"}},
+      // Each entry with its key.
+      {"InstalledData=gbr\nInstalledData=fra\n+nld\nDataMappings=GBR\nOther=1\nDataMappings=FRA\n",
+       {"gbr", "fra", "nld"},
+       {"GBR"}},
   };
   for (const auto& [text, data, maps] : cases) {
     KXIni ini = IniFromText(std::string("[A]\n") + text);
-    EXPECT_EQ(IniLines(ini, "A", "Data"), data) << text;
-    EXPECT_EQ(IniLines(ini, "A", "Maps"), maps) << text;
-    KXIni again = IniFromText(IniToText(ini));
-    EXPECT_EQ(IniLines(again, "A", "Data"), data) << text;
-    EXPECT_EQ(kernel::IniSetLines(again, "A", "Data", {"usa", "can"}), 0);
-    EXPECT_THAT(IniLines(again, "A", "Data"), ElementsAre("usa", "can"));
-    EXPECT_EQ(IniLines(again, "A", "Maps"), maps) << text;
+    EXPECT_EQ(IniToText(ini), std::string("[A]\n") + text);
+    const std::vector<std::string> values[] = {data, {"usa", "can"}, {"dnk"}, {}};
+    for (const std::vector<std::string>& value : values) {
+      if (&value != values) {
+        EXPECT_EQ(kernel::IniSetLines(ini, "A", "InstalledData", value), 0);
+      }
+      for (KXIni read : {ini, IniFromText(IniToText(ini))}) {
+        EXPECT_EQ(IniLines(read, "A", "InstalledData"), value) << IniToText(ini);
+        EXPECT_EQ(IniLines(read, "A", "DataMappings"), maps) << IniToText(ini);
+      }
+    }
   }
-}
-
-TEST(Ini, AnEntryThatIsSwitchedOnAgainJoinsItsList) {
-  for (const char* off :
-       {";InstalledData=gbr\n+fra\n+nld\n", ";InstalledData=gbr\n; +usa\n+fra\n+nld\n"}) {
-    std::string saved = IniToText(IniFromText(std::string("[A]\n") + off));
-    saved.erase(saved.find(';'), 1);
-    KXIni ini = IniFromText(saved);
-    EXPECT_THAT(IniLines(ini, "A", "InstalledData"), ElementsAre("gbr", "fra", "nld")) << saved;
-  }
-  KXIni ini =
-      IniFromText("[A]\nLanguage=44\nLanguage=49\nDataMappings=GBR\nOther=1\nDataMappings=USA\n");
-  EXPECT_THAT(IniLines(ini, "A", "Language"), ElementsAre("44"));
-  EXPECT_THAT(IniLines(ini, "A", "DataMappings"), ElementsAre("GBR"));
 }
 
 TEST(Ini, ASwitchedOffEntryOfAListLeavesTheOthersAsTheyAre) {

@@ -13,15 +13,10 @@
 #include <utility>
 #include <vector>
 
+#include "kernel/ini/ini_lines.h"
 #include "kernel/text/text.h"
 
 namespace kernel {
-
-// What a line of a configuration is. One that is none of these, nor empty, nor a further line
-// "+...", is a comment to whoever reads settings.
-bool IsIniHeader(std::string_view line);
-std::string_view NameInIniHeader(std::string_view header);
-std::string_view KeyInIniLine(std::string_view line);  // empty for a line without one
 
 class IniText {
  public:
@@ -51,24 +46,24 @@ class IniText {
   void DeleteSection(uint32_t section);
   std::string SectionText(uint32_t section) const;
 
-  uint32_t LineCount(uint32_t section) const {
-    return static_cast<uint32_t>(sections_[section]->lines.size());
-  }
-  // The line that holds a key.
+  // The lines that hold the value of a key; none when the section has no such key. Whose they are
+  // says ini_lines.h. Each entry of a shared list may stand behind the key again.
+  std::vector<uint32_t> ValueLines(uint32_t section, std::string_view key) const;
+  // The first of them.
   uint32_t FindKey(uint32_t section, std::string_view key) const;
-  // Empty for lines without a key.
-  std::string_view Key(uint32_t section, uint32_t line) const;
-  std::string_view Value(uint32_t section, uint32_t line) const;
-  // The next continuation line of the value in a line, and how many lines then lie behind; null
-  // after the last. Begins with `passed` 0.
-  const std::string* NextContinuation(uint32_t section, uint32_t line, uint32_t& passed) const;
+  std::vector<std::string> Keys(uint32_t section) const;
+  // What one of these lines says.
+  std::string_view Value(uint32_t section, uint32_t line) const {
+    return ValueInIniLine(sections_[section]->lines[line]);
+  }
 
-  void SetValue(uint32_t section, std::string_view key, std::string_view value);
-  // Replaces the value in a line, which may have comments among its lines: they keep their places.
-  void SetLines(uint32_t section, uint32_t line, const std::vector<std::string>& value);
+  // Replaces the value, which may have comments among its lines: they keep their places. A key that
+  // is not there goes behind the others.
+  void SetLines(uint32_t section, std::string_view key, const std::vector<std::string>& value);
   using KeySet = std::unordered_set<std::string, HashNoCase, SameNoCase>;
   void DeleteKeys(uint32_t section, const KeySet& keys);
-  void AddContinuation(uint32_t section, uint32_t line, std::string_view text);
+  // Adds a line to the value of a key that is there.
+  void AddLine(uint32_t section, std::string_view key, std::string_view text);
 
  private:
   using NameIndex = std::unordered_map<std::string, uint32_t, HashNoCase, SameNoCase>;
@@ -98,12 +93,6 @@ class IniText {
   };
 
   void AppendLine(std::string line);
-  // Whoever switches off the first line of a list, "InstalledData=gbr", means that entry alone and
-  // not the "+fra" and "+nld" below it. So the next one becomes "InstalledData=fra"; or, where the
-  // entry's new form stands right above, that comes to stand before the "+fra". If the section has
-  // the key elsewhere, a list that is partly switched off stays so as a whole. Once an entry is
-  // switched on again, it stands above a list that begins with the same key, and joins that.
-  static void TakeUpLists(Section& section);
   void IndexSections();
   static void IndexLine(Section& section, uint32_t line);
   // After lines were put in or taken out behind a line.

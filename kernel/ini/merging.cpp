@@ -7,7 +7,7 @@
 
 #include "kernel/error.h"
 #include "kernel/ini/comments.h"
-#include "kernel/ini/ini_text.h"
+#include "kernel/ini/ini_lines.h"
 #include "kernel/ini/layout_lines.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/memory.h"

@@ -89,7 +89,9 @@ TEST(Merging, ANewLayoutTakesNothingBackThatItsSectionSaysOfTheData) {
 }
 
 constexpr char kOffice[] =
-    "[KXDefault]\nDataMappings=GBR,UK,GBR\n+LUX,Luxembourg,LUX\n+NLD,Netherlands,NLD\nLanguage=44\n"
+    "[KXDefault]\nDataMappings=GBR,UK,GBR\n+LUX,Luxembourg,LUX\n+NLD,Netherlands,NLD\nMappingNames="
+    "GBR,"
+    "GB\n+NLD,Nederland\nLanguage=44\n"
     "\n# For the post room.\n[Orders]\nGBRAddressLineCount=1\nGBRAddressLine1=S\nGBRPasteLine=x\n"
     "\n[Letter]\nAddressLineCount=1\nAddressLine1=T\n";
 
@@ -112,6 +114,7 @@ TEST(Merging, WhatTwoPeopleWriteComesTogetherLineByLine) {
       {"AddressLine1=T\n", "AddressLine1=T\n; The very end\n"},
       {"GBRPasteLine=x", ";GBRPasteLine=x"},
       {"+LUX", ";+LUX"},
+      {"MappingNames", ";MappingNames"},
       {"# For the post room.\n", ""},
       {"# For the post room.", "# For all."},
       {"\n[Letter]", "\n; Ours\n[Imported]\nKey=1\n; more\n\n[Letter]"},
@@ -141,6 +144,22 @@ TEST(Merging, AKeyThatIsSwitchedOffCutsNobodysListInTwo) {
   ASSERT_EQ(ApplyIniEdits(IniFromText("[A]\nL=a\nM=1\n"), IniFromText("[A]\nL=a\n;M=1\n"), current),
             0);
   EXPECT_EQ(IniToText(current), "[A]\nL=a\n; b's\n+b\n;M=1\n");
+}
+
+TEST(Merging, TheFirstEntryOfAListCanBeSwitchedOffAndOnByOthers) {
+  const std::string on = With(kOffice, "DataMappings", "Dialect=1\nDataMappings");
+  const std::string off = With(on, "DataMappings", ";DataMappings");
+  for (const auto& [origin, other] : {std::pair(on, off), std::pair(off, on)}) {
+    KXIni current = IniFromText(With(origin, "AddressLine1=S\n", "AddressLine1=S,X\n"));
+    for (int saves = 0; saves < 2; ++saves) {
+      ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(other), current), 0);
+      for (const char* key : {"Dialect", "DataMappings", "Language"}) {
+        KXIni wanted = IniFromText(other);
+        EXPECT_EQ(IniLines(current, "KXDefault", key), IniLines(wanted, "KXDefault", key))
+            << IniToText(current);
+      }
+    }
+  }
 }
 
 TEST(Merging, ALayoutThatSomebodyElseHasChangedIsNotDeleted) {

@@ -13,6 +13,7 @@
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/files/change_lock.h"
+#include "kernel/ini/ini_lines.h"
 #include "kernel/ini/merging.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/logs/log.h"
@@ -31,8 +32,7 @@ constexpr std::string_view kLocalSettings[] = {
     "NetLogging", "ApiFile",    "ApiLog",   "ProgDir",   "HomeDir",      "DataDir"};
 
 bool IsSetting(std::string_view key, std::string_view name) {
-  key = kernel::Trim(key);
-  return !key.starts_with(';') && key.size() >= name.size() &&
+  return key.size() >= name.size() &&
          kernel::EqualNoCase(key.substr(key.size() - name.size()), name);
 }
 
@@ -41,34 +41,23 @@ bool IsLocalSetting(std::string_view key) {
                              [key](std::string_view name) { return IsSetting(key, name); });
 }
 
-// One that has lost its closing bracket begins no section.
-bool IsHeaderLine(std::string_view line) {
-  return line.starts_with('[') && line.find(']') != line.npos;
-}
-
-std::string SectionName(std::string_view header) {
-  return kernel::Upper(kernel::Trim(header.substr(1, header.rfind(']') - 1)));
-}
-
 // A layout has its addresses pasted into a file by "PasteMode=File +name".
 struct PasteFile {
   std::string section, key, name;
 };
 
+// Also those in lines that nobody reads, such as the second one of equal keys: they would count
+// once the first is gone.
 std::vector<PasteFile> PasteFiles(const KXIni& configuration) {
   const std::string text = kernel::IniToText(configuration);
   std::vector<PasteFile> files;
-  std::string section;
-  for (const std::string_view line : kernel::Split(text, '\n')) {
-    if (IsHeaderLine(line)) section = SectionName(line);
-    const size_t equals = line.find('=');
-    if (equals == line.npos || !IsSetting(line.substr(0, equals), "PasteMode")) continue;
-    const std::string_view mode = kernel::Trim(line.substr(equals + 1));
+  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+    if (!IsSetting(line.key, "PasteMode")) continue;
+    const std::string_view mode = kernel::Trim(kernel::ValueInIniLine(line.text));
     if (!kernel::StartsWithNoCase(mode, "F")) continue;
     std::string_view name = kernel::Trim(mode.substr(kernel::WordEnd(mode, 0)));
     if (name.starts_with('+')) name.remove_prefix(1);
-    files.push_back(
-        {section, std::string(kernel::Trim(line.substr(0, equals))), std::string(name)});
+    files.push_back({std::string(line.section), std::string(line.key), std::string(name)});
   }
   return files;
 }
@@ -80,12 +69,12 @@ KXStatus CheckSections(const KXIni& edited) {
   constexpr size_t kMostSections = 5000;
   const std::string text = kernel::IniToText(edited);
   std::set<std::string> names;
-  for (const std::string_view line : kernel::Split(text, '\n')) {
-    if (!IsHeaderLine(line)) continue;
-    const std::string name = SectionName(line);
-    if (name.empty() || !names.insert(name).second) {
-      return KXReportError(transport::kMalformedMessage,
-                           "Section '" + kernel::Printable(name) + "' comes twice or has no name");
+  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+    if (!kernel::IsIniHeader(line.text)) continue;
+    if (line.section.empty() || !names.insert(kernel::Upper(line.section)).second) {
+      return KXReportError(
+          transport::kMalformedMessage,
+          "Section '" + kernel::Printable(line.section) + "' comes twice or has no name");
     }
   }
   const bool is_sound = !names.empty() && names.size() <= kMostSections;
@@ -116,22 +105,17 @@ std::vector<std::string> OwnLines(KXIni view, const std::string& section, const 
 // setting keeps its place, where a comment may stand before it.
 KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
   const std::string text = kernel::IniToText(edited);
-  std::string kept, section;
+  std::string kept;
   std::set<std::string> placed;
-  bool dropping = false;
-  for (std::string_view rest = text; !rest.empty();) {
-    const std::string_view line = rest.substr(0, rest.find('\n'));
-    rest.remove_prefix(std::min(rest.size(), line.size() + 1));
-    if (IsHeaderLine(line)) section = SectionName(line);
-    const std::string key(kernel::Trim(line.substr(0, line.find('='))));
-    if (kernel::IniLineEndsValue(line)) {
-      dropping = IsLocalSetting(key);
-      const bool is_first = dropping && placed.insert(section + '=' + kernel::Upper(key)).second;
-      const auto lines = is_first ? OwnLines(current, section, key) : std::vector<std::string>();
-      if (!lines.empty()) kept.append(key + "=" + kernel::Join(lines, "\n+") + "\n");
+  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+    if (!IsLocalSetting(line.key)) {
+      kept.append(line.text).append("\n");
+      continue;
     }
-    const bool is_comment = !line.starts_with('+') && !IsLocalSetting(key);
-    if (!dropping || is_comment) kept.append(line).append("\n");
+    const std::string section(line.section), key(line.key);
+    if (!placed.insert(kernel::Upper(section + '=' + key)).second) continue;
+    const std::vector<std::string> lines = OwnLines(current, section, key);
+    if (!lines.empty()) kept.append(key + "=" + kernel::Join(lines, "\n+") + "\n");
   }
   edited = kernel::IniFromText(kept);
 
@@ -149,10 +133,12 @@ KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
 // The lines before the first section, which do not travel.
 std::string OpeningLines(const KXIni& current) {
   const std::string text = kernel::IniToText(current);
-  for (std::string_view line : kernel::Split(text, '\n')) {
-    if (IsHeaderLine(line)) return text.substr(0, line.data() - text.data());
+  std::string opening;
+  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+    if (kernel::IsIniHeader(line.text)) break;
+    opening.append(line.text).append("\n");
   }
-  return text;
+  return opening;
 }
 
 // Nor does a section without a name travel, or one whose name stood in the file before. Nobody
@@ -162,13 +148,13 @@ std::string HiddenSections(const KXIni& current, KXIni& edited) {
   std::set<std::string> seen;
   std::string hidden;
   bool keeping = false;
-  for (const std::string_view line : kernel::Split(text, '\n')) {
-    if (IsHeaderLine(line)) {
-      const std::string name = SectionName(line);
-      const bool is_repeat = !seen.insert(name).second;
+  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+    if (kernel::IsIniHeader(line.text)) {
+      const std::string name(line.section);
+      const bool is_repeat = !seen.insert(kernel::Upper(name)).second;
       keeping = name.empty() || (is_repeat && KXIniHasSection(edited, name.c_str()));
     }
-    if (keeping && !line.empty()) hidden.append(line).append("\n");
+    if (keeping && !line.text.empty()) hidden.append(line.text).append("\n");
   }
   return hidden;
 }
@@ -230,18 +216,22 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
     RETURN_IF_ERROR(TakeSections(current, edited));
     RETURN_IF_ERROR(kernel::ApplyIniEdits(before, sent, edited));
   }
+  if (!from_this_process) RETURN_IF_ERROR(KeepLocalSettings(current, edited));
+  std::string text = OpeningLines(current) + kernel::IniToText(edited);
+  if (!text.ends_with('\n')) text += '\n';
+  text += HiddenSections(current, edited);
+  RETURN_IF_ERROR(CheckLength(text, kernel::IniToText(current)));
+
+  // What is judged is the very text that will be read.
+  const KXIni written = kernel::IniFromText(text);
   if (!from_this_process) {
-    for (const RefusedSetting& setting : RefusedSettings(current, edited)) {
+    for (const RefusedSetting& setting : RefusedSettings(current, written)) {
       return KXReportError(kInvalidConfiguration, setting.reason);
     }
-    RETURN_IF_ERROR(KeepLocalSettings(current, edited));
     // Layouts can be saved also while a disk with data is away.
-    if (!HaveSameData(edited, current)) RETURN_IF_ERROR(HKSTryConfiguration(edited));
+    if (!HaveSameData(written, current)) RETURN_IF_ERROR(HKSTryConfiguration(written));
   }
-  const std::string written =
-      OpeningLines(current) + kernel::IniToText(edited) + HiddenSections(current, edited);
-  RETURN_IF_ERROR(CheckLength(written, kernel::IniToText(current)));
-  RETURN_IF_ERROR(HKSWriteServerConfig(kernel::IniFromText(written)));
+  RETURN_IF_ERROR(HKSWriteServerConfig(written));
   seen = sent;
   return 0;
 }

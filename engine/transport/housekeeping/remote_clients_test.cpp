@@ -103,6 +103,40 @@ TEST_F(RemoteClientThreads, CannotAimAPasteFileAtOtherFiles) {
   }
 }
 
+// Neither in lines that count for nothing yet, but will when others are gone.
+TEST_F(RemoteClientThreads, CannotHideWhatWillBeReadLater) {
+  const char* const kKeys[] = {"DPVAPILoc", "GBRPasteMode"};
+  const auto save = [&](const KXIni& edited) {
+    return HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited});
+  };
+  for (const std::string key : kKeys) {
+    const std::string planted = "File +/planted", other = key + "=Clipboard\n";
+    const std::string cases[] = {
+        other + key + "=" + planted,
+        other + "+" + planted,
+        other + "Other=1\n;" + key + "=x\n+" + planted,
+        other + "+x\n#" + key + "=x\n+" + planted,
+        other + "[Other]\n+" + planted + "\n [ letter ]\n" + key + "=" + planted,
+        ";" + key + "=x\n \n\t+" + planted,
+    };
+    for (const std::string& lines : cases) {
+      KXIni edited = Configuration();
+      KXIniDeleteSection(edited, "Letter");
+      ASSERT_EQ(KXIniAddSection(edited, "Letter", (lines + "\n").c_str()), 0);
+      (void)save(edited);  // which may be refused
+      for (const bool is_hidden : {true, false}) {
+        edited = Configuration();
+        for (const std::string& section : kernel::IniSections(edited)) {
+          EXPECT_NE(kernel::IniValue(edited, section.c_str(), key.c_str()), planted) << lines;
+          if (!is_hidden) continue;
+          EXPECT_EQ(KXIniSetStr(edited, section.c_str(), key.c_str(), nullptr), 0);
+        }
+        EXPECT_EQ(save(edited), 0);
+      }
+    }
+  }
+}
+
 TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
   std::string text = "[KXDefault]\nDataMappings=M,Map,GBR\n";
   for (int i = 0; i < 20000; ++i) text += "+M" + std::to_string(i) + ",Map,GBR\n";

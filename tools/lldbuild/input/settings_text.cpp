@@ -4,7 +4,7 @@
 
 #include "kernel/files/file.h"
 #include "kernel/files/settings_block.h"
-#include "kernel/ini/ini.h"
+#include "kernel/ini/ini_lines.h"
 #include "kernel/program/command_line.h"
 #include "kernel/text/characters.h"
 
