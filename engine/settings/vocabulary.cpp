@@ -20,7 +20,8 @@ bool Vocabulary::Before::IsBefore(const Word& a, const Word& b) {
 }
 
 void Vocabulary::Add(WordKind kind, std::string_view text) {
-  const std::vector<std::string_view> forms = kernel::Split(text, ',');
+  std::vector<std::string_view> forms = kernel::Split(text, ',');
+  std::erase(forms, std::string_view());  // "Sct.," has one form; an empty one would be everywhere
   if (forms.empty()) return;
   const WordRow* known = Find(kind, forms.front());
   const bool goes_on = known != nullptr && kernel::EqualFold(known->forms.front(), forms.front());

@@ -17,10 +17,12 @@ TEST(Vocabulary, KnowsAWordInAllItsForms) {
   words.Add(WordKind::kType, "Terrace,Terr");
   words.Add(WordKind::kType, u"Chaussée,Ch."_w);
   words.Add(WordKind::kName, "Saint,St");
-  words.Add(WordKind::kType, "Terrace,Ter");
+  words.Add(WordKind::kType, "Terrace,,Ter,");
+  words.Add(WordKind::kType, ",");
   ASSERT_NE(words.Find(WordKind::kType, "TERR."), nullptr);
   EXPECT_EQ(words.Find(WordKind::kType, "TERR.")->forms,
             (std::vector<std::string>{"Terrace", "Ter", "Terr"}));
+  EXPECT_EQ(words.Rows().size(), 3U);
   EXPECT_TRUE(words.Has(WordKind::kType, "ch"));
   EXPECT_TRUE(words.Has(WordKind::kType, "chaussee"));
   EXPECT_FALSE(words.Has(WordKind::kType, "st"));

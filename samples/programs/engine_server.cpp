@@ -8,9 +8,10 @@
 // password. They name "KXTCPIP:host:1777" where they would otherwise name "KXLOCAL:".
 //
 // The installation is that of the kxwserve.ini beside this program. SIGTERM, or Ctrl+C, ends the
-// connections at once, and the server when its handlers have returned.
+// connections at once, and the server when its handlers have returned, or after 10 seconds.
 #include <signal.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <string>
@@ -30,6 +31,7 @@ namespace {
 
 constexpr uint16_t kWorkerThreads = 50;
 constexpr uint32_t kKeepAlive = 60000;  // milliseconds of silence after which clients are probed
+constexpr unsigned kPatience = 10;      // seconds that handlers have to return in the end
 
 // Each client's connection keeps some data files open, so the usual 1,024 are gone at 200 clients.
 void AllowAllDescriptors() {
@@ -109,6 +111,7 @@ KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
   std::fflush(stdout);
   int received;
   sigwait(&stop_signals, &received);
+  alarm(kPatience);
   return COMDispatch(COMCloseEndPoint{open.end_point.get()});
 }
 
