@@ -64,6 +64,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"CAN", "3-10 rue de l'eglise", "unit 3, house 10"},
       {"CAN", "B-9 Lakeshore Dr", "unit B, house 9"},
       {"CAN", "12 5e Avenue", "house 12, nothing 5"},
+      {"CAN", "456 Oak Ave Apt 4", "house 456, unit 4"},
       {"CAN", "12 rue Haute, unit\xE9 3", "house 12, unit 3"},
       {"CAN", "5E Main St", "house 5 +E"},
       {"FRX", "13 bis rue du 8 mai", "house 13 +bis, house 8"},

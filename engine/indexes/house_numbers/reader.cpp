@@ -133,7 +133,10 @@ class Reader {
            !Is(WordKind::kLeadingType, before)) {
       before = WordBefore(static_cast<size_t>(before.data() - text_.data()));
     }
-    return Is(WordKind::kLeadingType, before);
+    if (!Is(WordKind::kLeadingType, before)) return false;
+    // But "Oak Ave" has its type behind.
+    const std::string_view name = WordBefore(static_cast<size_t>(before.data() - text_.data()));
+    return !(EndsStreet(before) && IsAnyLetter(CharAt(name, 0)));
   }
 
   size_t Add(Counts counts, size_t start, size_t end, Number number) {
