@@ -328,7 +328,7 @@ char WithAccent(char letter, char32_t accent) {
 
 }  // namespace
 
-bool FromUtf8Exactly(std::string_view utf8, std::string* text) {
+bool FromUtf8Exactly(std::string_view utf8, std::string* text, bool may_join_accents) {
   std::string out;
   out.reserve(utf8.size());
   bool exact = true;
@@ -339,8 +339,9 @@ bool FromUtf8Exactly(std::string_view utf8, std::string* text) {
       out += utf8.front();
       utf8.remove_prefix(1);
     } else if (character >= 0x300 && character < 0x370 && !out.empty()) {
-      exact = false;
-      out.back() = WithAccent(out.back(), character);
+      const char joined = WithAccent(out.back(), character);
+      exact = exact && may_join_accents && joined != out.back();
+      out.back() = joined;
     } else if (character < 0x80 || (character >= 0xA0 && character < 0x100)) {
       out += static_cast<char>(character);
     } else if (auto place = std::find(kUnicode.begin(), kUnicode.end(), character);

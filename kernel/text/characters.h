@@ -66,8 +66,9 @@ std::string Fold(uint32_t options, uint16_t language, std::string_view text);
 // Letters that Windows-1252 lacks lose their accent, and other characters become "?". Bytes that
 // are no UTF-8 are taken as Windows-1252.
 std::string FromUtf8(std::string_view utf8);
-// As FromUtf8, but false when a character has no equivalent or the text is no UTF-8.
-bool FromUtf8Exactly(std::string_view utf8, std::string* text);
+// As FromUtf8, but false when a character has no equivalent or the text is no UTF-8. An accent that
+// is a character of its own has one only if the caller says so: ToUtf8 writes it otherwise.
+bool FromUtf8Exactly(std::string_view utf8, std::string* text, bool may_join_accents = false);
 std::string ToUtf8(std::string_view text);
 bool IsUtf8(std::string_view text);
 

@@ -4,7 +4,7 @@
 #include <charconv>
 
 #include "engine/datafiles/tree/file_format.h"
-#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/element_text.h"
 #include "tools/lldbuild/input/input_file.h"
@@ -25,7 +25,8 @@ size_t TailKeyLength(std::string_view text) {
          (kernel::IsLetter(text[end]) || kernel::IsDigit(text[end]) || text[end] == '.')) {
     ++end;
   }
-  return end > 1 && end < text.size() && text[end] == '=' ? end + 1 : 0;
+  const bool is_key = end > 1 && kernel::CharAt(text, end) == '=';
+  return is_key && kernel::CharAt(text, end + 1) != '=' ? end + 1 : 0;
 }
 
 // Where the next such key begins behind a blank; the text's length when there is none.

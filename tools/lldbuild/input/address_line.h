@@ -3,8 +3,8 @@
 //
 // Elements are written with their codes. In their texts "\" begins another group of names, "/"
 // another form of the name, "^" the next part of it; doubled they stand for themselves, as do
-// ";" and braces. "Broadway^ ^N" has an empty part, where the type of the street would stand. A
-// line that begins with ";" takes over, from the line before, what stands above its own first
+// ";", "=" and braces. "Broadway^ ^N" has an empty part, where the type of the street would stand.
+// A line that begins with ";" takes over, from the line before, what stands above its own first
 // element in the order of the levels.
 //
 // Runs of premises: {2..20/2} every second number, {002..020/2} with three digits, {A..F}, {1..}

@@ -146,8 +146,8 @@ size_t FindRun(std::string_view written) {
 bool IsRun(std::string_view written) { return FindRun(written) != std::string_view::npos; }
 
 void ReadElementText(std::string_view written, std::string* text) {
-  static constexpr std::string_view kWritten = "\\/^;{}";
-  static constexpr char kSeparators[] = {kNextGroup, kNextName, kNextItem, ';', '{', '}'};
+  static constexpr std::string_view kWritten = "\\/^;{}=";
+  static constexpr char kSeparators[] = {kNextGroup, kNextName, kNextItem, ';', '{', '}', '='};
   text->clear();
   for (size_t i = 0; i < written.size(); ++i) {
     size_t separator = kWritten.find(written[i]);

@@ -64,7 +64,7 @@ class RowReader {
         if (!kernel::IsUtf8(cell) && HasStrangeLetters(cell)) {
           throw InputError("save the list as CSV UTF-8; its accents are those of another system");
         }
-        const bool is_whole = kernel::FromUtf8Exactly(cell, &text) || !kernel::IsUtf8(cell);
+        const bool is_whole = kernel::FromUtf8Exactly(cell, &text, true) || !kernel::IsUtf8(cell);
         TidyBlanks(text);
         // '01067 is a text for a spreadsheet, and no number.
         const bool has_text_sign = text.starts_with('\'') && kernel::IsDigit(text[1]);

@@ -15,9 +15,9 @@ std::string AsElement(std::string_view code, const std::vector<std::string>& par
   std::string text;
   for (const std::string& part : parts) {
     if (&part != parts.data()) text += part.empty() ? "^ " : "^";
-    for (char c : part) text.append(kernel::IsAmong(c, "\\/^;{}") ? 2 : 1, c);
+    for (char c : part) text.append(kernel::IsAmong(c, "\\/^;{}=") ? 2 : 1, c);
   }
-  return text.empty() ? text : "; " + std::string(code) + ":" + text;
+  return kernel::HasAlnum(text) ? "; " + std::string(code) + ":" + text : std::string();
 }
 
 // Dutch numbers have their additions apart: "12 hs", "12a" and "12-3" are 12 with hs, A and 3.
