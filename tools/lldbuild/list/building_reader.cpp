@@ -34,6 +34,9 @@ bool IsUpTo(std::string_view word) {
       kWords, [&](std::string_view each) { return kernel::EqualNoCase(word, each); });
 }
 
+// Whether the number before the text is the 17 of "Straße des 17. Juni".
+bool IsDay(std::string_view behind) { return behind.starts_with('.') && kernel::HasLetter(behind); }
+
 // "12a-12c" for "12a-c", "12 a/c" and "12A - 12C".
 std::string WithWholeRange(std::string_view text) {
   const auto ends_word = [&](size_t at) { return !kernel::IsAlnum(kernel::CharAt(text, at)); };
@@ -145,7 +148,8 @@ class BuildingReader {
 
   void Read() {
     for (const ListPart& part : parts_) {
-      const std::string text = WithNumbersApart(WithWholeRange(WithoutOthers(part)), words_);
+      const std::string text =
+          WithNumbersApart(words_.WithPlainRoute(WithWholeRange(WithoutOthers(part))), words_);
       if (text.empty()) continue;
       if (country_.number_follows_street) {
         ReadBehindStreet(text, part.use);
@@ -174,9 +178,15 @@ class BuildingReader {
                 const ListPart& part) const;
   bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
   bool JoinsHouses(std::string_view between) const;
+  bool FollowsSmallWord(std::string_view between) const {
+    return !between.empty() && country_.IsSmallWord(kernel::LastWord(between));
+  }
+  bool IsOfNote(const Number& number, std::string_view between, bool has_house) const;
+  size_t EndOfStreet(std::string_view text) const;
 
   // Where it follows the street.
   void ReadBehindStreet(const std::string& text, ColumnUse use);
+  void AddPart(std::string_view text);
   std::string_view WithoutOwnHouse(std::string_view street) const;
   const Number* FindHouse(const PartNumbers& numbers, ColumnUse use);
   bool IsOfStreet(std::string_view number, std::string_view name) const;
@@ -203,11 +213,7 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
     AppendPart(address_.box, box->number);
     return box->rest;
   }
-  // Behind the street a date is none of the address.
-  const bool is_behind_house = part.use == ColumnUse::kFlat || names_.HasStreet();
-  const bool has_date = is_behind_house && !address_.number.empty() && NamesDate(text) &&
-                        !words_.NamesPart(text) && !streets_.HasType(text);
-  size_t note = has_date ? text.size() : 0;
+  size_t note = 0;
   const bool may_be_street = part.use == ColumnUse::kRoad && !names_.HasStreet();
   if (!may_be_street && words_.BeginsWithCareOf(text)) {
     // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
@@ -227,13 +233,15 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
       sign == Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
   if (is_firm) return AppendPart(address_.firm, name);
   // "School Lane opposite the church"
-  const size_t end = streets_.EndWithin(name);
+  const bool follows_house = sign == Sign::kBehindNumber;
+  const size_t end =
+      follows_house && kernel::HasDigit(name) ? EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
-  if (!behind.empty() && country_.IsRemark(behind, name.substr(0, end))) {
-    address_.Lose(behind, "it is a note");
-    name = name.substr(0, end);
-  }
-  names_.Add(name, sign);
+  const bool is_note = kernel::HasDigit(behind) || country_.IsRemark(behind, name.substr(0, end));
+  // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
+  if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
+  names_.Add(name.substr(0, end), sign);
+  is_note ? address_.Lose(behind, "it is a note") : AddName(behind, Sign::kNone);
 }
 
 // --- Where the number stands before the street.
@@ -257,20 +265,23 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   for (const Number& number : numbers.All()) {
     if (number.counts == Counts::kNothing) continue;
     const std::string_view between = numbers.Before(number, end);
+    if (IsOfNote(number, between, has_house)) break;
     const bool is_of_name =
-        number.counts == Counts::kHouse && (BeginsStreet(number, numbers, between, part.use) ||
-                                            EndsName(number, numbers, between, part));
+        number.counts == Counts::kHouse &&
+        (BeginsStreet(number, numbers, between, part.use) ||
+         EndsName(number, numbers, between, part) || (has_house && FollowsSmallWord(between)));
     if (is_of_name) continue;
     end = numbers.EndOf(number);
     has_house |= TakeNumber(number, between, end < text.size(), has_house);
   }
   const std::string_view rest = numbers.Rest(end);
+  const bool follows_house = has_house && !names_.LastFollowsNumber();
   const bool is_road = part.use == ColumnUse::kRoad;
   // The fields for houses hold no street when there is one for it.
   const bool may_be_road = is_road || part.use == ColumnUse::kLine || roads_ == 0;
   AddName(rest, is_road && roads_ == 1 ? Sign::kColumn
                 : !may_be_road         ? Sign::kNone
-                : has_house            ? Sign::kBehindNumber
+                : follows_house        ? Sign::kBehindNumber
                 : is_behind_comma_     ? Sign::kBehindNumberAndComma
                                        : Sign::kNone);
   is_behind_comma_ = has_house && rest.empty();
@@ -360,12 +371,13 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   }
 
   // "Rear of 22 High Street"
-  if (!between.empty() && country_.IsSmallWord(kernel::LastWord(between))) {
+  if (FollowsSmallWord(between)) {
     AddName(std::string(between).append(" ").append(number.whole), Sign::kNone);
+    before_ = nullptr;
     return false;
   }
 
-  AddName(between, Sign::kNone);
+  AddName(between, has_house ? Sign::kBehindNumber : Sign::kNone);
   if (is_unit) {
     house_.AddUnit(number);
   } else if (number.counts != Counts::kHouse) {
@@ -388,11 +400,41 @@ bool BuildingReader::JoinsHouses(std::string_view between) const {
   return between == "&" || between == "+" || words_.Has(WordKind::kAnd, between) || IsUpTo(between);
 }
 
+// Whether the number belongs to a note behind the street, with what stands before it: "Mill Lane
+// closed 03/2019" and "Mill Lane, see note 4". But "Mill Lane Rose House Flat 2" names a flat.
+bool BuildingReader::IsOfNote(const Number& number, std::string_view between,
+                              bool has_house) const {
+  if (JoinsHouses(between)) return false;
+  const size_t end =
+      has_house && number.word.empty() ? EndOfStreet(between) : streets_.EndWithin(between);
+  if (end == between.size()) return names_.HasStreet() && country_.IsRemark(between, names_.Last());
+  return number.word.empty() || country_.IsRemark(between.substr(end), between.substr(0, end));
+}
+
+// Where the name ends in a text that goes on with a note and a number: behind its type, or before
+// the "closed" of "Kingsway closed 03/2019".
+size_t BuildingReader::EndOfStreet(std::string_view text) const {
+  const size_t end = streets_.EndWithin(text);
+  if (end < text.size() || words_.Has(WordKind::kType, kernel::LastWord(text))) return end;
+  for (size_t at = kernel::WordEnd(text, 0); at < end; at = kernel::WordEnd(text, at + 1)) {
+    std::string_view rest = text.substr(at);
+    if (country_.IsRemark(kernel::TakeWord(rest), text.substr(0, at))) return at;
+  }
+  return end;
+}
+
 // --- Where the number follows the street.
+
+// "Hinterhaus", "links" and "3 hoog", but neither "bitte klingeln" nor "verzogen 03/2019".
+void BuildingReader::AddPart(std::string_view text) {
+  const bool may_be_note = !words_.NamesPart(text) && text.find(' ') != text.npos;
+  const bool is_note = may_be_note && (NamesDate(text) || country_.IsRemark(text, names_.Last()));
+  is_note ? address_.Lose(text, "it is a note") : AppendPart(address_.part, text);
+}
 
 void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   if (HasOwnHouse(use)) return AddName(WithoutOwnHouse(text), SignOfColumn());
-  if (use == ColumnUse::kFlat) return AppendPart(address_.part, text);
+  if (use == ColumnUse::kFlat) return AddPart(text);
   const PartNumbers numbers(habits_, text);
   const Number* house = FindHouse(numbers, use);
   const bool has_house = !address_.number.empty();
@@ -401,7 +443,7 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
     const std::string_view village = VillageNamedIn(text);
     if (has_house && !village.empty()) return AppendPart(address_.locality, village);
     const bool is_part = has_house || numbers.Has(Counts::kUnit) || numbers.Has(Counts::kFloor);
-    if (is_part) return AppendPart(address_.part, text);
+    if (is_part) return AddPart(text);
     return AddName(text, use == ColumnUse::kRoad ? SignOfColumn() : Sign::kNone);
   }
 
@@ -411,7 +453,7 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(*house), true);
   if (has_house && !IsOfStreet(address_.number, names_.Last())) {
     address_.guesses.push_back(text + " to a part of number " + address_.number);
-    return AppendPart(address_.part, text);
+    return AddPart(text);
   }
   if (has_house) {
     // "Q 7, 24"
@@ -434,7 +476,7 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   }
   const std::string_view behind = WithoutSigns(numbers.Rest(end));
   const bool is_street = !names_.HasStreet() && streets_.HasType(behind);  // "5 Hauptstraße"
-  return is_street ? AddName(behind, Sign::kBehindNumber) : AppendPart(address_.part, behind);
+  return is_street ? AddName(behind, Sign::kBehindNumber) : AddPart(behind);
 }
 
 // "Hauptstr." for a "Hauptstr. 5" beside the column with the 5, but "Plein 1944" is called so.
@@ -449,7 +491,7 @@ const Number* BuildingReader::FindHouse(const PartNumbers& numbers, ColumnUse us
   const bool may_begin_street = use != ColumnUse::kPremise && names_.Last().empty();
   const Number* house = nullptr;
   for (const Number& number : numbers.All()) {
-    if (number.counts != Counts::kHouse) continue;
+    if (number.counts != Counts::kHouse || IsDay(numbers.Behind(number))) continue;
     if (house == nullptr) {
       house = &number;
       continue;
@@ -460,9 +502,9 @@ const Number* BuildingReader::FindHouse(const PartNumbers& numbers, ColumnUse us
       address_.guesses.push_back(std::string(numbers.Rest(0)) + " to number " +
                                  std::string(number.whole));
     }
-    const bool is_day = behind.starts_with('.') || (before.empty() && may_begin_street);
+    const bool begins_street = before.empty() && may_begin_street;
     const bool has_sign = kernel::HasLetter(number.whole.substr(0, 1));  // "An der B 7 Nr. 12"
-    if (!is_named && !is_day && !has_sign) break;
+    if (!is_named && !begins_street && !has_sign) break;
     house = &number;
   }
   return house;

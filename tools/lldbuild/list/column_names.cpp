@@ -244,10 +244,10 @@ std::vector<std::string> WordsOf(std::string_view name, bool may_have_any_owner)
 ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
   constexpr struct {
     ColumnUse one, other, both;
-  } kPairs[] = {{kRoad, kPremise, kLine},   {kRoad, kFlat, kLine},    {kRoad, kLine, kLine},
-                {kLine, kPremise, kLine},   {kLine, kFlat, kLine},    {kLine, kVillage, kLine},
-                {kCode, kTown, kTown},      {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise},
-                {kCounty, kRegion, kCounty}};
+  } kPairs[] = {{kRoad, kPremise, kLine},    {kRoad, kFlat, kLine},    {kRoad, kLine, kLine},
+                {kLine, kPremise, kLine},    {kLine, kFlat, kLine},    {kLine, kVillage, kLine},
+                {kCode, kTown, kTown},       {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise},
+                {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });

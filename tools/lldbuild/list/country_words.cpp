@@ -95,7 +95,10 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
   const bool has_letter = start > 1 && kernel::IsLetter(text[start - 1]) && text[start - 2] == ' ';
   if (has_letter) --start;  // "PO Box A2633"
   const std::string letters = LettersOf(text.substr(0, start));
-  const auto name = std::ranges::find(names_, letters, &Name::letters);
+  const bool is_short = text.substr(0, start).find(". ") != text.npos && letters.size() >= 4;
+  const auto name = std::ranges::find_if(names_, [&](const Name& known) {
+    return known.letters == letters || (is_short && known.letters.starts_with(letters));
+  });
   if (name == names_.end()) return {};
   // All groups are the number of "Postfach 12 34", but what a street follows may be a house.
   const bool is_all_number = !kernel::HasLetter(text.substr(start + 1));
@@ -116,6 +119,13 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       streets_(country, record_->words),
       boxes_(settings),
       provinces_(ProvincesOf(country, settings)) {}
+
+std::string CountryWords::WithPlainRoute(std::string_view text) const {
+  const size_t number = std::min(text.find_first_of("#0123456789"), text.size());
+  const std::string route = LettersOf(text.substr(0, number));
+  return Has(WordKind::kRoute, route) ? route + " " + std::string(text.substr(number))
+                                      : std::string(text);
+}
 
 bool CountryWords::IsPartWord(std::string_view word) const {
   return Has(WordKind::kUnit, word) || Has(WordKind::kFloor, word);

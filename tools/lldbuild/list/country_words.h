@@ -52,6 +52,8 @@ class CountryWords {
   std::string CountyOf(std::string_view text) const {
     return country_.CountyOf(record_->words, text);
   }
+  // "RR 2, Site 5" for "R.R. #2, Site 5"
+  std::string WithPlainRoute(std::string_view text) const;
   // "Flat" and "Floor"
   bool IsPartWord(std::string_view word) const;
   // Whether a text names a part of a house: "Garden Flat", "2nd Floor" and "Hinterhaus".

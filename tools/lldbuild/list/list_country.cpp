@@ -154,7 +154,8 @@ bool ListCountry::IsRemark(std::string_view text, std::string_view before) const
   const auto has_capitals = [&](std::string_view name) {
     return std::ranges::none_of(kernel::Split(name, ' '), [&](std::string_view word) {
       const size_t first = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsAlnum(c); });
-      const bool is_small = first < word.size() && kernel::ToUpper(word[first]) != word[first];
+      const bool is_small = first < word.size() && kernel::ToUpper(word[first]) != word[first] &&
+                            kernel::Lower(word) == word;  // unlike "l'Église"
       return is_small && !IsSmallWord(word);
     });
   };

@@ -40,6 +40,7 @@ class ListConverter {
   ListReport Convert() {
     ReadRows();
     for (AddressRow& row : rows_) Unify(row);
+    MendTowns(rows_);
     for (const SharedCounty& county : ShareCounties(rows_)) RemarkOn(county);
     SharePostcodes(rows_, country_);
     std::string text = Head();
@@ -195,7 +196,7 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
 }
 
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
-  if (row.address.town.empty())
+  if (!kernel::HasAlnum(row.address.town))
     return Remark(Concern::kLoss, row.line, "left out, as it has no town");
   const std::string line = SetLineOf(row.address, country_, *words_);
   if (line.empty()) {

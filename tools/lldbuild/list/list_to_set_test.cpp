@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "kernel/testing/test_folder.h"
+#include "tools/lldbuild/build.h"
 
 namespace lldbuild {
 namespace {
@@ -221,6 +222,21 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:18\n");
 }
 
+// One odd row spoils no list.
+TEST_F(List, GivesASetThatCompiles) {
+  EXPECT_EQ(Addresses("Company,Address,Town,Postcode\n"
+                      "A +B=C Ltd,7 High Road,Wexcombe,AB1 2CD\n"
+                      "D !id=X; {E},9 High Road,Wexcombe,AB1 2CD\n"
+                      ",Rear of 2/14 Queen Street,Wexcombe,AB1 2CD\n"
+                      ",11 High Road,\"ann@example.com, Wexcombe\",AB1 2CD\n"
+                      ",- / +,\" , \",AB1 2CD\n"),
+            "L21:Wexcombe; S11:High^Road; C11:AB1 2CD; P11:7; O11:A +B==C Ltd\n"
+            "L21:Wexcombe; S11:High^Road; C11:AB1 2CD; P11:9; O11:D !id==X;; {{E}}\n"
+            "L21:Wexcombe; S11:Queen^Street; C11:AB1 2CD; P11:14; P12:Rear of 2\n"
+            "L21:Wexcombe; S11:High^Road; C11:AB1 2CD; P11:11\n");
+  EXPECT_EQ(BuildDataSet(folder_.Path("own.set"), folder_.Path("")).error, "");
+}
+
 // Each row alone is a list.
 TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
   constexpr struct {
@@ -267,9 +283,19 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Miss Anne House, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Miss Anne House"},
       {"LPG", "\"Lord Nelson, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Lord Nelson"},
       {"LPG", "Caravan 4 Sunny Park", "P12:Sunny Park; P21:Caravan^4"},
+      {"LPG", "14 Mill Rd closed 03/2019", "S11:Mill^Road; P11:14"},
+      {"LPG", "14 Mill Rd see note 4", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"Woodside, Mill Rd closed 03/2019\"", "S11:Mill^Road; P12:Woodside"},
+      {"LPG", "14 Kingsway closed 03/2019", "S11:Kingsway; P11:14"},
+      {"LPG", "\"14 Mill Rd Flat 2, Nether End\"",
+       "L31:Nether End; S11:Mill^Road; P11:14; P21:Flat^2"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
       {"CAN", "\"101, 5020 - 48 Street Close\"", "S11:^48 Street^Cl; P11:5020; P21:Unit^101"},
+      {"CAN", "9 Oak Ave Apt 4", "S11:^Oak^Ave; P11:9; P21:Unit^4"},
+      {"CAN", "4-9 St Clair Ave W", "S11:^St Clair^Ave^W; P11:9; P21:Unit^4"},
+      {"CAN", "9 Rue du 24 Juin", "S11:Rue^du 24 Juin; P11:9"},
+      {"CAN", "\"9 Highway 6, R.R. #1\"", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
       {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
       {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
@@ -280,7 +306,11 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"AUS", "\"C/- Jones, 28 High St\"", "S11:High^Street; P11:28"},
       {"NZL", "Private Bag 12 345", "B13:12345"},
       {"NZL", "14 Rata St R.D.2", "S11:RD 2; S21:Rata^Street; P11:14"},
+      {"NZL", "9 State Highway 3 RD 2", "S11:RD 2; S21:State Highway 3; P11:9"},
       {"DEU", "Postfach 12 34", "B11:1234"},
+      {"DEU", "Postf. 12 34", "B11:1234"},
+      {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
+      {"DEU", "\"Straße des 17. Juni, 29\"", "S11:Straße des 17. Juni; P11:29"},
       {"DEU", "\"Hauptstr. 5, 12\"", "S11:Hauptstraße; P11:5; P21:12"},
       {"DEU", "Hauptstr. 5 u. 7", "S11:Hauptstraße; P11:5-7"},
       {"DEU", "\"Haus Sonne, Lindenweg 5\"", "S11:Lindenweg; P11:5; P21:Haus Sonne"},
@@ -376,6 +406,28 @@ TEST_F(List, SharesACountyWithinATown) {
               ElementsAre(HasSubstr("csv:6: changed 9, 13 to flat 9 of 13"),
                           HasSubstr("csv:3: changed Ashby to Ashby, Southshire, as in other rows; "
                                     "also in line 4")));
+}
+
+// The rarer of two towns is a slip, if no postcode speaks for both.
+TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
+  const std::string addresses = Addresses(
+      "Address,Town,Postcode\n"
+      "1 Quay Road,Wexcombe,AB1 1DH\n"
+      "3 Quay Road,Wexcombe,AB1 1DH\n"
+      "5 Quay Road,Wexcomb,AB1 1DJ\n"
+      "7 Quay Road,Wexcmobe,AB1 1DJ\n"
+      "9 Quay Road,Wexcombee,\n"
+      "1 Mill Road,Wexcomba,CD5 1DJ\n"
+      "3 Mill Road,Wexcomba,\n"
+      "11 Quay Road,Wexcombe AB1 lDH,\n");
+  EXPECT_THAT(addresses, testing::Not(HasSubstr("L21:Wexcomb;")));
+  EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; C11:AB1 1DJ; P11:7\n"));
+  EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:9\n"));
+  EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:11\n"));
+  EXPECT_THAT(addresses, HasSubstr("L21:Wexcomba; S11:Mill^Road; P11:3\n"));
+  EXPECT_THAT(report_.remarks,
+              testing::IsSupersetOf({HasSubstr("csv:4: changed Wexcomb to Wexcombe, as in other"),
+                                     HasSubstr("csv:9: changed AB1 lDH to nothing")}));
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {

@@ -31,7 +31,8 @@ std::string RoundOf(std::string_view place) {
   for (char c : place.substr(0, number)) {
     if (kernel::IsAnyLetter(c)) before += kernel::ToUpper(c);
   }
-  const bool is_round = number < place.size() && (before == "RD" || before == "RURALDELIVERY");
+  const bool is_round = number < place.size() && !kernel::HasDigit(place.substr(0, number)) &&
+                        (before == "RD" || before == "RURALDELIVERY");
   return is_round ? std::string("RD ").append(place.substr(number)) : std::string();
 }
 

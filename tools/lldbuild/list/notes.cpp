@@ -100,6 +100,7 @@ std::string TakeContact(std::string& text,
   std::string contact(kernel::Trim(std::string_view(text).substr(start, end - start)));
   text.replace(start, end - start, " ");
   while (!text.empty() && IsBetween(text.back())) text.pop_back();
+  text.erase(0, kernel::SkipWhile(text, 0, IsBetween));
   return contact;
 }
 

@@ -5,6 +5,7 @@
 
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/notes.h"
 
 namespace lldbuild {
 
@@ -74,6 +75,17 @@ class PlaceReader {
     if (has_town_column) {
       address_.guesses.push_back("no town to " + address_.town + ", which ends the address");
     }
+  }
+
+  // "Hexham NE46 lAB" and "closed 03/2019" end in no number of a town, but "Dublin 4" does.
+  void TakeNumberOffTown() {
+    std::string& town = address_.town;
+    const size_t digit = kernel::SkipWhile(town, 0, [](char c) { return !kernel::IsDigit(c); });
+    const size_t start = NamesDate(town) ? 0 : kernel::WordStart(town, digit);
+    if (digit == town.size() || (start > 0 && start == digit)) return;
+    address_.Lose(std::string_view(town).substr(start), "it names no town");
+    town.resize(start);
+    kernel::TrimInPlace(town);
   }
 
  private:
@@ -222,7 +234,9 @@ class PlaceReader {
 
 void ReadPlace(bool has_town_column, const ListCountry& country, const CountryWords& words,
                std::vector<ListPart>& parts, ListedAddress& address) {
-  PlaceReader(country, words, parts, address).Read(has_town_column);
+  PlaceReader reader(country, words, parts, address);
+  reader.Read(has_town_column);
+  reader.TakeNumberOffTown();
 }
 
 }  // namespace lldbuild

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -95,7 +96,70 @@ void TakeFromNeighbours(std::span<AddressRow> rows, const ListCountry& country) 
   }
 }
 
+// The "AB1" of "AB1 2CD", and the whole of "3999".
+std::string DistrictOf(const std::string& postcode) {
+  return postcode.substr(0, postcode.find(' '));
+}
+
+// Whether one key was missed, hit twice or wrongly, or two were hit in the wrong order. Hardly
+// anybody misses the first letter, by which Harlow differs from Marlow.
+bool IsSlip(std::string_view typed, std::string_view meant) {
+  constexpr size_t kShortest = 5;
+  if (typed.size() < kShortest || typed[0] != meant[0]) return false;
+  const auto [rest, meant_rest] = std::ranges::mismatch(typed, meant);
+  const bool has_swapped = typed.end() - rest > 1 && meant.end() - meant_rest > 1 &&
+                           rest[0] == meant_rest[1] && rest[1] == meant_rest[0] &&
+                           std::equal(rest + 2, typed.end(), meant_rest + 2, meant.end());
+  return has_swapped || kernel::EditDistance(typed, meant) == 1;
+}
+
+// The most usual town that a rarer one is a slip of; null if there is none.
+const std::pair<const std::string, int>* MeantTown(const std::string& town,
+                                                   const std::map<std::string, int>& towns) {
+  const std::pair<const std::string, int>* meant = nullptr;
+  int most = towns.at(town);
+  for (auto other = towns.lower_bound(town.substr(0, 1));
+       other != towns.end() && other->first[0] == town[0]; ++other) {
+    if (other->second <= most || !IsSlip(town, other->first)) continue;
+    most = other->second;
+    meant = &*other;
+  }
+  return meant;
+}
+
 }  // namespace
+
+// A town that another one is meant by must be the rarer one. One that a postcode speaks for is no
+// slip in rows without any either.
+void MendTowns(std::span<AddressRow> rows) {
+  using Towns = std::map<std::string, int>;  // with the number of their rows
+  std::unordered_map<std::string, Towns> districts;
+  Towns all;
+  for (const AddressRow& row : rows) {
+    ++all[row.address.town];
+    const std::string district = DistrictOf(row.address.postcode);
+    if (!district.empty()) ++districts[district][row.address.town];
+  }
+
+  const auto mend = [](AddressRow& row, const Towns& towns) {
+    std::string& town = row.address.town;
+    const Towns::value_type* meant = MeantTown(town, towns);
+    if (meant == nullptr) return;
+    row.address.guesses.push_back(town + " to " + meant->first + ", as in other rows");
+    town = meant->first;
+  };
+  std::set<std::string> sure;
+  for (AddressRow& row : rows) {
+    const auto district = districts.find(DistrictOf(row.address.postcode));
+    if (district == districts.end()) continue;
+    mend(row, district->second);
+    sure.insert(row.address.town);
+  }
+  for (AddressRow& row : rows) {
+    const bool has_district = !DistrictOf(row.address.postcode).empty();
+    if (!has_district && !sure.contains(row.address.town)) mend(row, all);
+  }
+}
 
 std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows) {
   std::unordered_map<std::string, std::string> areas;  // by town; kSeveral for namesakes

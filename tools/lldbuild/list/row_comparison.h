@@ -22,6 +22,8 @@ struct SharedCounty {
   std::vector<uint32_t> lines;  // of the rows that lacked it
 };
 
+// "Hexam" is the Hexham of more rows with such postcodes.
+void MendTowns(std::span<AddressRow> rows);
 // With the county in some rows only, a town would be two, each with a part of its streets. Its
 // namesakes elsewhere, which their postcodes tell, get none.
 std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows);

@@ -94,8 +94,9 @@ bool StreetNames::IsMereType(std::string_view street) const {
 
 bool StreetNames::BeginsWithType(std::string_view behind_number) const {
   const std::string_view type = kernel::TakeWord(behind_number);
-  const bool may_end = behind_number.empty() || country_.streets == Streets::kCanadian ||
-                       !DirectionOf(behind_number).empty();
+  const bool may_end =
+      behind_number.empty() || !DirectionOf(behind_number).empty() ||
+      (country_.streets == Streets::kCanadian && words_.Has(WordKind::kType, behind_number));
   return may_end && words_.Has(WordKind::kType, type);
 }
 
@@ -109,7 +110,12 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     // "22 St Mary's Road" does not end with its first word.
     const bool follows_name = !before.empty() && !kernel::IsDigit(before.back());
     const bool is_type = follows_name && words_.Has(WordKind::kType, word);
-    if (is_type || (end + 1 == start && !DirectionOf(word).empty())) end = at;
+    // "Highway 7" and "Concession Rd 7 E"
+    const bool is_number =
+        kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() &&
+        (country_.streets == Streets::kCanadian || words_.Has(WordKind::kNumberedRoad, before));
+    const bool goes_on = end + 1 == start && (is_number || !DirectionOf(word).empty());
+    if (is_type || goes_on) end = at;
     before = word;
   }
   return end;
