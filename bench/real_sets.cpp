@@ -81,11 +81,19 @@ bool IsShortFor(std::string_view brief, std::string_view full) {
   return brief.empty();
 }
 
+Words Sorted(Words words) {
+  std::ranges::sort(words);
+  return words;
+}
+
+// In the order of their levels; a country that turns them around has 5e Avenue for Avenue 5e.
 bool IsSameStreet(const Elements& entry, const Row& address) {
-  const Words shown = WordsOf(entry, {"S"}), wanted = WordsOf(address, {"street"});
+  const Words shown = WordsOf(entry, {"S"}),
+              wanted = WordsOf(address, {"route", "street", "alias"});
   const auto country = entry.find("X12");
   const bool is_american = country != entry.end() && country->second.starts_with("USA");
-  return is_american ? std::ranges::equal(shown, wanted, IsShortFor) : shown == wanted;
+  return is_american ? std::ranges::equal(shown, wanted, IsShortFor)
+                     : Sorted(shown) == Sorted(wanted);
 }
 
 // Without the +4 of a ZIP Code, which the data may keep apart.
@@ -96,14 +104,24 @@ std::string PostcodeOf(const std::map<std::string, std::string>& texts, const ch
       kernel::Trim(std::string_view(found->second).substr(0, found->second.find('-'))));
 }
 
-Words Sorted(Words words) {
-  std::ranges::sort(words);
-  return words;
+// Sorted, with "17-A" and "17A" in two: data may keep an addition apart.
+Words Pieces(const Words& words) {
+  Words pieces;
+  for (const std::string& word : words) {
+    for (size_t at = 0, end; at < word.size(); at = end) {
+      const bool is_number = kernel::IsDigit(word[at]);
+      end = kernel::SkipWhile(word, at,
+                              [&](char c) { return c != '-' && kernel::IsDigit(c) == is_number; });
+      if (end > at) pieces.push_back(word.substr(at, end - at));
+      end += kernel::CharAt(word, end) == '-';
+    }
+  }
+  return Sorted(std::move(pieces));
 }
 
-Words PremiseOf(const Elements& entry) { return Sorted(WordsOf(entry, {"P", "O"})); }
+Words PremiseOf(const Elements& entry) { return Pieces(WordsOf(entry, {"P", "O", "B"})); }
 Words PremiseOfRow(const Row& address) {
-  return Sorted(WordsOf(address, {"organisation", "unit", "building", "number"}));
+  return Pieces(WordsOf(address, {"organisation", "unit", "building", "box", "number"}));
 }
 
 }  // namespace
@@ -167,8 +185,10 @@ void InstallRealSets(const fs::path& folder, const std::vector<std::string>& nam
 }
 
 bool IsAddress(const Elements& entry, const Row& address) {
+  // An Irish entry has its Eircode only if that was typed.
+  const std::string postcode = PostcodeOf(entry, "C11");
   return PremiseOf(entry) == PremiseOfRow(address) && IsSameStreet(entry, address) &&
-         PostcodeOf(entry, "C11") == PostcodeOf(address, "postcode") &&
+         (postcode.empty() || postcode == PostcodeOf(address, "postcode")) &&
          std::ranges::includes(Sorted(WordsOf(entry, {"L"})),
                                Sorted(WordsOf(address, {"locality", "town"})));
 }

@@ -1,9 +1,10 @@
-// A folder of real addresses, for measuring how well the engines find them. For each set, say gbr,
-// it holds three files in UTF-8:
+// A folder of real addresses, or of invented ones from generate_towns, for measuring how well the
+// engines find them. For each set, say gbr, it holds three files in UTF-8:
 //
 //   gbr.set.gz           the input of lldbuild; it takes its settings from settings/ beside it
 //   gbr.csv.gz           a heading, and a row for each address: id, and some of organisation, unit,
-//                        building, number, street, locality, town, state, postcode
+//                        building, box (PO Box), number, route (a rural delivery), street, alias
+//                        (its other name), locality, town, state, postcode
 //   gbr-queries.tsv.gz   a heading, then kind, text and the id expected; none: there is no such
 //                        address
 #pragma once

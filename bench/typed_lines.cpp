@@ -24,6 +24,10 @@ constexpr std::string_view kWaysOfLetters[] = {"$@ ~",  "$ @ ~", "$-@ ~", "$/@ ~
 constexpr std::string_view kWaysOfRanges[] = {"$-@ ~",  "$ - @ ~", "$/@ ~", "$ to @ ~", "$ & @ ~",
                                               "$, @ ~", "$ ~",     "@ ~",   "~ $-@",    "~ $ - @"};
 
+// Where 12 High Street is "High Street 12", and what stands before the town.
+constexpr std::string_view kNumberFollowsStreet[] = {"deu", "dnk", "nld"};
+constexpr std::string_view kPostcodeLeads[] = {"deu", "dnk", "frx", "nld"};
+
 std::string Column(const Row& address, const char* name) {
   const auto found = address.find(name);
   return found != address.end() ? found->second : "";
@@ -38,16 +42,27 @@ std::string JoinedWith(std::string_view between, std::vector<std::string> parts)
 std::string PlacesOf(const Row& address, std::string_view set_name) {
   const std::string town = Column(address, "town"), postcode = Column(address, "postcode");
   const std::string state = Column(address, "state");
-  if (set_name == "frx") return postcode + " " + town;
+  if (std::ranges::count(kPostcodeLeads, set_name) > 0) return postcode + " " + town;
   if (set_name == "aus") return town + " " + state + " " + postcode;
   return JoinedWith(", ", {Column(address, "locality"), town, JoinedWith(" ", {state, postcode})});
 }
 
+bool NumberFollowsStreet(std::string_view set_name) {
+  return std::ranges::count(kNumberFollowsStreet, set_name) > 0;
+}
+
+std::string NumberedStreet(const std::string& number, const Row& address,
+                           std::string_view set_name) {
+  const std::string street = Column(address, "street");
+  return NumberFollowsStreet(set_name) ? JoinedWith(" ", {street, number})
+                                       : JoinedWith(" ", {number, street});
+}
+
 std::string Printed(const Row& address, std::string_view set_name) {
-  return JoinedWith(
-      ", ", {Column(address, "organisation"), Column(address, "unit"), Column(address, "building"),
-             JoinedWith(" ", {Column(address, "number"), Column(address, "street")}),
-             PlacesOf(address, set_name)});
+  const std::string number = JoinedWith(" ", {Column(address, "box"), Column(address, "number")});
+  return JoinedWith(", ", {Column(address, "organisation"), Column(address, "unit"),
+                           Column(address, "building"), NumberedStreet(number, address, set_name),
+                           Column(address, "route"), PlacesOf(address, set_name)});
 }
 
 // The two parts that the ways to write a number are about, or none. A floor is no unit.
@@ -64,8 +79,9 @@ Parts UnitAndHouse(const Row& address) {
 Parts NumberAndLetter(const Row& address) {
   const std::string number = Column(address, "number");
   const size_t end = kernel::SkipWhile(number, 0, kernel::IsDigit);
-  const bool has_one = end > 0 && end + 1 == number.size() && kernel::IsLetter(number[end]);
-  return has_one ? Parts{number.substr(0, end), number.substr(end)} : Parts{};
+  const size_t letter = end + (kernel::CharAt(number, end) == ' ');
+  const bool has_one = end > 0 && letter + 1 == number.size() && kernel::IsLetter(number[letter]);
+  return has_one ? Parts{number.substr(0, end), number.substr(letter)} : Parts{};
 }
 
 Parts EndsOfRange(const Row& address) {
@@ -86,7 +102,7 @@ class Maker {
 
   std::vector<Query> Run() {
     for (const Query& query : set_.queries) AddUnfinished(query);
-    AddWays("units", kWaysOfUnits, UnitAndHouse);
+    if (!NumberFollowsStreet(set_name_)) AddWays("units", kWaysOfUnits, UnitAndHouse);
     AddWays("letters", kWaysOfLetters, NumberAndLetter);
     AddWays("ranges", kWaysOfRanges, EndsOfRange);
     AddMissingNumbers();
@@ -113,8 +129,8 @@ class Maker {
   // "28/26 George Street, Liverpool" for Unit 28 there.
   std::string Shortest(const Row& row) const {
     const std::string unit = UnitAndHouse(row).first;
-    return Line(row, JoinedWith(" ", {JoinedWith("/", {unit, Column(row, "number")}),
-                                      Column(row, "street")}));
+    return Line(row,
+                NumberedStreet(JoinedWith("/", {unit, Column(row, "number")}), row, set_name_));
   }
 
   void AddWays(const char* kind, std::span<const std::string_view> ways,
@@ -128,8 +144,12 @@ class Maker {
     for (const Row* row : Drawn(rows)) {
       const auto [first, second] = parts_of(*row);
       for (const std::string_view way : ways) {
+        std::string turned(way);
+        if (NumberFollowsStreet(set_name_) && way.ends_with(" ~")) {
+          turned = "~ " + turned.substr(0, way.size() - 2);
+        }
         std::string text;
-        for (const char c : way) {
+        for (const char c : turned) {
           text += c == '$'   ? first
                   : c == '@' ? second
                   : c == '~' ? Column(*row, "street")
@@ -146,11 +166,14 @@ class Maker {
   // A number far behind the street's last, and one with a letter that no house has.
   void AddMissingNumbers() {
     std::vector<const Row*> rows;
-    for (const Row& row : set_.rows) rows.push_back(&row);
+    for (const Row& row : set_.rows) {
+      if (row.contains("street")) rows.push_back(&row);
+    }
     for (const Row* row : Drawn(rows)) {
-      const std::string street = Line(*row, Column(*row, "street"));
-      made_.push_back({"no-such-number", "98765 " + street, nullptr});
-      made_.push_back({"no-such-number", Column(*row, "number") + "x " + street, nullptr});
+      for (const std::string& number : {std::string("98765"), Column(*row, "number") + "x"}) {
+        made_.push_back(
+            {"no-such-number", Line(*row, NumberedStreet(number, *row, set_name_)), nullptr});
+      }
     }
   }
 
