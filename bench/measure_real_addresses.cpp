@@ -3,11 +3,11 @@
 // prints the share of right answers, and the median and the 99th percentile of a search's time.
 //
 // An answer is right when the first entry is the address. Verification and batch must also call it
-// a match, and must not do so where there is no such address; "sure" counts the
-// answers that they give with the highest confidence. Nothing says which list single line and
-// Sagora are to bring for an address that does not exist: the share is "-" then. Typedown has no
-// queries: it is to lead to addresses drawn at random, from their postcodes on, and each text typed
-// counts as a search.
+// a match, and must not do so where there is no such address; "sure" counts the answers that they
+// give with the highest confidence. Of single line and Sagora it counts the houses that a program
+// may take without asking, which is wrong where there is no such address. Typedown has no queries:
+// it is to lead to addresses drawn at random, from their postcodes on, and each text typed counts
+// as a search.
 #include <unistd.h>
 
 #include <algorithm>
@@ -54,7 +54,7 @@ constexpr int32_t kSure = 9, kToBeConfirmed = 5;  // levels of confidence
 
 struct Tally {
   std::string kind;
-  size_t asked = 0, judged = 0, right = 0, sure = 0, sure_but_wrong = 0;
+  size_t asked = 0, right = 0, sure = 0, sure_but_wrong = 0;
   std::vector<double> milliseconds = {};
   std::vector<std::string> failures = {};
 };
@@ -105,14 +105,13 @@ class Library {
   void Ask(const Query& query, Tally& tally) {
     const int32_t status = Search(query.text, tally);
     ++tally.asked;
-    if (query.expected != nullptr || Verifies()) Judge(query, status, tally);
+    Judge(query, status, tally);
     KX_EndSearch(handle_);
   }
 
   void TypeDown(const Row& address, Tally& tally) {
     const bool is_reached = Search("", tally) == 0 && Explore(address, {}, 0, tally);
     ++tally.asked;
-    ++tally.judged;
     tally.right += is_reached;
     if (!is_reached) tally.failures.push_back(Described(address));
     KX_EndSearch(handle_);
@@ -122,15 +121,15 @@ class Library {
   void Judge(const Query& query, int32_t status, Tally& tally) {
     const bool has_entries = status == 0 && Count() > 0;
     const int32_t confidence = has_entries && Verifies() ? Confidence() : 0;
+    const bool is_sure = Verifies() ? confidence == kSure : has_entries && TakesHouse();
     const bool is_found = has_entries && (!Verifies() || confidence > 0);
     const bool is_right = query.expected != nullptr
                               ? is_found && IsAddress(ElementsOf(0), *query.expected)
-                              : status == 0 && !is_found;
-    ++tally.judged;
+                              : status == 0 && !(Verifies() ? is_found : is_sure);
     tally.right += is_right;
-    tally.sure += confidence == kSure;
+    tally.sure += is_sure;
     if (!is_right) {
-      tally.sure_but_wrong += confidence == kSure;
+      tally.sure_but_wrong += is_sure;
       tally.failures.push_back(query.text + "\n      wanted " +
                                (query.expected != nullptr ? Described(*query.expected) : "none") +
                                "\n      " + Answer(status));
@@ -159,6 +158,14 @@ class Library {
     int32_t count = 0;
     KX_GetSearchStatus(handle_, &count, nullptr, nullptr);
     return count;
+  }
+
+  // Whether a program may go to the first entry unasked, and that is a house or within one.
+  bool TakesHouse() {
+    int32_t state = 0;
+    KX_GetSearchStatus(handle_, nullptr, nullptr, &state);
+    const Elements elements = ElementsOf(0);
+    return (state & (KX_STATE_ACCEPT_SAFE | KX_STATE_STEP_IN_SAFE)) != 0 && HasAny(elements, "PB");
   }
 
   // 0 for all but a full match.
@@ -205,14 +212,22 @@ class Library {
     return list;
   }
 
+  // Elements of these kinds: a street's, a premise's.
+  static bool HasAny(const Elements& elements, std::string_view kinds) {
+    return std::ranges::any_of(elements, [&](const auto& element) {
+      return kinds.find(element.first.front()) != kinds.npos;
+    });
+  }
+
   // What a person would type next, who has come as far as `above`; the later ones if need be.
   static std::vector<std::string> NextTexts(const Row& address, const Elements& above, int depth) {
     auto column = [&](const char* name) { return address.contains(name) ? address.at(name) : ""; };
     if (depth == 0) return {column("postcode")};
-    if (!above.contains("S11")) {
-      const std::string street = column("street");
+    const std::string street = column("street");
+    if (!HasAny(above, "S") && !street.empty()) {
       return {street, street.substr(0, street.find(' ')), street.substr(0, 1), ""};
     }
+    if (address.contains("box")) return {column("box") + " " + column("number")};
     if (above.contains("P11")) return {column("unit"), column("building"), ""};
     return {column("number"), column("unit") + " " + column("number"), column("building"), ""};
   }
@@ -311,12 +326,11 @@ class Measurement {
     if (times.empty()) return;
     std::ranges::sort(times);
     const double share =
-        100.0 * static_cast<double>(tally.right) / static_cast<double>(tally.judged);
+        100.0 * static_cast<double>(tally.right) / static_cast<double>(tally.asked);
     std::cout << kernel::Format("%-3s %-12s %-15s %5zu %7s %10.3f %8.3f %6zu %14zu\n", set.c_str(),
                                 engine.c_str(), tally.kind.c_str(), tally.asked,
-                                tally.judged > 0 ? kernel::Format("%.1f%%", share).c_str() : "-",
-                                times[times.size() / 2], times[times.size() * 99 / 100], tally.sure,
-                                tally.sure_but_wrong);
+                                kernel::Format("%.1f%%", share).c_str(), times[times.size() / 2],
+                                times[times.size() * 99 / 100], tally.sure, tally.sure_but_wrong);
     const auto wanted = static_cast<size_t>(std::max(kernel::ToLong(options_["--failures"]), 0));
     tally.failures.resize(std::min(tally.failures.size(), wanted));
     for (const std::string& failure : tally.failures)

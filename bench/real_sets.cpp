@@ -194,9 +194,11 @@ bool IsAddress(const Elements& entry, const Row& address) {
 }
 
 bool LeadsTo(const Elements& entry, const Row& address) {
+  const Words street = WordsOf(entry, {"S"});
   const std::string postcode = PostcodeOf(entry, "C11");
   return (postcode.empty() || postcode == PostcodeOf(address, "postcode")) &&
-         (!entry.contains("S11") || IsSameStreet(entry, address)) &&
+         (street.empty() || street == WordsOf(address, {"route"}) ||
+          IsSameStreet(entry, address)) &&
          std::ranges::includes(PremiseOfRow(address), PremiseOf(entry));
 }
 
