@@ -153,14 +153,20 @@ std::vector<std::string> WithOtherMarks(const TypedNumbers& numbers) {
 }
 
 std::string WithHouseApart(const TypedNumbers& numbers) {
-  const Number* unit = numbers.Find(Counts::kUnit);
-  if (unit == nullptr || unit->word.empty() || numbers.House() != nullptr) return {};
-  const std::string_view text = numbers.Text(), whole = unit->whole;
-  const size_t hyphen = whole.rfind('-');
-  const bool parts_numbers = hyphen != whole.npos && hyphen > 0 && IsDigit(whole[hyphen - 1]) &&
-                             IsDigit(CharAt(whole, hyphen + 1));
-  return parts_numbers && !text.ends_with(whole) ? Replaced(text, whole.substr(hyphen, 1), ", ")
-                                                 : std::string();
+  const Number *unit = numbers.Find(Counts::kUnit), *other = numbers.House();
+  const bool has_house_before = other != nullptr && other < unit;
+  // In "#05-12" both are the unit's.
+  const bool may_hold_house = numbers.ReadBy().hyphen != Hyphen::kUnit && !has_house_before;
+  if (unit == nullptr || unit->word.empty() || !may_hold_house) return {};
+  const std::string_view text = numbers.Text();
+  const auto start = static_cast<size_t>(unit->value.data() - text.data());
+  const size_t end = kernel::SkipWhile(text, start, kernel::IsAlnum);
+  const size_t hyphen = kernel::SkipBlanks(text, end), house = kernel::SkipBlanks(text, hyphen + 1);
+  const bool parts_numbers =
+      CharAt(text, hyphen) == '-' && IsDigit(CharAt(text, end - 1)) && IsDigit(CharAt(text, house));
+  const bool ends_text = kernel::SkipWhile(text, house, kernel::IsAlnum) == text.size();
+  return parts_numbers && !ends_text ? Replaced(text, text.substr(end, house - end), ", ")
+                                     : std::string();
 }
 
 std::string WithUnitMarked(const TypedNumbers& numbers) {

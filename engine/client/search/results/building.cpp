@@ -96,7 +96,9 @@ std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string
       std::equal(known.end() - behind, known.end(), raw.end() - behind, kernel::EqualFold);
   if (raw.size() != known.size() && !are_same) return text;
   const std::string_view first = raw[before], last = raw[size - behind - 1];
-  return {first.data(), last.data() + last.size()};
+  // The hyphen of "-9" is no part of a word.
+  text.resize(static_cast<size_t>(words.front().data() - text.data()));
+  return text.append(first.data(), last.data() + last.size());
 }
 
 // Input that the engine has put into an element of the address stands there as it was typed, too.
