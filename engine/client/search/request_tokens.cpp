@@ -105,10 +105,11 @@ void ForgetFields(SLCInstance& instance) {
   }
 }
 
-// People also write the flat into a list's field for the town, and the town or its state into that
-// for the postcode.
+// People also write the flat into a list's field for the town or the telephone number, and the town
+// or its state into that for the postcode.
 void WidenLastFields(SLCInstance& instance) {
-  constexpr uint32_t kLast = ObjectBits(datafiles::kPlace, datafiles::kPostcode);
+  constexpr uint32_t kLast =
+      ObjectBits(datafiles::kPlace, datafiles::kPostcode, datafiles::kTelephoneKey);
   TOKTokenBlock& block = instance.Block();
   for (TOKToken& token : block.tokens) {
     const bool is_last = token.user.mask != 0 && (token.user.mask & ~kLast) == 0;

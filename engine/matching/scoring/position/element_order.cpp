@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/client/protocol/match_flags.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/scanning.h"
@@ -137,10 +138,18 @@ bool SLGIsListedElementWord(const SLGInstance& instance, MapView map, size_t ind
   const std::string_view text = instance.request.tokens[entry.token].text;
   const std::string_view typed = text.substr(std::min<size_t>(entry.characters.first, text.size()));
 
+  // One word for a unit stands for all: what is listed for "Unit" goes for "Suite", too.
+  const auto begins_with = [&](std::string_view word) {
+    const house_numbers::Habits& habits = *instance.options.habits;
+    std::string_view rest = typed;
+    return kernel::StartsWithNoCase(typed, word) ||
+           (house_numbers::NamesUnit(habits, word) &&
+            house_numbers::NamesUnit(habits, kernel::TakeWord(rest)));
+  };
   return std::ranges::any_of(
       instance.options.element_words, [&](const settings::ElementWord& word) {
         return SameElement(word.second, entry.element) &&
-               SameElement(word.first, map[index - 1].element) &&
-               kernel::StartsWithNoCase(typed, word.word) && !(word.flag && entry.equivalent_form);
+               SameElement(word.first, map[index - 1].element) && begins_with(word.word) &&
+               !(word.flag && entry.equivalent_form);
       });
 }
