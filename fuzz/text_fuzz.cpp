@@ -22,7 +22,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const char *a = first.c_str(), *b = second.c_str();
 
   std::string text;
-  if (!kernel::FromUtf8Exactly(kernel::ToUtf8(whole), &text) || text != whole) abort();
+  if (kernel::FromUtf8(kernel::ToUtf8(whole)) != whole) abort();
   if (kernel::FromUtf8Exactly(whole, &text) && kernel::ToUtf8(text) != whole) abort();
 
   const int order = FoldEach(a).compare(FoldEach(b));

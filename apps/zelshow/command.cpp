@@ -1,19 +1,11 @@
 #include "apps/zelshow/command.h"
 
-#include <QList>
-#include <QString>
 #include <cstdlib>
 
-#include "platform/desktop/code_pages.h"
+#include "kernel/text/characters.h"
 
 namespace zelshow {
 namespace {
-
-std::string AnsiText(const char* utf8) {
-  std::string text;
-  for (char32_t character : QString::fromUtf8(utf8).toUcs4()) text += desktop::ToAnsi(character);
-  return text;
-}
 
 bool BeginsWithDigit(const std::string& text) { return text[0] >= '0' && text[0] <= '9'; }
 
@@ -29,7 +21,7 @@ Command ReadCommand(std::span<const char* const> arguments) {
     if (arguments.empty()) return std::string();
     const char* first = arguments.front();
     arguments = arguments.subspan(1);
-    return AnsiText(first);
+    return kernel::FromUtf8(first);
   };
 
   Command command;

@@ -18,6 +18,10 @@ TEST(ShowCommand, TakesModeAndNameInEitherOrder) {
       {{"65540"}, {false, kPopupClose}},
       {{"-Q", "1", "", "One line,DEU", "Grün €", "more"},
        {true, kPopupShow, "", "One line,DEU", "Gr\xFCn \x80"}},
+      {{"1", "", "", "Łódź Οδός"},
+       {false, kPopupShow, "", "",
+        "L\xF3"
+        "dz \x90\x90\x90\x90"}},
   };
   for (const auto& [arguments, expected] : cases) {
     EXPECT_TRUE(ReadCommand(arguments) == expected) << testing::PrintToString(arguments);

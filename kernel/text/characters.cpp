@@ -13,6 +13,7 @@ namespace {
 
 constexpr KXCharTable MakeClassTable() {
   KXCharTable table{};
+  table[static_cast<uint8_t>(kernel::kUnknownLetter)] = kCharPrintable | kCharLetter;
   for (int c = 0; c < 128; ++c) {
     uint8_t bits = c < 32 || c == 127 ? kCharControl : kCharPrintable;
     if ((c >= 9 && c <= 13) || c == ' ') bits |= kCharSpace;
@@ -77,7 +78,7 @@ constexpr KXCharTable KXCharFoldTable = WithUpperHalf({
 // Characters that code page 850 lacks become their look-alike or "?".
 constexpr KXCharTable KXAnsiToOemTable = WithUpperHalf({
   0x3F, 0x81, 0x2C, 0x9F, 0x22, 0x3F, 0x3F, 0x3F, 0x3F, 0x3F, 0x53, 0x3F, 0x4F, 0x8D, 0x3F, 0x8F,
-  0x90, 0x27, 0x27, 0x22, 0x22, 0x3F, 0x2D, 0x2D, 0x3F, 0x3F, 0x73, 0x3F, 0x6F, 0x9D, 0x3F, 0x59,
+  0x3F, 0x27, 0x27, 0x22, 0x22, 0x3F, 0x2D, 0x2D, 0x3F, 0x3F, 0x73, 0x3F, 0x6F, 0x9D, 0x3F, 0x59,
   0xFF, 0xAD, 0xBD, 0x9C, 0xCF, 0xBE, 0xDD, 0xF5, 0xF9, 0xB8, 0xA6, 0xAE, 0xAA, 0xF0, 0xA9, 0xEE,
   0xF8, 0xF1, 0xFD, 0xFC, 0xEF, 0xE6, 0xF4, 0xFA, 0xF7, 0xFB, 0xA7, 0xAF, 0xAC, 0xAB, 0xF3, 0xA8,
   0xB7, 0xB5, 0xB6, 0xC7, 0x8E, 0x8F, 0x92, 0x80, 0xD4, 0x90, 0xD2, 0xD3, 0xDE, 0xD6, 0xD7, 0xD8,
@@ -266,9 +267,10 @@ namespace {
 // Unicode of the bytes 0x80 to 0x9F; all others are their own.
 constexpr std::array<char16_t, 32> kUnicode = {
     0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0xFFFD, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
 
+constexpr char32_t kReplacement = 0xFFFD;  // for kUnknownLetter
 constexpr char32_t kInvalid = 0xFFFFFFFF;
 
 // Takes one character off the front. Where no valid one begins, takes nothing and gives kInvalid.
@@ -293,16 +295,48 @@ char32_t TakeUtf8(std::string_view& text) {
   return character;
 }
 
-// What stands for a character that Windows-1252 lacks: "Whangarei" for "Whangārei", and the plain
-// signs for the hyphens and blanks of word processors.
-char LookAlike(char32_t character) {
-  constexpr std::string_view kPlainLetters =  // of U+0100 to U+017F
-      "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIi??JjKkkLlLlLlL"
-      "lLlNnNnNnnNnOoOoOo??RrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
-  if (character >= 0x100 && character < 0x180) return kPlainLetters[character - 0x100];
-  const bool is_hyphen = (character >= 0x2010 && character <= 0x2012) || character == 0x2212;
-  const bool is_blank = (character >= 0x2000 && character <= 0x200A) || character == 0x202F;
-  return is_hyphen ? '-' : is_blank ? ' ' : '?';
+// Letters that Windows-1252 lacks without the accent, from one character on. Those that have no
+// such letter are "?" here.
+constexpr struct {
+  char32_t first;
+  std::string_view letters;
+} kPlainLetters[] = {{0x100,
+                      "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIi??JjKkkLlLlLlL"
+                      "lLlNnNnNnnNnOoOoOo??RrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs"},
+                     {0x1A0, "Oo"},
+                     {0x1AF, "Uu"},
+                     {0x1CD, "AaIiOoUuUuUuUuUu?AaAa??GgGgKkOoOo??j???Gg??NnAa????"},
+                     {0x200, "AaAaEeEeIiIiOoOoRrRrUuUuSsTt??Hh??????AaEeOoOoOoOoYy"},
+                     {0x1E00,
+                      "AaBbBbBbCcDdDdDdDdDdEeEeEeEeEeFfGgHhHhHhHhHhIiIiKkKkKkLlLlLlLlMm"
+                      "MmMmNnNnNnNnOoOoOoOoPpPpRrRrRrRrSsSsSsSsSsTtTtTtTtUuUuUuUuUuVvVv"
+                      "WwWwWwWwWwXxXxYyZzZzZzhtwy??????AaAaAaAaAaAaAaAaAaAaAaAaEeEeEeEe"
+                      "EeEeEeEeIiIiOoOoOoOoOoOoOoOoOoOoOoOoUuUuUuUuUuUuUuYyYyYyYy"}};
+
+// What stands for other characters: letters of two, signs that look like plain ones, marks that
+// nobody sees, and blanks for all further signs. The first row that fits holds.
+constexpr struct {
+  char32_t first, last;
+  std::string_view text;
+} kLookAlikes[] = {{0x132, 0x132, "IJ"},    {0x133, 0x133, "ij"},     {0xFB00, 0xFB00, "ff"},
+                   {0xFB01, 0xFB01, "fi"},  {0xFB02, 0xFB02, "fl"},   {0xFB03, 0xFB03, "ffi"},
+                   {0xFB04, 0xFB04, "ffl"}, {0x1E9E, 0x1E9E, "\xDF"}, {0x2116, 0x2116, "No"},
+                   {0x2BB, 0x2BC, "'"},     {0x2032, 0x2032, "'"},    {0x2010, 0x2012, "-"},
+                   {0x2212, 0x2212, "-"},   {0x200B, 0x200F, ""},     {0x202A, 0x202E, ""},
+                   {0x2060, 0x2069, ""},    {0xFE00, 0xFE0F, ""},     {0xFEFF, 0xFEFF, ""},
+                   {0x2000, 0x2BFF, " "},   {0x3000, 0x303F, " "},    {0x1F000, 0x1FAFF, " "}};
+
+// What stands for a character that Windows-1252 lacks: "Whangarei" for "Whangārei".
+std::string_view LookAlike(char32_t character) {
+  for (const auto& [first, last, text] : kLookAlikes) {
+    if (character >= first && character <= last) return text;
+  }
+  for (const auto& [first, letters] : kPlainLetters) {
+    const size_t place = character - first;
+    const bool is_there = character >= first && place < letters.size() && letters[place] != '?';
+    if (is_there) return letters.substr(place, 1);
+  }
+  return {&kUnknownLetter, 1};
 }
 
 // The letter with an accent that some programs write as a character of its own behind it. One that
@@ -345,7 +379,7 @@ bool FromUtf8Exactly(std::string_view utf8, std::string* text, bool may_join_acc
     } else if (character < 0x80 || (character >= 0xA0 && character < 0x100)) {
       out += static_cast<char>(character);
     } else if (auto place = std::find(kUnicode.begin(), kUnicode.end(), character);
-               place != kUnicode.end()) {
+               place != kUnicode.end() && character != kReplacement) {
       out += static_cast<char>(0x80 + (place - kUnicode.begin()));
     } else {
       exact = false;

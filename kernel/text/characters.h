@@ -8,8 +8,8 @@
 
 #include "kernel/types.h"
 
-// Bits of KXCharClassTable. Bytes from 0x80 on have no class: look up the folded byte where
-// accented letters count as letters.
+// Bits of KXCharClassTable. Bytes from 0x80 on have no class, except for kUnknownLetter: look up
+// the folded byte where accented letters count as letters.
 inline constexpr uint8_t kCharControl = 0x01;
 inline constexpr uint8_t kCharPrintable = 0x02;
 inline constexpr uint8_t kCharSpace = 0x04;
@@ -47,6 +47,11 @@ int KXLocaleCompare(const KXLocale* locale, int level, const char* a, const char
 
 namespace kernel {
 
+// Stands for every letter that Windows-1252 lacks, as the Greek ones, in a byte that the set leaves
+// free. No name has this letter, so an address in another script is not found; a "?" in its place
+// would be a wildcard, and find whatever there is.
+inline constexpr char kUnknownLetter = '\x90';
+
 extern const KXCharTable kFoldUpper;  // the base letter's upper case: equal for what compares equal
 
 inline uint8_t CharClass(char c) { return KXCharClassTable[static_cast<uint8_t>(c)]; }
@@ -63,8 +68,8 @@ inline char FoldUpper(char c) { return static_cast<char>(kFoldUpper[static_cast<
 
 std::string Fold(uint32_t options, uint16_t language, std::string_view text);
 
-// Letters that Windows-1252 lacks lose their accent, and other characters become "?". Bytes that
-// are no UTF-8 are taken as Windows-1252.
+// Letters that Windows-1252 lacks lose their accent, and those of other scripts become
+// kUnknownLetter. Bytes that are no UTF-8 are taken as Windows-1252.
 std::string FromUtf8(std::string_view utf8);
 // As FromUtf8, but false when a character has no equivalent or the text is no UTF-8. An accent that
 // is a character of its own has one only if the caller says so: ToUtf8 writes it otherwise.

@@ -74,9 +74,7 @@ TEST(Characters, ALocaleOrdersByBaseLetterThenAccentThenCase) {
 TEST(Characters, Utf8IsConvertedBothWaysAndDamageIsNoticed) {
   std::string all;
   for (int c = 1; c < 256; ++c) all += static_cast<char>(c);
-  std::string back;
-  EXPECT_TRUE(kernel::FromUtf8Exactly(kernel::ToUtf8(all), &back));
-  EXPECT_EQ(back, all);
+  EXPECT_EQ(FromUtf8(kernel::ToUtf8(all)), all);
 
   struct Case {
     const char* utf8;
@@ -96,13 +94,27 @@ TEST(Characters, Utf8IsConvertedBothWaysAndDamageIsNoticed) {
       {"\xC3", "\xC3", false},
       {"\xC0\xAF", "\xC0\xAF", false},          // overlong "/"
       {"\xED\xA0\x80", "\xED\xA0\x80", false},  // half of a surrogate pair
-      {"\xF0\x9F\x8F\xA0", "?", true},
+      // Letters of other scripts are no wildcards, but one letter that no name has.
+      {"Ερμού 5", "\x90\x90\x90\x90\x90 5", true},
+      {"\xF0\x9F\x8F\xA0№ 5", " No 5", true},
+      {"\xEF\xBF\xBD", "\x90", true},  // as ToUtf8 writes it
+      {"Ștefan, Lý Thường Kiệt", "Stefan, L\xFD Thuong Kiet", true},
+      {"HAUPTSTRAẞE, Ĳsselkade, Sheﬃeld",
+       "HAUPTSTRA\xDF"
+       "E, IJsselkade, Sheffield",
+       true},
+      {"\xE2\x80\x8E"
+       "12 High\xE2\x80\x8B Street",
+       "12 High Street", true},  // marks nobody sees
   };
   for (const Case& c : cases) {
     EXPECT_EQ(FromUtf8(c.utf8), c.text);
     EXPECT_EQ(kernel::IsUtf8(c.utf8), c.valid);
   }
-  EXPECT_FALSE(kernel::FromUtf8Exactly("\xC5\x81", &back));
+  std::string text;
+  for (const char* has_no_equal : {"Ł", "ο", "\xEF\xBF\xBD"}) {
+    EXPECT_FALSE(kernel::FromUtf8Exactly(has_no_equal, &text)) << has_no_equal;
+  }
 }
 
 }  // namespace

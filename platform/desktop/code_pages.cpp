@@ -8,10 +8,10 @@ namespace {
 
 constexpr uint8_t kFirstBeyondAscii = 0x80;
 
-// From 0xA0 on, Windows-1252 is the same as Unicode.
+// From 0xA0 on, Windows-1252 is the same as Unicode. 0x90 is a letter that it lacks.
 constexpr char16_t kAnsiCharacters[] = {
     0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0xFFFD, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
 constexpr char16_t kOemCharacters[] = {
     0x00C7, 0x00FC, 0x00E9, 0x00E2, 0x00E4, 0x00E0, 0x00E5, 0x00E7, 0x00EA, 0x00EB, 0x00E8, 0x00EF,
@@ -37,13 +37,6 @@ char32_t FromAnsi(uint8_t byte) {
 
 char32_t FromOem(uint8_t byte) {
   return byte < kFirstBeyondAscii ? byte : kOemCharacters[byte - kFirstBeyondAscii];
-}
-
-char ToAnsi(char32_t character) {
-  for (unsigned byte = 0; byte <= UINT8_MAX; ++byte) {
-    if (FromAnsi(static_cast<uint8_t>(byte)) == character) return static_cast<char>(byte);
-  }
-  return '?';
 }
 
 bool EqualNoCase(std::string_view a, std::string_view b) {

@@ -9,8 +9,6 @@ namespace desktop {
 
 char32_t FromAnsi(uint8_t byte);  // Windows-1252
 char32_t FromOem(uint8_t byte);   // code page 850
-// A character that Windows-1252 lacks becomes "?".
-char ToAnsi(char32_t character);
 
 // Only the letters of ASCII have a case here.
 bool EqualNoCase(std::string_view a, std::string_view b);

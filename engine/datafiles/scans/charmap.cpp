@@ -29,6 +29,8 @@ constexpr std::array<int16_t, 256> MakeWeights() {
   weights[0xFF] = 'Y';  // ÿ, while its capital keeps its own place
   weights[0x8C] = weights[0x9C] = 0x8C;
   weights[0x9F] = 0x9F;
+  const auto unknown = static_cast<uint8_t>(kernel::kUnknownLetter);
+  weights[unknown] = unknown;
   return weights;
 }
 

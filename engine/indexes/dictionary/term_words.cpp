@@ -13,8 +13,11 @@
 namespace dictionary {
 namespace {
 
+// A map drops what its names lack. Without its unknown letters a Greek address would be but a
+// number.
 char Mapped(const BKSCharMap& map, char c) {
-  return c == '?' ? c : static_cast<char>(map[static_cast<uint8_t>(c)]);
+  const bool stays = c == '?' || c == kernel::kUnknownLetter;
+  return stays ? c : static_cast<char>(map[static_cast<uint8_t>(c)]);
 }
 
 template <typename Test>

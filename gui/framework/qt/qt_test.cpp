@@ -25,7 +25,7 @@ namespace {
 
 TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
   EXPECT_EQ(ToQt("\x80 Gr\xFCn"), "€ Grün");
-  EXPECT_EQ(FromQt("€ Gru\u0308n Ж"), "\x80 Gr\xFCn ?");
+  EXPECT_EQ(FromQt("€ Gru\u0308n Ж"), "\x80 Gr\xFCn \x90");
   EXPECT_EQ(WithoutMnemonic("&Go " + Literal("A & B")), "Go A & B");
 }
 

@@ -60,7 +60,7 @@ class FakeDesktop : public desktop::Desktop {
     return Note(window, NameOf(code));
   }
   desktop::Sent SendCharacter(desktop::WindowId window, char32_t character) override {
-    return Note(window, std::string(1, desktop::ToAnsi(character)));
+    return Note(window, std::string(1, ToAnsi(character)));
   }
   void Pause(std::chrono::milliseconds time, const std::stop_token& /*stop*/) override {
     typed += "(" + std::to_string(time.count()) + ")";
@@ -80,6 +80,14 @@ class FakeDesktop : public desktop::Desktop {
   std::vector<std::pair<desktop::WindowId, desktop::PopupMessage>> posted;
 
  private:
+  // Of Windows-1252, or "?".
+  static char ToAnsi(char32_t character) {
+    for (unsigned byte = 0; byte <= UINT8_MAX; ++byte) {
+      if (desktop::FromAnsi(static_cast<uint8_t>(byte)) == character)
+        return static_cast<char>(byte);
+    }
+    return '?';
+  }
   desktop::Sent Note(desktop::WindowId window, const std::string& key) {
     if (before_key) before_key();
     if (window != desktop::kAnyWindow && window != active) return desktop::Sent::kElsewhere;

@@ -27,7 +27,8 @@ BKSCharMap MakeCharMap() {
   BKSCharMap map = {};
   for (unsigned c = 0; c < map.size(); ++c) {
     const char base = kernel::ToLower(static_cast<char>(KXCharFoldTable[c]));
-    if (kernel::IsLetter(base) || kernel::IsDigit(base)) map[c] = static_cast<uint8_t>(base);
+    const bool is_letter = kernel::IsLetter(base) && base != kernel::kUnknownLetter;
+    if (is_letter || kernel::IsDigit(base)) map[c] = static_cast<uint8_t>(base);
   }
   for (const uint8_t c : {'\0', ' ', ',', '-', '/'}) map[c] = '\t';
   map['\t'] = ' ';

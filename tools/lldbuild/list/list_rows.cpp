@@ -65,6 +65,7 @@ class RowReader {
           throw InputError("save the list as CSV UTF-8; its accents are those of another system");
         }
         const bool is_whole = kernel::FromUtf8Exactly(cell, &text, true) || !kernel::IsUtf8(cell);
+        std::ranges::replace(text, kernel::kUnknownLetter, '?');  // no data set has that letter
         TidyBlanks(text);
         // '01067 is a text for a spreadsheet, and no number.
         const bool has_text_sign = text.starts_with('\'') && kernel::IsDigit(text[1]);
