@@ -142,7 +142,10 @@ TEST_P(Searching, AboveTheThresholdANoteStandsForTheEntries) {
   EXPECT_EQ(caller.State() & ~KX_STATE_STEP_IN_SAFE,
             KX_STATE_REFINING | KX_STATE_CAN_STEP_OUT | KX_STATE_ABOVE_THRESHOLD);
   EXPECT_TRUE(caller.Flags(0) & KX_RESULT_INFORMATION);
+  const int32_t state = caller.State();
   EXPECT_THAT(caller.StepIn(), IsSupersetOf({HasSubstr("1 ... 15"), HasSubstr("Town Hall")}));
+  ASSERT_EQ(KX_StepOut(caller), 0);
+  EXPECT_EQ(caller.State() | KX_STATE_STEP_IN_SAFE, state | KX_STATE_STEP_IN_SAFE);
 }
 
 TEST_P(Searching, AHouseThatTheDataLackIsAcceptedOnRequest) {

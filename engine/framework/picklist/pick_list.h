@@ -86,6 +86,7 @@ struct UFMatchFacts {
   std::string sExtraText;               // input that is kept for the entry
   uint16_t wScore = 0, wUnadjustedScore = 0;
   bool bAllowRangeSuffix = false;
+  KXStatus list_status = 0;    // of the entry that tells it: the status of its list
   bool nothing_below = false;  // the server has said so: it need not be asked
   std::shared_ptr<const KXFAddr> pvFormattedAddress;
   std::vector<UFUnusedInput> unused_input;

@@ -83,7 +83,7 @@ KXStatus SearchStatus(const UFInstance& instance, const Matches& matches) {
   if (!held.empty() && held.back()->Is(kTellsStatus)) {
     const bool offers_them =
         organisations && held.size() == 2 && held.back()->Is(entry::kInformational);
-    return offers_them ? kTypeOrShowAllForOrganisations : 0;
+    return offers_them ? kTypeOrShowAllForOrganisations : held.back()->list_status;
   }
   if (search.bCancelled) return kSearchCancelled;
   if (search.bTooManyMatches) return kCancelledTooMany;
@@ -145,6 +145,7 @@ void AddStatusEntry(UFInstance& instance, KXStatus status) {
   const StatusEntry& kind = *std::ranges::find(kStatusEntries, status, &StatusEntry::status);
   auto added = std::make_unique<UFMatch>();
   added->dwFlags = kind.flags;
+  added->list_status = status;
   added->sPicklist = TextOfStatus(instance, kind);
   if (kind.flags == kShowsAll) {
     added->state = StateOfSpecialEntry(instance, list.sSearch, UFEngineInfoState::kShowAll);
