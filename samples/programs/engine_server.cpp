@@ -17,10 +17,13 @@
 #include <string>
 
 #include "engine/catalogue/everything.h"
+#include "engine/transport/housekeeping/descriptor.h"
+#include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/management.h"
 #include "engine/transport/tcp/sockets.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
+#include "kernel/files/file.h"
 #include "kernel/ini/ini.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/command_line.h"
@@ -95,6 +98,25 @@ void Advise(KXStatus status, const std::string& address) {
   if (advice != nullptr) std::fprintf(stderr, "%s: %s\n", address.c_str(), advice);
 }
 
+// Searches need more than the files by which a data set is known. One that lacks them is served all
+// the same, for typedown.
+void NameDataWithoutWordIndex() {
+  const auto environment = HKSAcquireDataEnvironment();
+  if (environment == nullptr) return;
+  for (const HKHDataSet& set : environment->sets) {
+    const bool has_words = (set.kind & (HKHDataSet::kBase | HKHDataSet::kAdditional)) != 0 &&
+                           (set.contents & HKHDataSet::kSuppressionData) == 0;
+    if (!has_words) continue;
+    // Not every set has the second one, a dictionary of its places.
+    const bool has_places = KXFileExists(set.directory.c_str(), set.file.c_str(), "!bkb");
+    const bool is_sound = HKSCheckFile(set.file + ":bkx", set) == 0 &&
+                          (!has_places || HKSCheckFile(set.file + ":bkb", set) == 0);
+    if (is_sound) continue;
+    kernel::LogLine("! " + set.name + " has no sound word index: only typedown can search it",
+                    kernel::kToLog | kernel::kToConsole);
+  }
+}
+
 KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
   // Until all modules are there, clients learn that the server is full and try again or elsewhere.
   COMOpenEndPoint open{.address = "KXTCPIP:" + address,
@@ -106,6 +128,7 @@ KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
   COMLimits limits{.end_point = open.end_point.get(), .connections = open.connections_limit};
   if (status == 0) status = COMDispatch(limits);
   if (status != 0) return status;
+  NameDataWithoutWordIndex();
 
   std::printf("Serving on %s\n", address.c_str());
   std::fflush(stdout);

@@ -14,6 +14,7 @@
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 class EngineServerThreads : public testing::Test {
  protected:
@@ -88,6 +89,20 @@ TEST_F(EngineServerThreads, NeverLetsClientsNameTheCodeThatItRuns) {
     KXIni written;
     ASSERT_EQ(HKSReadServerConfig(written), 0);
     EXPECT_EQ(kernel::IniToText(written), expected);
+  }
+}
+
+TEST_F(EngineServerThreads, NamesDataThatOnlyTypedownCanSearch) {
+  const TestInstallation& data = here_.installation;
+  data.WriteDataFile("gbr1/gbr.bkx", data.Release(data.kRelease));
+  data.WriteDataFile("lp1/lp1.bkx", data.Release(data.kNewRelease));
+  data.folder.Write("usa/usa.bkx", "cut");
+  testing::internal::CaptureStderr();
+  { const RunningServer server(place_); }
+  const std::string said = testing::internal::GetCapturedStderr();
+  EXPECT_THAT(said, Not(HasSubstr("! GBR has")));
+  for (const char* set : {"LP1", "USA", "USANAM"}) {
+    EXPECT_THAT(said, HasSubstr("! " + std::string(set) + " has no sound word index"));
   }
 }
 

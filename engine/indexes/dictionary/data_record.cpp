@@ -1,9 +1,14 @@
 #include "engine/indexes/dictionary/data_record.h"
 
 #include "kernel/error.h"
+#include "kernel/program/chains.h"
 
 namespace dictionary {
 namespace {
+
+const KXModuleTexts kModuleTexts([](KXStatus code, uint16_t) -> const char* {
+  return code == kDamaged ? "Data file is damaged" : nullptr;
+});
 
 constexpr uint32_t kLongGroup = 512;
 constexpr uint32_t kEntriesBetweenLandmarks = 64;

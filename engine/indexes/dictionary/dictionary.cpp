@@ -38,14 +38,14 @@ std::shared_ptr<const BKSIndexFile> HeaderOf(const kernel::MappedFile& mapping) 
 KXStatus OpenIndex(const char* directory, const BKSIndexDescriptor& descriptor,
                    std::deque<BKSIndex>& indexes) {
   indexes::SharedFile mapping;
-  const KXStatus status = indexes::OpenSharedFile(kSlotDictionary, directory,
-                                                  descriptor.file_name.c_str(), nullptr, &mapping);
+  std::shared_ptr<const BKSIndexFile> header;
+  KXStatus status = indexes::OpenSharedFile(kSlotDictionary, directory,
+                                            descriptor.file_name.c_str(), nullptr, &mapping);
+  if (status == 0 && (header = HeaderOf(*mapping)) == nullptr) status = kReadFailed;
   if (status != 0) {
     KXReportError(status, descriptor.file_name);
     return KXReportError(status, "BKS: unable to open index");
   }
-  std::shared_ptr<const BKSIndexFile> header = HeaderOf(*mapping);
-  if (header == nullptr) return KXReportError(kReadFailed, "BKS: unable to open index");
   indexes.emplace_back(descriptor.flags, std::move(mapping), std::move(header));
   return 0;
 }

@@ -78,6 +78,7 @@ TEST(DictionaryFile, GivesAnErrorOrAListWhateverIsChanged) {
     }
   }
   EXPECT_EQ(errors, (std::set<std::string>{"-1012", "-8755"}));
+  EXPECT_STREQ(KXErrorText(kDamaged), "Data file is damaged");
 }
 
 TEST(DictionaryFile, IsWrittenAsItsFormatSays) {

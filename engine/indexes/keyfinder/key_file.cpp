@@ -6,6 +6,7 @@
 #include "engine/indexes/keyfinder/key_finder.h"
 #include "kernel/bytes.h"
 #include "kernel/error.h"
+#include "kernel/program/chains.h"
 
 namespace keyfinder {
 namespace {
@@ -25,6 +26,11 @@ std::optional<DDFElementCode> UnpackElement(uint32_t packed) {
   return DDFElementCode{static_cast<uint16_t>(object), from_one(16), from_one(8),
                         static_cast<uint8_t>(packed)};
 }
+
+const KXModuleTexts kModuleTexts([](KXStatus code, uint16_t) -> const char* {
+  return code == kUnusableIndex ? "Data file is damaged, or needs a newer version of the program"
+                                : nullptr;
+});
 
 KXStatus KFSReadStrategy(ByteReader& reader, uint16_t version, SubIndex& index) {
   const size_t start = reader.Position();
@@ -104,7 +110,7 @@ KXStatus ReadKeyFile(std::span<const uint8_t> file, const std::string& name,
                          "KFS: KeyFinder engine too old for \"" + name + "\" data.");
   }
   reader.Seek(sub_headers);
-  if (!reader.Fits(count, kSubHeaderSize)) return ReportUnreadable(name);
+  if (count == 0 || !reader.Fits(count, kSubHeaderSize)) return ReportUnreadable(name);
 
   KXAllocating what("KFS: Allocate sub-header read buffer");
   sub_indexes->assign(count, {});

@@ -174,12 +174,14 @@ TEST_F(KeyFinderTest, RefusesFilesThatItCannotUse) {
     uint8_t value;
     KXStatus status;
   } cases[] = {{2, 2, kUnusableIndex}, {72, 3, kUnusableIndex}, {132, 2, kUnusableIndex},
-               {7, 0x7F, kReadFailed}, {160, 9, kReadFailed},   {76, 1, kReadFailed}};
+               {7, 0x7F, kReadFailed}, {160, 9, kReadFailed},   {76, 1, kReadFailed},
+               {4, 0, kReadFailed}};
   for (const auto& one : cases) {
     std::vector<uint8_t> bytes = OldFile();
     bytes[one.place] = one.value;
     std::vector<SubIndex> sub_indexes;
     EXPECT_EQ(one.status, ReadKeyFile(bytes, "old", &sub_indexes)) << one.place;
+    EXPECT_THAT(KXErrorText(one.status), testing::HasSubstr("ile "));  // and no mere number
   }
   OpenData();
   EXPECT_EQ(kFileNotFound, Open({{ZEL_SAMPLE_DATA, "GBRTEL"}, {ZEL_SAMPLE_DATA, "NONE"}}));
