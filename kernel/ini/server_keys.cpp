@@ -22,11 +22,14 @@ bool TakeField(std::string_view& line, std::string* field) {
 }  // namespace
 
 const SharedList* FindSharedList(std::string_view key) {
-  static constexpr SharedList kLists[] = {
-      {kHotKeyList, false},          {"ServerAddress", false},
-      {kDataMappingsKey, true},      {kInstalledDataKey, true},
-      {kNewInstalledDataKey, false}, {kPreviousInstalledDataKey, false},
-      {kAllInstalledDataKey, false}};
+  static constexpr SharedList kLists[] = {{kHotKeyList, false},
+                                          {"ServerAddress", false},
+                                          {"AddressBookData", false},
+                                          {kDataMappingsKey, true},
+                                          {kInstalledDataKey, true},
+                                          {kNewInstalledDataKey, false},
+                                          {kPreviousInstalledDataKey, false},
+                                          {kAllInstalledDataKey, false}};
   const auto list = std::ranges::find_if(
       kLists, [&](const SharedList& known) { return EqualNoCase(known.key, key); });
   return list != std::end(kLists) ? list : nullptr;
