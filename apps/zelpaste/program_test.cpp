@@ -108,8 +108,13 @@ TEST_F(Wizard, BackFollowsTheWayTakenAndCancelWritesNothing) {
     Click(kBack);
     EXPECT_TRUE(IsChecked("User defined"));
     Click(kBack);
+    EXPECT_EQ(Text("Available paste lines"), "Line 3: Town");
     Next();
-    EXPECT_TRUE(IsChecked("Standard Windows behaviour")) << "a new line starts afresh";
+    EXPECT_TRUE(IsChecked("User defined"));
+    Click(kBack);
+    Choose("Available paste lines", "Line 4: Postcode");
+    Next();
+    EXPECT_TRUE(IsChecked("Standard Windows behaviour")) << "another line starts afresh";
 
     Press("Esc");
     Answer(forms::kNo);
@@ -118,6 +123,47 @@ TEST_F(Wizard, BackFollowsTheWayTakenAndCancelWritesNothing) {
     Click("Exit");
   });
   EXPECT_FALSE(folder.Has("zelpaste.ini"));
+}
+
+TEST_F(Wizard, WhatWasTypedIsStillThereAfterBackAndNext) {
+  const auto back = [this](int pages) {
+    for (; pages > 0; --pages) Click(kBack);
+  };
+  Work([&] {
+    BeginNewLine("Line 3: Town");
+    Click("User defined");
+    Next();
+    Fill("Select first item:", "{top}");
+    back(1);
+    Next();
+    EXPECT_EQ(Text("Select first item:"), "{top}");
+    Fill("Select first item:", "{tab}");
+    Next(2);
+    AddEntry("AK");
+    AddEntry("NY");
+    back(1);
+    Click("Edit selected listbox contents");
+    Next();
+    EXPECT_THAT(Items(kEntries), ElementsAre("AK", "NY"));
+    Next();
+
+    Click("Listbox entries differ from Orvo output");
+    Next();
+    Choose(kMappings, "NY\t<-\tNY");
+    Click("Edit...");
+    Fill("Orvo output:", "New York");
+    Click("Ok");
+    Choose(kMappings, "AK\t<-\tAK");
+    Click("Delete");
+    back(2);
+    AddEntry("AL");
+    Next(2);
+    EXPECT_THAT(Items(kMappings), ElementsAre("AL\t<-\tAL", "NY\t<-\tNew York"));
+    Next();
+    Click("Finish");
+    SaveAndExit();
+  });
+  EXPECT_THAT(SavedMappings(), ElementsAre("Yes", "AL = {tab}A", "New York = {tab}N"));
 }
 
 TEST_F(Wizard, KeysThatCannotMoveASelectionAreRefused) {

@@ -56,13 +56,14 @@ std::vector<std::string> StoredMappingLines(const LSTState& state) {
   return lines;
 }
 
-// What the list box held when the stored mappings were made; `present` when that is not known.
-std::span<const std::string> StoredEntries(const LSTState& state,
-                                           std::span<const std::string> present) {
+// The entries are those of now when nobody knows what the list box held then.
+MadeFor StoredMadeFor(const LSTState& state) {
   const uint32_t number = state.storedContentsIndex;
   const bool is_known = number >= 1 && number <= state.storedContents.size() &&
                         !state.storedContents[number - 1].empty();
-  return is_known ? state.storedContents[number - 1] : present;
+  return {is_known ? state.storedContents[number - 1]
+                   : LSTReadListboxLayout(state, state.contentsIndex),
+          state.storedKeys};
 }
 
 int32_t PlaceOfEntry(std::span<const std::string> entries, std::string_view entry) {
@@ -74,19 +75,19 @@ int32_t PlaceOfEntry(std::span<const std::string> entries, std::string_view entr
 // Where the entry that the keys were made for stands now, or kNoEntry for keys of the user's own.
 // An entry that is no longer there has been renamed if a new one has just its keys; otherwise it
 // has been removed, and there is no answer.
-std::optional<int32_t> FollowEntry(const LSTState& state, std::span<const std::string> entries,
+std::optional<int32_t> FollowEntry(const MadeFor& before, std::span<const std::string> entries,
                                    std::string_view keys) {
-  const std::span<const std::string> stored = StoredEntries(state, entries);
-  const int32_t then = LSTSimulateKeys(stored, state.storedKeys, keys);
-  const int32_t now = LSTSimulateKeys(entries, state.storedKeys, keys);
+  const int32_t then = LSTSimulateKeys(before.entries, before.keys, keys);
+  const int32_t now = LSTSimulateKeys(entries, before.keys, keys);
   if (then == kNoEntry) return now;
   // Of two entries with the same text, the keys tell which is meant.
-  if (now != kNoEntry && kernel::EqualNoCase(entries[now], stored[then])) return now;
-  if (const int32_t moved = PlaceOfEntry(entries, stored[then]); moved != kNoEntry) return moved;
+  const std::string& entry = before.entries[then];
+  if (now != kNoEntry && kernel::EqualNoCase(entries[now], entry)) return now;
+  if (const int32_t moved = PlaceOfEntry(entries, entry); moved != kNoEntry) return moved;
 
   const bool is_renamed =
-      now != kNoEntry && PlaceOfEntry(stored, entries[now]) == kNoEntry &&
-      LSTMakeKeys(entries, state.storedKeys, now) == LSTMakeKeys(stored, state.storedKeys, then);
+      now != kNoEntry && PlaceOfEntry(before.entries, entries[now]) == kNoEntry &&
+      LSTMakeKeys(entries, before.keys, now) == LSTMakeKeys(before.entries, before.keys, then);
   return is_renamed ? std::optional(now) : std::nullopt;
 }
 
@@ -106,14 +107,35 @@ LSTMapping MappingOf(const LSTState& state, std::span<const std::string> entries
           .entry = entries[entry]};
 }
 
-// Entries that have come since the mappings were stored are selected by their own text.
-void AddNewEntries(LSTState& state, std::span<const std::string> entries) {
-  const std::span<const std::string> stored = StoredEntries(state, entries);
+// Fills ghListMapping with these, for the list box as it is now. Entries that have come since are
+// selected by their own text.
+void TakeMappings(LSTState& state, std::vector<LSTMapping> mappings, const MadeFor& before) {
+  const std::vector<std::string> entries = LSTReadListboxLayout(state, state.contentsIndex);
+  state.madeFor = {entries, state.workKeys};
+  state.ghListMapping.clear();
+
+  for (LSTMapping& mapping : mappings) {
+    const std::optional<int32_t> selected = FollowEntry(before, entries, mapping.keys);
+    if (!selected) {
+      LogLeftOut("Listbox entry of mapping has been removed. Ignoring.\n", mapping.output);
+      continue;
+    }
+    if (*selected != kNoEntry) {
+      mapping.entry = entries[*selected];
+      mapping.keys = LSTMakeKeys(entries, state.workKeys, *selected);
+    }
+    if (!AddMapping(state.ghListMapping, mapping)) {
+      LogLeftOut("Duplicate mapping entry in INI. Ignoring.\n",
+                 mapping.output + "  <--  " + mapping.keys);
+    }
+  }
+  if (state.ghListMapping.empty()) return LSTResetMappings(state);
+
   for (size_t i = 0; i < entries.size(); ++i) {
     const bool has_mapping =
         std::ranges::any_of(state.ghListMapping,
                             [&](const LSTMapping& mapping) { return mapping.entry == entries[i]; });
-    if (has_mapping || PlaceOfEntry(stored, entries[i]) != kNoEntry) continue;
+    if (has_mapping || PlaceOfEntry(before.entries, entries[i]) != kNoEntry) continue;
     AddMapping(state.ghListMapping, MappingOf(state, entries, i));
   }
 }
@@ -231,29 +253,17 @@ int LSTCompareOutputs(std::string_view a, std::string_view b) {
 void LSTLoadMappings(LSTState& state) {
   using namespace zelpaste;
   const KXAllocating what("Cannot create mapping list");
-  const std::vector<std::string> entries = LSTReadListboxLayout(state, state.contentsIndex);
-  state.ghListMapping.clear();
-
+  std::vector<LSTMapping> mappings;
   for (const std::string& line : StoredMappingLines(state)) {
-    std::optional<LSTMapping> mapping = ParseMapping(line);
-    if (!mapping) continue;
-
-    const std::optional<int32_t> selected = FollowEntry(state, entries, mapping->keys);
-    if (!selected) {
-      LogLeftOut("Listbox entry of mapping has been removed. Ignoring.\n", mapping->output);
-      continue;
-    }
-    if (*selected != kNoEntry) {
-      mapping->entry = entries[*selected];
-      mapping->keys = LSTMakeKeys(entries, state.workKeys, *selected);
-    }
-    if (!AddMapping(state.ghListMapping, *mapping)) {
-      LogLeftOut("Duplicate mapping entry in INI. Ignoring.\n",
-                 mapping->output + "  <--  " + mapping->keys);
-    }
+    if (std::optional<LSTMapping> mapping = ParseMapping(line)) mappings.push_back(*mapping);
   }
-  if (state.ghListMapping.empty()) return LSTResetMappings(state);
-  AddNewEntries(state, entries);
+  TakeMappings(state, std::move(mappings), StoredMadeFor(state));
+}
+
+void UpdateMappings(LSTState& state) {
+  if (!state.madeFor) return LSTLoadMappings(state);
+  const zelpaste::MadeFor before = *state.madeFor;
+  zelpaste::TakeMappings(state, std::exchange(state.ghListMapping, {}), before);
 }
 
 void LSTResetMappings(LSTState& state) {

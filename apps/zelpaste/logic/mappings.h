@@ -21,6 +21,9 @@ int LSTCompareOutputs(std::string_view a, std::string_view b);
 // select an entry are made anew with workKeys, for the place that the entry has now. Lines that
 // cannot be used, or whose entry has been removed, are logged and left out.
 void LSTLoadMappings(LSTState& state);
+// Does so when the wizard first comes to them. Later it does the same with those in ghListMapping,
+// as the user has edited them.
+void UpdateMappings(LSTState& state);
 // The defaults: each entry of the contents is its own output.
 void LSTResetMappings(LSTState& state);
 

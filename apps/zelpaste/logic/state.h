@@ -2,6 +2,7 @@
 // and the lists that its pages show. The functions of this folder work on it and open no window.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -35,6 +36,13 @@ struct LSTMapping {
 namespace zelpaste {
 
 enum class Mode { kNoWizard = 0, kNew = 1, kConfigure = 2 };
+
+// What the keys of some mappings were made for. So they tell which entry is meant, wherever that
+// stands by now.
+struct MadeFor {
+  std::vector<std::string> entries;
+  LSTTraversalKeys keys;
+};
 
 // The mappings of a paste line that have been set but not saved. Without lines they were deleted.
 struct UnsavedKey {
@@ -80,8 +88,9 @@ struct LSTState {
   bool hasCountries = false, hasLayouts = false;
 
   std::vector<LSTPasteLine> ghListPastelines;
-  std::vector<LSTMapping> ghListMapping;  // unique, in the order of LSTCompareOutputs
-  std::vector<std::string> ghOutputText;  // unique, by byte values
+  std::vector<LSTMapping> ghListMapping;     // unique, in the order of LSTCompareOutputs
+  std::optional<zelpaste::MadeFor> madeFor;  // those; none before the wizard has come to them
+  std::vector<std::string> ghOutputText;     // unique, by byte values
 };
 
 namespace zelpaste {

@@ -39,7 +39,7 @@ class WizardForm5 : public Page {
   }
 
   int32_t OnNext() override {
-    if (Chosen() == kFirstChoice) LSTLoadMappings(state_);
+    if (Chosen() == kFirstChoice) UpdateMappings(state_);
     return kGoOn;
   }
 
@@ -104,7 +104,7 @@ class WizardForm6 : public Page {
 
   int32_t OnNext() override {
     if (Chosen() == kCreate) state_.contentsIndex = count_ + 1;
-    if (Chosen() == kUse) LSTLoadMappings(state_);
+    if (Chosen() == kUse) UpdateMappings(state_);
     return kGoOn;
   }
 
@@ -250,11 +250,15 @@ class WizardForm7 : public Page {
     return true;
   }
 
-  int32_t OnNext() override {
+  void OnBack() override {
     if (LSTWriteListboxLayout(state_, ghWizard7Layout, state_.contentsIndex) != 0) {
       KXLogWrite("Error while saving layout to INI envrironment.\nContinuing.\n\n");
     }
-    LSTLoadMappings(state_);
+  }
+
+  int32_t OnNext() override {
+    OnBack();
+    UpdateMappings(state_);
     return kGoOn;
   }
 

@@ -91,6 +91,12 @@ class WizardForm4 : public Page {
     return 0;
   }
 
+  // Unchecked, because no way leads past this page without Next.
+  void OnBack() override {
+    state_.workKeys.indexing = IsChecked(kIndexing);
+    for (const Field& field : kFields) state_.workKeys.*field.keys = TrimmedText(field.id);
+  }
+
   int32_t OnNext() override {
     state_.workKeys.indexing = IsChecked(kIndexing);
     for (const Field& field : kFields) {

@@ -1,5 +1,8 @@
 // The pages at the two ends of the wizard: which paste line is set up, and storing it at the
 // finish.
+#include <algorithm>
+
+#include "apps/zelpaste/logic/item_analysis.h"
 #include "apps/zelpaste/logic/line_settings.h"
 #include "apps/zelpaste/logic/lists.h"
 #include "apps/zelpaste/logic/mappings.h"
@@ -39,9 +42,16 @@ class LinePage : public Page {
     Group(6, 27, 7, 41, caption);
   }
 
+  // A new line starts afresh. One that is moved takes its keys and mappings along.
   void Take(const LSTPasteLine& line) {
-    if (line.number != state_.wizardLine.number) state_.ghOutputText.clear();
+    const bool is_another = line.number != state_.wizardLine.number;
+    if (is_another) state_.ghOutputText.clear();
+    if (is_another && state_.mode == Mode::kNew) {
+      LSTReadLineKeys(state_);
+      state_.madeFor.reset();
+    }
     state_.wizardLine = line;
+    state_.addressLine = CurrentAddressLine(state_, line.number);
   }
 };
 
@@ -57,6 +67,12 @@ class WizardForm1 : public LinePage {
   void AddContent() override {
     AddIntroduction("Available paste lines");
     ListBox(kLines, 7, 29, 5, 37, rows_);
+  }
+
+  void Fill() override {
+    const auto chosen =
+        std::ranges::find(ghWizard1Paste, state_.wizardLine.number, &LSTPasteLine::number);
+    if (chosen != ghWizard1Paste.end()) Show(kLines, rows_, chosen - ghWizard1Paste.begin());
   }
 
   int32_t OnNext() override {
@@ -91,7 +107,8 @@ class WizardForm2 : public LinePage {
   }
 
   void Fill() override {
-    Check(kFirstChoice);
+    const uint32_t chosen = state_.wizardLine.number;
+    Check(chosen == 0 || chosen == state_.selectedLine.number ? kFirstChoice : kSecondChoice);
     Enable(kSecondChoice, !PasteLinesWhere(state_, false).empty());
     SetText(kLine, state_.selectedLine.text);
   }

@@ -63,6 +63,7 @@ int32_t Page::OnShown() {
 int32_t Page::OnPressed(ControlId control) {
   switch (control) {
     case kBack:
+      OnBack();
       return kGoBack | Chosen();
     case kNext: {
       const int32_t result = OnNext();

@@ -34,6 +34,8 @@ class Page : public Window {
   virtual void AddContent() = 0;
   // Gives kGoOn, 0 to stay, or an error.
   virtual int32_t OnNext() { return kGoOn; }
+  // Keeps what was typed, for the page to show it when it comes again.
+  virtual void OnBack() {}
   virtual int32_t OnCommand(ControlId) { return 0; }
   virtual void Fill() {}
 

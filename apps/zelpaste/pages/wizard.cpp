@@ -44,30 +44,24 @@ std::optional<PageMaker> PageAfter(PageMaker page, int32_t result, Mode mode) {
   return std::nullopt;
 }
 
-void BeforeKeepLinePage(LSTState& state) {
-  LSTReadLineKeys(state);
-  if (const auto warning = LSTCheckAddressLine(state)) Warn(*warning, "Inconsistency detected");
-}
-
-void AfterChooseLinePage(LSTState& state) {
-  if (state.mode == Mode::kNew) LSTReadLineKeys(state);
-  state.addressLine = CurrentAddressLine(state, state.wizardLine.number);
-}
-
 KXStatus RunPages(Session& session) {
   LSTState& state = session.state;
   (void)ReadNewContents(state);  // a failure shows at the finish
   RememberContents(state);
+  LSTReadLineKeys(state);
+  state.wizardLine = {};
+  state.madeFor.reset();
+  if (state.mode == Mode::kConfigure) {
+    if (const auto warning = LSTCheckAddressLine(state)) Warn(*warning, "Inconsistency detected");
+  }
   std::vector<PageMaker> ghWizardTrail = {state.mode == Mode::kNew ? NewIntroPage
                                                                    : NewKeepLinePage};
 
   while (ghWizardTrail.back() != kWizardsEnd) {
     const PageMaker maker = ghWizardTrail.back();
     FRMShowWaitCursor();
-    if (maker == NewKeepLinePage) BeforeKeepLinePage(state);
     const std::unique_ptr<Page> page = maker({session, ghWizardTrail.size() == 1});
     const int32_t result = page->Run();
-    if (maker == NewChooseLinePage) AfterChooseLinePage(state);
 
     if (result < 0) return result;
     // A run ends without an answer when the whole program is told to end.
