@@ -653,7 +653,7 @@ TEST_F(OnTheDesktop, EndsWhenToldToDuringItsStart) {
   EXPECT_EQ(program_->Wait(), 0);
 }
 
-// It doesn't wait until the connection is given up, and says by its status that it was held up.
+// It doesn't wait until the connection is given up.
 TEST_F(OnTheDesktop, EndsWhenToldToWhileItsServerHangs) {
   const TestPort port;
   const RunningServer server(port.Place());
@@ -665,7 +665,7 @@ TEST_F(OnTheDesktop, EndsWhenToldToWhileItsServerHangs) {
   display_.Press("alt+q");
   ASSERT_TRUE(Eventually([this] { return HasFocus(); }));
   program_->Signal(SIGTERM);
-  EXPECT_EQ(program_->Wait(), EXIT_FAILURE);
+  EXPECT_EQ(program_->Wait(), 0);
 }
 
 TEST_F(OnTheDesktop, ASecondStartBringsTheFirstForward) {

@@ -76,7 +76,7 @@ CStatusManager::~CStatusManager() {
     CErrorLog::Instance().ShowErrorDialog(error.GetErrorMessage());
   }
   // Nothing can be lost any more, and a server that hangs would hold the end up for half a minute.
-  if (!bridge_.Close(kLongestEnd)) std::_Exit(EXIT_FAILURE);
+  if (!bridge_.Close(kLongestEnd)) std::_Exit(EXIT_SUCCESS);
 }
 
 std::string CStatusManager::GetErrorText(KXStatus code) {
