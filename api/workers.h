@@ -124,6 +124,10 @@ std::string UPIErrorMessage(KXStatus code);
                                     std::string* comment);
 [[nodiscard]] KXStatus UPIGetActiveLayout(int32_t handle, std::string* name);
 [[nodiscard]] KXStatus UPISetActiveLayout(int32_t handle, std::string_view name);
+// Whether addresses of the active data can be written in the layout, which then is the active one,
+// and if not, why: "Incorrect formatting syntax (S99)". There is no objection to a name that no
+// layout for these data has.
+[[nodiscard]] KXStatus UPITryLayout(int32_t handle, std::string_view name, std::string* objection);
 // Of the active layout.
 [[nodiscard]] KXStatus UPIGetLayoutInfo(int32_t handle, int32_t type, int32_t* number,
                                         std::string* text);

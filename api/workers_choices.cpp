@@ -29,6 +29,10 @@ int32_t LayoutNumber(const CUfInstance::XLayout& layout, int32_t type) {
   return 0;
 }
 
+std::string LayoutOf(std::string_view name) {
+  return std::string(name.empty() ? "( Orvo Standard Layout )" : name);
+}
+
 }  // namespace
 
 KXStatus UPIGetDataCount(int32_t handle, int32_t* count) {
@@ -117,8 +121,23 @@ KXStatus UPIGetActiveLayout(int32_t handle, std::string* name) {
 
 KXStatus UPISetActiveLayout(int32_t handle, std::string_view name) {
   return WithInstance(handle, "Unable to set active layout name", [&](CApiInstance& instance) {
-    return instance.SetActiveLayout(std::string(name.empty() ? "( Orvo Standard Layout )" : name));
+    return instance.SetActiveLayout(LayoutOf(name));
   });
+}
+
+KXStatus UPITryLayout(int32_t handle, std::string_view name, std::string* objection) {
+  std::string why;
+  const auto attempt = [&](CApiInstance& instance) {
+    const CUfInstance::XLayout* layout = nullptr;
+    KXStatus status = instance.SetActiveLayout(LayoutOf(name));
+    // Between searches that only notes the name.
+    if (status == 0) status = instance.GetCurrentLayout(&layout);
+    why = instance.LayoutObjection();
+    return status;
+  };
+  const KXStatus status = WithInstance(handle, "Unable to set active layout name", attempt);
+  if (objection != nullptr) *objection = std::move(why);
+  return status;
 }
 
 KXStatus UPIGetLayoutInfo(int32_t handle, int32_t type, int32_t* number, std::string* text) {

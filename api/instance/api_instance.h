@@ -75,6 +75,8 @@ class CApiInstance {
   [[nodiscard]] KXStatus GetCurrentLayout(const CUfInstance::XLayout** layout);
   [[nodiscard]] KXStatus GetActiveLayout(std::string* name);
   [[nodiscard]] KXStatus SetActiveLayout(const std::string& name);
+  // That of UFSetLayout, for the layout that was last asked for.
+  const std::string& LayoutObjection() const { return layout_objection_; }
   [[nodiscard]] KXStatus GetSearched(bool* searched);
   [[nodiscard]] KXStatus GetPromptLineCount(int32_t* count);
   [[nodiscard]] KXStatus GetPrompt(int32_t line, CUfInstance::XPrompt* prompt);
@@ -176,6 +178,7 @@ class CApiInstance {
   std::string active_data_, data_before_spotting_;
   std::string layout_name_;     // empty until a connection has told the default
   bool layout_chosen_ = false;  // by the caller
+  std::string layout_objection_;
   std::string customer_information_;
 
   // Lists that callers read by index.

@@ -54,7 +54,7 @@ KXStatus CApiInstance::SetUpConnection() {
   RETURN_IF_ERROR(ReadLayouts());
   if (GetResultData().empty()) {
     // The connection's data are arbitrary and need not have the caller's layout.
-    RETURN_IF_ERROR(connection_->SetLayoutName({}, &layout_));
+    RETURN_IF_ERROR(connection_->SetLayoutName({}, &layout_, &layout_objection_));
   } else {
     RETURN_IF_ERROR(ApplyLayout(layout_name_));
   }
@@ -171,6 +171,7 @@ KXStatus CApiInstance::GetActiveLayout(std::string* name) {
 }
 
 KXStatus CApiInstance::SetActiveLayout(const std::string& name) {
+  layout_objection_.clear();
   if (connection_ == nullptr || GetResultData().empty()) {
     layout_name_ = name;
   } else {
@@ -195,7 +196,7 @@ KXStatus CApiInstance::RenewDetails() {
 }
 
 KXStatus CApiInstance::ApplyLayout(const std::string& name) {
-  RETURN_IF_ERROR(connection_->SetLayoutName(name, &layout_));
+  RETURN_IF_ERROR(connection_->SetLayoutName(name, &layout_, &layout_objection_));
   layout_name_ = layout_->name;
   return 0;
 }

@@ -232,15 +232,19 @@ std::vector<CUfInstance::XLayoutInfo> CUfInstance::GetConfiguredLayouts(
   return layouts;
 }
 
-KXStatus CUfInstance::SetLayoutName(const std::string& name,
-                                    std::shared_ptr<const XLayout>* layout) {
+KXStatus CUfInstance::SetLayoutName(const std::string& name, std::shared_ptr<const XLayout>* layout,
+                                    std::string* objection) {
+  objection->clear();
   const bool is_active = selection_.layout != nullptr &&
                          (name == selection_.layout_asked_for || name == selection_.layout->name);
   if (!is_active) {
     KXAllocating what("UPI: Unable to create new layout line");
     selection_.layout.reset();
     const std::string failure = "UPI: Unable to set the layout: " + name;
-    RETURN_IF_ERROR(Call(UFSetLayout{Framework(), name}, failure.c_str()));
+    UFSetLayout set{Framework(), name};
+    const KXStatus status = Call(set, failure.c_str());
+    *objection = std::move(set.objection);
+    RETURN_IF_ERROR(status);
     auto active = std::make_shared<XLayout>(XLayout{Framework()});
     RETURN_IF_ERROR(Call(*active, "UPI: Unable to obtain current layout"));
     selection_.layout_asked_for = name;

@@ -122,8 +122,10 @@ class CUfInstance : public CResource<CUFSignature> {
   [[nodiscard]] KXStatus GetLayouts(std::shared_ptr<const std::vector<XLayoutInfo>>* layouts);
   // Those that the configuration has for any of these data, without loading them.
   std::vector<XLayoutInfo> GetConfiguredLayouts(std::span<const CSimpleDataSet> data);
+  // The objection is that of UFSetLayout.
   [[nodiscard]] KXStatus SetLayoutName(const std::string& name,
-                                       std::shared_ptr<const XLayout>* layout);
+                                       std::shared_ptr<const XLayout>* layout,
+                                       std::string* objection);
 
   // Empty while the engine waits for a search to be begun.
   [[nodiscard]] KXStatus GetPrompt(XPrompt* prompt);

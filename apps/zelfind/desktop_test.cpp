@@ -365,21 +365,26 @@ TEST_F(AtTheDesk, AnAddressThatItsLayoutCutsIsNotPastedUnseen) {
   });
 }
 
-TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
-  struct Request {
-    const char *wanted, *title;
+TEST_F(AtTheDesk, ALayoutThatCannotBeUsedIsNamedWithTheReasonAndNothingIsPasted) {
+  installation_.folder.Write("kxwserve.ini",
+                             installation_.folder.Read("kxwserve.ini") +
+                                 "\n[Parcels]\nGBRAddressLineCount=2\nGBRAddressLine1=W60,S11\n"
+                                 "GBRAddressLine2=W60, L21\n[Test f*]\nGBRAddressLineCount=501\n");
+  const std::pair<const char*, const char*> cases[] = {
+      {"Parcels,GBR", "'Parcels' cannot be used:\nIncorrect formatting syntax ( L21: take out"},
+      {"Letter,FRX", "'Letter' cannot be used:\nThere is no such layout for France"},
+      {"Orders,XYZ", "'Orders' cannot be used:\nThere are no data 'XYZ'"},
+      {"", "'Test form' cannot be used:\nToo many address lines requested"},
   };
-  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
-    for (const auto& request : {Request{"Orders,XYZ", "United Kingdom - Orders"},
-                                Request{"Letter,FRX", "France - < Default >"}}) {
-      const char* title = request.title;
-      EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", request.wanted}).Wait(), 0);
-      EXPECT_TRUE(Operator::Await([&] {
-        return person.Title().ends_with(title) && IsReady(person);
-      })) << person.Title();
-      display_->Press("Escape");
-      ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+  Session(TestDisplay::kWithWindowManager, [&](Operator& person) {
+    const TestForm form(5, "sample bakery, anytown");
+    for (const auto& [wanted, told] : cases) {
+      answers_.asked.clear();
+      EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", wanted}).Wait(), 0);
+      EXPECT_TRUE(Operator::Await([&] { return !answers_.asked.empty() && IsPutAway(person); }));
+      EXPECT_THAT(answers_.asked, testing::ElementsAre(HasSubstr(told)));
     }
+    EXPECT_EQ(form.Text(), "sample bakery, anytown||||");
   });
   EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR")) << "France was only asked for";
 }
@@ -632,6 +637,23 @@ TEST_F(OnTheDesktop, TheKeyboardIsFreeAgainWhenTheProgramIsEndedOrStoppedInTheMi
     EXPECT_TRUE(form.Text().ends_with("||||")) << "the rest was typed: " << form.Text();
     program_.reset();
   }
+}
+
+TEST_F(OnTheDesktop, WhatIsTypedForALayoutThatIsRefusedGoesNowhere) {
+  std::string settings = installation_.folder.Read("kxwserve.ini");
+  const std::string hot_key = "\nHotKey=ALT+Q\n";
+  settings.insert(settings.find(hot_key) + hot_key.size(), "+ALT+K [Parcels,GBR]\n");
+  installation_.folder.Write("kxwserve.ini",
+                             settings + "\n[Parcels]\nAddressLineCount=1\nAddressLine1=W60, S11\n");
+  Start();
+  const TestForm form(5);
+  display_.Press("alt+k");
+  display_.Type("12 high street, anytown\n\n");
+  EXPECT_TRUE(Eventually([&] {
+    display_.Press("Return");
+    return display_.Desktop().ActiveWindow() == form.Window();
+  }));
+  EXPECT_EQ(form.Text(), "||||");
 }
 
 TEST_F(OnTheDesktop, EndsWhenToldToAlsoIfItCannotSave) {

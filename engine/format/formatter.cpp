@@ -127,7 +127,7 @@ KXStatus FMTDispatch(FMTLoadLayout& request) {
                                 .quiet = request.quiet};
     format::LayoutKeys keys(source.configuration, source.name, source.prefix);
     source.variation = static_cast<uint32_t>(keys.Number("CDFVariation"));
-    return format::AllocateSpec(instance, source, &request.layout);
+    return format::AllocateSpec(instance, source, &request.layout, &request.objection);
   });
 }
 

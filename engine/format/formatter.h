@@ -72,6 +72,9 @@ struct FMTLoadLayout {
   bool quiet = false;  // a section without lines is not reported
 
   std::unique_ptr<FMTLayoutSpec> layout = {};
+  // What is wrong with a layout that was refused: "Incorrect formatting syntax (S99)". Empty for a
+  // section that is no layout for these data. The thread must not suppress errors.
+  std::string objection = {};
 };
 [[nodiscard]] KXStatus FMTDispatch(FMTLoadLayout& request);
 

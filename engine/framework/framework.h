@@ -242,8 +242,11 @@ struct UFSetLayout {
   std::string_view name = {};
   bool exact = false;
   std::optional<uint32_t> index = {};  // in place of the name
+
+  // What is wrong with the layout of that name, when these data have one and it cannot be used.
+  std::string objection = {};
 };
-[[nodiscard]] KXStatus UFDispatch(const UFSetLayout& request);
+[[nodiscard]] KXStatus UFDispatch(UFSetLayout& request);
 
 // --- Prompts and input
 

@@ -64,7 +64,7 @@ KXIni LayoutSections(const UFInstance& instance, const Selection& data) {
 // reported, since the section will be missing among the layouts.
 std::unique_ptr<FMTLayoutSpec> LoadSection(const Selection& data, const KXIni& ini,
                                            const std::string& section, const std::string& prefix,
-                                           FMTPurpose purpose) {
+                                           FMTPurpose purpose, std::string* objection = nullptr) {
   FMTLoadLayout load{.instance = data.formatter.get(),
                      .configuration = &ini,
                      .name = section,
@@ -79,6 +79,7 @@ std::unique_ptr<FMTLayoutSpec> LoadSection(const Selection& data, const KXIni& i
   if (status == kOutOfMemory) throw std::bad_alloc();
   const bool is_no_layout = status == format::kNoLines || status == format::kOtherCountry;
   if (status != 0 && !is_no_layout) (void)FMTDispatch(load);  // loading it again reports it
+  if (objection != nullptr) *objection = std::move(load.objection);
   return std::move(load.layout);
 }
 
@@ -165,25 +166,29 @@ std::optional<size_t> FindLayout(const UFInstance& instance, const UFSetLayout& 
   });
 }
 
-// A section that is refused is missing in the list. Loading it again reports what is wrong in it.
-KXStatus ReportNoSuchLayout(const UFInstance& instance, const std::string& name) {
+// A section that is refused is missing in the list. Loading it again says what is wrong in it.
+std::string ObjectionTo(const UFInstance& instance, const std::string& name) {
   const KXIni ini = LayoutSections(instance, *instance.data);
-  FMTLoadLayout load{.instance = instance.data->formatter.get(),
-                     .configuration = &ini,
-                     .name = name,
-                     .prefix = instance.data->country.code,
-                     .purpose = FMTPurpose::kAddress,
-                     .quiet = true};
-  (void)FMTDispatch(load);
-  return KXReportError(kNoSuchLayout, name);
+  std::string objection;
+  for (const std::string& section : kernel::IniSections(ini)) {
+    if (!KXStrMatch(section.c_str(), name.c_str())) continue;
+    LoadSection(*instance.data, ini, section, instance.data->country.code, FMTPurpose::kAddress,
+                &objection);
+    if (!objection.empty()) break;
+  }
+  return objection;
 }
 
-KXStatus SetLayout(UFInstance& instance, const UFSetLayout& request) {
+KXStatus SetLayout(UFInstance& instance, UFSetLayout& request) {
   Selection& data = *instance.data;
   std::optional<size_t> index = request.index;
   if (index && *index >= data.layouts.size()) return KXReportError(kLayoutOutOfRange, "Set layout");
   if (!index) index = FindLayout(instance, request);
-  if (!index) return ReportNoSuchLayout(instance, std::string(request.name));
+  if (!index) {
+    const std::string name(request.name);
+    request.objection = ObjectionTo(instance, name);
+    return KXReportError(kNoSuchLayout, name);
+  }
 
   const bool changed = std::exchange(data.active_layout, *index) != *index;
   if (!changed || !Verifies(instance.dwCurrentEngineID)) return 0;
@@ -270,7 +275,7 @@ KXStatus UFDispatch(UFActiveLayout& request) {
   });
 }
 
-KXStatus UFDispatch(const UFSetLayout& request) {
+KXStatus UFDispatch(UFSetLayout& request) {
   return WithInstance(request.instance, framework::Needs::kData, [&](UFInstance& instance) {
     return framework::SetLayout(instance, request);
   });

@@ -155,9 +155,7 @@ void CUnivCore::SwitchTo(const std::string& country, int engine, const std::stri
 
 // One that the country lacks comes back with the next country that has it.
 void CUnivCore::ChooseLayout() {
-  if (uf_.SetActiveLayout(chosen_layout_) != 0 || uf_.CheckLayout() != 0) {
-    uf_.SetActiveLayout(kInstallationsLayout);
-  }
+  if (uf_.TryLayout(chosen_layout_) != 0) uf_.SetActiveLayout(kInstallationsLayout);
 }
 
 // Engine and layout give way when the new data lack them. Returns the engine to go on with.
@@ -204,10 +202,9 @@ void CUnivCore::SetEngineOption(int option, int value) {
 
 // The name may be any window's title. One that stayed with the library unchecked would make every
 // later call fail.
-KXStatus CUnivCore::SetLayout(const std::string& name) {
+KXStatus CUnivCore::SetLayout(const std::string& name, std::string* objection) {
   const std::string before = state_.layout.name;
-  KXStatus result = uf_.SetActiveLayout(name);
-  if (result == 0) result = uf_.CheckLayout();
+  const KXStatus result = uf_.TryLayout(name, objection);
   if (result != 0) {
     uf_.SetActiveLayout(before);
   } else if (state_.HasFinalAddress()) {

@@ -32,8 +32,9 @@ class CUnivCore : public ITMReceiver {
   void ChangeDatabase(const std::string& country, int engine, const std::string& typed);
   void SetInitialEngine();
   void SetEngineOption(int option, int value);
-  // 0, or kInvalidLayoutName with the layout as it was.
-  KXStatus SetLayout(const std::string& name);
+  // 0, or kInvalidLayoutName with the layout as it was and what is wrong in that one, if there is
+  // such a layout.
+  KXStatus SetLayout(const std::string& name, std::string* objection);
 
   // Ready for a new search. The code is that of the failure which has ended the last one, or 0; the
   // status line then tells of it.

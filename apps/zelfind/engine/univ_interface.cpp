@@ -1,5 +1,6 @@
 #include "apps/zelfind/engine/univ_interface.h"
 
+#include <tuple>
 #include <type_traits>
 #include <utility>
 
@@ -175,11 +176,16 @@ void CUnivInterface::SetInitialEngine() {
 }
 
 void CUnivInterface::SetLayout(const std::string& name) {
-  const auto result = std::make_shared<KXStatus>(kInvalidLayoutName);
-  Message message =
-      Request(zelfind::CUnivTMSetLayout, [=](CUnivCore& core) { *result = core.SetLayout(name); });
+  const auto answer = std::make_shared<std::pair<KXStatus, std::string>>(kInvalidLayoutName, "");
+  Message message = Request(zelfind::CUnivTMSetLayout, [=](CUnivCore& core) {
+    answer->first = core.SetLayout(name, &answer->second);
+  });
   message->subject = name;
-  message->on_success = [this, result] { last_layout_result_ = *result; };
+  last_layout_result_ = 0;
+  layout_objection_.clear();
+  message->on_success = [this, answer] {
+    std::tie(last_layout_result_, layout_objection_) = *answer;
+  };
   Post(std::move(message));
 }
 

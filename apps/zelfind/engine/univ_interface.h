@@ -60,7 +60,9 @@ class CUnivInterface : private ITMReceiver {
   void FollowRequest(const std::string& country, int engine, const std::string& text);
   void SetInitialEngine();
   void SetLayout(const std::string& name);
+  // What the engine has said of the last one: see CUnivCore::SetLayout.
   KXStatus LastLayoutResult() const { return last_layout_result_; }
+  const std::string& LayoutObjection() const { return layout_objection_; }
   void NewSearchText(const std::string& text);
   void RedoSearchWithStar();
   void NewPicklistSelection(int index, const std::string& text);
@@ -103,4 +105,5 @@ class CUnivInterface : private ITMReceiver {
   uint64_t states_taken_ = 0, changes_posted_ = 0;
   bool defer_refresh_ = false, refresh_pending_ = false;
   KXStatus last_layout_result_ = 0;
+  std::string layout_objection_;
 };

@@ -230,17 +230,17 @@ XLineInfo CUnivUF::GetLineInfo(int line) {
   return info;
 }
 
-KXStatus CUnivUF::SetActiveLayout(const std::string& name) {
-  const KXStatus status = UPISetActiveLayout(handle_, name);
+KXStatus CUnivUF::TryLayout(const std::string& name, std::string* objection) {
+  const KXStatus status = UPITryLayout(handle_, name, objection);
   if (status == KX_ERR_BAD_LAYOUT) return kInvalidLayoutName;
   ThrowIfError(status, text::kUfSetLayout, name);
   return 0;
 }
 
-KXStatus CUnivUF::CheckLayout() {
-  const KXStatus status = UPIGetLayoutInfo(handle_, api::kLayoutName, nullptr, nullptr);
+KXStatus CUnivUF::SetActiveLayout(const std::string& name) {
+  const KXStatus status = UPISetActiveLayout(handle_, name);
   if (status == KX_ERR_BAD_LAYOUT) return kInvalidLayoutName;
-  ThrowIfError(status, text::kUfLayout);
+  ThrowIfError(status, text::kUfSetLayout, name);
   return 0;
 }
 

@@ -54,10 +54,10 @@ class CUnivUF {
 
   std::vector<XLayoutDescription> GetLayouts();
   XLayoutInfo GetLayoutInfo();
-  // 0 or kInvalidLayoutName. Between searches the library may only note the name; CheckLayout then
-  // gives the verdict.
+  // Both give 0 or kInvalidLayoutName. Between searches the library may only note the name; the
+  // first waits for its verdict, and for what is wrong in a layout that it refuses (UPITryLayout).
+  KXStatus TryLayout(const std::string& name, std::string* objection = nullptr);
   KXStatus SetActiveLayout(const std::string& name);
-  KXStatus CheckLayout();
   std::vector<XFinalAddressLine> FormatResult(int index, const std::string& insert,
                                               uint32_t& flags);
   std::vector<XFullAddenzaLine> GetFullAddenzaLines();

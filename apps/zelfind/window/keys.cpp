@@ -46,7 +46,7 @@ bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
     QKeyEvent key(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, letters);
     return !letters.isEmpty() && eventFilter(receiver, &key);
   }
-  if (manager_.IsReconnecting()) return HoldBack(receiver, event);
+  if (manager_.IsReconnecting() || visit_.is_refused) return HoldBack(receiver, event);
   const QEvent::Type type = event->type();
   const bool is_key = type == QEvent::KeyPress || type == QEvent::KeyRelease;
   if (type == QEvent::MouseButtonPress &&
@@ -73,7 +73,8 @@ bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
 }
 
 // While the connection is made anew the window can be moved and closed, and what is typed waits for
-// it, also what a question about the connection gets.
+// it, also what a question about the connection gets. A message about a layout that is refused
+// comes up like such a question.
 bool CZimDlg::HoldBack(QObject* receiver, QEvent* event) {
   auto* control = qobject_cast<QWidget*>(receiver);
   if (control == nullptr) return false;

@@ -22,6 +22,7 @@
 namespace {
 
 using gui::PopupReason;
+using zelfind::Visit;
 
 constexpr size_t kLongestTitle = 256;
 
@@ -152,7 +153,11 @@ void CZimDlg::Restore(PopupReason reason) {
   std::string section, sub_section;
   ReadPopupRequest(section, sub_section);
   if (manager_.IsEnding()) return;
-  if (IsUnknownDataSet(sub_section)) sub_section.clear();
+  if (!sub_section.empty() && IsUnknownDataSet(sub_section)) {
+    KXFmxResetPopupRequest();
+    popup_.BringUp();
+    return Refuse(section, gui::Text(text::kNoSuchData, sub_section));
+  }
 
   bridge_.BeginDeferRefresh();
   FollowRequest(section, kernel::Upper(sub_section));
@@ -214,25 +219,60 @@ CZimDlg::Choices CZimDlg::ChoicesNow() const {
   return {bridge_.State().layout.name, manager_.CurrentDataSet().code, bridge_.State().engine};
 }
 
-// The layout may be the title of any window.
 void CZimDlg::FollowRequest(const std::string& layout, const std::string& data_set) {
   const Choices now = ChoicesNow(), own = OwnChoices();
   const bool awaits_layout = std::exchange(awaits_choices_, false);
   const bool awaits_data = awaits_layout && !request_.data_set.empty();
-  const bool is_refused =
-      !awaits_layout && layout == request_.layout && bridge_.LastLayoutResult() != 0;
   before_request_ = own;
   request_ = {layout, data_set};
   const bool has_engine = !awaits_data && own.engine == now.engine;
-  if (!has_engine || WantedDataSet() != now.data_set) {
+  const bool has_data = WantedDataSet() == now.data_set;
+  if (!has_engine || !has_data) {
     // A search that another request began is of no use here.
     if (!has_engine || own.data_set != now.data_set) NewSearch();
     if (!ChooseData()) return;
   }
 
-  const bool is_there = KXStrMatch(own.layout.c_str(), layout.c_str());
+  // Other data may lack even the layout in use.
+  const bool is_there = has_data && KXStrMatch(own.layout.c_str(), layout.c_str());
   if (awaits_layout || own.layout != now.layout) ChooseLayout(own.layout);
-  if (!layout.empty() && !is_refused && !is_there) ChooseLayout(layout);
+  if (layout.empty() || is_there) return;
+  if (!gui::WaitingPopupRequest().layout.empty()) {
+    visit_.asked_layout = Visit::AskedLayout::kName;
+  } else if (visit_.reason != PopupReason::kOrdinary) {
+    visit_.asked_layout = Visit::AskedLayout::kTitle;
+  }
+  ChooseLayout(layout);
+}
+
+// Most titles are the name of no layout, and nobody has asked for one then.
+bool CZimDlg::RefusesLayout() {
+  const Visit::AskedLayout asked = std::exchange(visit_.asked_layout, Visit::AskedLayout::kNone);
+  if (asked == Visit::AskedLayout::kNone || bridge_.LastLayoutResult() == 0) return false;
+  std::string why = bridge_.LayoutObjection();
+  if (why.empty() && asked == Visit::AskedLayout::kName) {
+    why = gui::Text(text::kNoSuchLayout, manager_.CurrentDataSet().name);
+  }
+  if (why.empty() || !popup_.IsUp()) return false;
+  Refuse(request_.layout, why);
+  return true;
+}
+
+// Nothing may be pasted in another layout than the one that was asked for, nor may what the
+// operator has typed for it reach the program behind.
+void CZimDlg::Refuse(const std::string& layout, const std::string& why) {
+  visit_ = {.is_refused = true};
+  type_ahead_.Drop();
+  // Not from here: the bridge may be about to take a state.
+  QTimer::singleShot(0, this, [this, layout, why] {
+    if (!visit_.is_refused) return;
+    NewSearch();
+    gui::Tell(this, gui::QtText(text::kLayoutRefused, layout, why), gui::Tone::kError);
+    // The hot key closes a message, and has then begun another visit.
+    if (!std::exchange(visit_.is_refused, false)) return;
+    type_ahead_.Drop();
+    Minimise();
+  });
 }
 
 const std::string& CZimDlg::WantedDataSet() const {

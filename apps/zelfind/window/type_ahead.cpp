@@ -55,7 +55,8 @@ bool TypeAhead::TakeFromQuestion(const QKeyEvent& key) {
   const bool may_answer = IsEnter(key) || key.key() == Qt::Key_Space;
   const bool is_typing = may_answer ? since_question_.elapsed() < kTimeToLook : IsText(key);
   if (!is_typing) return false;
-  since_question_.start();
+  // Who presses Enter again and again is not typing any more.
+  if (!IsEnter(key)) since_question_.start();
   Take(key);
   return true;
 }

@@ -13,6 +13,12 @@ struct Visit {
   // The reason for the visit. It is an ordinary one again as soon as the window is put away.
   gui::PopupReason reason = gui::PopupReason::kOrdinary;
 
+  // Of what the engine has still to say whether it is a layout that can be used: a name that the
+  // hot key or zelshow gave, or else the title of the window in which the hot key was pressed.
+  enum class AskedLayout { kNone, kTitle, kName } asked_layout = AskedLayout::kNone;
+  // It cannot. The operator is told, and then the window goes.
+  bool is_refused = false;
+
   // The text to begin with, until it has been searched for or put before the operator: that of the
   // other program, or else what the operator has left in the field.
   std::string requested_text = {};

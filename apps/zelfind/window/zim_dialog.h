@@ -160,6 +160,8 @@ class CZimDlg : public QMainWindow {
   const std::string& WantedDataSet() const;
   bool ChooseData();
   void ChooseLayout(const std::string& name);
+  bool RefusesLayout();
+  void Refuse(const std::string& layout, const std::string& why);
   void HandlePopupMode();
   bool MayAcceptDirectly(const CUnivState& state) const;
   void AcceptDirectly();

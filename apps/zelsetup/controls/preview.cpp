@@ -111,7 +111,8 @@ void CFmtPrevw::SelectExample(int example) {
   ShowAddress(lines);
 
   const QString invalid = formatter.HasLayout() ? QString() : gui::QtText(text::kInvalidExample);
-  card_->SetEmptyText(invalid);
+  card_->SetEmptyText(formatter.HasLayout() ? invalid
+                                            : invalid + u'\n' + gui::ToQt(formatter.Objection()));
   caption_->setText(count > 0
                         ? gui::QtText(text::kExampleCaption, example + 1) + gui::ToQt(description)
                         : invalid);

@@ -6,6 +6,7 @@
 
 KXStatus CCfgFormatter::Prepare(const KXDataMap& mapping) {
   layout_.reset();
+  objection_.clear();
   // A mapping's formatters share one instance, so previews go on when the server has gone.
   if (instance_ == nullptr) instance_ = mapping.settings.formatter.instance_;
   if (instance_ != nullptr) return 0;
@@ -31,9 +32,10 @@ KXStatus CCfgFormatter::Load(const KXDataMap& mapping, const KXIni& configuratio
                      .configuration = &configuration,
                      .name = section,
                      .prefix = prefix};
-  RETURN_IF_ERROR(FMTDispatch(load));
+  const KXStatus status = FMTDispatch(load);
   layout_ = std::move(load.layout);
-  return 0;
+  objection_ = std::move(load.objection);
+  return status;
 }
 
 KXStatus CCfgFormatter::Load(const KXDataMap& mapping) {

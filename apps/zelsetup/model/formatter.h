@@ -21,6 +21,8 @@ class CCfgFormatter {
   void Free();
 
   bool HasLayout() const { return layout_ != nullptr; }
+  // What is wrong with a layout that could not be loaded.
+  const std::string& Objection() const { return objection_; }
   // Appends the lines, also after a warning such as format::kTruncated.
   [[nodiscard]] KXStatus FormatAddress(UFElementData address, std::vector<std::string>& lines);
 
@@ -35,4 +37,5 @@ class CCfgFormatter {
 
   std::shared_ptr<FMTInstance> instance_;
   std::unique_ptr<FMTLayoutSpec> layout_;  // goes before its instance
+  std::string objection_;
 };

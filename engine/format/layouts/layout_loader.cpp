@@ -12,6 +12,7 @@
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
 #include "kernel/files/file.h"
+#include "kernel/list.h"
 #include "kernel/program/start.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -220,11 +221,24 @@ KXStatus Build(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec& lay
   return 0;
 }
 
+// The line that this thread has just reported.
+std::string NewestError() {
+  KXList* history = nullptr;
+  if (KXErrorHistoryList(0, &history) != 0) return {};
+  const kernel::List owner(history);
+  const std::vector<std::string> lines = kernel::ListTexts(history);
+  return lines.empty() ? "" : lines.back().substr(lines.back().find_first_not_of("> "));
+}
+
 }  // namespace
 
 KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
-                      std::unique_ptr<FMTLayoutSpec>* layout) {
+                      std::unique_ptr<FMTLayoutSpec>* layout, std::string* objection) {
   layout->reset();
+  const auto refuse = [&](KXStatus status) {
+    if (objection != nullptr) *objection = NewestError();
+    return status;
+  };
   const std::vector<settings::Variation>& variations = instance.rules->variations;
   const size_t index = source.variation == 0 ? 0 : source.variation - size_t{1};
   const bool known = index < variations.size();
@@ -244,7 +258,7 @@ KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
                                source.prefix + " ";
     return KXReportError(kNoLines, detail.c_str());
   }
-  if (lines > kMostLines) return KXReportError(kTooManyLines, name.c_str());
+  if (lines > kMostLines) return refuse(KXReportError(kTooManyLines, name.c_str()));
 
   KXAllocating what("fmtspec::AllocateSpec");
   auto spec = std::make_unique<FMTLayoutSpec>();
@@ -253,6 +267,7 @@ KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
   spec->variation_index = static_cast<uint16_t>(index);
   spec->variation = std::make_shared<settings::Variation>(variations[index]);
   if (KXStatus status = Build(instance, keys, *spec); status != 0) {
+    refuse(status);
     return KXReportError(status, ("Layout: " + name).c_str());
   }
   *layout = std::move(spec);

@@ -24,7 +24,9 @@ struct LayoutSource {
   bool quiet = false;  // a section without lines is not reported
 };
 
+// The objection is that of FMTLoadLayout.
 [[nodiscard]] KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
-                                    std::unique_ptr<FMTLayoutSpec>* layout);
+                                    std::unique_ptr<FMTLayoutSpec>* layout,
+                                    std::string* objection = nullptr);
 
 }  // namespace format
