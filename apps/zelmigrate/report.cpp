@@ -1,9 +1,15 @@
 // The conversion as its log tells it: the header, a word on how to read it, the sections, the
 // counts.
+#include <cstdlib>
+#include <filesystem>
+
+#include "api/workers.h"
 #include "apps/zelmigrate/conversion/sections.h"
 #include "apps/zelmigrate/run.h"
+#include "engine/transport/housekeeping/server_config.h"
 #include "kernel/date.h"
 #include "kernel/files/change_lock.h"
+#include "kernel/files/path.h"
 #include "kernel/text/text.h"
 
 namespace migration {
@@ -108,14 +114,50 @@ KXStatus ReportSaved(Run& run, KXStatus status) {
   return status;
 }
 
+// Whether the library searches by that file once KXWSERVE names its folder.
+bool IsOfThisInstallation(const std::string& configuration) {
+  std::string file, used;
+  if (KXHostPath(configuration.c_str(), &file) != 0) return false;
+  setenv("KXWSERVE", std::filesystem::absolute(file).parent_path().c_str(), 1);
+  std::error_code unknown;
+  return KXHostPath(HKSServerConfigName().c_str(), &used) == 0 &&
+         std::filesystem::equivalent(file, used, unknown);
+}
+
+// As the capture program will use them.
+void TryLayouts(Run& run, const std::vector<NewLayout>& made) {
+  int32_t library = 0;
+  if (!IsOfThisInstallation(run.output_name) ||
+      UPIOpen(api::kOpenLocalByDefault, run.output_name, "", &library) != 0) {
+    run.log.Warning(
+        "The new layouts could not be tried: there are no data beside the output file.");
+    return;
+  }
+  const std::string indent(15, ' ');
+  for (const auto& [name, data_map] : made) {
+    std::string objection;
+    KXStatus status = UPISetActiveData(library, data_map);
+    if (status == 0) status = UPITryLayout(library, name, &objection);
+    if (status == 0) continue;
+    const std::string subject = "The new layout [" + name + "] for " + data_map;
+    if (objection.empty()) {
+      run.log.Warning(subject + " could not be tried:\n" + indent + UPIErrorMessage(status));
+    } else {
+      run.log.Error(subject + " cannot be used:\n" + indent + objection);
+    }
+  }
+  (void)UPIClose(library);
+  UPIShutdown();
+}
+
 // Into the file as it is now: a question about the backup may have taken its time.
-KXStatus AddLayouts(Run& run) {
+KXStatus AddLayouts(Run& run, std::vector<NewLayout>* made) {
   const kernel::ChangeLock lock(run.output_name);
   if (lock.Status() != 0) return ReportSaved(run, lock.Status());
   KXIni output;
   const char* name = run.output_name.c_str();
   if (const KXStatus status = KXIniOpen(output, name)) return ReportSaved(run, status);
-  RETURN_IF_ERROR(MIGConvertSections(run.old_file, run.input_type, output, run.log));
+  RETURN_IF_ERROR(MIGConvertSections(run.old_file, run.input_type, output, run.log, made));
   return ReportSaved(run, KXIniSave(output, name));
 }
 
@@ -130,7 +172,9 @@ void WriteFooter(const Log& log) {
 
 KXStatus MIGConvertFile(Run& run) {
   WriteHeader(run);
-  const KXStatus status = AddLayouts(run);
+  std::vector<NewLayout> made;
+  const KXStatus status = AddLayouts(run, &made);
+  if (status == 0 && !made.empty()) TryLayouts(run, made);
   WriteFooter(run.log);
   return status;
 }

@@ -76,11 +76,11 @@ TEST_F(Zelmigrate, ImportsTheSampleSoThatTheEngineFormatsWithIt) {
   }
 
   const std::string log = folder.Read("kwimport.log");
-  EXPECT_THAT(log, AllOf(HasSubstr(" ERRORS  : 2\r\n Warnings: 3\r\n"),
+  EXPECT_THAT(log, AllOf(HasSubstr(" ERRORS  : 2\r\n Warnings: 4\r\n"),
                          HasSubstr("command line.)\r\n (Extended logging enabled.)\r\n"),
                          HasSubstr("No address layout in section:  \"[Window]\"")));
   EXPECT_EQ(Occurrences(log, "\n****  ERROR:"), 2u);
-  EXPECT_EQ(Occurrences(log, "\n****  WARNING:"), 3u);
+  EXPECT_EQ(Occurrences(log, "\n****  WARNING:"), 4u);
 
   EXPECT_THAT(Formatted("Imported-Main"),
               AllOf(HasSubstr("Mr Alex Sample"), HasSubstr("12 High Street")));
@@ -107,6 +107,14 @@ TEST_F(Zelmigrate, TheEngineFormatsWhatTheOldLayoutMeant) {
   for (size_t i = 0; i < std::size(cases); ++i) {
     EXPECT_THAT(Formatted("Imported-" + std::to_string(i)), HasSubstr(cases[i].second));
   }
+}
+
+TEST_F(Zelmigrate, ANewLayoutThatTheEngineRefusesIsAnError) {
+  folder.Write("old.ini", "[Form]\nAddressLines=2\nLine1=NUMB THOR\nLine2=OUTP INPO\n");
+  ASSERT_EQ(Migrate("-Q -P old"), 0);
+  EXPECT_THAT(folder.Read("kwimport.log"),
+              AllOf(HasSubstr("[Imported-Form] for GBR cannot be used"), HasSubstr("syntax (C111)"),
+                    HasSubstr(" ERRORS  : 1\r\n")));
 }
 
 TEST_F(Zelmigrate, AnEditorMayHaveSavedTheFilesInUtf8) {
@@ -188,8 +196,11 @@ TEST_F(Zelmigrate, ThePagesImportAFileThatWasFoundAndShowTheLog) {
 
     constexpr int kLogLines = 4;
     user.Click("Previous");
+    EXPECT_THAT(user.Text(kLogLines), HasSubstr("[Imported-Odd] for GB0 could not be tried"));
+    user.Click("Previous");
     EXPECT_THAT(user.Text(kLogLines), HasSubstr("to terminate lines: ';'"));
     EXPECT_TRUE(user.IsInView(kLogLines, user.Selection(kLogLines) + 2)) << "the entry's last line";
+    user.Click("Next");
     user.Click("Next");
     EXPECT_EQ(user.Answer(forms::kYes).title, "End of file");
     EXPECT_THAT(user.Text(kLogLines), HasSubstr("This layout includes the Organisation."));

@@ -90,7 +90,7 @@ KXStatus ConvertLayout(Layout& layout, uint16_t input_type) {
   return MIGConvertSettings(layout);
 }
 
-KXStatus ConvertSection(Layout layout, uint16_t input_type) {
+KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayout>* made) {
   const std::string name = "\"[" + layout.old_section + "]\"";
   layout.address_lines = static_cast<uint16_t>(layout.Number("AddressLines"));
   layout.addenza_lines = static_cast<uint16_t>(layout.Number("AddenzaLines"));
@@ -105,6 +105,7 @@ KXStatus ConvertSection(Layout layout, uint16_t input_type) {
     layout.log.Error(kernel::Format("A layout cannot have %d lines.  Section omitted.", lines));
   } else {
     status = ConvertLayout(layout, input_type);
+    if (made != nullptr) made->push_back({layout.new_section, layout.prefix});
   }
   layout.log.Write("\n\nFINISHED SECTION " + name + "\n" + kRule);
   return status;
@@ -112,8 +113,8 @@ KXStatus ConvertSection(Layout layout, uint16_t input_type) {
 
 }  // namespace
 
-KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type, KXIni output,
-                            Log& log) {
+KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type, KXIni output, Log& log,
+                            std::vector<NewLayout>* made) {
   return kernel::AtDoor([&] {
     WarnOfStrangeContent(old_file, log);
     KXIni input = kernel::IniFromText(old_file);
@@ -133,7 +134,7 @@ KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type, KXIn
                               : "\n\nInput file type specified manually...");
     if (input_type == 0) input_type = DetectInputType(input, log);
     for (const std::string& section : sections) {
-      RETURN_IF_ERROR(ConvertSection({input, output, log, section}, input_type));
+      RETURN_IF_ERROR(ConvertSection({input, output, log, section}, input_type, made));
     }
     return 0;
   });
