@@ -3,9 +3,7 @@
 #include <QKeyEvent>
 #include <algorithm>
 
-#include "apps/zelsetup/commands.h"
 #include "apps/zelsetup/texts.h"
-#include "apps/zelsetup/window/editor_host.h"
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/keys.h"
 #include "gui/framework/qt/text.h"
@@ -50,28 +48,10 @@ bool KXCHotKey::event(QEvent* event) {
     event->accept();
     return true;
   }
-  if (event->type() == QEvent::FocusIn) has_recorded_ = false;
-  if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
-    if (auto* host = zelsetup::HostOf(this)) host->SetBusy(event->type() == QEvent::FocusIn);
-  }
   return QLineEdit::event(event);
 }
 
 void KXCHotKey::keyPressEvent(QKeyEvent* event) {
-  // Ctrl+Tab may have led here from the tree, and must lead back without becoming the hot key.
-  if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab) {
-    zelsetup::EditorHost* const host = zelsetup::HostOf(this);
-    if (host != nullptr && event->modifiers().testFlag(Qt::ControlModifier)) {
-      host->RunCommand(setup_command::kOtherPane);
-    }
-    return;
-  }
-
-  // Behind a key that was recorded, Ctrl+S saves it instead of taking its place.
-  if (has_recorded_ && event->matches(QKeySequence::Save) && !window()->isModal()) {
-    if (auto* host = zelsetup::HostOf(this)) return host->RunCommand(setup_command::kSave);
-  }
-
   auto is_among = [&](const auto& keys) { return std::ranges::count(keys, event->key()) != 0; };
   if (!event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier)) {
     if (is_among(kClearingKeys)) return Offer({});
@@ -87,5 +67,4 @@ void KXCHotKey::Offer(HotKey pressed) {
   std::string message;
   if (accepts && !accepts(pressed, message)) return gui::Tell(this, gui::ToQt(message));
   SetHotKey(pressed);
-  has_recorded_ = true;
 }

@@ -1,5 +1,5 @@
-// A field in which a hot key is chosen by pressing it. While it has the focus the main window's own
-// keys are switched off; only Tab leaves it.
+// A field in which a hot key is chosen by pressing it. The keys of the main window's commands never
+// come here: Ctrl+S saves, and F6 leads on.
 #pragma once
 
 #include <QLineEdit>
@@ -27,5 +27,4 @@ class KXCHotKey : public QLineEdit {
   void Offer(zelsetup::HotKey pressed);
 
   zelsetup::HotKey hot_key_;
-  bool has_recorded_ = false;  // since it has the focus
 };

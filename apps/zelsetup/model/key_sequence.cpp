@@ -1,5 +1,7 @@
 #include "apps/zelsetup/model/key_sequence.h"
 
+#include <algorithm>
+
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 #include "platform/desktop/keys.h"
@@ -21,6 +23,16 @@ constexpr Modifier kModifiers[] = {
 constexpr const char* kSequenceKeys[] = {"PasteSelect",   "PasteLine",   "PasteHeader",
                                          "PasteFooter",   "PasteSelect", "PasteLine",
                                          "PasteKeyBegin", "PasteKeyEnd"};
+
+// As hot keys are written.
+constexpr std::string_view kKeysOfPrograms[] = {
+    "Ctrl+A",         "Ctrl+B",   "Ctrl+C",      "Ctrl+F",         "Ctrl+I",      "Ctrl+N",
+    "Ctrl+O",         "Ctrl+P",   "Ctrl+Q",      "Ctrl+S",         "Ctrl+T",      "Ctrl+U",
+    "Ctrl+V",         "Ctrl+W",   "Ctrl+X",      "Ctrl+Y",         "Ctrl+Z",      "Ctrl+Shift+S",
+    "Ctrl+Tab",       "Ctrl+F1",  "Ctrl+F4",     "Ctrl+Shift+Tab", "Ctrl+Enter",  "Ctrl+Shift+Z",
+    "Ctrl+Home",      "Ctrl+End", "Ctrl+PageUp", "Ctrl+PageDown",  "Ctrl+Insert", "Ctrl+Delete",
+    "Alt+Tab",        "Alt+F4",   "Alt+Space",   "Alt+Shift+Tab",  "Ctrl+Escape", "Ctrl+BackSpace",
+    "Ctrl+Alt+Delete"};
 
 std::string_view NameOfKey(uint16_t key) {
   const desktop::Key* const row = desktop::KeyWithCode(key);
@@ -82,6 +94,10 @@ std::string KXKeySequence::Key(int line_index) const {
   if (static_cast<size_t>(kind) >= std::size(kSequenceKeys)) return "PasteLineInvalid";
   const bool of_line = kind == kBeforeLine || kind == kAfterLine;
   return kSequenceKeys[kind] + (of_line ? std::to_string(line_index + 1) : "");
+}
+
+bool zelsetup::IsNeededInPrograms(HotKey hot_key) {
+  return std::ranges::count(kKeysOfPrograms, hot_key, CfgTextToKey) != 0;
 }
 
 std::string zelsetup::ValueOfKeys(std::string_view keys) {

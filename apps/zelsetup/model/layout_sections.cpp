@@ -88,6 +88,10 @@ KXStatus CCfgConfiguration::SetLayoutHotKey(const std::string& section, const st
 bool CCfgConfiguration::CheckHotKeyUnique(HotKey hot_key, const KXLayout* edited,
                                           std::string& message) const {
   if (hot_key.key == 0) return true;
+  if (zelsetup::IsNeededInPrograms(hot_key)) {
+    message = gui::Text(text::kHotKeyOfEveryProgram, CfgFormatHotKey(hot_key));
+    return false;
+  }
   for (const auto& mapping : mappings_) {
     for (const auto& layout : mapping->Layouts()) {
       if (layout.get() == edited || layout->hot_key != hot_key) continue;

@@ -235,9 +235,8 @@ TEST_F(LayoutPages, AHotKeyIsPressedAndMustBeFree) {
     person.Open("Germany/< Default >");
     auto& field = person.Control<KXCHotKey>(CLytProp::kHotKeyId);
     field.setFocus();
-    EXPECT_FALSE(person.window.menuBar()->isEnabled());
-    const std::string before = copy_.Text();
-    for (const auto& [keys, shown] : {std::pair{"Ctrl+S", "CTRL+S"},
+    for (const auto& [keys, shown] : {std::pair{"Ctrl+S", ""},
+                                      {"S Ctrl+C Alt+F4", ""},
                                       {"K", "CTRL+K"},
                                       {"Backspace", ""},
                                       {"Shift+K Left", "CTRL+K"},
@@ -246,9 +245,11 @@ TEST_F(LayoutPages, AHotKeyIsPressedAndMustBeFree) {
       person.Press(keys);
       EXPECT_EQ(field.text().toStdString(), shown) << keys;
     }
-    EXPECT_EQ(copy_.Text(), before) << "the first Ctrl+S was no command";
-    EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("'ALT+P' already used by GBR/Orders"),
-                                            HasSubstr("as main application popup")));
+    EXPECT_THAT(answers_.asked,
+                ElementsAre(HasSubstr("'CTRL+S' is needed in many programs"),
+                            HasSubstr("'CTRL+C' is needed"), HasSubstr("'ALT+F4' is needed"),
+                            HasSubstr("'ALT+P' already used by GBR/Orders"),
+                            HasSubstr("as main application popup")));
 
     person.Press("Ctrl+S");
     EXPECT_THAT(copy_.Value("KXDefault", "HotKey"), HasSubstr("ALT+CTRL+F5 [KXDefault,DEU]"));
