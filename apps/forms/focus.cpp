@@ -52,6 +52,7 @@ void GiveFocus(Form& form, Control* control) {
   if (TheFocus().active != &form || !form.shown) form.window->Show(/*activate=*/true);
   QWidget& widget = control != nullptr ? control->widget : *form.window;
   widget.setFocus(Qt::OtherFocusReason);
+  if (control != nullptr) form.window->BringIntoView(widget);
   if (control != nullptr) control->OnEntered();
   Track(form, control);
 }

@@ -4,6 +4,7 @@
 #include <QCloseEvent>
 #include <QMenu>
 #include <QScreen>
+#include <QScrollBar>
 #include <QStyle>
 #include <QWindow>
 #include <algorithm>
@@ -17,6 +18,7 @@
 #include "apps/forms/metrics.h"
 #include "apps/forms/minimising.h"
 #include "apps/forms/status_line.h"
+#include "gui/framework/qt/placement.h"
 #include "kernel/error.h"
 
 namespace forms {
@@ -33,7 +35,10 @@ Qt::WindowFlags FlagsOf(const Form& form, const QString& title) {
 FormWindow::FormWindow(Form& shown_form, const QString& title)
     : QWidget(nullptr, FlagsOf(shown_form, title)),
       form(shown_form),
-      status_line(form.Has(kStatusLine) ? new StatusLine(this) : nullptr) {
+      status_line(form.Has(kStatusLine) ? new StatusLine(this) : nullptr),
+      canvas(new QWidget),
+      scroller_(gui::NewScroller(this)) {
+  scroller_->setWidget(canvas);
   setWindowTitle(title);
   if (!TheLibrary().settings.default_font.empty()) setFont(TheMetrics().font);
   setEnabled(!form.Has(kFormDisabled));
@@ -78,14 +83,23 @@ void FormWindow::Rearrange() {
 // Cells never narrow again: a form that changed its size with every text would not stand still.
 void FormWindow::Measure() {
   arrangement_ = Arrange(form, arrangement_.grid.cell, WorkArea().width());
-  const QSize wanted = arrangement_.size + QSize(0, status_line ? status_line->Height() : 0);
+  const QSize below(0, status_line != nullptr ? status_line->Height() : 0);
+  const QSize wanted = arrangement_.size + below;
   const auto fills = [](const auto& control) { return control->FillsForm(); };
 
+  const QSize least = std::ranges::all_of(form.controls, fills) ? wanted / 3 : wanted;
+  canvas->setMinimumSize(least - below);
+
+  QSize shown = wanted;
+  const int tallest = WorkArea().height() - style()->pixelMetric(QStyle::PM_TitleBarHeight);
+  if (wanted.height() > tallest) {
+    shown = {wanted.width() + scroller_->verticalScrollBar()->sizeHint().width(), tallest};
+  }
   if (std::ranges::any_of(form.controls, fills) || form.Has(kFillsScreen)) {
-    setMinimumSize(std::ranges::all_of(form.controls, fills) ? wanted / 3 : wanted);
-    if (!isVisible()) resize(wanted);
+    setMinimumSize(least.boundedTo(shown));
+    if (!isVisible()) resize(shown);
   } else {
-    setFixedSize(wanted);
+    setFixedSize(shown);
   }
   PlaceControls();
 }
@@ -96,6 +110,8 @@ void FormWindow::PlaceControls() {
     client.setHeight(height() - status_line->Height());
     status_line->setGeometry(0, client.height(), width(), status_line->Height());
   }
+  scroller_->setGeometry(client);
+  client.setSize(client.size().expandedTo(canvas->minimumSize()));
 
   for (const auto& control : form.controls) {
     QRect place = control->Place(arrangement_.grid).translated(arrangement_.origin);

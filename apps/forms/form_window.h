@@ -1,7 +1,7 @@
 // The window of a form. It is a plain widget, since a dialog of Qt would take Enter and Esc.
 #pragma once
 
-#include <QWidget>
+#include <QScrollArea>
 
 #include "apps/forms/grid.h"
 
@@ -23,8 +23,12 @@ class FormWindow : public QWidget {
   // It has asked the desktop for the keyboard, and the answer is still to come.
   bool AwaitsActivation() const { return awaits_activation_; }
 
+  // Scrolls where the form is taller than the screen.
+  void BringIntoView(QWidget& control) { scroller_->ensureWidgetVisible(&control); }
+
   Form& form;
   StatusLine* const status_line;  // null for a form without one
+  QWidget* const canvas;          // on which the controls stand
 
  protected:
   bool focusNextPrevChild(bool) override { return false; }
@@ -40,6 +44,7 @@ class FormWindow : public QWidget {
   void PlaceOnScreen();
   QRect WorkArea() const;
 
+  QScrollArea* const scroller_;
   Arrangement arrangement_;
   QPoint base_corner_;  // from where the form's place counts
   bool is_prepared_ = false;

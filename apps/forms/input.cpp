@@ -105,7 +105,7 @@ void FollowActivation() {
 }
 
 void CheckHover(Form& form, const QPoint& on_screen) {
-  const QPoint point = form.window->mapFromGlobal(on_screen);
+  const QPoint point = form.window->canvas->mapFromGlobal(on_screen);
   ControlId id = kTheForm;
   uint32_t style = 0;
   for (const auto& control : form.controls) {

@@ -41,7 +41,7 @@ Control::Control(const Request& request, Kind its_kind, QWidget& its_widget)
   if (!IsInput()) bits |= kDisabled;
   cells.columns = std::clamp(cells.columns, 0, std::max(form.cells.columns - cells.column, 0));
 
-  widget.setParent(form.window.get());
+  widget.setParent(form.window->canvas);
   gui::SetControlId(&widget, id);
   if (Has(kFixedFont)) widget.setFont(TheMetrics().fixed_font);
 }

@@ -39,7 +39,7 @@ class ItemPainter : public QStyledItemDelegate {
 
 class ListTitle : public QLabel {
  public:
-  explicit ListTitle(const ItemList& list) : QLabel(list.form.window.get()), list_(list) {
+  explicit ListTitle(const ItemList& list) : QLabel(list.form.window->canvas), list_(list) {
     setTextFormat(Qt::PlainText);
   }
 

@@ -11,6 +11,7 @@
 #include <QVBoxLayout>
 
 #include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/text.h"
 #include "gui/framework/windows/labels.h"
 
@@ -31,10 +32,7 @@ CCfgView::CCfgView(zelsetup::EditorHost& host, int id, gui::TextId title, gui::T
   auto* content = new QWidget;
   body_ = new QVBoxLayout(content);
   body_->setContentsMargins({});
-  auto* scroller = new QScrollArea;
-  scroller->setFrameShape(QFrame::NoFrame);
-  scroller->setFocusPolicy(Qt::NoFocus);
-  scroller->setWidgetResizable(true);
+  QScrollArea* scroller = gui::NewScroller(this);
   scroller->setWidget(content);
   // Controls keep their distance from the scroll bar, while there is one.
   connect(scroller->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this](int, int most) {

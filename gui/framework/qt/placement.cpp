@@ -1,7 +1,14 @@
 #include "gui/framework/qt/placement.h"
 
+#include <QDialog>
+#include <QDialogButtonBox>
 #include <QGuiApplication>
+#include <QLabel>
+#include <QMessageBox>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QVBoxLayout>
 #include <QWidget>
 #include <algorithm>
 
@@ -21,6 +28,50 @@ constexpr int kShowNormal = 1, kShowMaximised = 3;
 
 std::string PlacementSection() { return CAppCommon::Instance().ProgramKey("Settings"); }
 
+// A message keeps its buttons in view, and only its text scrolls.
+void ScrollText(QMessageBox& box, int tallest) {
+  auto* text = box.findChild<QLabel*>("qt_msgbox_label");
+  if (text == nullptr || text->heightForWidth(text->sizeHint().width()) <= tallest) return;
+  QScrollArea* scroller = NewScroller(&box);
+  delete box.layout()->replaceWidget(text, scroller);
+  scroller->setWidget(text);
+  const int bar = scroller->verticalScrollBar()->sizeHint().width();
+  scroller->setMinimumSize(text->minimumSizeHint().width() + bar, tallest);
+}
+
+// The row of buttons at the end of a dialog stays in view, if there is one.
+void ScrollContent(QDialog& dialog) {
+  // In the dialog from the first, so that the focus stays where it is.
+  QScrollArea* scroller = NewScroller(&dialog);
+  auto* content = new QWidget(&dialog);
+  QLayout* layout = dialog.layout();
+  QLayoutItem* last = layout->itemAt(layout->count() - 1);
+  auto* buttons = qobject_cast<QDialogButtonBox*>(last != nullptr ? last->widget() : nullptr);
+  const QMargins margins = layout->contentsMargins();
+  if (buttons != nullptr) layout->removeWidget(buttons);
+  content->setLayout(layout);
+  scroller->setWidget(content);
+
+  auto* whole = new QVBoxLayout(&dialog);
+  whole->setContentsMargins({});
+  whole->addWidget(scroller, 1);
+  scroller->show();
+  if (buttons == nullptr) return;
+  auto* row = new QVBoxLayout;
+  row->setContentsMargins(margins);
+  row->addWidget(buttons);
+  whole->addLayout(row);
+}
+
+// With large letters a dialog can be taller than the screen, and its buttons would be out of reach.
+void ScrollIfTall(QDialog& dialog) {
+  const int tallest = static_cast<int>(dialog.screen()->availableSize().height() * kPartOfScreen);
+  const int needed = std::max(dialog.minimumSizeHint().height(), dialog.minimumHeight());
+  if (needed <= tallest || dialog.layout() == nullptr) return;
+  ScrollContent(dialog);
+  dialog.setMinimumHeight(0);
+}
+
 }  // namespace
 
 bool IsWithinReach(const QRect& rectangle) {
@@ -39,12 +90,25 @@ void CentreOnScreen(QWidget& window) {
 }
 
 void FitIntoScreen(QWidget& window) {
+  // These find their own size and place.
+  if (auto* box = qobject_cast<QMessageBox*>(&window)) {
+    return ScrollText(*box, box->screen()->availableSize().height() / 2);
+  }
+  if (auto* dialog = qobject_cast<QDialog*>(&window)) ScrollIfTall(*dialog);
   const QRect area = window.screen()->availableVirtualGeometry();
   QRect place = window.geometry();
   if (place.size().boundedTo(area.size()) == place.size()) return;
   place.setSize(place.size().boundedTo(area.size() * kPartOfScreen));
   place.moveCenter(area.center());
   window.setGeometry(place);
+}
+
+QScrollArea* NewScroller(QWidget* parent) {
+  auto* scroller = new QScrollArea(parent);
+  scroller->setFrameShape(QFrame::NoFrame);
+  scroller->setFocusPolicy(Qt::NoFocus);
+  scroller->setWidgetResizable(true);
+  return scroller;
 }
 
 bool RestorePlacement(QWidget& window) {

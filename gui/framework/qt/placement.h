@@ -3,6 +3,7 @@
 #pragma once
 
 class QRect;
+class QScrollArea;
 class QWidget;
 
 namespace gui {
@@ -12,8 +13,10 @@ bool IsWithinReach(const QRect& rectangle);
 
 void CentreOnScreen(QWidget& window);
 // Makes a window smaller that is larger than the screen: that has become smaller, or its letters
-// larger.
+// larger. The content of a dialog then scrolls.
 void FitIntoScreen(QWidget& window);
+// Without a frame. It is as large as its content where there is room.
+QScrollArea* NewScroller(QWidget* parent);
 // False, with nothing changed, when no placement is stored or its screen is gone. Shows nothing.
 bool RestorePlacement(QWidget& window);
 bool SavePlacement(const QWidget& window);
