@@ -57,6 +57,8 @@ enum class WordKind : uint8_t {
   kHouseName,      // Victoria Mill: houses are called so, though people are too
   kArticle,        // The Granary: no person's name begins so
   kAddressee,      // The Occupier: but this is nobody's house
+  kRemark,         // closed since 2015: no address has such a word, so a note begins there
+  kBeside,         // near the school: it says where an address is, and is no part of one
 };
 
 struct WordKindName {
@@ -90,6 +92,8 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kHouseName, "HouseName"},
     {WordKind::kArticle, "Article"},
     {WordKind::kAddressee, "Addressee"},
+    {WordKind::kRemark, "Remark"},
+    {WordKind::kBeside, "Beside"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

@@ -5,6 +5,7 @@
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/house_and_units.h"
 #include "tools/lldbuild/list/listed_address.h"
@@ -37,6 +38,23 @@ bool IsUpTo(std::string_view word) {
 // Whether the number before the text is the 17 of "Straße des 17. Juni".
 bool IsDay(std::string_view behind) { return behind.starts_with('.') && kernel::HasLetter(behind); }
 
+// "14-18 Mill Lane" for "14/16/18 Mill Lane".
+std::string WithoutHousesBetween(std::string_view text) {
+  std::string houses(text.substr(0, kernel::WordEnd(text, 0)));
+  std::ranges::replace(houses, '-', '/');
+  const std::vector<std::string_view> numbers = kernel::Split(houses, '/');
+  const auto are_apart = [](std::string_view one, std::string_view next) {
+    return kernel::ToLong(next) - kernel::ToLong(one) != 2;
+  };
+  const bool are_neighbours =
+      numbers.size() > 2 && std::ranges::adjacent_find(numbers, are_apart) == numbers.end();
+  if (!are_neighbours) return std::string(text);
+  return std::string(numbers.front())
+      .append("-")
+      .append(numbers.back())
+      .append(text.substr(houses.size()));
+}
+
 // "12a-12c" for "12a-c", "12 a/c" and "12A - 12C".
 std::string WithWholeRange(std::string_view text) {
   const auto ends_word = [&](size_t at) { return !kernel::IsAlnum(kernel::CharAt(text, at)); };
@@ -67,6 +85,24 @@ std::string_view SingularOf(std::string_view word) {
   if (word.ends_with('.')) word.remove_suffix(1);
   const bool is_plural = word.ends_with('s') || word.ends_with('S');
   return word.substr(0, is_plural ? word.size() - 1 : 0);
+}
+
+// "2 & 4" and "14 to 16"
+bool JoinsNumbers(std::string_view between, const CountryWords& words) {
+  return between == "&" || between == "+" || kernel::EqualNoCase(between, "or") ||
+         words.Has(WordKind::kAnd, between) || IsUpTo(between);
+}
+
+// "Unit 4-5 Mill Park" for "Units 4 & 5 Mill Park".
+std::string WithUnitRange(const std::string& text, const CountryWords& words) {
+  std::string_view rest = text;
+  const std::string_view unit = SingularOf(kernel::TakeWord(rest)), first = kernel::TakeWord(rest),
+                         between = kernel::TakeWord(rest), last = kernel::TakeWord(rest);
+  const bool is_range = words.Has(WordKind::kUnit, unit) && kernel::HasDigit(first) &&
+                        kernel::HasDigit(last) && JoinsNumbers(between, words);
+  if (!is_range) return text;
+  return std::string(unit).append(" ").append(first).append("-").append(last).append(" ").append(
+      rest);
 }
 
 // "Flat 2" for "Flat No. 2", "RR 2" for "RR #2", and "Hauptstr. 13" for "Hauptstr.13".
@@ -148,8 +184,8 @@ class BuildingReader {
 
   void Read() {
     for (const ListPart& part : parts_) {
-      const std::string text =
-          WithNumbersApart(words_.WithPlainRoute(WithWholeRange(WithoutOthers(part))), words_);
+      std::string text = WithWholeRange(WithoutHousesBetween(WithoutOthers(part)));
+      text = WithNumbersApart(words_.WithPlainRoute(WithUnitRange(text, words_)), words_);
       if (text.empty()) continue;
       if (country_.number_follows_street) {
         ReadBehindStreet(text, part.use);
@@ -162,12 +198,19 @@ class BuildingReader {
   }
 
  private:
+  bool EndsInOtherNumber(std::string_view text) const;
+  std::string_view WithoutRemark(const ListPart& part);
   std::string_view WithoutOthers(const ListPart& part);
   void AddName(std::string_view name, Sign sign);
   // Several texts in the column for the street tell by themselves which one it is.
   Sign SignOfColumn() const { return roads_ == 1 ? Sign::kColumn : Sign::kNone; }
   // Whether the part has the street alone, as its house has a column too.
   bool HasOwnHouse(ColumnUse use) const { return use == ColumnUse::kRoad && has_own_house_; }
+
+  // Whether a text behind a name is none: it is written otherwise than the name and the town.
+  bool IsRemark(std::string_view text, std::string_view before) const {
+    return country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
+  }
 
   // Where the number stands before the street.
   void ReadBeforeStreet(std::string_view text, const ListPart& part);
@@ -177,11 +220,8 @@ class BuildingReader {
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
   bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
-  bool JoinsHouses(std::string_view between) const;
-  bool FollowsSmallWord(std::string_view between) const {
-    return !between.empty() && country_.IsSmallWord(kernel::LastWord(between));
-  }
-  bool IsOfNote(const Number& number, std::string_view between, bool has_house) const;
+  size_t StartOfNote(std::string_view text, size_t from, const Number& number,
+                     const PartNumbers& numbers, bool has_house) const;
   size_t EndOfStreet(std::string_view text) const;
 
   // Where it follows the street.
@@ -206,8 +246,32 @@ class BuildingReader {
 };
 
 // What is left of a part without its box, a note, or the person who takes the letters in.
-std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
+// Whether the last word is a number that follows that of the house: the 3 of "14 High Street 3".
+bool BuildingReader::EndsInOtherNumber(std::string_view text) const {
+  const TypedNumbers numbers(habits_, text);
+  if (numbers.All().size() < 2) return false;
+  const Number& last = numbers.All().back();
+  const std::string_view before = WithoutSigns(numbers.Before(last));
+  return last.counts == Counts::kHouse && last.whole == kernel::LastWord(text) &&
+         (!country_.number_follows_street || kernel::HasDigit(kernel::LastWord(before)));
+}
+
+// "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what
+// stands before the note belongs to it: "prefers email" and "3 bedrooms".
+std::string_view BuildingReader::WithoutRemark(const ListPart& part) {
   const std::string_view text = part.text;
+  size_t start = words_.StartOfNote(text);
+  if (start == text.size()) return text;
+  const std::string_view before = kernel::Trim(text.substr(0, start));
+  const bool has_address = names_.HasStreet() && !address_.number.empty();
+  if ((has_address || part.use == ColumnUse::kFlat) && !words_.NamesPart(before)) start = 0;
+  if (start > 0 && EndsInOtherNumber(before)) start = kernel::WordStart(before, before.size());
+  address_.Lose(text.substr(start), "it is a note");
+  return kernel::Trim(text.substr(0, start));
+}
+
+std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
+  const std::string_view text = WithoutRemark(part);
   if (const auto box = words_.Boxes().Read(text)) {
     address_.box_element = box->element;
     AppendPart(address_.box, box->number);
@@ -232,21 +296,24 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   const bool is_firm =
       sign == Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
   if (is_firm) return AppendPart(address_.firm, name);
-  // "School Lane opposite the church"
+  // "School Lane by the blue door"
   const bool follows_house = sign == Sign::kBehindNumber;
-  const size_t end =
-      follows_house && kernel::HasDigit(name) ? EndOfStreet(name) : streets_.EndWithin(name);
+  const size_t end = follows_house ? EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
-  const bool is_note = kernel::HasDigit(behind) || country_.IsRemark(behind, name.substr(0, end));
+  const bool is_note = IsRemark(behind, name.substr(0, end));
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
   if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
-  names_.Add(name.substr(0, end), sign);
+  names_.Add(kernel::Trim(name.substr(0, end)), sign);
   is_note ? address_.Lose(behind, "it is a note") : AddName(behind, Sign::kNone);
 }
 
 // --- Where the number stands before the street.
 
 void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& part) {
+  // A house may have its name in the column for flats, but what is neither is a note.
+  const bool is_note = part.use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
+                       (kernel::HasDigit(text) || IsRemark(text, ""));
+  if (is_note) return address_.Lose(text, "it is a note");
   const size_t floor = EndOfFloor(text);
   AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
   text.remove_prefix(floor);
@@ -259,22 +326,28 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   if (has_route && !kernel::IsDigit(text[0]) && !streets_.HasType(text)) {
     return AddName(text, Sign::kNone);
   }
-  size_t end = 0;  // of what has been taken
+  size_t end = 0, note = text.size();  // of what has been taken, and where a note begins
   bool has_house = false;
   before_ = nullptr;
   for (const Number& number : numbers.All()) {
     if (number.counts == Counts::kNothing) continue;
     const std::string_view between = numbers.Before(number, end);
-    if (IsOfNote(number, between, has_house)) break;
+    note = StartOfNote(text, end, number, numbers, has_house);
+    if (note < text.size()) break;
     const bool is_of_name =
         number.counts == Counts::kHouse &&
         (BeginsStreet(number, numbers, between, part.use) ||
-         EndsName(number, numbers, between, part) || (has_house && FollowsSmallWord(between)));
+         EndsName(number, numbers, between, part) || (has_house && words_.PointsToNumber(between)));
     if (is_of_name) continue;
     end = numbers.EndOf(number);
     has_house |= TakeNumber(number, between, end < text.size(), has_house);
   }
-  const std::string_view rest = numbers.Rest(end);
+  if (note < text.size()) address_.Lose(text.substr(note), "it is a note");
+  const std::string_view rest = kernel::Trim(text.substr(end, note - end));
+  // "37 or so"
+  if (part.use == ColumnUse::kPremise && has_house && IsRemark(rest, "")) {
+    return address_.Lose(rest, "it is a note");
+  }
   const bool follows_house = has_house && !names_.LastFollowsNumber();
   const bool is_road = part.use == ColumnUse::kRoad;
   // The fields for houses hold no street when there is one for it.
@@ -327,7 +400,7 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   const std::string_view behind = numbers.Behind(number);
   const bool is_at_end = behind.empty() || !streets_.DirectionOf(behind).empty();
   const bool has_name = std::ranges::count_if(between, kernel::IsAnyLetter) > 1;
-  if (!is_at_end || !has_name || JoinsHouses(between)) return false;
+  if (!is_at_end || !has_name || JoinsNumbers(between, words_)) return false;
   // No number follows an American street: "Concession 4".
   if (HasOwnHouse(part.use) || habits_.has_directions || !address_.number.empty()) return true;
 
@@ -348,7 +421,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
                                 bool has_house) {
   const Number* before = std::exchange(before_, &number);
   const bool is_unit = number.counts == Counts::kUnit;
-  if (has_house && !is_unit && JoinsHouses(between)) {
+  if (has_house && !is_unit && JoinsNumbers(between, words_)) {
     house_.AddLastHouse(HouseAndUnits::TextOf(number), !IsUpTo(between));
     return true;
   }
@@ -358,12 +431,16 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   }
   // "Flats 1 to 3, 14 High Street"
   const bool is_last_unit = before != nullptr && before->counts == Counts::kUnit && !is_unit &&
-                            !goes_on && between != "-" && JoinsHouses(between);
+                            !goes_on && between != "-" && JoinsNumbers(between, words_);
   if (is_last_unit) {
     house_.AddLastUnit(number);
     return false;
   }
-  if (words_.Has(WordKind::kPlot, number.word.empty() ? kernel::LastWord(between) : number.word)) {
+  // "Lot 7 High Street" where plots have another name, too
+  const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
+  const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
+                       (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
+  if (is_plot) {
     const std::string name = std::string(between).append(between.empty() ? "" : " ");
     AppendPart(address_.plot, name + std::string(number.whole));
     before_ = nullptr;
@@ -371,7 +448,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   }
 
   // "Rear of 22 High Street"
-  if (FollowsSmallWord(between)) {
+  if (words_.PointsToNumber(between)) {
     AddName(std::string(between).append(" ").append(number.whole), Sign::kNone);
     before_ = nullptr;
     return false;
@@ -395,41 +472,64 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   return false;
 }
 
-// "2 & 4" and "14 to 16"
-bool BuildingReader::JoinsHouses(std::string_view between) const {
-  return between == "&" || between == "+" || words_.Has(WordKind::kAnd, between) || IsUpTo(between);
+// Where the note begins to which the number belongs, of what has not been taken yet: "Mill Lane |
+// blue door 3", "RING BELL 2" and "3 bedrooms". The text's size for a number of the address.
+size_t BuildingReader::StartOfNote(std::string_view text, size_t from, const Number& number,
+                                   const PartNumbers& numbers, bool has_house) const {
+  const std::string_view between = numbers.Before(number, from), behind = numbers.Behind(number);
+  const auto start_of = [&](std::string_view words) {
+    return static_cast<size_t>(words.data() - text.data());
+  };
+  if (JoinsNumbers(between, words_) || words_.PointsToNumber(between)) return text.size();
+
+  const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
+  const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
+  const bool says_what_it_counts = !number.word.empty();
+  if (!rest.empty()) {
+    const bool is_note = !says_what_it_counts || IsRemark(rest, name);
+    return is_note ? start_of(rest) : text.size();
+  }
+  const bool follows_street = names_.HasStreet();
+  if (!name.empty() && follows_street) {
+    const bool is_note =
+        (!says_what_it_counts && !address_.number.empty() && !streets_.HasType(name)) ||
+        IsRemark(name, names_.Last());
+    return is_note ? start_of(name) : text.size();
+  }
+  // Behind the whole address a mere number needs a street of its own.
+  const bool has_address = !address_.number.empty() && (follows_street || !name.empty());
+  const bool may_go_on = !has_address || says_what_it_counts || !kernel::HasLetter(behind) ||
+                         !streets_.DirectionOf(behind).empty() || streets_.HasType(behind) ||
+                         streets_.BeginsWithType(behind);
+  const bool is_of_building = names_.MayBeBuilding(follows_street ? names_.Last() : name);
+  return may_go_on || is_of_building ? text.size() : numbers.StartOf(number);
 }
 
-// Whether the number belongs to a note behind the street, with what stands before it: "Mill Lane
-// closed 03/2019" and "Mill Lane, see note 4". But "Mill Lane Rose House Flat 2" names a flat.
-bool BuildingReader::IsOfNote(const Number& number, std::string_view between,
-                              bool has_house) const {
-  if (JoinsHouses(between)) return false;
-  const size_t end =
-      has_house && number.word.empty() ? EndOfStreet(between) : streets_.EndWithin(between);
-  if (end == between.size()) return names_.HasStreet() && country_.IsRemark(between, names_.Last());
-  return number.word.empty() || country_.IsRemark(between.substr(end), between.substr(0, end));
-}
-
-// Where the name ends in a text that goes on with a note and a number: behind its type, or before
-// the "closed" of "Kingsway closed 03/2019".
+// Where the name of a street ends that other words follow: behind its type, or before the "blue" of
+// "Kingsway blue door", but "Church fold" is whole.
 size_t BuildingReader::EndOfStreet(std::string_view text) const {
   const size_t end = streets_.EndWithin(text);
-  if (end < text.size() || words_.Has(WordKind::kType, kernel::LastWord(text))) return end;
-  for (size_t at = kernel::WordEnd(text, 0); at < end; at = kernel::WordEnd(text, at + 1)) {
-    std::string_view rest = text.substr(at);
-    if (country_.IsRemark(kernel::TakeWord(rest), text.substr(0, at))) return at;
+  std::string_view rest = text;
+  const bool is_whole = end < text.size() || streets_.HasType(text) ||
+                        words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));
+  while (!is_whole && rest.find(' ') != rest.npos) {
+    const size_t start = text.size() - rest.size();
+    const std::string_view name = text.substr(0, start);
+    const bool has_capitals = kernel::Lower(rest) != rest;
+    const bool may_end = !has_capitals && !indexes::EndsInNumberedRoad(habits_, name);
+    if (may_end && IsRemark(rest, name)) return start;
+    kernel::TakeWord(rest);
   }
   return end;
 }
 
 // --- Where the number follows the street.
 
-// "Hinterhaus", "links" and "3 hoog", but neither "bitte klingeln" nor "verzogen 03/2019".
+// "Hinterhaus", "links" and "3 hoog", but neither "verzogen" nor "Klingel 3".
 void BuildingReader::AddPart(std::string_view text) {
-  const bool may_be_note = !words_.NamesPart(text) && text.find(' ') != text.npos;
-  const bool is_note = may_be_note && (NamesDate(text) || country_.IsRemark(text, names_.Last()));
-  is_note ? address_.Lose(text, "it is a note") : AppendPart(address_.part, text);
+  if (text.empty()) return;
+  words_.MayBeBehindHouse(text) ? AppendPart(address_.part, text)
+                                : address_.Lose(text, "it is a note");
 }
 
 void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
@@ -468,8 +568,10 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
     // "5 + 7", "5 u. 7" and "5/7", but "5/3" is a part of number 5
     const std::string_view between = numbers.Before(next, end);
     const bool is_pair = between == "/" && house_.MayBeNeighbours(address_.number, next.value);
-    const bool is_next = is_pair || (next.counts == Counts::kHouse && JoinsHouses(between)) ||
-                         words_.Has(WordKind::kAnd, next.word);
+    const bool is_greater = kernel::ToLong(next.value) > kernel::ToLong(house->value);
+    const bool is_next =
+        is_pair || (next.counts == Counts::kHouse && is_greater && JoinsNumbers(between, words_)) ||
+        words_.Has(WordKind::kAnd, next.word);
     if (!is_next) break;
     house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
     end = numbers.EndOf(next);
@@ -503,7 +605,8 @@ const Number* BuildingReader::FindHouse(const PartNumbers& numbers, ColumnUse us
                                  std::string(number.whole));
     }
     const bool begins_street = before.empty() && may_begin_street;
-    const bool has_sign = kernel::HasLetter(number.whole.substr(0, 1));  // "An der B 7 Nr. 12"
+    const bool has_sign =  // "An der B 7 Nr. 12"
+        behind.empty() && kernel::HasLetter(number.whole.substr(0, 1));
     if (!is_named && !begins_street && !has_sign) break;
     house = &number;
   }

@@ -146,6 +146,28 @@ bool CountryWords::IsPart(std::string_view text) const {
          });
 }
 
+bool CountryWords::MayBeBehindHouse(std::string_view text) const {
+  constexpr WordKind kKinds[] = {WordKind::kUnit,     WordKind::kFloor, WordKind::kFloorName,
+                                 WordKind::kDoor,     WordKind::kFirm,  WordKind::kBuilding,
+                                 WordKind::kAddition, WordKind::kAnd,   WordKind::kDirection};
+  // "HS" and "bis", where houses have additions and no flats
+  const size_t longest_addition = country_.unit.empty() ? 3 : 2;
+  const auto is_known = [&](std::string_view word) {
+    return std::ranges::any_of(kKinds, [&](WordKind kind) { return Has(kind, word); });
+  };
+  std::string_view rest = text;
+  const std::string_view first = kernel::TakeWord(rest);
+  if (rest.empty() && first.size() <= longest_addition) return true;
+  if (Has(WordKind::kBuilding, first)) return true;
+  return std::ranges::all_of(kernel::Split(text, ' '), [&](std::string_view word) {
+    // "WE 12", "3F2" and "c", but not "1.4.21"
+    constexpr std::ptrdiff_t kMostLetters = 2;
+    const bool is_code = std::ranges::count_if(word, kernel::IsAnyLetter) <= kMostLetters &&
+                         std::ranges::count(word, '.') <= 1;
+    return is_code || country_.IsSmallWord(word) || is_known(word);
+  });
+}
+
 std::string CountryWords::UnitType(std::string_view word) const {
   constexpr std::string_view kFlats[] = {"Flat", "Apartment", "Appartement", "Unit\xE9", "Wohnung"};
   if (word.empty() || word == "#" || kernel::EqualNoCase(word, "U")) {
@@ -178,6 +200,33 @@ bool CountryWords::MayNamePerson(std::string_view text) const {
     if (Has(WordKind::kBuilding, kernel::TakeWord(text))) return false;
   }
   return true;
+}
+
+bool CountryWords::PointsToNumber(std::string_view text) const {
+  const std::string_view last = kernel::LastWord(text);
+  return country_.IsSmallWord(last) || Has(WordKind::kBeside, last) ||
+         (kernel::EqualNoCase(last, "to") && text.size() > last.size());
+}
+
+size_t CountryWords::StartOfNote(std::string_view text) const {
+  const auto is_beside_number = [&](size_t at) {
+    const size_t digit = kernel::SkipWhile(text, at, [](char c) { return !kernel::IsDigit(c); });
+    return digit < text.size() && PointsToNumber(kernel::Trim(text.substr(0, digit)));
+  };
+  size_t start = text.size();
+  for (size_t at = 0, end; at < text.size(); at = end) {
+    at = kernel::SkipBlanks(text, at);
+    end = kernel::WordEnd(text, at);
+    std::string_view word = text.substr(at, end - at);
+    while (!word.empty() && kernel::IsAmong(word.back(), "!?:,")) word.remove_suffix(1);
+    const bool is_note =
+        Has(WordKind::kRemark, word) || (Has(WordKind::kBeside, word) && !is_beside_number(at));
+    if (is_note) return std::min(start, at);
+    // "no longer" and "new tenant"
+    const bool stands_alone = !Has(WordKind::kArticle, word) && !Has(WordKind::kNumber, word);
+    start = stands_alone ? text.size() : std::min(start, at);
+  }
+  return text.size();
 }
 
 bool CountryWords::BeginsWithCareOf(std::string_view text) const {

@@ -60,12 +60,21 @@ class CountryWords {
   bool NamesPart(std::string_view text) const;
   // Whether it does nothing else, unlike "formerly Flat 2".
   bool IsPart(std::string_view text) const;
+  // Whether a text behind the number of a house may be a part of it: "Hinterhaus", "2. OG links",
+  // "Haus Sonne", "II", but neither "verzogen" nor "Klingel 3".
+  bool MayBeBehindHouse(std::string_view text) const;
   // "Flat" for "Apt" and for a unit that has only a number, but "Suite" for "Ste".
   std::string UnitType(std::string_view word) const;
   // "Mrs Sample" and "John Sample", but neither "Rose Hill" nor "George Hotel"
   bool BeginsLikePerson(std::string_view text) const;
   // Whether it has several words, none of which names a house or street.
   bool MayNamePerson(std::string_view text) const;
+  // Where a note begins within a text: at the "no" of "Mill Lane no longer there". Its size if
+  // there is none. "Opposite 14" may name a house.
+  size_t StartOfNote(std::string_view text) const;
+  // Whether the number behind the text is that of another house, which only says where this one is:
+  // "Rear of 22 High Street".
+  bool PointsToNumber(std::string_view text) const;
   // Whether the text begins with "c/o", and so with a person.
   bool BeginsWithCareOf(std::string_view text) const;
   // Where a "c/o" stands within a text; npos when there is none.

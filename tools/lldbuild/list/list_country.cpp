@@ -61,7 +61,8 @@ constexpr ListCountry kCountries[] = {
      .flat = "Unit",
      .small_words = " and of on the ",
      .streets = ListCountry::Streets::kTypeLast,
-     .postcodes_of = ListCountry::Postcodes::kStreets},
+     .postcodes_of = ListCountry::Postcodes::kStreets,
+     .streets_join_places = true},
     {.data_set = "NZL",
      .names = "New Zealand,NZ,Aotearoa",
      .letters = "NZL",
@@ -159,7 +160,16 @@ bool ListCountry::IsRemark(std::string_view text, std::string_view before) const
       return is_small && !IsSmallWord(word);
     });
   };
-  return has_capitals(before) && !has_capitals(text);
+  // But "NW" may be a direction.
+  const auto has_loud_word = [](std::string_view name) {
+    constexpr std::ptrdiff_t kFewestLetters = 3;
+    return std::ranges::any_of(kernel::Split(name, ' '), [&](std::string_view word) {
+      return std::ranges::count_if(word, kernel::IsAnyLetter) >= kFewestLetters &&
+             kernel::Upper(word) == word;
+    });
+  };
+  const bool is_loud = kernel::Upper(text) == text && has_loud_word(text);
+  return has_capitals(before) && (!has_capitals(text) || (is_loud && !has_loud_word(before)));
 }
 
 std::string ListCountry::PostcodeOf(std::string_view text) const {

@@ -45,13 +45,14 @@ struct ListCountry {
   Streets streets = Streets::kWhole;
   bool number_follows_street = false;  // Hauptstraße 5
   Postcodes postcodes_of = Postcodes::kSides;
-  bool has_plain_streets = false;  // Main Street is one part
-  bool may_lack_county = false;    // addresses do without it
-  uint16_t language = 44;          // a dialling code: in 49 "ö" may be written "oe"
+  bool has_plain_streets = false;    // Main Street is one part
+  bool may_lack_county = false;      // addresses do without it
+  bool streets_join_places = false;  // "Yandina - Coolum Road"
+  uint16_t language = 44;            // a dialling code: in 49 "ö" may be written "oe"
 
   bool IsSmallWord(std::string_view word) const;
-  // Whether what follows a street is no name: "key under the mat" and "Gone away", where the street
-  // is written with capitals.
+  // Whether a text behind names is none, as it is written otherwise: "key under the mat", "Back
+  // door" and "BACK DOOR" behind "High Street Wexcombe".
   bool IsRemark(std::string_view text, std::string_view before) const;
   // "AB1 2CD" for "ab12cd."; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;

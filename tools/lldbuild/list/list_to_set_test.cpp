@@ -287,6 +287,15 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "14 Mill Rd see note 4", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Woodside, Mill Rd closed 03/2019\"", "S11:Mill^Road; P12:Woodside"},
       {"LPG", "14 Kingsway closed 03/2019", "S11:Kingsway; P11:14"},
+      {"LPG", "14 Kingsway red gate", "S11:Kingsway; P11:14"},
+      {"LPG", "14 MILL RD FLAT 3 DO NOT MAIL", "S11:Mill^Road; P11:14; P21:Flat^3"},
+      {"LPG", "\"14 Mill Rd, 3 bedrooms\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 MILL RD, RING 47\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "14 Mill Rd 2 dogs", "S11:Mill^Road; P11:14"},
+      {"LPG", "Land adj 14 Mill Rd", "S11:Mill^Road; P12:Land adj 14"},
+      {"LPG", "\"2 Ivy Cottages, Mill Rd\"", "S11:Mill^Road; P12:2 Ivy Cottages"},
+      {"LPG", "14/16/18 Mill Rd", "S11:Mill^Road; P11:14-18"},
+      {"LPG", "Units 4 & 5 Mill Park", "P12:Mill Park; P21:Unit^4-5"},
       {"LPG", "\"14 Mill Rd Flat 2, Nether End\"",
        "L31:Nether End; S11:Mill^Road; P11:14; P21:Flat^2"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
@@ -302,6 +311,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "RR 2 Site 5 Box 12", "P12:RR 2 Site 5 Box 12"},
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
       {"AUS", "Lot 7 High St", "S11:High^Street; P13:Lot 7"},
+      {"AUS", "9 Wattle - Gum Flat Rd - vacant", "S11:Wattle - Gum Flat^Road; P11:9"},
       {"AUS", "G05/28 High St", "S11:High^Street; P11:28; P12:G05"},
       {"AUS", "\"C/- Jones, 28 High St\"", "S11:High^Street; P11:28"},
       {"NZL", "Private Bag 12 345", "B13:12345"},
@@ -310,6 +320,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "Postf. 12 34", "B11:1234"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
+      {"DEU", "Hauptstr. 5 - 2x klingeln", "S11:Hauptstraße; P11:5"},
+      {"DEU", "\"Hauptstr. 5, Vorgang 4711\"", "S11:Hauptstraße; P11:5"},
+      {"DEU", "Hauptstr. 5 EG links", "S11:Hauptstraße; P11:5; P21:EG links"},
       {"DEU", "\"Straße des 17. Juni, 29\"", "S11:Straße des 17. Juni; P11:29"},
       {"DEU", "\"Hauptstr. 5, 12\"", "S11:Hauptstraße; P11:5; P21:12"},
       {"DEU", "Hauptstr. 5 u. 7", "S11:Hauptstraße; P11:5-7"},
@@ -406,6 +419,24 @@ TEST_F(List, SharesACountyWithinATown) {
               ElementsAre(HasSubstr("csv:6: changed 9, 13 to flat 9 of 13"),
                           HasSubstr("csv:3: changed Ashby to Ashby, Southshire, as in other rows; "
                                     "also in line 4")));
+}
+
+// A column for flats, too, holds what people know of a house.
+TEST_F(List, TakesNotesOutOfEachColumn) {
+  EXPECT_EQ(Addresses("Flat,House name,Number,Street,Village,Town\n"
+                      "2 tenants,,5,High St,,Wexcombe\n"
+                      "left 2018,,7,High St,,Wexcombe\n"
+                      "1st Floor Flat,Sold!,9?,High St,(Nether End),Wexcombe - moved\n"
+                      "The Laurels,,11 or so,High St,2 miles out,Wexcombe (new)\n"),
+            "L21:Wexcombe; S11:High^Street; P11:5\n"
+            "L21:Wexcombe; S11:High^Street; P11:7\n"
+            "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:9; P22:1st Floor Flat\n"
+            "L21:Wexcombe; S11:High^Street; P11:11; P12:The Laurels\n");
+  EXPECT_EQ(Addresses("Full address\n"
+                      "\"5 High St, Wexcombe, AB1 2CD, ask for Ann\"\n"
+                      "\"7 High St, Wexcombe AB1 2CD - key under mat\"\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n");
 }
 
 // The rarer of two towns is a slip, if no postcode speaks for both.

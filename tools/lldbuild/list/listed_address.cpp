@@ -31,16 +31,27 @@ std::string RoundOf(std::string_view place) {
   for (char c : place.substr(0, number)) {
     if (kernel::IsAnyLetter(c)) before += kernel::ToUpper(c);
   }
-  const bool is_round = number < place.size() && !kernel::HasDigit(place.substr(0, number)) &&
+  // But "School Rd #3" has a unit.
+  const bool is_round = number < place.size() && place.find('#') == place.npos &&
+                        !kernel::HasDigit(place.substr(0, number)) &&
                         (before == "RD" || before == "RURALDELIVERY");
   return is_round ? std::string("RD ").append(place.substr(number)) : std::string();
 }
 
-// "The Nest" for "'The Nest'", but not for "'t Hof".
+// "The Nest" for "'The Nest'" and "(The Nest)", but not for "'t Hof".
 std::string_view WithoutQuotes(std::string_view name) {
-  const bool is_quoted =
-      name.size() > 2 && name.front() == name.back() && kernel::IsAmong(name.front(), "'\"");
-  return is_quoted ? name.substr(1, name.size() - 2) : name;
+  if (name.size() <= 2) return name;
+  const bool is_quoted = name.front() == name.back() && kernel::IsAmong(name.front(), "'\"");
+  const bool is_in_brackets = name.front() == '(' && name.find(')') == name.size() - 1;
+  return is_quoted || is_in_brackets ? name.substr(1, name.size() - 2) : name;
+}
+
+// "2", "2a", "2/1" and "2 & 3", but not "2 dogs"
+bool IsMereNumber(std::string_view text) {
+  return kernel::IsDigit(text.front()) &&
+         std::ranges::all_of(kernel::Split(text, ' '), [](std::string_view word) {
+           return word.size() <= 1 || kernel::HasDigit(word);
+         });
 }
 
 // "G2"
@@ -87,7 +98,9 @@ class CellReader {
     if (cell.size() > kLongestText)
       return address_.Lose(cell.substr(0, 40) + "...", "it is too long");
     if (SaysNothing(cell)) return;
-    while (kernel::IsAmong(cell.back(), ",; ")) cell.pop_back();
+    // Who wrote "14?" was not sure of it, but nobody knows better.
+    const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
+    while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
     // Spreadsheets take numbers of houses for amounts.
     const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
     if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
@@ -112,9 +125,9 @@ class CellReader {
       case kFirm:
         return AppendPart(address_.firm, cell);
       case kVillage:
-        return AppendPart(address_.locality, WithoutRound(cell));
+        return AppendPart(address_.locality, VillageIn(cell));
       case kTown:
-        return AppendPart(address_.town, WithoutRound(cell));
+        return AppendPart(address_.town, WithoutNote(WithoutRound(cell)));
       case kCounty:
         return AppendPart(address_.county, cell);
       case kCode:
@@ -138,6 +151,25 @@ class CellReader {
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
+  // "Wexcombe" for "Wexcombe (moved)" and "Wexcombe - closed 2019", but "Halle (Saale)" is a town.
+  std::string_view WithoutNote(std::string_view place) {
+    const size_t bracket = std::min(place.find_first_of("(["), place.size());
+    const bool is_note = country_.IsRemark(place.substr(bracket), place.substr(0, bracket));
+    const size_t start = std::min(words_.StartOfNote(place), is_note ? bracket : place.size());
+    if (start == place.size()) return place;
+    address_.Lose(place.substr(start), "it is a note");
+    place = place.substr(0, start);
+    while (!place.empty() && !kernel::IsAlnum(place.back())) place.remove_suffix(1);
+    return place;
+  }
+  // "2 miles out" is no village.
+  std::string_view VillageIn(std::string_view cell) {
+    const std::string_view village = WithoutNote(WithoutQuotes(WithoutRound(cell)));
+    if (!kernel::HasDigit(village.substr(0, 1))) return village;
+    address_.Lose(village, "it names no village");
+    return {};
+  }
+
   // What stands before "RD 2", where the country's data have a place for it.
   std::string_view WithoutRound(std::string_view text) {
     for (size_t at = 0; at < text.size() && !country_.round.empty();) {
@@ -166,9 +198,8 @@ class CellReader {
         country_.number_follows_street &&
         house_numbers::TypedNumbers(house_numbers::HabitsOf(country_.data_set), cell)
                 .Find(house_numbers::Counts::kFloor) != nullptr;
-    const bool is_number =
-        kernel::IsDigit(cell[0]) ||
-        (!country_.number_follows_street && (cell.size() == 1 || IsLetterAndNumber(cell)));
+    const bool is_number = IsMereNumber(cell) || (!country_.number_follows_street &&
+                                                  (cell.size() == 1 || IsLetterAndNumber(cell)));
     if (is_number && !is_floor) cell.insert(0, words_.UnitType(unit) + " ");
     AddParts(std::string(kernel::Trim(cell)), kFlat);
   }
@@ -186,6 +217,20 @@ class CellReader {
     }
   }
 
+  // "Yandina - Coolum Road" leads from one place to the other.
+  bool JoinsPlaces(std::string_view before, std::string_view behind) const {
+    if (!country_.streets_join_places) return false;
+    const StreetNames& streets = words_.Streets();
+    const std::string_view last = kernel::LastWord(before);
+    const bool ends_place = !streets.HasType(before.substr(before.rfind(',') + 1)) &&
+                            !kernel::HasDigit(last) &&
+                            !words_.Has(settings::WordKind::kBuilding, last) &&
+                            !words_.Has(settings::WordKind::kFirm, last);
+    behind = behind.substr(0, std::min(behind.find(','), behind.find(" - ")));
+    return ends_place && kernel::HasLetter(behind.substr(0, 1)) &&
+           streets.HasType(behind.substr(0, streets.EndWithin(behind)));
+  }
+
   void AddParts(std::string cell, ColumnUse use) {
     while (cell.find_first_of("([") != cell.npos) {
       const std::string inside = TakeBrackets(cell);
@@ -197,7 +242,9 @@ class CellReader {
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     TakeLabel(cell);
-    cell = WithCommas(cell);
+    cell = WithCommas(cell, [this](std::string_view before, std::string_view behind) {
+      return JoinsPlaces(before, behind);
+    });
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
       const std::string_view part = WithoutQuotes(WithoutRound(quoted));
       // Shops write the whole address, and then its lines.

@@ -144,14 +144,17 @@ std::string TakeBrackets(std::string& text) {
   return inside;
 }
 
-std::string WithCommas(std::string_view text) {
+std::string WithCommas(
+    std::string_view text,
+    const std::function<bool(std::string_view before, std::string_view behind)>& is_one_name) {
   std::string parted(text);
   for (size_t at = 0; at < text.size(); ++at) {
     const bool stands_apart =
         kernel::CharAt(text, at - 1) == ' ' && kernel::CharAt(text, at + 1) == ' ';
     const bool is_dash =
         kernel::IsAmong(text[at], "-/\x96") && stands_apart &&
-        !(EndsInNumber(text.substr(0, at - 1)) && kernel::IsDigit(kernel::CharAt(text, at + 2)));
+        !(EndsInNumber(text.substr(0, at - 1)) && kernel::IsDigit(kernel::CharAt(text, at + 2))) &&
+        !is_one_name(text.substr(0, at - 1), text.substr(at + 2));
     if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';
   }
   // 12 Mill Lane "The Nook"

@@ -5,7 +5,6 @@
 
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/listed_address.h"
-#include "tools/lldbuild/list/notes.h"
 
 namespace lldbuild {
 
@@ -48,6 +47,7 @@ class PlaceReader {
     const bool may_be_country =
         parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
     if (may_be_country && country_.IsNamed(parts_.back().text)) parts_.pop_back();
+    LoseNotesBehindPlace();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
     if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
       const std::string code = TakePostcode(Last(), country_);
@@ -77,12 +77,14 @@ class PlaceReader {
     }
   }
 
-  // "Hexham NE46 lAB" and "closed 03/2019" end in no number of a town, but "Dublin 4" does.
+  // "Hexham NE46 lAB" and "Hexham 2019" end in no number of a town, but "Dublin 4" does.
   void TakeNumberOffTown() {
+    constexpr size_t kMostDigits = 2;
     std::string& town = address_.town;
     const size_t digit = kernel::SkipWhile(town, 0, [](char c) { return !kernel::IsDigit(c); });
-    const size_t start = NamesDate(town) ? 0 : kernel::WordStart(town, digit);
-    if (digit == town.size() || (start > 0 && start == digit)) return;
+    const size_t start = kernel::WordStart(town, digit);
+    const bool may_be_district = start > 0 && start == digit && town.size() - digit <= kMostDigits;
+    if (digit == town.size() || may_be_district) return;
     address_.Lose(std::string_view(town).substr(start), "it names no town");
     town.resize(start);
     kernel::TrimInPlace(town);
@@ -95,6 +97,25 @@ class PlaceReader {
     if (!address_.town.empty()) return address_.town;
     while (!parts_.empty() && parts_.back().text.empty()) parts_.pop_back();
     return !parts_.empty() ? parts_.back().text : nothing_;
+  }
+
+  // What follows the place in "14 High Street, Wexcombe, AB1 2CD, ask for Ann", or the town would
+  // be looked for in it. Without a note's words it must follow a postcode.
+  void LoseNotesBehindPlace() {
+    const auto has_postcode = [&](const ListPart& part) {
+      std::string text = part.text;
+      return !TakePostcode(text, country_).empty();
+    };
+    while (parts_.size() > 1 && parts_.back().use == ColumnUse::kLine) {
+      const std::string& last = parts_.back().text;
+      const bool follows_postcode =
+          !has_postcode(parts_.back()) && std::ranges::any_of(parts_, has_postcode);
+      const bool is_note = words_.StartOfNote(last) == 0 ||
+                           (follows_postcode && country_.IsRemark(last, parts_.front().text));
+      if (!is_note) return;
+      address_.Lose(last, "it is a note");
+      parts_.pop_back();
+    }
   }
 
   // "14 High Street" and "Flat 3" are no towns, but "Dublin 4" is one.

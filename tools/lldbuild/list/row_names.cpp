@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/row_names.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/listed_address.h"
@@ -31,25 +32,46 @@ std::string_view RowNames::Last() const {
   return names_.empty() ? std::string_view() : std::string_view(names_.back().text);
 }
 
+bool RowNames::MayBeBuilding(std::string_view name) const {
+  return !words_.Streets().HasType(name) ||
+         words_.Has(settings::WordKind::kFirm, kernel::LastWord(name));
+}
+
 // Without any sign "Hillview, Knockbrack" is a house in a street, but "14, The Green" a street. Of
-// names with a type the last one is: "Mill Court, High Street", and behind them the name that
-// follows the number: "Mill Court, 14, The Green".
+// names with a type the last one is: "Mill Court, High Street" and "2 The Mews, High Street".
+// Behind them it is the name that follows the number: "Mill Court, 14, The Green".
 size_t RowNames::FindStreet(const ListedAddress& address) const {
   if (!HasStreet()) return address.number.empty() && address.plot.empty() ? 1 : 0;
   size_t street = 0;
   for (size_t i = 1; i < names_.size(); ++i) {
     const Sign sign = names_[i].sign, best = names_[street].sign;
-    const bool follows_building = sign == Sign::kBehindNumberAndComma && best == Sign::kType;
-    if (sign > best || (sign == best && sign == Sign::kType) || follows_building) street = i;
+    const std::string &name = names_[i].text, &building = names_[street].text;
+    const bool follows_building = best == Sign::kBehindNumber && sign == Sign::kType &&
+                                  MayBeBuilding(building) && !country_.IsRemark(name, building);
+    const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
+    const bool is_next_type = best == Sign::kType && sign == best;
+    if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
   return street;
 }
 
-void RowNames::Sort(ListedAddress& address) const {
+// "2nd Left" and "key under the mat", but not "Dublin 4".
+bool RowNames::IsNoteBehind(const std::string& street, const std::string& name,
+                            const ListedAddress& address) const {
+  const bool has_number = kernel::HasDigit(name) && !name.starts_with(address.town);
+  return has_number || country_.IsRemark(name, street + " " + address.town);
+}
+
+void RowNames::Sort(ListedAddress& address) {
   const size_t street = FindStreet(address);
+  for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
+    if (names_[i].sign != Sign::kBehindNumber || address.number.empty()) continue;
+    names_[i].text.insert(0, std::exchange(address.number, {}) + " ");
+    address.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
+  }
   for (size_t i = 0; i < names_.size(); ++i) {
     const std::string& name = names_[i].text;
-    if (i > street && country_.IsRemark(name, names_[street].text)) {
+    if (i > street && IsNoteBehind(names_[street].text, name, address)) {
       address.Lose(name, "it is a note");
     } else {
       AppendPart(i < street    ? address.house

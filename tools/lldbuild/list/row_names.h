@@ -30,6 +30,9 @@ class RowNames {
   void Add(std::string_view name, Sign sign);
   // The number belongs to the name that was added last: "Q 7".
   void AddToLast(std::string_view number);
+  // Whether a name with a number may be that of a building in a street: "1 The Mews", but not "14
+  // High Street".
+  bool MayBeBuilding(std::string_view name) const;
   // "1 The Mews", where the number of the house is another one.
   void AddInFrontOfLast(std::string_view number);
 
@@ -37,7 +40,7 @@ class RowNames {
   bool LastFollowsNumber() const;
   std::string_view Last() const;
 
-  void Sort(ListedAddress& address) const;
+  void Sort(ListedAddress& address);
 
  private:
   struct Name {
@@ -46,6 +49,8 @@ class RowNames {
   };
 
   size_t FindStreet(const ListedAddress& address) const;
+  bool IsNoteBehind(const std::string& street, const std::string& name,
+                    const ListedAddress& address) const;
 
   const ListCountry& country_;
   const CountryWords& words_;

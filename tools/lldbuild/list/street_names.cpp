@@ -114,7 +114,10 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     const bool is_number =
         kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() &&
         (country_.streets == Streets::kCanadian || words_.Has(WordKind::kNumberedRoad, before));
-    const bool goes_on = end + 1 == start && (is_number || !DirectionOf(word).empty());
+    // "Strand View Park" and "Main St Upper"
+    const bool ends_name = at == line.size() && (words_.Has(WordKind::kNameEnding, word) ||
+                                                 words_.Has(WordKind::kName, word));
+    const bool goes_on = end + 1 == start && (is_number || ends_name || !DirectionOf(word).empty());
     if (is_type || goes_on) end = at;
     before = word;
   }
