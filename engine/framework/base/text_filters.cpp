@@ -120,11 +120,6 @@ bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word) {
     return WritesOutStreetType(rule) && kernel::EqualNoCase(rule.pattern, word);
   });
 }
-bool MayNameStreetType(const DDFBrenvikRecord& record, std::string_view begun) {
-  return std::ranges::any_of(record.filters, [&](const TextFilter& rule) {
-    return rule.object == datafiles::kStreet && kernel::StartsWithNoCase(rule.pattern, begun);
-  });
-}
 
 bool MayNameBox(const DDFBrenvikRecord& record, std::string_view begun) {
   const std::string key = UFBoxKey(begun);

@@ -25,8 +25,6 @@ bool ShortensEndOfStreet(const settings::TextFilter& rule);
 bool WritesOutStreetType(const settings::TextFilter& rule);
 // Whether a word is such a type, in full or short.
 bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word);
-// Whether a word that is still being typed may become one.
-bool MayNameStreetType(const DDFBrenvikRecord& record, std::string_view begun);
 // Whether a text that is still being typed may become a box: "post off", "c.p.", "box".
 bool MayNameBox(const DDFBrenvikRecord& record, std::string_view begun);
 
