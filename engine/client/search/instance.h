@@ -47,6 +47,7 @@ struct SearchState {
   std::vector<SLCMatch> matches;                // the best first
   std::vector<protocol::UnusedItem> unmatched;  // the input that they lack, wherever it has gone
   bool list_mode = false;                       // they are a pick list, not a final address
+  std::string doubt;  // why another address may be meant; known only while the engine traces
 
   bool HasFound() const { return std::ranges::any_of(matches, &SLCMatch::IsAccepted); }
   bool HasAddress() const { return std::ranges::any_of(matches, &SLCMatch::IsAddress); }

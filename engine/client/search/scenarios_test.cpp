@@ -2,6 +2,7 @@
 #include "engine/client/protocol/detail_flags.h"
 #include "engine/client/search/testing/test_client.h"
 #include "engine/client/support/messages.h"
+#include "kernel/logs/engine_log.h"
 #include "samples/testing/settings_line.h"
 
 namespace search_client {
@@ -24,6 +25,25 @@ TEST_F(Scenarios, AnAddressGetsItsLinesAndExtraData) {
   EXPECT_EQ(client.Search("99 High Street,Anytown,AB1 2CD"), "P5");
   EXPECT_EQ(client.Unused(), "99");
   EXPECT_EQ(client.Search("Flat 3,99 High Street,Anytown,AB1 2CD"), "P5");
+}
+
+TEST_F(Scenarios, TheTraceEndsWithWhatHoldsTheAnswerBack) {
+  const TestClient client(
+      {.settings = "BatchTrace=3\n[KXDefault]\nEngineLogFile=\n", .scripted = false});
+  for (const Row& row : std::initializer_list<Row>{
+           {"12 High Street,Anytown", "R 9, 12 High Street, Anytown, AB1 2CD\n"},
+           {"Rear,12 High Street,Anytown",
+            "R 5, 12 High Street, Anytown, AB1 2CD\nWhat holds it back:\n"
+            "  words stand in front of the house number\n  left over: Rear\n"},
+           {"2 Hill Lane,Anytown,AB1 3HJ",
+            "R 5, Mill House, 2 Mill Lane, Anytown, AB1 3HJ\nWhat holds it back:\n"
+            "  another street, place or postcode is called as it was typed\n"}}) {
+    client.Search(row.input);
+    const std::string log = kernel.Log();
+    constexpr std::string_view kBegin = "The answer: ";
+    EXPECT_THAT(log.substr(log.rfind(kBegin) + kBegin.size()), testing::StartsWith(row.expected));
+  }
+  KXTraceFlags = 0;
 }
 
 TEST_F(Scenarios, ATownIsNotTakenForAnotherWithAlmostItsName) {

@@ -6,6 +6,7 @@
 #include "engine/client/search/missing_commas.h"
 #include "engine/client/search/name_lines.h"
 #include "engine/client/search/premises/street_end.h"
+#include "engine/client/search/results/verdict.h"
 #include "engine/client/search/text_search.h"
 #include "engine/format/layouts/layout.h"
 #include "engine/framework/base/flags.h"
@@ -493,6 +494,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
     RETURN_IF_ERROR(SearchOtherWritings(instance, text));
     RETURN_IF_ERROR(SearchBeyondFields(instance, text));
   }
+  TraceVerdict(instance);
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;

@@ -1,6 +1,7 @@
 #include "engine/client/search/text_search.h"
 
 #include "engine/client/protocol/lookup_message.h"
+#include "engine/client/protocol/trace_texts.h"
 #include "engine/client/search/countries/countries.h"
 #include "engine/client/search/request_tokens.h"
 #include "engine/client/search/results/building.h"
@@ -67,9 +68,14 @@ KXStatus SLCReturnBufferCallback(SLCInstance& instance, COMConnection& engine,
       search.looked_up.assign(lookup.positions.begin(), std::ranges::find(lookup.positions, 0u));
       return 0;
     }
-    case protocol::kLogText:
-      if (KXTraceFlags != 0) KXELG_Log(instance.log, std::string(bytes.Text()).c_str());
+    case protocol::kLogText: {
+      const std::string text(bytes.Text());
+      if (text.starts_with(protocol::kDoubtText)) {
+        search.doubt = kernel::Trim(std::string_view(text).substr(protocol::kDoubtText.size()));
+      }
+      if (KXTraceFlags != 0) KXELG_Log(instance.log, text.c_str());
       return 0;
+    }
     default:
       return 0;
   }

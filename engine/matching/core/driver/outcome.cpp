@@ -5,6 +5,7 @@
 #include "engine/client/protocol/element_flags.h"
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
+#include "engine/client/protocol/trace_texts.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/element_search.h"
@@ -189,8 +190,11 @@ bool IsDoubtful(SLGInstance& instance) {
   const auto doubt = std::ranges::find_if(
       kDoubts, [&](const auto& row) { return (is_one || row.of_several) && row.holds(instance); });
   if (doubt == std::end(kDoubts)) return false;
-  if (instance.trace.Detail())
-    instance.trace.Print("\nThe best match is doubtful: %s\n", doubt->reason);
+  if (instance.trace.Detail()) {
+    instance.trace.Flush();
+    instance.trace.Write(std::string(protocol::kDoubtText).append(doubt->reason).append("\n"));
+    instance.trace.Flush();
+  }
   return true;
 }
 
