@@ -272,7 +272,13 @@ std::string_view BuildingReader::WithoutRemark(const ListPart& part) {
 
 std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const std::string_view text = WithoutRemark(part);
-  if (const auto box = words_.Boxes().Read(text)) {
+  const auto box = words_.Boxes().Read(text);
+  const bool has_address = names_.HasStreet() && !address_.number.empty();
+  if (box && has_address && IsRemark(box->rest, names_.Last())) {
+    address_.Lose(text, "it is a note");  // "box 3 in the cellar"
+    return {};
+  }
+  if (box) {
     address_.box_element = box->element;
     AppendPart(address_.box, box->number);
     return box->rest;
@@ -498,11 +504,14 @@ size_t BuildingReader::StartOfNote(std::string_view text, size_t from, const Num
   }
   // Behind the whole address a mere number needs a street of its own.
   const bool has_address = !address_.number.empty() && (follows_street || !name.empty());
-  const bool may_go_on = !has_address || says_what_it_counts || !kernel::HasLetter(behind) ||
-                         !streets_.DirectionOf(behind).empty() || streets_.HasType(behind) ||
-                         streets_.BeginsWithType(behind);
-  const bool is_of_building = names_.MayBeBuilding(follows_street ? names_.Last() : name);
-  return may_go_on || is_of_building ? text.size() : numbers.StartOf(number);
+  if (!has_address || says_what_it_counts) return text.size();
+  const std::string_view street = follows_street ? names_.Last() : name;
+  const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
+  const bool names_street = !streets_.DirectionOf(behind).empty() ||
+                            streets_.BeginsWithType(behind) || streets_.HasType(behind) ||
+                            names_.MayBeBuilding(street);
+  const bool may_go_on = !kernel::HasLetter(behind) || (names_street && !IsRemark(behind, street));
+  return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
 }
 
 // Where the name of a street ends that other words follow: behind its type, or before the "blue" of
@@ -512,13 +521,14 @@ size_t BuildingReader::EndOfStreet(std::string_view text) const {
   std::string_view rest = text;
   const bool is_whole = end < text.size() || streets_.HasType(text) ||
                         words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));
-  while (!is_whole && rest.find(' ') != rest.npos) {
-    const size_t start = text.size() - rest.size();
-    const std::string_view name = text.substr(0, start);
-    const bool has_capitals = kernel::Lower(rest) != rest;
-    const bool may_end = !has_capitals && !indexes::EndsInNumberedRoad(habits_, name);
-    if (may_end && IsRemark(rest, name)) return start;
-    kernel::TakeWord(rest);
+  while (!is_whole && !rest.empty()) {
+    const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool may_end = !rest.empty() || words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
+    if (may_end && !words_.MayEndName(word) && !indexes::EndsInNumberedRoad(habits_, name) &&
+        IsRemark(word, name)) {
+      return name.size();
+    }
   }
   return end;
 }

@@ -168,6 +168,12 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
   });
 }
 
+bool CountryWords::MayEndName(std::string_view word) const {
+  constexpr WordKind kKinds[] = {WordKind::kType, WordKind::kNameEnding, WordKind::kBuilding,
+                                 WordKind::kFirm};
+  return std::ranges::any_of(kKinds, [&](WordKind kind) { return Has(kind, word); });
+}
+
 std::string CountryWords::UnitType(std::string_view word) const {
   constexpr std::string_view kFlats[] = {"Flat", "Apartment", "Appartement", "Unit\xE9", "Wohnung"};
   if (word.empty() || word == "#" || kernel::EqualNoCase(word, "U")) {
@@ -219,8 +225,12 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     end = kernel::WordEnd(text, at);
     std::string_view word = text.substr(at, end - at);
     while (!word.empty() && kernel::IsAmong(word.back(), "!?:,")) word.remove_suffix(1);
-    const bool is_note =
-        Has(WordKind::kRemark, word) || (Has(WordKind::kBeside, word) && !is_beside_number(at));
+    // "no dogs", but "Flat no B"
+    const bool is_denial = kernel::EqualNoCase(word, "no") &&
+                           kernel::IsAnyLetter(kernel::CharAt(text, end + 1)) &&
+                           kernel::IsAnyLetter(kernel::CharAt(text, end + 2));
+    const bool is_note = Has(WordKind::kRemark, word) || is_denial ||
+                         (Has(WordKind::kBeside, word) && !is_beside_number(at));
     if (is_note) return std::min(start, at);
     // "no longer" and "new tenant"
     const bool stands_alone = !Has(WordKind::kArticle, word) && !Has(WordKind::kNumber, word);

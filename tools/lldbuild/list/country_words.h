@@ -63,6 +63,8 @@ class CountryWords {
   // Whether a text behind the number of a house may be a part of it: "Hinterhaus", "2. OG links",
   // "Haus Sonne", "II", but neither "verzogen" nor "Klingel 3".
   bool MayBeBehindHouse(std::string_view text) const;
+  // The "hill" of "Castle hill" and the "farm" of "Mill farm"
+  bool MayEndName(std::string_view word) const;
   // "Flat" for "Apt" and for a unit that has only a number, but "Suite" for "Ste".
   std::string UnitType(std::string_view word) const;
   // "Mrs Sample" and "John Sample", but neither "Rose Hill" nor "George Hotel"

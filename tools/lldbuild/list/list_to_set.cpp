@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
-#include <optional>
 #include <span>
 #include <sstream>
 #include <unordered_map>
@@ -31,25 +30,26 @@ enum class Concern : uint8_t { kLoss, kGuess, kChange };
 
 class ListConverter {
  public:
-  ListConverter(const std::filesystem::path& list, const std::filesystem::path& set,
-                const ListCountry& country)
-      : list_(list), set_(set), country_(country) {
+  ListConverter(const std::string& name, const ListCountry& country, const CountryWords& words)
+      : name_(name), country_(country), words_(words) {
     for (Kind& kind : kinds_) kind.spellings = Spellings(country.language);
   }
 
-  ListReport Convert() {
-    ReadRows();
+  std::string Convert(std::string_view list) {
+    ReadRows(list);
     for (AddressRow& row : rows_) Unify(row);
     MendTowns(rows_);
     for (const SharedCounty& county : ShareCounties(rows_)) RemarkOn(county);
     SharePostcodes(rows_, country_);
-    std::string text = Head();
+    std::string text;
     for (AddressRow& row : rows_) AddLine(row, text);
-    Write(text);
+    return text;
+  }
 
+  ListReport Report() {
     ListReport report;
     report.summary = kernel::Format(
-        "%s: %zu rows, %zu addresses; %zu rows were changed, %zu left out", list_.c_str(),
+        "%s: %zu rows, %zu addresses; %zu rows were changed, %zu left out", name_.c_str(),
         rows_.size(), lines_.size(), changed_, rows_.size() - lines_.size());
     const size_t doubtful = RemarksOn(Concern::kLoss).size() + RemarksOn(Concern::kGuess).size();
     if (doubtful > 0) {
@@ -70,24 +70,22 @@ class ListConverter {
     Spellings spellings = Spellings();
   };
 
-  void ReadRows();
+  void ReadRows(std::string_view list);
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
   void AddLine(AddressRow& row, std::string& text);
-  std::string Head() const;
-  void Write(const std::string& text) const;
 
   std::vector<std::string>& RemarksOn(Concern concern) {
     return remarks_[static_cast<size_t>(concern)];
   }
   void Remark(Concern concern, uint32_t line, const std::string& text) {
-    const std::string place = list_.string() + ":" + std::to_string(line);
+    const std::string place = name_ + ":" + std::to_string(line);
     RemarksOn(concern).push_back(InputError(place, text).what());
   }
   // "BMW AG" and "2. OG" are written so, unless the whole row is in capitals; "RR 2" always.
   bool MayKeepCapitals(const Kind& kind, const ListedAddress& address) const {
     std::string_view name = address.*kind.name;
-    if (words_->Has(settings::WordKind::kRoute, kernel::TakeWord(name))) return true;
+    if (words_.Has(settings::WordKind::kRoute, kernel::TakeWord(name))) return true;
     const bool may_be_short =
         kind.name == &ListedAddress::firm || kind.name == &ListedAddress::part;
     return HasOwnCapitals(address.*kind.name) ||
@@ -99,12 +97,12 @@ class ListConverter {
     // Provinces go by their codes.
     if (kind.name == &ListedAddress::county && !country_.provinces.empty()) return name;
     const std::string full = MayKeepCapitals(kind, address) ? name : WithCapitals(name, country_);
-    return kind.name == &ListedAddress::street ? words_->Streets().InFull(full) : full;
+    return kind.name == &ListedAddress::street ? words_.Streets().InFull(full) : full;
   }
 
-  const std::filesystem::path &list_, &set_;
+  const std::string& name_;  // of the list
   const ListCountry& country_;
-  std::optional<CountryWords> words_;
+  const CountryWords& words_;
   std::vector<AddressRow> rows_;
   std::vector<std::string> unused_;  // columns
   std::array<Kind, 7> kinds_ = {{{&ListedAddress::town},
@@ -119,34 +117,16 @@ class ListConverter {
   std::array<std::vector<std::string>, 3> remarks_;  // by Concern
 };
 
-void ListConverter::ReadRows() {
-  if (!std::filesystem::exists(set_.parent_path() / "settings")) {
-    throw InputError(set_.string(), "expected beside it the folder share/zel/examples/settings");
-  }
-  std::istringstream nothing;
-  InputFile input(nothing, set_.string());
-  SettingsText settings;
-  for (std::string_view file : kernel::Split(country_.settings, ' ')) {
-    settings.ReadFile(input, set_.parent_path(), std::string("settings/").append(file));
-  }
-  words_.emplace(country_, settings);
-
-  std::ifstream stream(list_, std::ios::binary);
-  std::ostringstream content;
-  const bool is_empty = stream.is_open() && stream.peek() == EOF && !stream.bad();
-  if (!is_empty && !(content << stream.rdbuf())) {
-    const bool is_there = std::filesystem::exists(list_);
-    throw InputError(list_.string(), KXErrorText(is_there ? kReadFailed : kFileNotFound));
-  }
-  const std::vector<ListRow> rows = ReadListRows(content.str());
-  if (rows.empty()) throw InputError(list_.string(), "the list is empty");
+void ListConverter::ReadRows(std::string_view list) {
+  const std::vector<ListRow> rows = ReadListRows(list);
+  if (rows.empty()) throw InputError(name_, "the list is empty");
   const ListColumns columns(rows, country_);
   unused_ = columns.Unused();
   rows_.reserve(rows.size());
   for (const ListRow& row : std::span(rows).subspan(columns.FirstRow())) {
     AddressRow& added = rows_.emplace_back();
     added.line = row.line;
-    columns.Read(row, *words_, added.address);
+    columns.Read(row, words_, added.address);
     for (const std::string& text : row.simplified) {
       added.changes.push_back("letters that no data set can hold to " + text);
     }
@@ -198,7 +178,7 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
   if (!kernel::HasAlnum(row.address.town))
     return Remark(Concern::kLoss, row.line, "left out, as it has no town");
-  const std::string line = SetLineOf(row.address, country_, *words_);
+  const std::string line = SetLineOf(row.address, country_, words_);
   if (line.empty()) {
     return Remark(Concern::kLoss, row.line, "left out, as it has neither a house nor a firm");
   }
@@ -223,42 +203,81 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
   Remark(concern, row.line, "changed " + kernel::Join(all, "; "));
 }
 
-std::string ListConverter::Head() const {
+SettingsText SettingsBeside(const std::filesystem::path& set, const ListCountry& country) {
+  if (!std::filesystem::exists(set.parent_path() / "settings")) {
+    throw InputError(set.string(), "expected beside it the folder share/zel/examples/settings");
+  }
+  std::istringstream nothing;
+  InputFile input(nothing, set.string());
+  SettingsText settings;
+  for (std::string_view file : kernel::Split(country.settings, ' ')) {
+    settings.ReadFile(input, set.parent_path(), std::string("settings/").append(file));
+  }
+  return settings;
+}
+
+std::string ContentOf(const std::filesystem::path& list) {
+  std::ifstream stream(list, std::ios::binary);
+  std::ostringstream content;
+  const bool is_empty = stream.is_open() && stream.peek() == EOF && !stream.bad();
+  if (!is_empty && !(content << stream.rdbuf())) {
+    const bool is_there = std::filesystem::exists(list);
+    throw InputError(list.string(), KXErrorText(is_there ? kReadFailed : kFileNotFound));
+  }
+  return content.str();
+}
+
+// What stands above the addresses.
+std::string HeadOf(const ListCountry& country) {
   KXDate today;
   KXDateToday(&today);
   std::string head(kMark);
-  head.append("\n@set ").append(country_.data_set).append(" date=");
+  head.append("\n@set ").append(country.data_set).append(" date=");
   head += kernel::DateText("dd/mm/yyyy", today) + "\n@order\n";
-  head.append(country_.order).append("\n@settings file=");
-  for (std::string_view file : kernel::Split(country_.settings, ' ')) {
+  head.append(country.order).append("\n@settings file=");
+  for (std::string_view file : kernel::Split(country.settings, ' ')) {
     head.append("settings/").append(file).append(" ");
   }
   head.back() = '\n';
   return head + "@data\n";
 }
 
-void ListConverter::Write(const std::string& text) const {
+void WriteSet(const std::filesystem::path& set, const std::string& text) {
   std::string first;
-  std::getline(std::ifstream(set_), first);
+  std::getline(std::ifstream(set), first);
   if (!first.empty() && first != kMark)
-    throw InputError(set_.string(), "is there already, and was not made of a list");
-  std::ofstream stream(set_, std::ios::binary);
+    throw InputError(set.string(), "is there already, and was not made of a list");
+  std::ofstream stream(set, std::ios::binary);
   if (!stream || !(stream << text).flush())
-    throw InputError(set_.string(), KXErrorText(kWriteFailed));
+    throw InputError(set.string(), KXErrorText(kWriteFailed));
 }
 
 }  // namespace
 
+std::string AddressesOfList(std::string_view list, const std::string& name,
+                            const ListCountry& country, const CountryWords& words,
+                            ListReport& report) {
+  ListConverter converter(name, country, words);
+  std::string addresses = converter.Convert(list);
+  report = converter.Report();
+  return addresses;
+}
+
 ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set,
                           const ListCountry& country) {
+  ListReport report;
   try {
-    return ListConverter(list, set, country).Convert();
+    const CountryWords words(country, SettingsBeside(set, country));
+    const std::string addresses =
+        AddressesOfList(ContentOf(list), list.string(), country, words, report);
+    WriteSet(set, HeadOf(country) + addresses);
   } catch (const InputError& error) {
     const std::string place = error.has_place ? "" : list.string() + ": ";
     return {.error = place + error.what(), .remarks = {}, .summary = {}};
   } catch (const std::exception& error) {
     return {.error = error.what(), .remarks = {}, .summary = {}};
   }
+  return report;
 }
 
 }  // namespace lldbuild

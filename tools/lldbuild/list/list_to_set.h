@@ -5,8 +5,10 @@
 
 #include <filesystem>
 #include <string>
+#include <string_view>
 #include <vector>
 
+#include "tools/lldbuild/list/country_words.h"
 #include "tools/lldbuild/list/list_country.h"
 
 namespace lldbuild {
@@ -16,6 +18,12 @@ struct ListReport {
   std::vector<std::string> remarks;  // on each row that was changed or left out
   std::string summary;
 };
+
+// The lines that a data set has for the addresses of a list, whose name the remarks give. Throws
+// InputError for a text that is no list.
+std::string AddressesOfList(std::string_view list, const std::string& name,
+                            const ListCountry& country, const CountryWords& words,
+                            ListReport& report);
 
 // The settings must lie in the folder "settings" beside the set. A file that is there already is
 // replaced only when it was made of a list too.

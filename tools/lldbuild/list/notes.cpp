@@ -9,7 +9,14 @@ namespace lldbuild {
 
 namespace {
 
-bool EndsInNumber(std::string_view text) { return kernel::HasDigit(kernel::LastWord(text)); }
+// "14 - 16" and "5020 - 48 Street", but not "14 High Street Flat 3 - 2 dogs".
+bool MayBeOneNumber(std::string_view before, std::string_view behind) {
+  const std::string_view last = kernel::LastWord(before);
+  const std::string_view line = before.substr(before.rfind(',') + 1);
+  const bool is_greater = kernel::ToLong(behind) > kernel::ToLong(last);
+  return kernel::HasDigit(last) && kernel::IsDigit(kernel::CharAt(behind, 0)) &&
+         (is_greater || !kernel::HasLetter(line));
+}
 
 constexpr std::string_view kPartEnds = ",;\n", kBetween = " ,;\n";
 bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
@@ -151,10 +158,9 @@ std::string WithCommas(
   for (size_t at = 0; at < text.size(); ++at) {
     const bool stands_apart =
         kernel::CharAt(text, at - 1) == ' ' && kernel::CharAt(text, at + 1) == ' ';
-    const bool is_dash =
-        kernel::IsAmong(text[at], "-/\x96") && stands_apart &&
-        !(EndsInNumber(text.substr(0, at - 1)) && kernel::IsDigit(kernel::CharAt(text, at + 2))) &&
-        !is_one_name(text.substr(0, at - 1), text.substr(at + 2));
+    const bool is_dash = kernel::IsAmong(text[at], "-/\x96") && stands_apart &&
+                         !MayBeOneNumber(text.substr(0, at - 1), text.substr(at + 2)) &&
+                         !is_one_name(text.substr(0, at - 1), text.substr(at + 2));
     if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';
   }
   // 12 Mill Lane "The Nook"

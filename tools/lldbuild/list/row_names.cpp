@@ -46,8 +46,9 @@ size_t RowNames::FindStreet(const ListedAddress& address) const {
   for (size_t i = 1; i < names_.size(); ++i) {
     const Sign sign = names_[i].sign, best = names_[street].sign;
     const std::string &name = names_[i].text, &building = names_[street].text;
-    const bool follows_building = best == Sign::kBehindNumber && sign == Sign::kType &&
-                                  MayBeBuilding(building) && !country_.IsRemark(name, building);
+    if (country_.IsRemark(name, building)) continue;  // "steep drive"
+    const bool follows_building =
+        best == Sign::kBehindNumber && sign == Sign::kType && MayBeBuilding(building);
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type = best == Sign::kType && sign == best;
     if (sign > best || is_next_type || has_number || follows_building) street = i;

@@ -21,6 +21,11 @@ std::string_view WithoutPoint(std::string_view word) {
   return word.substr(0, word.size() - word.ends_with('.'));
 }
 
+// Whether it has letters and no capitals.
+bool IsSmall(std::string_view text) {
+  return kernel::HasLetter(text) && kernel::Lower(text) == text;
+}
+
 std::string Capital(std::string word) {
   if (!word.empty()) word[0] = kernel::ToUpper(word[0]);
   return word;
@@ -118,6 +123,9 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     const bool ends_name = at == line.size() && (words_.Has(WordKind::kNameEnding, word) ||
                                                  words_.Has(WordKind::kName, word));
     const bool goes_on = end + 1 == start && (is_number || ends_name || !DirectionOf(word).empty());
+    // "Mill Lane up the drive"
+    const bool is_note = end < start && !goes_on && IsSmall(word) && !IsSmall(line.substr(0, end));
+    if (is_note) break;
     if (is_type || goes_on) end = at;
     before = word;
   }
