@@ -91,7 +91,7 @@ void FormWindow::Measure() {
   canvas->setMinimumSize(least - below);
 
   QSize shown = wanted;
-  const int tallest = WorkArea().height() - style()->pixelMetric(QStyle::PM_TitleBarHeight);
+  const int tallest = WorkArea().height() * 9 / 10;  // the window has a frame too
   if (wanted.height() > tallest) {
     shown = {wanted.width() + scroller_->verticalScrollBar()->sizeHint().width(), tallest};
   }

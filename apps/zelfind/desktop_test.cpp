@@ -365,6 +365,22 @@ TEST_F(AtTheDesk, AnAddressThatItsLayoutCutsIsNotPastedUnseen) {
   });
 }
 
+TEST_F(AtTheDesk, AnAddressInGreekLettersFindsNothingAtHome) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    for (const std::string address : {"Τ.Θ. 12, Αθήνα", "Ερμού 12, 105 63 Αθήνα"}) {
+      const TestForm form(5, address);
+      display_->Press("alt+p");
+      EXPECT_TRUE(Operator::Await([&] { return person.window.IsUp() && IsReady(person); }));
+      person.AwaitRest();
+      QCoreApplication::processEvents();
+      EXPECT_EQ(person.Address() + person.Selected(), "No matches");
+      EXPECT_EQ(form.Text(), address + "||||");
+      display_->Press("Escape");
+      ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    }
+  });
+}
+
 TEST_F(AtTheDesk, ALayoutThatCannotBeUsedIsNamedWithTheReasonAndNothingIsPasted) {
   installation_.folder.Write("kxwserve.ini",
                              installation_.folder.Read("kxwserve.ini") +

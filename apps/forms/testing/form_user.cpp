@@ -471,7 +471,7 @@ void FormUser::Screenshot(const std::string& name) {
     }
     if (window == nullptr) window = FormInUse().window.get();
     SCOPED_TRACE(name);
-    ExpectSuitsEverybody(*window, window->width());
+    ExpectSuitsEverybody(*window, window->size());
     const QString folder = qEnvironmentVariable("ZEL_SCREENSHOTS");
     if (!folder.isEmpty()) window->grab().save(folder + u'/' + gui::ToQt(name) + ".png");
   });

@@ -68,7 +68,7 @@ class KXCAddressEdit : public QLineEdit {
 
 namespace {
 
-// As tall as its lines, while these leave the window half of the screen.
+// As tall as its lines, while these leave the window most of the screen.
 class LinesArea : public QScrollArea {
  public:
   explicit LinesArea(QWidget* lines) {
@@ -85,7 +85,7 @@ class LinesArea : public QScrollArea {
 
   QSize minimumSizeHint() const override {
     const QSize lines = widget()->minimumSizeHint();
-    const int tallest = screen()->availableSize().height() / 2;
+    const int tallest = screen()->availableSize().height() * 2 / 5;
     if (lines.height() <= tallest) return lines;
     return {lines.width() + verticalScrollBar()->sizeHint().width(), tallest};
   }

@@ -8,6 +8,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <QWidget>
 #include <algorithm>
@@ -37,6 +38,8 @@ void ScrollText(QMessageBox& box, int tallest) {
   scroller->setWidget(text);
   const int bar = scroller->verticalScrollBar()->sizeHint().width();
   scroller->setMinimumSize(text->minimumSizeHint().width() + bar, tallest);
+  // It has been placed for its whole text.
+  QTimer::singleShot(0, &box, [&box] { CentreOnScreen(box); });
 }
 
 // The row of buttons at the end of a dialog stays in view, if there is one.

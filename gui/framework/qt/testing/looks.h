@@ -20,7 +20,7 @@ inline QPalette DarkPalette() {
 
 // For Qt's offscreen platform: a small screen with letters twice as large.
 inline constexpr char kSmallScreen[] =
-    R"({"screens": [{"name": "", "x": 0, "y": 0, "width": 1024, "height": 768, "logicalDpi": 192,
+    R"({"screens": [{"name": "", "x": 0, "y": 0, "width": 1024, "height": 720, "logicalDpi": 192,
                      "logicalBaseDpi": 96, "dpr": 1}]})";
 
 // Screen readers read out what they are given, markup and the marks of keys too.
@@ -35,7 +35,8 @@ inline void ExpectPlainDescriptions(QAccessibleInterface& part) {
   }
 }
 
-inline void ExpectSuitsEverybody(QWidget& window, int least_width) {
-  EXPECT_LE(least_width, window.screen()->availableSize().width()) << "wider than the screen";
+inline void ExpectSuitsEverybody(QWidget& window, const QSize& least) {
+  EXPECT_LE(least.width(), window.screen()->availableSize().width()) << "wider than the screen";
+  EXPECT_LE(least.height(), window.screen()->availableSize().height()) << "taller than the screen";
   ExpectPlainDescriptions(*QAccessible::queryAccessibleInterface(&window));
 }

@@ -7,6 +7,7 @@
 
 #include <QWidget>
 
+#include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/testing/looks.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
 #include "gui/framework/qt/testing/test_application.h"
@@ -37,12 +38,13 @@ class ScreenshotTest : public testing::TestWithParam<Look> {
 
   void Take(QWidget& window, const QString& name) const {
     SCOPED_TRACE(qPrintable(name));
+    gui::FitIntoScreen(window);
     const QSize least = window.minimumSizeHint().expandedTo(window.minimumSize());
     if (GetParam().smallest) window.resize(least);
     QCoreApplication::processEvents();
     EXPECT_EQ(window.size(), window.size().expandedTo(window.minimumSizeHint()))
         << "it is squeezed";
-    ExpectSuitsEverybody(window, least.width());
+    ExpectSuitsEverybody(window, least);
     const QString folder = qEnvironmentVariable("ZEL_SCREENSHOTS");
     if (!folder.isEmpty())
       window.grab().save(folder + u'/' + GetParam().name + u'-' + name + ".png");
