@@ -36,10 +36,11 @@ unsigned BKGWordScore(const LL2MatchItem& item, bool type_is_known) {
   return score;
 }
 
-unsigned ScoreOf(const house_numbers::Answer& answer, const Number& number) {
+unsigned ScoreOf(const house_numbers::Answer& answer, const Number& number, bool is_flat_of_other) {
   unsigned score = kFullScore;
   if (answer.verdict != Verdict::kWhole) score -= kForPartOfNumber;
-  if (!answer.has_word && number.counts != Counts::kHouse) score -= kForOtherWord;
+  const bool has_other_word = !answer.has_word && number.counts != Counts::kHouse;
+  if (has_other_word || is_flat_of_other) score -= kForOtherWord;
   return score;
 }
 
@@ -282,7 +283,11 @@ void Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit
   for (const Number& number : piece.numbers) {
     const house_numbers::Answer found = AnswerOf(numbers_.line, number, data);
     if (found.verdict < Verdict::kPart) continue;
-    Answer answer{found.item, 0, ScoreOf(found, number), found.shares_element};
+    // "42 Edge Hill" is hardly Flat 42 of a building there that has but a name.
+    const bool is_flat_of_other = number.counts == Counts::kHouse &&
+                                  piece.match->object == kStreet && found.item.object == kPremise &&
+                                  found.item.level > 0 && !HasHouseNumber(data);
+    Answer answer{found.item, 0, ScoreOf(found, number, is_flat_of_other), found.shares_element};
     answer.item.start = static_cast<uint32_t>(number.value.data() - piece.text.data());
     for (size_t i = 0; i < piece.words.size(); ++i) {
       const bool is_there = found.IsThere() || !Overlap(piece.words[i].text, number.last);

@@ -95,6 +95,15 @@ class LineSearch {
     return 0;
   }
 
+  // Whether the last term is a name already, and may only go on as a postcode.
+  bool LastIsKnown(const Attempt& cut, const Reading& reading) const {
+    const auto last = static_cast<uint16_t>(cut.task.terms.size() - 1);
+    const std::vector<dictionary::FilterElement>& filter = reading.terms.back().filter;
+    const bool is_postcode = !filter.empty() && filter.front().object == datafiles::kPostcode;
+    return found_ >= Found::kNames && !is_postcode &&
+           std::ranges::count(cut.search.UnknownAsTyped(), last) == 0;
+  }
+
   bool EndsInNumberOfRoad(const Reading& reading) const {
     std::string_view text = reading.terms.empty() ? std::string_view() : reading.terms.back().text;
     text = text.substr(0, text.find('*'));
@@ -118,9 +127,11 @@ class LineSearch {
           reading.terms = std::move(cuts.by_name.terms);
         }
         // Newport Pagnell may have the address that Newport lacks, but nobody can be sure of it.
-        // Nor that "highway 1" begins Highway 12.
+        // Nor that "highway 1" begins Highway 12, or "57 the grove" Grove Park, where there is a
+        // The Grove.
         reading.is_perhaps_other |=
-            reading.is_begun && (cut->search.LastNamesPlace() || EndsInNumberOfRoad(reading));
+            reading.is_begun && (cut->search.LastNamesPlace() || EndsInNumberOfRoad(reading) ||
+                                 LastIsKnown(*cut, reading));
         if (reading.doubted != nullptr && line_.HasFormOfPostcode(reading.doubted->text)) {
           RETURN_IF_ERROR(cut->search.StreetsFound(&reading.streets_of_doubted));
         }

@@ -312,7 +312,10 @@ class ResultMaker {
     // Muster is more like "Musterst", which begins Musterstadt all the same.
     BKSTermMatch& last = terms_.back();
     const std::string_view name = ElementName(record_, {last.object, last.level});
-    if (kernel::StartsWithNoCase(name, task_.terms.back().text)) last.names_other = false;
+    const std::string_view typed = task_.terms.back().text;
+    if (name.size() > typed.size() && kernel::StartsWithNoCase(name, typed)) {
+      last.names_other = false;
+    }
     for (uint16_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = terms_[i];
       const std::string_view text = task_.terms[i].text;
@@ -418,6 +421,7 @@ class ResultMaker {
     if (AccountsForAll() && !may_mistake_name) {
       // "Rue Arthur" is found in Rue Port Arthur, but may as well begin Rue Arthur Rimbaud.
       const bool may_go_on =
+          scores_.has_type_in_front ||
           std::ranges::count(terms_, BKSTermMatch::kReserve, &BKSTermMatch::differences) > 0;
       return fit.passed_over == 0 && !may_go_on ? Found::kWhole : Found::kAll;
     }

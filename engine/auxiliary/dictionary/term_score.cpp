@@ -84,6 +84,11 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
       const bool is_other = is_type || !house_numbers::DirectionOf(habits, other).empty();
       if (!other.empty() && is_other) scores.sum -= kForOtherType;
     }
+    if (match.IsLikeOtherPlace() && match.differences == 0) scores.sum -= kPerDifference;
+    if (dictionary::HasTypeInFront(habits, name, match)) {
+      scores.sum -= kForOtherType;
+      scores.has_type_in_front = true;
+    }
     if (is_repeated) scores.sum -= kForSameElement;
     if (match.has_further_qualifiers) scores.sum -= kForFurtherQualifiers;
     const bool is_doubtful = name.level != nullptr &&

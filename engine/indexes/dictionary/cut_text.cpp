@@ -157,12 +157,17 @@ class TextCutter {
     }
 
     const Word& last = words_[end - 1];
-    const size_t name = start + words_[start].is_number;
+    const std::span words = std::span(words_).subspan(start, end - start);
+    const bool is_road = std::ranges::any_of(words, &Word::ends_road);
+    // "The avenue arden" begins so too.
+    size_t name = start + words_[start].is_number;
+    while (name < end && words_[name].is_left_out) ++name;
     const bool begins_with_type = name + 1 < end && words_[name].is_type && !last.is_type;
-    const bool is_unusual =
-        begins_with_type && !habits_.type_leads &&
-        std::ranges::none_of(std::span(words_).subspan(start, end - start), &Word::ends_road);
+    const bool is_unusual = begins_with_type && !habits_.type_leads && !is_road;
     if (is_unusual && way->kind != Kind::kPlace) way->cost += kTypeInFront;
+    // Of "rue nationale gimont" both are the street's, and not two types of a street to Gimont.
+    const bool has_name_of_type = std::ranges::count_if(words, &Word::is_type) > 1 && !is_road;
+    if (has_name_of_type && way->kind == Kind::kUnknown) way->cost += kTypeInFront;
     // "05999 Hauptstr. 3" begins with a postcode, as the house's number stands behind.
     const bool has_other_number =
         end < words_.size() && words_[end].is_number && !words_[end].is_place;
@@ -224,7 +229,12 @@ class TextCutter {
         // "75007 Paris" is, but neither "5 Paris" behind "Calle Mayor," nor "Paris 5" before it.
         const bool ends_with_house =
             !may_be_unfinished_ && words_.back().is_number && !words_.back().is_place;
+        // Leigh Avenue is hardly what "the avenue leigh" means.
+        const bool has_type_in_front = reading.type_leads && !habits_.type_leads &&
+                                       group.Object() == datafiles::kStreet &&
+                                       std::ranges::none_of(words_, &Word::ends_road);
         is_one_name_ |= !has_other_type && !is_begun && words == words_.size() &&
+                        !has_type_in_front &&
                         (is_known || (words_.front().is_place && !ends_with_house));
         const bool is_place = IsPlace(group) && price < kNoName;
         const bool says_more = way->kind != Kind::kPlace && (is_known || way->cost == kNoName);

@@ -47,12 +47,14 @@ struct BKSDictMatch {
   const std::string* non_indexed_word;  // or none
   bool has_further_qualifiers = false;
   bool type_leads = false;  // the term has types of streets in front of the name
+  bool goes_on = false;     // the word does, behind what is still being typed
 
   bool IsReserve() const { return differences == BKSTermMatch::kReserve; }
+  // Whether the text is a whole name, apart from what was set aside.
+  bool IsName() const { return differences == 0 && !has_further_qualifiers && !goes_on; }
   // Whether the typed text is all that such an element is called. "12 Anytown" is no town.
   bool IsNameOf(uint8_t object) const {
-    return differences == 0 && !has_further_qualifiers &&
-           (non_indexed_word == nullptr || object == datafiles::kStreet);
+    return IsName() && (non_indexed_word == nullptr || object == datafiles::kStreet);
   }
 };
 

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <tuple>
 
 #include "engine/datafiles/records/element_data.h"
@@ -27,7 +28,9 @@ struct Hit {
   uint8_t object, level;
   bool is_additional;
   bool has_further_qualifiers = false;
-  bool is_spent = false;  // its number has been looked for below it
+  bool is_name = false;                     // the typed text is the whole name
+  bool is_spent = false;                    // its number has been looked for below it
+  std::optional<bool> holds_namesake = {};  // there is a place within it that is called the same
 
   // Nodes of an additional set come behind the base node below which they hang.
   auto Node() const { return std::tuple(at.base.start, is_additional ? index : 0, at.nodes.start); }
@@ -69,7 +72,8 @@ KXStatus ForEachHit(Search& search, Pace& pace, uint16_t number, bool with_reser
     if (!term.MayBe(*match, group.Object())) return 0;
     const bool is_additional = (search.instance.indexes[match->index].flags & kRunningValues) != 0;
     return take({match->non_indexed_word, at, number, match->index, match->differences,
-                 group.Object(), group.Level(), is_additional, match->has_further_qualifiers});
+                 group.Object(), group.Level(), is_additional, match->has_further_qualifiers,
+                 match->IsName()});
   };
   const RecordReader::Visit visit = std::ref(take_match);
   for (const BKSDictMatch& next : term.matches) {
@@ -256,8 +260,11 @@ class TreeSweep {
       BKSTermMatch& match = report_[term];
       match = chosen_[term] != nullptr ? chosen_[term]->AsTermMatch() : BKSTermMatch();
       const Term& typed = search_.terms[term];
-      const bool is_in_it = match.TookPart() && (match.object != datafiles::kPlace ||
-                                                 match.differences <= typed.differences_of_place);
+      bool is_around_it = false;
+      if (match.TookPart()) RETURN_IF_ERROR(IsAroundNamesake(*chosen_[term], &is_around_it));
+      const bool is_in_it =
+          match.TookPart() && !is_around_it &&
+          (match.object != datafiles::kPlace || match.differences <= typed.differences_of_place);
       match.names_other = !is_in_it && (match.TookPart() || typed.Names(datafiles::kPlace) ||
                                         typed.Names(datafiles::kStreet));
     }
@@ -282,6 +289,39 @@ class TreeSweep {
       if (hit != nullptr && hit->non_indexed_word != nullptr) hit->is_spent = true;
     }
     return status;
+  }
+
+  // Of "59 Main St, Franklin" the town is meant, and not another one in Franklin County. But
+  // "Highgate, Franklin" says which town it is.
+  KXStatus IsAroundNamesake(Hit& place, bool* is_around) {
+    const bool may_be_around =
+        !search_.request.matching_engine_search && place.is_name &&
+        (place.object == datafiles::kPlace || place.object == datafiles::kCountry);
+    const bool names_place_within = std::ranges::any_of(chosen_, [&](const Hit* other) {
+      return other != nullptr && other->Node() > place.Node() &&
+             (other->object == datafiles::kPlace || other->object == datafiles::kPostcode);
+    });
+    if (!may_be_around || names_place_within) return 0;
+    if (!place.holds_namesake) RETURN_IF_ERROR(LookForNamesake(place));
+    *is_around = *place.holds_namesake;
+    return 0;
+  }
+
+  KXStatus LookForNamesake(Hit& place) {
+    static constexpr FilterElement kPlaces[] = {{datafiles::kPlace}};
+    place.holds_namesake = false;
+    if (place.at.base.start == place.at.base.end) return 0;
+    const Interval within[] = {{place.at.base.start + 1, place.at.base.end}};
+    const RecordReader::Visit note = [&](const Group&, const Occurrence& at) -> KXStatus {
+      place.holds_namesake = *place.holds_namesake || at.base.start > place.at.base.start;
+      return search_.pace.Step();
+    };
+    for (const BKSDictMatch& match : search_.terms[place.term].matches) {
+      if (!match.IsName()) continue;
+      RecordReader& records = search_.instance.indexes[match.index].records;
+      RETURN_IF_ERROR(records.Read(match.record, kPlaces, within, note));
+    }
+    return 0;
   }
 
   // The house may be in another street that is called like the typed one.

@@ -231,6 +231,23 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
   return is_unlikely ? found.typed : WordsBeside(habits, found, match, data);
 }
 
+bool HasTypeInFront(const Habits& habits, const FoundName& found, const BKSTermMatch& match) {
+  const bool may_have_one = match.object == datafiles::kStreet && !habits.type_leads &&
+                            match.differences != BKSTermMatch::kReserve;
+  if (!may_have_one) return false;
+  const auto type_in = [&](std::string_view word) {
+    return habits.words.Find(settings::WordKind::kType, word);
+  };
+  const std::string_view last_part = found.text.substr(found.text.rfind(datafiles::kNextItem) + 1);
+  const settings::WordRow* type = type_in(kernel::LastWord(last_part));
+  std::string_view typed = kernel::Trim(found.typed);
+  if (type == nullptr || type_in(kernel::LastWord(typed)) == type) return false;
+  while (!typed.empty()) {
+    if (type_in(kernel::TakeWord(typed)) == type) return true;
+  }
+  return false;
+}
+
 bool MayBeMisspeltStreet(const Habits& habits, std::string_view typed, const LL2Data& data) {
   const std::string_view name = datafiles::ElementName(data, {datafiles::kStreet});
   const std::vector<std::string_view> words = kernel::Split(typed, ' ');

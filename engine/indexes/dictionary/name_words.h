@@ -32,6 +32,11 @@ std::string_view WordsBeside(const house_numbers::Habits& habits, const FoundNam
 std::string_view BKGPassedOver(const house_numbers::Habits& habits, std::string_view term,
                                const BKSTermMatch& match, LL2Data& data);
 
+// Whether the street's type was typed in front of its name, where the country writes it behind:
+// "the avenue arden" may be The Avenue in Arden as well as Arden Avenue.
+bool HasTypeInFront(const house_numbers::Habits& habits, const FoundName& found,
+                    const BKSTermMatch& match);
+
 // Whether the record's street may be the one that was typed, though so much is wrong that no search
 // found it: some word stands for each part of its name, in full, short or misspelt.
 bool MayBeMisspeltStreet(const house_numbers::Habits& habits, std::string_view typed,

@@ -139,6 +139,7 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
     // What lacks its type has been found without differences: Sample Falls is in no Maple Drive.
     if (match.IsReserve() && reading.differences > 0 && term.named_objects != 0) continue;
     match.type_leads = reading.type_leads && !search.request.matching_engine_search;
+    match.goes_on = is_prefix && word.length > LengthOf(reading);
     if (!match.IsReserve()) {
       match.differences += reading.qualifier_errors;
       // The reading's text counts its "*" too.
