@@ -143,6 +143,21 @@ std::string_view BehindSide(const TypedNumbers& numbers, const Number& floor) {
   return is_side && !begins_name ? rest : behind;
 }
 
+// Many a flat is called by its floor alone: "First Floor Flat", "Front First Floor Flat".
+void TakeNameOfFlat(const TypedNumbers& numbers, std::string_view& before, std::string_view& rest) {
+  std::string_view behind = rest;
+  const std::string_view word = kernel::TakeWord(behind);
+  const bool is_flat =
+      house_numbers::NamesUnit(numbers.ReadBy(), word) &&
+      numbers.At(static_cast<size_t>(word.data() - numbers.Text().data())) == nullptr;
+  if (!is_flat) return;
+  rest = behind;
+  const std::string_view side = kernel::LastWord(kernel::Trim(before));
+  if (numbers.ReadBy().words.Has(settings::WordKind::kFloorName, side)) {
+    before = before.substr(0, static_cast<size_t>(side.data() - before.data()));
+  }
+}
+
 // "30 Elm St,Apt B," for "30 Elm St #B", "B,30 Elm St" for "B/30 Elm St" and "1st Floor, 9 Elm St".
 std::string WithUnitApart(const TypedNumbers& numbers) {
   const std::span<const Number> all = numbers.All();
@@ -154,6 +169,8 @@ std::string WithUnitApart(const TypedNumbers& numbers) {
   const Number* door = DoorOf(numbers, *unit);
   std::string_view before = numbers.Before(*unit),
                    rest = BehindSide(numbers, door != nullptr ? *door : *unit);
+  if (unit->counts == Counts::kFloor && door == nullptr) TakeNameOfFlat(numbers, before, rest);
+  if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
   std::string own(before.end(), rest.begin());
   if (door != nullptr) {
     own = std::string(unit->value).append(" ").append(door->value);

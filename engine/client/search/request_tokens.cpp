@@ -72,17 +72,6 @@ void SplitStreetFromTown(SLCInstance& instance) {
   if (end > 0 && !may_be_saint) TOKSplitToken(block, {index, end});
 }
 
-// The filters would take the signs of fractions for punctuation, and 12½ for the house 12.
-void WriteOutFractions(std::string& text) {
-  constexpr std::pair<char, std::string_view> kFractions[] = {
-      {'\xBC', " 1/4"}, {'\xBD', " 1/2"}, {'\xBE', " 3/4"}};
-  for (const auto& [sign, digits] : kFractions) {
-    for (size_t at = 0; (at = text.find(sign, at)) != std::string::npos;) {
-      text.replace(at, 1, digits.substr(kernel::StartsWord(text, at) ? 1 : 0));
-    }
-  }
-}
-
 // The filters would leave the n of "n° 12", which may be anything.
 void WriteOutNumeroSign(std::string& text) {
   for (size_t at = 1; (at = text.find_first_of("\xB0\xBA", at)) != std::string::npos; ++at) {
@@ -324,7 +313,7 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
     if (text[0] != '"') converted += text[0];
     text.remove_prefix(1);
   }
-  WriteOutFractions(converted);
+  house_numbers::WriteOutFractions(converted);
   WriteOutNumeroSign(converted);
   kernel::CutAt(converted, tokeniser::kLongestText);
   return converted;

@@ -36,16 +36,19 @@ class ElidedWords {
   std::vector<datafiles::Abbreviation> pairs_;
 };
 
-// "rue de l'eglise" for "rue de l eglise". The D of "12 d avenue Haute" is the house's.
+// "rue de l'eglise" for "rue de l eglise", and "o'dowd road" for "o dowd road". The D of "12 d
+// avenue Haute" is the house's.
 inline std::string WithArticlesJoined(const settings::Habits& habits, std::string text) {
-  if (!habits.HasFrenchNames()) return text;
+  const bool is_french = habits.HasFrenchNames();
   const house_numbers::TypedNumbers numbers(habits, text);
   std::vector<size_t> blanks;
   for (size_t at = 0; at + 2 < text.size(); ++at) {
-    const bool is_article = kernel::IsAmong(kernel::FoldUpper(text[at]), "DL") &&
-                            text[at + 1] == ' ' && (at == 0 || text[at - 1] == ' ') &&
-                            kernel::IsAmong(kernel::FoldUpper(text[at + 2]), "AEHIOUY");
-    if (is_article && numbers.At(at) == nullptr) blanks.push_back(at + 1);
+    const bool stands_alone = text[at + 1] == ' ' && (at == 0 || text[at - 1] == ' ');
+    const char letter = kernel::FoldUpper(text[at]), next = kernel::FoldUpper(text[at + 2]);
+    const bool is_article = letter == 'O' ? kernel::IsAnyLetter(next)
+                                          : is_french && kernel::IsAmong(letter, "DL") &&
+                                                kernel::IsAmong(next, "AEHIOUY");
+    if (stands_alone && is_article && numbers.At(at) == nullptr) blanks.push_back(at + 1);
   }
   for (const size_t blank : blanks) text[blank] = '\'';
   return text;

@@ -4,6 +4,7 @@
 #include <cassert>
 
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 
 UFPicklist::UFPicklist() = default;
 UFPicklist::~UFPicklist() { Release(); }
@@ -54,8 +55,14 @@ const UFPicklist& CrudestList(const UFPicklist& list) {
 UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text) {
   UFPicklist *from = &list, *whole = nullptr;
   for (; RefinedFrom(*from) != nullptr; from = from->ptCrude) {
+    // The server stops at what a number fits: among the answers to "8" is Flat 8 of number 83, but
+    // not the house.
+    const std::string& known = from->sSearch;
+    const bool is_in_number = !known.empty() && kernel::IsDigit(known.back()) &&
+                              kernel::IsDigit(kernel::CharAt(text, known.size()));
     // What has found nothing may only have been begun: the postcode of "flat 2, 25 ab1".
-    const bool holds_all = from->extent() == Extent::kWhole && !from->entries.empty();
+    const bool holds_all =
+        from->extent() == Extent::kWhole && !from->entries.empty() && !is_in_number;
     if (holds_all && text.starts_with(from->sSearch)) whole = from;
   }
   return whole == nullptr || from->extent() == Extent::kWhole ? *from : *whole;

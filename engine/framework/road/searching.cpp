@@ -5,6 +5,7 @@
 #include "engine/framework/base/prompt_set.h"
 #include "engine/framework/moniker/state.h"
 #include "engine/framework/road/road.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/numbered_roads.h"
 
 namespace framework {
@@ -128,7 +129,8 @@ KXStatus SearchByEngine(UFInstance& instance, const UFSearch& request) {
   search.dwNumSearchTerms = request.text.empty() ? 0 : commas + 1;
   search.sSearch = EntryText(request.text);
   search.search_text = request.text;
-  const std::string text = indexes::WithRoadNumbersApart(*instance.data->habits, request.text);
+  std::string text = indexes::WithRoadNumbersApart(*instance.data->habits, request.text);
+  house_numbers::WriteOutFractions(text);
   UFEngineSearch engine_search = EngineSearchOf(instance, request);
   engine_search.text = text;
   return NoteEarlyEnd(search, UFEngineDispatch(instance, engine_search));
@@ -139,6 +141,7 @@ KXStatus Refine(UFInstance& instance, std::string_view text) {
   const settings::Habits& habits = *instance.data->habits;
   std::string work = kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text);
   work = WithArticlesJoined(habits, indexes::WithRoadNumbersApart(habits, work));
+  house_numbers::WriteOutFractions(work);
   search.last_move = Move::kRefine;
   search.neighbours_unknown = false;
   if (InitialList* list = search.initial.AtLevel(instance.steps.top())) list->Reset();

@@ -134,6 +134,9 @@ std::string WithAdditionJoined(const TypedNumbers& numbers);
 // "15a church" for the "15 a church" that may also become 15 A Church Street. Empty for any other
 // text.
 std::string WithLetterJoined(const TypedNumbers& numbers);
+// "5B Arbor Glen" for "5, B Arbor Glen" and "B/5 Arbor Glen", which may also be a flat there. Empty
+// for any other text.
+std::string WithLetterAtHouse(const TypedNumbers& numbers);
 // "2/25 High St" for the "25/2 High St" of those who write a flat behind its house. Empty for any
 // other text, and where nobody does.
 std::string WithUnitFirst(const TypedNumbers& numbers);
@@ -144,6 +147,8 @@ std::string WithHouseApart(const TypedNumbers& numbers);
 // "104 Main St #102" for the "104 Main St 102" of those who leave out the word for a unit, where
 // the number stands before the street. Empty for any other text.
 std::string WithUnitMarked(const TypedNumbers& numbers);
+// "12 1/2" for "12½", which filters would take for the house 12.
+void WriteOutFractions(std::string& text);
 // "Gracht 12-3" for "Gracht 12, 3 hoog", where a house has such additions. Empty for any other
 // text.
 std::string WithFloorAsAddition(const TypedNumbers& numbers);

@@ -167,6 +167,21 @@ TEST(HouseNumbers, MayStandBeforeOrBehindTheUnit) {
   EXPECT_EQ(with_unit_first("GBR", "25, 2 High St"), "");
 }
 
+TEST(HouseNumbers, MayHaveTheirLetterApart) {
+  const struct {
+    const char *data_set, *typed, *joined;
+  } kTests[] = {{"AUS", "5, B Arbor Glen", "5B Arbor Glen"},
+                {"AUS", "B/5 Arbor Glen", "5B Arbor Glen"},
+                {"USA", "5, N Main St", ""},
+                {"AUS", "Unit B/5 Arbor Glen", ""},
+                {"AUS", "5, Beta Glen", ""},
+                {"AUS", "2/5 Arbor Glen", ""},
+                {"AUS", "5A, B Block", ""}};
+  for (const auto& test : kTests) {
+    EXPECT_EQ(WithLetterAtHouse({HabitsOf(test.data_set), test.typed}), test.joined) << test.typed;
+  }
+}
+
 TEST(HouseNumbers, OfTheNetherlandsHaveTheFloorAsTheirAddition) {
   auto joined = [](const char* data_set, const char* typed) {
     return WithFloorAsAddition({HabitsOf(data_set), typed});

@@ -126,6 +126,27 @@ std::string WithAdditionJoined(const TypedNumbers& numbers) {
   return stands_apart ? Replaced(numbers.Text(), between, "") : std::string();
 }
 
+std::string WithLetterAtHouse(const TypedNumbers& numbers) {
+  const Number* house = numbers.House();
+  if (house == nullptr || house->whole != house->value) return {};
+  if (house > numbers.All().data()) {
+    const Number& unit = house[-1];
+    const bool is_letter = unit.whole == unit.value && IsLetter(unit.value) &&
+                           std::string_view(unit.whole.end(), house->whole.begin()) == "/";
+    if (!is_letter) return {};
+    return Replaced(numbers.Text(), {unit.whole.begin(), house->whole.end()},
+                    std::string(house->value).append(unit.value));
+  }
+  std::string_view behind = numbers.Behind(*house);
+  if (!behind.starts_with(", ")) return {};
+  const std::string_view letter = kernel::TakeWord(behind = behind.substr(2));
+  const bool is_letter = IsLetter(letter) && !behind.empty() &&
+                         !(numbers.ReadBy().has_directions &&
+                           numbers.ReadBy().words.Has(WordKind::kDirection, letter));
+  return is_letter ? Replaced(numbers.Text(), {house->whole.end(), letter.begin()}, "")
+                   : std::string();
+}
+
 std::string WithUnitFirst(const TypedNumbers& numbers) {
   const std::span<const Number> all = numbers.All();
   if (numbers.ReadBy().unit_goes_first || all.size() < 2) return {};
@@ -167,6 +188,16 @@ std::string WithHouseApart(const TypedNumbers& numbers) {
   const bool ends_text = kernel::SkipWhile(text, house, kernel::IsAlnum) == text.size();
   return parts_numbers && !ends_text ? Replaced(text, text.substr(end, house - end), ", ")
                                      : std::string();
+}
+
+void WriteOutFractions(std::string& text) {
+  constexpr std::pair<char, std::string_view> kFractions[] = {
+      {'\xBC', " 1/4"}, {'\xBD', " 1/2"}, {'\xBE', " 3/4"}};
+  for (const auto& [sign, digits] : kFractions) {
+    for (size_t at = 0; (at = text.find(sign, at)) != std::string::npos;) {
+      text.replace(at, 1, digits.substr(kernel::StartsWord(text, at) ? 1 : 0));
+    }
+  }
 }
 
 std::string WithUnitMarked(const TypedNumbers& numbers) {
