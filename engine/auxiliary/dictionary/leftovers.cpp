@@ -286,7 +286,8 @@ void Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit
     // "42 Edge Hill" is hardly Flat 42 of a building there that has but a name.
     const bool is_flat_of_other = number.counts == Counts::kHouse &&
                                   piece.match->object == kStreet && found.item.object == kPremise &&
-                                  found.item.level > 0 && !HasHouseNumber(data);
+                                  found.item.level > 0 && !HasHouseNumber(data) &&
+                                  !numbers_.line.house_may_be_unit.value_or(false);
     Answer answer{found.item, 0, ScoreOf(found, number, is_flat_of_other), found.shares_element};
     answer.item.start = static_cast<uint32_t>(number.value.data() - piece.text.data());
     for (size_t i = 0; i < piece.words.size(); ++i) {

@@ -101,6 +101,7 @@ class LineSearch {
     const std::vector<dictionary::FilterElement>& filter = reading.terms.back().filter;
     const bool is_postcode = !filter.empty() && filter.front().object == datafiles::kPostcode;
     return found_ >= Found::kNames && !is_postcode &&
+           kernel::HasLetter(reading.terms.back().text) &&
            std::ranges::count(cut.search.UnknownAsTyped(), last) == 0;
   }
 

@@ -299,10 +299,24 @@ class ResultMaker {
 
   // Leaves nothing where the street has none of the words with which it was found.
   KXStatus FindBest(uint32_t position) {
+    for (BKSTermMatch& term : terms_) {
+      // A Larkmere within the town of that name makes nobody doubt the town's own streets.
+      if (term.object == kPlace && term.differences == 0 && !LiesInPlaceWithin(term.level)) {
+        term.names_other = false;
+      }
+    }
     scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
                                      task_.instance.settings, record_);
     best_.clear();
     return TakePassedOver() ? FindBestFits(task_, leftovers_, position, record_, &best_) : 0;
+  }
+
+  // Whether the record's place lies deeper than that level.
+  bool LiesInPlaceWithin(uint16_t level) const {
+    const LL2Object* places = record_.FindObject(kPlace);
+    return places != nullptr && std::ranges::any_of(places->levels, [&](const LL2Level& place) {
+             return place.number > level;
+           });
   }
 
   // False when the street has none of the words with which it was found, as the Gare of Avenue de

@@ -229,10 +229,11 @@ class TextCutter {
         // "75007 Paris" is, but neither "5 Paris" behind "Calle Mayor," nor "Paris 5" before it.
         const bool ends_with_house =
             !may_be_unfinished_ && words_.back().is_number && !words_.back().is_place;
-        // Leigh Avenue is hardly what "the avenue leigh" means.
+        // Leigh Avenue is hardly what "the avenue leigh" means. But there are streets such as
+        // Esplanade West.
         const bool has_type_in_front = reading.type_leads && !habits_.type_leads &&
                                        group.Object() == datafiles::kStreet &&
-                                       std::ranges::none_of(words_, &Word::ends_road);
+                                       words_[words_.front().is_number].is_left_out;
         is_one_name_ |= !has_other_type && !is_begun && words == words_.size() &&
                         !has_type_in_front &&
                         (is_known || (words_.front().is_place && !ends_with_house));
