@@ -203,7 +203,7 @@ class CountrySpotter {
         if (!match || (search_.euro.EuroPostcodeRestrict && match->end != text.size())) continue;
         country = IfAccepted(euro.country);
         if (!country) continue;
-        RemovePrefix(token, at, match->start - at);
+        if (!MayBelongToHouse(text, at)) RemovePrefix(token, at, match->start - at);
         return 0;
       }
     }

@@ -84,6 +84,7 @@ class PostcodeLocator {
     for (const settings::PostcodeFormat& format : record_.postcodeFormats) {
       if (!(instance_.certified ? format.certified : format.uncertified)) continue;
       for (size_t at = 0; at < block_.tokens[token].text.size(); at = NextPostcodeStart(text, at)) {
+        if (format.pattern.starts_with('/') && MayBelongToHouse(text, at)) continue;
         std::optional<PostcodeMatch> found;
         RETURN_IF_ERROR(patterns_.Match(format, text, at, found));
         if (!found) continue;

@@ -180,6 +180,13 @@ class PostcodeAttempt {
 
 }  // namespace
 
+bool MayBelongToHouse(std::string_view text, size_t letter) {
+  const size_t before = kernel::SkipBackWhile(text, letter, kernel::IsSpace);
+  return before > 0 && before < letter && kernel::IsDigit(text[before - 1]) &&
+         kernel::IsAnyLetter(kernel::CharAt(text, letter)) &&
+         kernel::IsSpace(kernel::CharAt(text, letter + 1));
+}
+
 KXStatus PostcodePatterns::Match(const settings::PostcodeFormat& format, std::string_view text,
                                  size_t start, std::optional<PostcodeMatch>& match,
                                  TypingMistakes mistakes) const {
