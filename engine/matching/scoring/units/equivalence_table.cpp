@@ -207,6 +207,18 @@ void EquivalenceTable::ReadNumberBehind(std::string_view text, const Node& form,
   result.length = static_cast<uint16_t>(at + digits.size());
 }
 
+// Whether a letter that is written as two takes the first one of a longer form: the ss of
+// "Hansstrasse" is no sharp s.
+bool EquivalenceTable::TakesFromLaterForm(std::string_view text, Reading reading,
+                                          const SLGEquivLookupResult& letter) const {
+  constexpr uint32_t kWithinWord = FormFlags::kBeginsWithinWord | FormFlags::kEndsWithinWord;
+  const bool is_written_as_two = letter.length == 2 && (letter.flags & kWithinWord) == kWithinWord;
+  if (!is_written_as_two || reading == Reading::kOneCharacter) return false;
+  SLGEquivLookupResult later;
+  Walk(text.substr(1), 0, kRoot, Reading::kWithinWord, later);
+  return later.length > letter.length;
+}
+
 void EquivalenceTable::Read(std::string_view text, Reading reading,
                             SLGEquivLookupResult& result) const {
   if (text.empty()) return;
@@ -214,6 +226,9 @@ void EquivalenceTable::Read(std::string_view text, Reading reading,
     ReadNumber(text, reading, result);
   } else {
     const Node& form = nodes_[Walk(text, 0, kRoot, reading, result)];
+    if (TakesFromLaterForm(text, reading, result)) {
+      Walk(text, 0, kRoot, Reading::kOneCharacter, result);
+    }
     if ((form.flags & FormFlags::kTakesNumber) != 0 && reading != Reading::kOneCharacter) {
       ReadNumberBehind(text, form, result);
     }

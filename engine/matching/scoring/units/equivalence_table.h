@@ -117,6 +117,8 @@ class EquivalenceTable {
   bool HasWordEnd(std::string_view text, size_t offset) const;
   NodeNumber Walk(std::string_view text, size_t offset, NodeNumber from, Reading reading,
                   SLGEquivLookupResult& result) const;
+  bool TakesFromLaterForm(std::string_view text, Reading reading,
+                          const SLGEquivLookupResult& letter) const;
   void Read(std::string_view text, Reading reading, SLGEquivLookupResult& result) const;
   bool ReadInnerLetter(std::string_view text, size_t offset, SLGEquivLookupResult& result) const;
   void ReadNumber(std::string_view text, Reading reading, SLGEquivLookupResult& result) const;

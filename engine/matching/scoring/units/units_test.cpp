@@ -52,6 +52,14 @@ TEST(Equivalences, LetAFormBeginWithinAWord) {
   EXPECT_EQ(table.LookupAt("Hauptstrasse 5", 5).length, 7);
   EXPECT_EQ(table.LookupAt("Hauptstr. 5", 5).equivalence, Read(rig, "Strasse").equivalence);
   EXPECT_EQ(table.LookupAt("Oststrand", 3).length, 1);
+
+  const ScoringRig sharp(kernel::FromUtf8("Equivalences=+STRASSE,+STR\n+ß,+SS+"));
+  for (const char* street : {"Hansstrasse", "Hansstr.",
+                             "Hansstra\xDF"
+                             "e"}) {
+    EXPECT_EQ(sharp.instance.tables.equivalences->LookupAt(street, 3).length, 1) << street;
+  }
+  EXPECT_EQ(sharp.instance.tables.equivalences->LookupAt("Rossstrasse", 2).length, 2);
 }
 
 TEST(Equivalences, TraceClashesAndRefuseBrokenLines) {
