@@ -23,9 +23,15 @@ std::string FuzzyForm(std::string_view text) {
   return kernel::Lower(text.substr(0, kLongestFuzzyText));
 }
 
+// "c/o Muster" and "bei Muster". But where numbers follow the street, "Bei den Linden 3" is one.
 std::optional<ListedWord> LeadingCareOf(const SLGInstance& instance, std::string_view text,
                                         WordEnd end = WordEnd::kBlankOrDigit, size_t longest = 0) {
-  return SLGWordListMatchPrefix(instance.tables.shared->careOf.plain, text, end, longest);
+  const std::optional<ListedWord> word =
+      SLGWordListMatchPrefix(instance.tables.shared->careOf.plain, text, end, longest);
+  const bool may_begin_street =
+      word && instance.options.habits->number_follows_street && kernel::HasDigit(text) &&
+      std::ranges::all_of(text.substr(0, word->length), kernel::IsAnyLetter);
+  return may_begin_street ? std::nullopt : word;
 }
 
 std::string_view WithoutLeadingBlanks(std::string_view text) {
