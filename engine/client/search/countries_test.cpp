@@ -459,7 +459,7 @@ TEST_F(Countries, ADanishDoorIsToldWithItsFloor) {
   Expect("DNK", "", {},
          {{"Havnegade 7, stuen tv, Prøveby", "R9 Havnegade 7, st tv|1099 Prøveby"},
           {"Havnegaed 7, st tv, Prøeby", "R9 Havnegade 7, st tv|1099 Prøveby"},
-          {"Havnegade no. 9, Prøveby", "R9 Havnegade 9|1099 Prøveby"},
+          {"Havnegade nr. 9, Prøveby", "R9 Havnegade 9|1099 Prøveby"},
           {"Havnegade 7 st th Proeveby", "R9 Havnegade 7, st th|1099 Prøveby"},
           {"1099 Havnegade 7 1 tv, Prøveby", "R9 Havnegade 7, 1 tv|1099 Prøveby"},
           // Number 9 has no floors, but number 7 has.
