@@ -348,6 +348,23 @@ Reading WithPlainNumbers(const Source& source) {
   return WithOtherTexts(source.line, in_digits);
 }
 
+// "Musterstadt-Beispielhausen" is a town with its district.
+Reading WithHyphensParted(const Source& source) {
+  Reading reading = source.line;
+  bool is_other = false;
+  for (const uint16_t term : source.search.UnknownAsTyped()) {
+    std::string& text = reading.terms[term].text;
+    for (size_t at = text.find('-'); at != text.npos; at = text.find('-', at + 1)) {
+      const bool joins_names = at > 0 && kernel::IsAnyLetter(text[at - 1]) &&
+                               kernel::IsAnyLetter(kernel::CharAt(text, at + 1));
+      if (joins_names) text[at] = ' ';
+      is_other |= joins_names;
+    }
+  }
+  reading.only_if_all_fits = true;
+  return is_other ? reading : Reading();
+}
+
 // People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.
 Reading WithCedexBelow(const Source& source) {
   constexpr std::string_view kCedex = "cedex";
@@ -492,6 +509,8 @@ constexpr Way kWays[] = {
     {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
     // 25/2 high street anytown
     {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
+    // hauptstr. 5, musterstadt-beispielhausen
+    {"hyphen between places", Step::kAsTyped, Cut::kAnew, WithHyphensParted, Found::kWhole},
     // 500 fifth ave; a 5th St that is found first lacks the "ave"
     {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
     // 5 south lake shore dr

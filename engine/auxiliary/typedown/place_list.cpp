@@ -211,6 +211,12 @@ KXStatus SearchInOtherWords(Task& task, TIXSearchRequest& search, std::string& s
     if (search.total > 0) return 0;
   }
   search.text = task.request.text;
+  RETURN_IF_ERROR(SearchByParts(task, search));
+  if (search.total > 0 || task.request.text.find('-') == task.request.text.npos) return 0;
+  // "Musterstadt-Beispielhausen" is a town with its district.
+  spelt_out = task.request.text;
+  std::ranges::replace(spelt_out, '-', ' ');
+  search.text = spelt_out;
   return SearchByParts(task, search);
 }
 
