@@ -164,16 +164,21 @@ std::string WithUnitApart(const TypedNumbers& numbers) {
   const auto unit = std::ranges::find_if(
       all, [&](const Number& number) { return MustStandApart(numbers, number); });
   const bool may_have_postcode = HasPlainUnits(numbers) && all.size() > 1;
-  if (unit == all.end() || (numbers.AreAll() && !may_have_postcode)) return {};
-
+  if (unit == all.end()) return {};
   const Number* door = DoorOf(numbers, *unit);
+  const std::string floor_and_door =
+      door != nullptr ? std::string(unit->value).append(" ").append(door->value) : std::string();
+  // "2 4" for "2. sal 4"
+  const bool is_spelt_out = all.size() == 2 && !unit->word.empty();
+  if (numbers.AreAll() && !may_have_postcode) return is_spelt_out ? floor_and_door : std::string();
+
   std::string_view before = numbers.Before(*unit),
                    rest = BehindSide(numbers, door != nullptr ? *door : *unit);
   if (unit->counts == Counts::kFloor && door == nullptr) TakeNameOfFlat(numbers, before, rest);
   if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
   std::string own(before.end(), rest.begin());
   if (door != nullptr) {
-    own = std::string(unit->value).append(" ").append(door->value);
+    own = floor_and_door;
   } else if (HasPlainUnits(numbers)) {
     own = unit->value;
   } else if (unit->word == "#") {

@@ -221,7 +221,7 @@ class Reader {
     // "st" may also begin the name of a saint.
     const bool is_clear = !kernel::EqualFold(UsualName(habits_, word.text), word.text) ||
                           (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
-    const bool is_low = Is(WordKind::kDoor, next.text) || (is_clear && next.text.empty());
+    const bool is_low = IsDoor(next.text) || (is_clear && next.text.empty());
     if (is_low && habits_.number_follows_street) {
       Add(Counts::kFloor, word.start, word.end, {.value = word.text});
       return ReadSide(word);
@@ -236,12 +236,21 @@ class Reader {
                : 0;
   }
 
-  // The "th" or "dcha" behind a floor.
+  // "th" and, where floors have sides, the 4 and 3b of those that have more doors. No postcode is
+  // that short.
+  bool IsDoor(std::string_view word) const {
+    constexpr size_t kMostDigits = 3;
+    const size_t digits = DigitsAt(word);
+    const bool has_number = digits > 0 && digits <= kMostDigits &&
+                            (digits == word.size() || IsLetter(word.substr(digits)));
+    return Is(WordKind::kDoor, word) || (habits_.has_sides && has_number);
+  }
+
+  // The "th", "dcha" or 4 behind a floor.
   size_t ReadSide(const Word& floor) {
     const Word side = WordFrom(floor.end);
-    return Is(WordKind::kDoor, side.text)
-               ? Add(Counts::kDoor, side.start, side.end, {.value = side.text})
-               : floor.end;
+    return IsDoor(side.text) ? Add(Counts::kDoor, side.start, side.end, {.value = side.text})
+                             : floor.end;
   }
 
   // The 12 of "#12 High Street", but not that of "#12, 30 High Street" or "30 High Street #12".
@@ -302,7 +311,7 @@ class Reader {
     if (!IsFloor(floor.text)) return false;
     const std::string_view behind = Next(floor).text;
     const std::string_view ending = number.text.substr(DigitsAt(number.text));
-    return IsOrdinal(number, floor) || Is(WordKind::kOrdinalEnding, ending) ||
+    return IsOrdinal(number, floor) || Is(WordKind::kOrdinalEnding, ending) || IsDoor(behind) ||
            !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
   }
 
@@ -341,10 +350,30 @@ class Reader {
     return Add(Counts::kHouse, word.start, second.end, {.value = first, .last = second.text});
   }
 
-  // A floor with the side or letter that says which door it is.
+  // Whether the number stands directly behind a street's: the 2 of "Havnegade 7, 2.", but not the 7
+  // of "1099 Havnegade 7".
+  bool AdjoinsHouse(const Word& word) const {
+    if (numbers_.All().empty()) return false;
+    const std::string_view before = numbers_.All().back().whole;
+    return numbers_.All().back().counts == Counts::kHouse &&
+           kernel::HasLetter({text_.begin(), before.begin()}) &&
+           !kernel::HasAlnum({before.end(), text_.begin() + word.start});
+  }
+
+  // A floor with the side, number or letter that says which door it is.
   size_t ReadFloorWithDoor(const Word& word, const Word& next) {
     const size_t digits = DigitsAt(word.text);
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
+    // "Havnegade 7, 2." and "Havnegade 7, 2. 4", and "2. 4" by itself
+    constexpr size_t kMostDigits = 2;
+    const bool may_be_floor =
+        habits_.has_sides && ending.empty() && digits <= kMostDigits && !IsFloor(next.text);
+    const bool has_only_door =
+        word.start == 0 && IsDoor(next.text) && WordFrom(next.end).text.empty();
+    if (may_be_floor && (has_only_door || AdjoinsHouse(word))) {
+      Add(Counts::kFloor, word.start, word.end, {.value = value});
+      return ReadSide(word);
+    }
     // "1. th", "1 th" and "1th"; but the 7 of "Havnegade 7 th" is the house.
     if (habits_.has_sides && ending.empty() && Is(WordKind::kDoor, next.text)) {
       const bool is_house = word.start > 0 && numbers_.House() == nullptr;

@@ -295,6 +295,7 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
 
 bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView map) {
   const house_numbers::Habits& habits = *instance.options.habits;
+  if (habits.has_sides) return false;  // the 2 of "Havnegade 7, 2." is one
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
     const std::string_view text = instance.request.tokens[entry.token].text;
     const size_t last = entry.characters.last;
