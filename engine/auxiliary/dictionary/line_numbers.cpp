@@ -15,14 +15,15 @@ constexpr size_t kMostLetters = 16;  // that a line may have beside its numbers
 
 }  // namespace
 
-// Of "13 bis rue Haute" and "51 G Maple Rd" the dictionary sets but the digits aside, and "17 b" as
-// "17b".
+// Of "13 bis rue Haute" and "51 G Maple Rd" the dictionary sets but the digits aside, "17 b" as
+// "17b", and "17a-c" as "17ac".
 const LineNumbers::Number* LineNumbers::NumberAside(size_t term) const {
   const std::string_view aside = matches_[term].non_indexed_word;
   const std::span<const Number> numbers = Of(term).All();
   const auto number = std::ranges::find_if(numbers, [&](const Number& each) {
     return each.value == aside || each.whole == aside ||
-           std::string(each.value).append(each.addition) == aside;
+           std::string(each.value).append(each.addition) == aside ||
+           std::string(each.value).append(each.addition).append(each.last) == aside;
   });
   return number != numbers.end() ? &*number : nullptr;
 }

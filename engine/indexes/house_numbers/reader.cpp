@@ -470,12 +470,26 @@ class Reader {
     if (has_letter || is_addition) house.addition = has_letter ? ending : number;
   }
 
+  // Whether that is the ending of "12a-c" or "12a-12c": several houses, from 12a on.
+  bool IsRangeOfLetters(std::string_view ending) const {
+    const char first = CharAt(ending, 0), last = CharAt(ending, 2);
+    const bool has_later = ending.size() == 3 && IsAnyLetter(last) &&
+                           kernel::FoldUpper(first) < kernel::FoldUpper(last);
+    return habits_.hyphen == Hyphen::kRange && IsAnyLetter(first) && CharAt(ending, 1) == '-' &&
+           (IsDigit(last) || has_later);
+  }
+
   size_t ReadHouse(const Word& word) { return ReadHouse(word, word.start); }
   size_t ReadHouse(const Word& word, size_t start) {
     const size_t digits = DigitsAt(word.text);
     Number house{.value = word.text.substr(0, digits)};
     std::string_view ending = word.text.substr(digits);
     const size_t second = ending.find('-') + 1;
+    if (IsRangeOfLetters(ending)) {
+      house.value = word.text.substr(0, digits + 1);
+      house.last = ending.substr(second);
+      return Add(Counts::kHouse, start, word.end, house);
+    }
     if (second > 0 && IsDigit(CharAt(ending, second))) {
       AddSecond(ending, second, house);
       return Add(Counts::kHouse, start, word.end, house);
