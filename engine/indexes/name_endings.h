@@ -20,4 +20,13 @@ inline std::string WithEndingInFull(const settings::Habits& habits, std::string_
   return std::string(text.substr(0, last)) + habits.words.InData(*row);
 }
 
+// "Haupt" for "Hauptstraße", where the type is the end of the name. Empty for any other text.
+inline std::string_view WithoutTypeEnding(const settings::Habits& habits, std::string_view street) {
+  for (size_t start = 1; start < street.size(); ++start) {
+    const std::string_view ending = street.substr(start);
+    if (habits.words.Has(settings::WordKind::kTypeEnding, ending)) return street.substr(0, start);
+  }
+  return {};
+}
+
 }  // namespace indexes

@@ -610,7 +610,7 @@ TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {
 TEST_F(Countries, AStreetThatTheDataLackIsNotTakenForItsNeighbour) {
   Expect("DEU", "", {},
          {{"Hauptstr. 2a, 05999 Musterstadt", "R9 Hauptstraße 2a|05999 Musterstadt"},
-          {"Haupstrasse 3, 05999 Musterstadt", "R5 Hauptstraße 3|05999 Musterstadt"},
+          {"Haupstrasse 3, 05999 Musterstadt", "R9 Hauptstraße 3|05999 Musterstadt"},
           {"Bahnhofstr. 4, 05998 Musterstadt", "R5 Bahnhofstraße 4|05999 Musterstadt"},
           {"Gartenstr. 3, 05999 Musterstadt", "P5 05999 Musterstadt [Gartenstr. 3]"},
           {"Gartenstr. 3, Beispielhausen", "O5 Beispielhausen|Musterstadt [Gartenstr. 3]"}});

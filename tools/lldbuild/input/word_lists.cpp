@@ -234,14 +234,20 @@ class WordLists {
     if (initials.size() > 1) filters_.Add(forms.front(), "S0,S," + Joined(initials));
   }
 
-  // "straße,str.,str": the ending of a longer word. A letter is one only with its full stop.
+  // "straße,str.,str": the ending of a longer word, from which some part it. A letter is one only
+  // with its full stop, and by itself an initial.
   void MakeFilterOfEnding(const Forms& forms) {
-    std::string row = "S0,D," + kernel::Lower(forms.front());
+    if (filters_.Has(forms.front())) return;
+    std::string joined = "S0,D," + kernel::Lower(forms.front()), apart = "S0,SEM," + forms.front();
+    const size_t without_forms = apart.size();
     for (const std::string& form : std::span(forms).subspan(1)) {
-      row += "," + kernel::Lower(form) + ".";
-      if (form.size() > 1) row += "," + kernel::Lower(form);
+      joined += "," + kernel::Lower(form) + ".";
+      if (form.size() == 1) continue;
+      joined += "," + kernel::Lower(form);
+      apart += "," + form + ".," + form;
     }
-    if (forms.size() > 1 && !filters_.Has(forms.front())) filters_.Add(forms.front(), row);
+    if (forms.size() > 1) filters_.Add(forms.front(), joined);
+    if (apart.size() > without_forms) filters_.Add(forms.front(), apart);
   }
 
   void MakeStreetTypes(const Forms& forms) {

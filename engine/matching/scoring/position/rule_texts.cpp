@@ -6,6 +6,7 @@
 #include "engine/client/support/element_texts.h"
 #include "engine/client/support/numbers.h"
 #include "engine/indexes/house_numbers/comparison.h"
+#include "engine/indexes/name_endings.h"
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/text/premise_range.h"
 #include "engine/matching/core/text/text_compare.h"
@@ -20,6 +21,8 @@
 
 namespace matching {
 namespace {
+
+constexpr uint32_t kUpperCase = 2;  // of kernel::Fold
 
 // The element's text and the input mapped to it. They last until the next are made.
 struct TermTexts {
@@ -152,6 +155,16 @@ void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
   if (type && !SLGTextHasStreetDescriptor(instance, texts.typed)) texts.known.resize(type->offset);
 }
 
+// Whether the names without their types are as near as that: Hauptstraße may be offered for
+// "Hauptweg", of which only "Haupt" has found its place, and for "Hauptstr".
+bool KeepsWithoutTypes(const house_numbers::Habits& habits, const TermTexts& texts,
+                       const settings::ItemConstraint& rule) {
+  const std::string_view known = indexes::WithoutTypeEnding(habits, texts.known),
+                         typed = indexes::WithoutTypeEnding(habits, texts.typed);
+  return !known.empty() &&
+         CountSlips(known, typed.empty() ? std::string_view(texts.typed) : typed) <= rule.distance;
+}
+
 bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
                      bool in_all_forms) {
   TermTexts texts(term, term.element);
@@ -161,8 +174,10 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
     return false;
   }
   const bool lacks_much = texts.known.size() > texts.typed.size() + rule.distance;
-  if (term.element.object == datafiles::kStreet && lacks_much && rule.cap == kLowConfidence)
-    DropUntypedType(term.instance, texts);
+  const bool limits_street =
+      term.element.object == datafiles::kStreet && rule.cap == kLowConfidence;
+  if (limits_street && lacks_much) DropUntypedType(term.instance, texts);
+  if (limits_street && KeepsWithoutTypes(*term.instance.options.habits, texts, rule)) return true;
   // Kildare stands for Co. Kildare, and Sussex for East Sussex.
   const bool is_region = term.element.object == datafiles::kPlace && term.element.level == 0;
   if (is_region && NamesRegion(term.instance, texts.known, texts.typed)) return true;
@@ -172,9 +187,16 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
                                  rule);
   }
   texts.KeepAlphanumerics();
-  // The client may have taken the accents off the input, which is no typing error.
+  // The client may have taken the accents off the input, or written MUEHL for Mühl, which is no
+  // typing error.
+  const auto language = static_cast<uint16_t>(term.instance.tables.common->language);
+  const std::string spelt_out =
+      kernel::HasAccents(texts.known) ? kernel::Fold(kUpperCase, language, texts.known) : "";
   texts.Change(
       [](std::string& text) { std::ranges::transform(text, text.begin(), kernel::FoldUpper); });
+  if (SLGTextWithinDistance(texts, SLHEditDistance, rule)) return true;
+  if (spelt_out.empty() || spelt_out == texts.known) return false;
+  texts.known = spelt_out;
   return SLGTextWithinDistance(texts, SLHEditDistance, rule);
 }
 
@@ -211,7 +233,6 @@ enum class Writing { kAsTyped, kInFormsOfData };
 // The client sends accented letters as plain ones, and some as two: Bækkevej as BAEKKEVEJ, which is
 // not Bakkevej. Who has no umlauts may type Muhlweg for Mühlweg.
 bool IsSameText(const RuleTerm& term, std::string_view known, std::string_view typed) {
-  constexpr uint32_t kUpperCase = 2;
   if (!kernel::HasAccents(known) || kernel::HasAccents(typed))
     return kernel::EqualFold(known, typed);
   const auto language = static_cast<uint16_t>(term.instance.tables.common->language);

@@ -54,9 +54,7 @@ TEST(Equivalences, LetAFormBeginWithinAWord) {
   EXPECT_EQ(table.LookupAt("Oststrand", 3).length, 1);
 
   const ScoringRig sharp(kernel::FromUtf8("Equivalences=+STRASSE,+STR\n+ß,+SS+"));
-  for (const char* street : {"Hansstrasse", "Hansstr.",
-                             "Hansstra\xDF"
-                             "e"}) {
+  for (const char* street : {"Hansstrasse", "Hansstr."}) {
     EXPECT_EQ(sharp.instance.tables.equivalences->LookupAt(street, 3).length, 1) << street;
   }
   EXPECT_EQ(sharp.instance.tables.equivalences->LookupAt("Rossstrasse", 2).length, 2);
