@@ -157,10 +157,11 @@ std::span<const LineNumbers::Number> LineNumbers::ReadLeft(size_t term, std::str
       number.counts = Counts::kHouse;
       number.addition = ending;
     }
-    // The 2 of "2, 14 High Street", and the 10 of "Shed 10", a word that only the data know.
+    // The 2 of "2, 14 High Street", and the 10 of "Shed 10", a word that only the data know. That
+    // of "Havnegade 7, 2" is a floor.
     const bool is_unit = number.counts == Counts::kHouse && (is_lone_unit || is_of_unit);
     if (!is_unit) continue;
-    number.counts = Counts::kUnit;
+    number.counts = task_.instance.habits->has_sides ? Counts::kFloor : Counts::kUnit;
     if (*line.house == &number) line.house = nullptr;
   }
   return {first, end};

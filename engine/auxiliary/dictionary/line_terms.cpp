@@ -168,19 +168,25 @@ std::string WithUnitApart(const TypedNumbers& numbers) {
   const bool may_have_postcode = HasPlainUnits(numbers) && all.size() > 1;
   if (unit == all.end()) return {};
   const Number* door = DoorOf(numbers, *unit);
-  const std::string floor_and_door =
-      door != nullptr ? std::string(unit->value).append(" ").append(door->value) : std::string();
-  // "2 4" for "2. sal 4"
-  const bool is_spelt_out = all.size() == 2 && !unit->word.empty();
-  if (numbers.AreAll() && !may_have_postcode) return is_spelt_out ? floor_and_door : std::string();
+  // As the data have "2. sal 4": 2 4. Where floors have sides, they have "2. sal" as 2, too.
+  const Habits& habits = numbers.ReadBy();
+  std::string floor;
+  if (door != nullptr || (habits.has_sides && unit->counts == Counts::kFloor)) {
+    floor = house_numbers::UsualName(habits, unit->value);
+  }
+  if (door != nullptr) floor.append(" ").append(house_numbers::UsualName(habits, door->value));
+  if (numbers.AreAll() && !may_have_postcode) {
+    const bool is_all = all.size() == (door != nullptr ? 2 : 1);
+    return is_all && !unit->word.empty() ? floor : std::string();
+  }
 
   std::string_view before = numbers.Before(*unit),
                    rest = BehindSide(numbers, door != nullptr ? *door : *unit);
   if (unit->counts == Counts::kFloor && door == nullptr) TakeNameOfFlat(numbers, before, rest);
   if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
   std::string own(before.end(), rest.begin());
-  if (door != nullptr) {
-    own = floor_and_door;
+  if (!floor.empty()) {
+    own = floor;
   } else if (HasPlainUnits(numbers)) {
     own = unit->value;
   } else if (unit->word == "#") {
@@ -457,6 +463,8 @@ KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text, bool fil
                          Line* line) {
   *line = {};
   if (text.empty()) return 0;
+  const std::string with_door = house_numbers::WithDoorAtFloor({*rules.habits, text});
+  if (!with_door.empty()) text = with_door;
   const std::string& separators = rules.brenvik->termSeparators;
   for (size_t start = 0; start < text.size();) {
     const size_t end = std::min(text.find_first_of(separators, start), text.size());

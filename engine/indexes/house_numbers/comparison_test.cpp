@@ -69,6 +69,9 @@ TEST(Comparison, TellsTheAddressFromItsNeighbours) {
       {"SGP", "Contoh Avenue 3 35", "P11:35; S11:Contoh^Avenue^3", "silent whole"},
       {"DNK", "Havnegade 7, 1. th", "P11:7; P21:1; P31:th", "whole whole whole"},
       {"DNK", "Havnegade 7, 1. th", "P11:7; P21:3; P31:th", "whole another another"},
+      {"DNK", "Havnegade 7, 2. 4", "P11:7; P21:2; P31:4", "whole whole whole"},
+      {"DNK", "Havnegade 7, 2. 4", "P11:7; P21:4; P31:2", "whole another another"},
+      {"DNK", "Havnegade 7, 2. 2", "P11:7; P21:2", "whole whole silent"},
       {"ESP", "Calle Mayor 2, 2\xBA dcha", "P11:2; P21:2\xBA^A", "whole another another"},
       {"ESP", "Calle Mayor 2, 2\xBA A", "P11:2; P21:2\xBA^A", "whole whole whole"},
       // A number, a letter and a unit's word may belong to names.

@@ -152,9 +152,11 @@ void WriteOutFractions(std::string& text);
 // "Gracht 12-3" for "Gracht 12, 3 hoog", where a house has such additions. Empty for any other
 // text.
 std::string WithFloorAsAddition(const TypedNumbers& numbers);
-// "Level 2" for "2nd Level" and "Second Level", and "st tv" for "stuen tv". Empty for any other
-// text.
+// "Level 2" for "2nd Level" and "Second Level", and "st tv" for "stuen venstre". Empty for any
+// other text.
 std::string WithUsualFloor(const TypedNumbers& numbers);
+// "Havnegade 7, 2. sal 4" for "Havnegade 7, 2. sal, 4". Empty for any other text.
+std::string WithDoorAtFloor(const TypedNumbers& numbers);
 // "Flat 1, 12 High Street" for "Flat One, Twelve High Street" and "Flat1, 12High Street". The
 // first word of a name may be one too, "Seven Oaks", so only the data tell. Empty for any other
 // text.

@@ -85,6 +85,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DNK", "1099 Havnegade 7b, 2. sal 4, Stad", "house 1099, house 7 +b, floor 2, door 4"},
       {"DNK", "Havnegade 7 stuen 12, 1099 Stad", "house 7, floor stuen, door 12, house 1099"},
       {"DNK", "2. 4", "floor 2, door 4"},
+      {"DNK", "2. sal d\xF8r 4", "floor 2, door 4"},
+      {"DNK", "Havnegade 7, 2. sal t.h.", "house 7, floor 2, door t.h"},
       {"DNK", "Havnegade 7 1099 Stad", "house 7, house 1099"},
       {"DEU", "Hauptstr. 12a-c", "house 12a to c"},
       {"GBR", "12A-12C High St", "house 12A to 12C"},

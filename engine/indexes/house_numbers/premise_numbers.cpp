@@ -164,6 +164,17 @@ LL2MatchItem ItemOf(const DDFElementCode& element, const LL2Level& level,
           .member = member};
 }
 
+// Whether that level can have the number. Where floors have sides the data keep the doors below the
+// floors, and the 2 of "2. 4" is no door on the first floor.
+bool MayBeAtLevel(const Question& asked, uint16_t level) {
+  constexpr uint16_t kFloors = 1;
+  const bool is_number = IsDigit(kernel::CharAt(asked.typed.value, 0));
+  if (!asked.line.habits->has_sides || !is_number) return true;
+  return asked.typed.counts == Counts::kFloor  ? level == kFloors
+         : asked.typed.counts == Counts::kDoor ? level > kFloors
+                                               : true;
+}
+
 // The best answer of the runs whose elements are wanted.
 template <typename Wants>
 Answer AnswerOfRuns(const Question& asked, Wants wants) {
@@ -206,11 +217,13 @@ Answer OwnNumber(const Question& asked) {
 }
 
 Answer Unit(const Question& asked) {
-  Answer best =
-      AnswerOfRuns(asked, [](const DDFElementCode& element) { return element != kOwnNumber; });
+  Answer best = AnswerOfRuns(asked, [&](const DDFElementCode& element) {
+    return element != kOwnNumber && MayBeAtLevel(asked, element.level);
+  });
   const LL2Object* premise = asked.address.FindObject(datafiles::kPremise);
   if (premise == nullptr) return best;
   for (const LL2Level& level : premise->levels) {
+    if (!MayBeAtLevel(asked, level.number)) continue;
     for (const LL2Tag& tag : level.tags) {
       const DDFElementCode element = {datafiles::kPremise, level.number, tag.number};
       const std::string_view name = FirstName(tag.sTagData), word = Runs{name}.Next();

@@ -246,9 +246,12 @@ class Reader {
     return Is(WordKind::kDoor, word) || (habits_.has_sides && has_number);
   }
 
-  // The "th", "dcha" or 4 behind a floor.
+  // The "th", "dcha", 4 or "dør 4" behind a floor.
   size_t ReadSide(const Word& floor) {
-    const Word side = WordFrom(floor.end);
+    const Word side = WordFrom(floor.end), number = Next(side);
+    if (habits_.has_sides && IsUnit(side.text) && IsDoor(number.text)) {
+      return Add(Counts::kDoor, side.start, number.end, {.value = number.text});
+    }
     return IsDoor(side.text) ? Add(Counts::kDoor, side.start, side.end, {.value = side.text})
                              : floor.end;
   }

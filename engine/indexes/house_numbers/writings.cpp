@@ -237,8 +237,15 @@ std::string WithFloorAsAddition(const TypedNumbers& numbers) {
 }
 
 std::string WithUsualFloor(const TypedNumbers& numbers) {
-  const Number* floor = numbers.Find(Counts::kFloor);
+  const Number *floor = numbers.Find(Counts::kFloor), *door = numbers.Find(Counts::kDoor);
   if (floor == nullptr) return {};
+  const std::string_view side =
+      door != nullptr ? UsualName(numbers.ReadBy(), door->value) : std::string_view();
+  if (door != nullptr && !kernel::EqualFold(side, door->whole)) {
+    const std::string with_side = Replaced(numbers.Text(), door->whole, side);
+    const std::string with_both = WithUsualFloor({numbers.ReadBy(), with_side});
+    return with_both.empty() ? with_side : with_both;
+  }
   const std::string_view usual = UsualName(numbers.ReadBy(), floor->value), text = numbers.Text();
   const bool is_behind = floor->word.data() > floor->value.data() && IsDigit(CharAt(usual, 0)) &&
                          IsAnyLetter(CharAt(floor->word, 0));
@@ -246,6 +253,13 @@ std::string WithUsualFloor(const TypedNumbers& numbers) {
   if (!is_behind && !is_other) return {};
   return Replaced(text, floor->whole,
                   std::string(floor->word).append(is_behind ? " " : "").append(usual));
+}
+
+std::string WithDoorAtFloor(const TypedNumbers& numbers) {
+  const Number* door = numbers.Find(Counts::kDoor);
+  if (door == nullptr || door == numbers.All().data()) return {};
+  const std::string_view between(door[-1].whole.end(), door->whole.begin());
+  return between.find(',') != between.npos ? Replaced(numbers.Text(), between, " ") : std::string();
 }
 
 std::string WithPlainNumbers(const Habits& habits, std::string_view text) {
