@@ -447,8 +447,11 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
                        (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
   if (is_plot) {
-    const std::string name = std::string(between).append(between.empty() ? "" : " ");
-    AppendPart(address_.plot, name + std::string(number.whole));
+    const std::string_view word = number.word.empty() ? counted : std::string_view();
+    AddName(between.substr(0, between.size() - word.size()),
+            has_house ? Sign::kBehindNumber : Sign::kNone);
+    AppendPart(address_.plot,
+               std::string(word).append(word.empty() ? "" : " ").append(number.whole));
     before_ = nullptr;
     return false;
   }
@@ -496,12 +499,14 @@ size_t BuildingReader::StartOfNote(std::string_view text, size_t from, const Num
     return is_note ? start_of(rest) : text.size();
   }
   const bool follows_street = names_.HasStreet();
-  if (!name.empty() && follows_street) {
+  const bool follows_name = !name.empty() && !names_.Last().empty();
+  if (follows_name && !streets_.HasType(name)) {
+    const bool has_whole_address = follows_street && !address_.number.empty();
     const bool is_note =
-        (!says_what_it_counts && !address_.number.empty() && !streets_.HasType(name)) ||
-        IsRemark(name, names_.Last());
-    return is_note ? start_of(name) : text.size();
+        (has_whole_address && !says_what_it_counts) || IsRemark(name, names_.Last());
+    if (is_note) return start_of(name);
   }
+  if (follows_name && follows_street) return text.size();
   // Behind the whole address a mere number needs a street of its own.
   const bool has_address = !address_.number.empty() && (follows_street || !name.empty());
   if (!has_address || says_what_it_counts) return text.size();
@@ -525,8 +530,11 @@ size_t BuildingReader::EndOfStreet(std::string_view text) const {
     const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
     const std::string_view word = kernel::TakeWord(rest);
     const bool may_end = !rest.empty() || words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
-    if (may_end && !words_.MayEndName(word) && !indexes::EndsInNumberedRoad(habits_, name) &&
-        IsRemark(word, name)) {
+    // "2nd house on left"
+    const bool is_note =
+        IsRemark(word, name) || (kernel::IsDigit(word[0]) && !country_.number_follows_street);
+    if (may_end && is_note && !words_.MayEndName(word) &&
+        !indexes::EndsInNumberedRoad(habits_, name)) {
       return name.size();
     }
   }

@@ -232,8 +232,8 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool is_note = Has(WordKind::kRemark, word) || is_denial ||
                          (Has(WordKind::kBeside, word) && !is_beside_number(at));
     if (is_note) return std::min(start, at);
-    // "no longer" and "new tenant"
-    const bool stands_alone = !Has(WordKind::kArticle, word) && !Has(WordKind::kNumber, word);
+    // "new tenant" and "under refurbishment"
+    const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word);
     start = stands_alone ? text.size() : std::min(start, at);
   }
   return text.size();
