@@ -1,6 +1,7 @@
 #include "kernel/ini/merging.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <set>
 #include <unordered_set>
@@ -20,11 +21,12 @@ namespace kernel {
 namespace {
 
 using Lines = SectionKeys::Lines;
+using Names = std::unordered_set<std::string, HashNoCase, SameNoCase>;
 
 // Those of `first` as they are written there, and then what only `second` has.
 Lines KeysOf(const KXIni& first, const KXIni& second, const std::string& section) {
   Lines keys = IniKeys(first, section.c_str());
-  const std::unordered_set<std::string, HashNoCase, SameNoCase> known(keys.begin(), keys.end());
+  const Names known(keys.begin(), keys.end());
   for (std::string& key : IniKeys(second, section.c_str())) {
     if (!known.contains(key)) keys.push_back(std::move(key));
   }
@@ -36,23 +38,36 @@ std::optional<std::string> SectionText(KXIni view, const std::string& section) {
   return text != nullptr ? std::optional<std::string>(text.get()) : std::nullopt;
 }
 
+// Each new entry comes to stand where it stands in `edited`. Anybody may have made a list of any
+// length, so no entry is looked for among all others.
 Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool has_ids) {
-  const auto lacks = [](const Lines& lines, const std::string& line) {
-    return std::ranges::count(lines, line) == 0;
-  };
+  using Entries = std::unordered_set<std::string>;
+  const Entries in_origin(origin.begin(), origin.end()), in_edited(edited.begin(), edited.end());
   std::erase_if(current, [&](const std::string& line) {
-    return line.empty() || (lacks(edited, line) && !lacks(origin, line));
+    return line.empty() || (in_origin.contains(line) && !in_edited.contains(line));
   });
+  Entries known(current.begin(), current.end());
+  std::vector<size_t> added;
+  Names new_ids;
   for (size_t place = 0; place < edited.size(); ++place) {
     const std::string& line = edited[place];
-    if (!lacks(origin, line) || !lacks(current, line) || (line.empty() && !current.empty()))
-      continue;
-    std::erase_if(current, [&](const std::string& other) {
-      return has_ids && EqualNoCase(FirstField(other), FirstField(line)) && lacks(edited, other);
-    });
-    current.insert(current.begin() + std::min(place, current.size()), line);
+    const bool says_nothing = line.empty() && !known.empty();
+    if (in_origin.contains(line) || says_nothing || !known.insert(line).second) continue;
+    added.push_back(place);
+    new_ids.emplace(FirstField(line));
   }
-  return current;
+  std::erase_if(current, [&](const std::string& line) {
+    return has_ids && !in_edited.contains(line) && new_ids.contains(FirstField(line));
+  });
+
+  Lines merged;
+  auto rest = current.begin();
+  for (const size_t place : added) {
+    while (merged.size() < place && rest != current.end()) merged.push_back(std::move(*rest++));
+    merged.push_back(edited[place]);
+  }
+  std::move(rest, current.end(), std::back_inserter(merged));
+  return merged;
 }
 
 // Beside a mapping GBRA, GBRAComment is no key of GBR, but GBRAddressLine1 is.
@@ -134,13 +149,14 @@ KXStatus KeepHotKeys(const KXIni& keeper, const KXIni& remover, const KXIni& mer
   };
   SectionKeys target(merged, KXDefaultSection());
   Lines lines = target.All(kHotKeyList);
+  Names taken;
+  for (const std::string& line : lines) taken.emplace(HotKeyLine::Parse(line).key);
   for (const std::string& line : SectionKeys(keeper, KXDefaultSection()).All(kHotKeyList)) {
     const HotKeyLine kept = HotKeyLine::Parse(line);
-    const bool is_taken = std::ranges::any_of(lines, [&](const std::string& other) {
-      return EqualNoCase(HotKeyLine::Parse(other).key, kept.key);
-    });
+    const bool is_taken = taken.contains(kept.key);
     if (is_taken || has_layout(remover, kept) || !has_layout(merged, kept)) continue;
     lines.push_back(line);
+    taken.emplace(kept.key);
   }
   return target.Set(kHotKeyList, lines);
 }
@@ -184,11 +200,10 @@ KXStatus LeaveCommonKeys(const KXIni& text, const KXIni& other, const std::strin
     Lines lines = own.All(key);
     const Lines known = theirs.All(key);
     if (FindSharedList(key)) {
-      std::erase_if(lines, [&](const std::string& line) {
-        return std::ranges::none_of(known, [&](const std::string& entry) {
-          return EqualNoCase(SubjectOf(key, entry), SubjectOf(key, line));
-        });
-      });
+      Names subjects;
+      for (const std::string& entry : known) subjects.emplace(SubjectOf(key, entry));
+      std::erase_if(
+          lines, [&](const std::string& line) { return !subjects.contains(SubjectOf(key, line)); });
     } else if (known.empty() && !kept.contains(Upper(key))) {
       lines.clear();
     }
