@@ -263,6 +263,23 @@ TEST_F(MailingList, NobodyIsCalledDeadForAnother) {
   }
 }
 
+// Lists have "Master" and "Parents of" in the column for titles.
+TEST_F(MailingList, BesideHisTitleAnyWordTellsSomebodyFromTheDead) {
+  const TestClient client(
+      Setup("Suppression=GBRMOR,1\nInputLineCount=6\nInputLine1=N23\nInputLine2=N21\n"
+            "InputLine3=N11\nInputLine4=P00,S00,O00\nInputLine5=L00\nInputLine6=C11\n"));
+  for (const Row& row : std::initializer_list<Row>{{"", "GBRMOR,1"},
+                                                   {"Mr", "GBRMOR,1"},
+                                                   {"Brigadier", "GBRMOR,1"},
+                                                   {"Master", ""},
+                                                   {"Mr Jnr", ""},
+                                                   {"Parents of", ""}}) {
+    const std::string typed =
+        std::string(row.input) + ",John,Specimen,7 Station Road,Anytown,AB1 3EF";
+    EXPECT_EQ(Passed(client, typed), row.expected) << row.input;
+  }
+}
+
 TEST_F(MailingList, TheClientSaysHowWideAndHowLongADeathCounts) {
   for (const Row& row : std::initializer_list<Row>{
            {"SpecifyPeriod=No\n", ";"},

@@ -91,22 +91,22 @@ class NameReader {
     }
     word.is_another = std::exchange(names_another_, false);
     typed_.several_people |= word.is_another;
-    if (IsTitle(word)) {
+    const bool may_be_title = MayBe(kTitle);
+    const std::optional<char> gender = may_be_title ? GenderOfTitle(word.text) : std::nullopt;
+    // In a column of titles any other word tells somebody from a namesake: "Master", "Parents of".
+    const bool is_no_title = may_be_title && !word.may_be_surname && !word.may_be_forename;
+    const bool is_generation =
+        words_.Has(WordKind::kGeneration, word.text) && !typed_.words.empty();  // but "JR Specimen"
+    if (gender) {
+      word.gender = *gender;
       AddTitle(std::move(word));
-    } else if (words_.Has(WordKind::kGeneration, word.text) &&
-               !typed_.words.empty()) {  // but "JR Specimen"
+    } else if (is_no_title || is_generation) {
       typed_.has_generation = true;
     } else {
       word.kind = KindOf(word);
       typed_.several_people |= begins_another_;
       typed_.words.push_back(std::move(word));
     }
-  }
-
-  bool IsTitle(NameWord& word) const {
-    const std::optional<char> gender = GenderOfTitle(word.text);
-    word.gender = gender.value_or(kAnyGender);
-    return MayBe(kTitle) && (gender || !(word.may_be_surname || word.may_be_forename));
   }
 
   // "Mr Mrs" and "Mrs Miss" are two people, "Mr J Specimen Esq" is one.
