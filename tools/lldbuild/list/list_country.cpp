@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/settings/counties.h"
 #include "engine/tokeniser/regions.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace lldbuild {
+
+using settings::WithoutCounty;
 
 namespace {
 
@@ -137,14 +140,6 @@ constexpr ListCountry kCountries[] = {
      .small_words = " aan bij de den der en het in op te ten ter van voor ",
      .number_follows_street = true}};
 
-// "Cork" for "Co. Cork", "Co.Cork" and "County Cork".
-std::string_view WithoutCounty(std::string_view name) {
-  for (std::string_view word : {"County ", "Co.", "Co "}) {
-    if (kernel::StartsWithNoCase(name, word)) return kernel::Trim(name.substr(word.size()));
-  }
-  return name;
-}
-
 }  // namespace
 
 bool ListCountry::IsSmallWord(std::string_view word) const {
@@ -215,9 +210,7 @@ std::string ListCountry::CountyOf(const settings::Vocabulary& words, std::string
   if (!may_lack_county || text.empty()) return {};
   const settings::WordRow* row = words.Find(settings::WordKind::kRegion, text);
   if (row != nullptr) return row->forms.front();
-  const bool is_county = WithoutCounty(text).size() < text.size() ||  // "Co. Durham"
-                         kernel::Lower(text).ends_with("shire");
-  return is_county ? std::string(text) : std::string();
+  return settings::NamesCounty(words, text) ? std::string(text) : std::string();
 }
 
 Provinces::Provinces(std::string_view rows) {

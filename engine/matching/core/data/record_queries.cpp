@@ -47,11 +47,24 @@ uint32_t PositionOfBuilding(const LL2Data& data, uint16_t first_flat_level) {
 }
 
 uint32_t PositionOfHouse(const LL2Data& data) {
-  for (const uint16_t object : {datafiles::kPremise, datafiles::kOrganisation}) {
+  for (const uint16_t object : {datafiles::kPremise, datafiles::kRange, datafiles::kOrganisation}) {
     const LL2Object* house = data.FindObject(object);
     if (house != nullptr && !house->levels.empty()) return house->levels.back().dwPos;
   }
   return 0;
+}
+
+uint32_t PositionOfRoad(const LL2Data& data) {
+  const uint32_t house = PositionOfHouse(data);
+  uint32_t road = 0;
+  for (const uint16_t object : {datafiles::kPlace, datafiles::kStreet, datafiles::kPostcode}) {
+    const LL2Object* found = data.FindObject(object);
+    if (found == nullptr) continue;
+    for (const LL2Level& level : found->levels) {
+      if (level.dwPos < house) road = std::max(road, level.dwPos);
+    }
+  }
+  return road;
 }
 
 uint32_t SLGGetLastPosition(const LL2Data& data) {

@@ -28,6 +28,8 @@ uint32_t SLGGetLastPosition(const LL2Data& data);
 uint32_t PositionOfBuilding(const LL2Data& data, uint16_t first_flat_level);
 // Of the house, or of a firm or flat that stands in none.
 uint32_t PositionOfHouse(const LL2Data& data);
+// Of what that stands in: the street, or its part that has a postcode of its own.
+uint32_t PositionOfRoad(const LL2Data& data);
 
 bool SLGPositionHasFlags(const LL2Data& data, uint32_t position, uint16_t flags);
 inline bool SLGIsPositionFlag4000(const LL2Data& data, uint32_t position) {

@@ -135,19 +135,23 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
 
 // --- What makes a match doubtful that fits all that was typed.
 
-// Who types all of an address means it, and none of which this is only a part. Otherwise any other
-// house that fits may be meant: "Unit 1, High Street" where two buildings have one.
+// "20 High Street" where two streets of the town are called so, or "Unit 1, High Street" where two
+// buildings have one. A street has each house once, so who types all of an address there means it,
+// and none of which this is only a part. A typed postcode says which street it is.
 bool FitsOtherHouse(const SearchState& search) {
   const SLGMatch& best = search.best;
-  const uint32_t own = PositionOfHouse(best.data);
-  const bool has_other = std::ranges::any_of(
-      search.fitting_houses, [&](uint32_t house) { return house != 0 && house != own; });
-  return has_other &&
-         SLGWalkElements(best.data, [&](const DDFElementCode& element, std::string_view) {
-           return (element.object == datafiles::kPremise ||
-                   element.object == datafiles::kOrganisation) &&
-                  !SLGMapHasElement(best.map, element);
-         });
+  const uint32_t own = PositionOfHouse(best.data), road = PositionOfRoad(best.data);
+  const bool has_postcode = FindEntryOfObject(best.map, datafiles::kPostcode) != nullptr;
+  const bool is_part = SLGWalkElements(best.data, [&](const DDFElementCode& element,
+                                                      std::string_view) {
+    return (element.object == datafiles::kPremise || element.object == datafiles::kOrganisation) &&
+           !SLGMapHasElement(best.map, element);
+  });
+  return std::ranges::any_of(search.fitting_houses, [&](const auto& house) {
+    const bool is_other =
+        house.position != 0 && house.position != own && house.parts <= best.map.size();
+    return is_other && (is_part || (house.road != road && !has_postcode));
+  });
 }
 
 bool FitsElsewhere(SLGInstance& instance) {

@@ -71,6 +71,12 @@ struct NotedPlusFour {
   std::string code;
 };
 
+// A house that is all of the input.
+struct FittingHouse {
+  uint32_t position = 0, road = 0;  // see PositionOfHouse and PositionOfRoad
+  size_t parts = 0;  // of the input: "Rose Garden House" is one name, or Rose in Garden House
+};
+
 struct SearchValues {
   uint32_t start_tick = 0;
   indexes::SearchWork work;
@@ -100,7 +106,7 @@ struct SearchValues {
   uint32_t best_position = 0;
   uint32_t fitting_town = 0;    // of the last house that is all of the input; see NoteFittingHouse
   bool fits_elsewhere = false;  // another town has such a house too
-  std::array<uint32_t, 2> fitting_houses = {};  // two that are all of the input, if there are two
+  std::array<FittingHouse, 2> fitting_houses = {};  // in two roads, if there are such
   InterimBest interim;
 
   // For the head of the reply.

@@ -4,6 +4,9 @@
 #include <optional>
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -161,6 +164,18 @@ bool IsInTownOfPostcode(const SLGInstance& instance, const Contender& winner,
          });
 }
 
+// The typed half of a postcode, as in "London SW19", is that of the winner alone.
+bool IsInTypedDistrict(const SLGInstance& instance, const Contender& winner,
+                       const Contender& loser) {
+  const std::string_view own = HalfOfPostcode(winner.record);
+  return !own.empty() && !kernel::EqualNoCase(own, HalfOfPostcode(loser.record)) &&
+         winner.figures.input_coverage >= loser.figures.input_coverage &&
+         NoWorseIn(winner.figures, loser.figures, kPremiseClass, kStreetClass, kPlaceClass) &&
+         std::ranges::any_of(instance.request.tokens, [&](const SLGToken& token) {
+           return kernel::EqualNoCase(own, token.text);
+         });
+}
+
 // --- All of the street.
 
 bool StandBesideEachOther(const SLGMapEntry& a, const SLGMapEntry& b) {
@@ -206,15 +221,19 @@ size_t CountWords(std::string_view text) {
   return words;
 }
 
-// Names in which the data has a blank more or less than was typed.
+// Whether the data has a blank more or less in the name than was typed.
+bool IsOtherwiseSpaced(const SLGInstance& instance, const LL2Data& record,
+                       const SLGMapEntry& entry) {
+  const LL2Tag* tag = LL2FindTag(record, entry.element);
+  if (tag == nullptr || entry.equivalent_form) return false;
+  std::string_view name = NameOfText(tag->sTagData, entry.name_number).text;
+  if (entry.element.item != kAnyElement) name = datafiles::SubItem(name, entry.element.item);
+  return !name.empty() && CountWords(name) != CountWords(TypedFor(instance, entry));
+}
+
 int OtherwiseSpaced(const SLGInstance& instance, const Contender& address) {
   return static_cast<int>(std::ranges::count_if(address.match.map, [&](const SLGMapEntry& entry) {
-    const LL2Tag* tag = LL2FindTag(address.record, entry.element);
-    if (tag == nullptr || entry.equivalent_form) return false;
-    std::string_view name = NameOfText(tag->sTagData, entry.name_number).text;
-    if (entry.element.item != kAnyElement) name = datafiles::SubItem(name, entry.element.item);
-    const std::string_view typed = TypedFor(instance, entry);
-    return !name.empty() && CountWords(name) != CountWords(typed);
+    return IsOtherwiseSpaced(instance, address.record, entry);
   }));
 }
 
@@ -253,6 +272,8 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
   if (HasOneNameForSeveral(best, candidate)) return -1;
   if (IsInTownOfPostcode(instance, candidate, best)) return 1;
   if (IsInTownOfPostcode(instance, best, candidate)) return -1;
+  if (IsInTypedDistrict(instance, candidate, best)) return 1;
+  if (IsInTypedDistrict(instance, best, candidate)) return -1;
   if (HasMoreOfPlace(instance, candidate, best)) return 1;
   if (HasMoreOfPlace(instance, best, candidate)) return -1;
 
@@ -274,21 +295,42 @@ void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMat
             (entry.element.level < first_flat || kernel::HasLetter(TypedFor(instance, entry))));
   };
   if (match.figures.street.total != kFullScore || std::ranges::none_of(map, names_house)) return;
+  const std::string_view half = HalfOfPostcode(record);
   size_t typed = 0, taken = 0;
-  for (const SLGToken& token : instance.request.tokens) typed += token.units.units.size();
+  for (const SLGToken& token : instance.request.tokens) {
+    const bool is_said = !half.empty() && kernel::EqualNoCase(half, token.text);
+    if (!is_said) typed += token.units.units.size();
+  }
   for (const SLGMapEntry& entry : map) taken += entry.input_span.Length();
   const auto is_exact = [&](const SLGMapEntry& entry) { return IsExactMapping(instance, entry); };
   if (taken < typed || !std::ranges::all_of(map, is_exact)) return;
 
-  // Who lives in 38-40 does not call it 40 where the next house is that.
-  const auto is_range = [](std::string_view number) { return number.find('-') != number.npos; };
-  const auto is_end_of_range = [&](const SLGMapEntry& entry) {
-    return EntryIs(entry, kHouseNumber) && !is_range(TypedFor(instance, entry)) &&
-           is_range(datafiles::ElementName(record, kHouseNumber));
+  // Who lives in 38-40 does not call it 40 where the next house is that, nor 14 where he is in 14
+  // bis.
+  const std::string number =
+      SLGKeepAlnum(datafiles::FirstName(datafiles::ElementName(record, kHouseNumber)));
+  const std::optional<MappedText> house_number =
+      SLGMapGetInputText(instance.request.tokens, map, kHouseNumber);
+  const bool is_part_of_number = !number.empty() && house_number &&
+                                 !kernel::EqualNoCase(SLGKeepAlnum(house_number->text), number);
+  const auto is_untyped_addition = [&](const DDFElementCode& element, std::string_view text) {
+    return element.object == datafiles::kPremise && !SLGMapHasElement(map, element) &&
+           house_numbers::IsAddition(*instance.options.habits, datafiles::FirstName(text));
   };
-  const uint32_t house = PositionOfHouse(record);
-  if (search.fitting_houses[0] != house && std::ranges::none_of(map, is_end_of_range))
-    search.fitting_houses[search.fitting_houses[0] == 0 ? 0 : 1] = house;
+  const auto is_otherwise_spaced = [&](const SLGMapEntry& entry) {
+    return IsOtherwiseSpaced(instance, record, entry);
+  };
+  const bool is_called_otherwise = is_part_of_number ||
+                                   std::ranges::any_of(map, is_otherwise_spaced) ||
+                                   SLGWalkElements(record, is_untyped_addition);
+  const FittingHouse house = {PositionOfHouse(record), PositionOfRoad(record), map.size()};
+  auto& [first, second] = search.fitting_houses;
+  const bool may_replace = second.position == 0 || second.road == first.road;
+  if (!is_called_otherwise && first.position == 0) {
+    first = house;
+  } else if (!is_called_otherwise && house.position != first.position && may_replace) {
+    second = house;
+  }
   if (search.fits_elsewhere || FindEntry(map, kHouseNumber) == nullptr) return;
 
   // Who lives in a village of the town types its name.

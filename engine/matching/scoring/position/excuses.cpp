@@ -19,6 +19,7 @@
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/skipped_words.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
+#include "engine/settings/counties.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -74,6 +75,16 @@ bool IsOtherPostcode(const LeftOver& left_over) {
   const auto own =
       SLGFindElement(left_over.record, "C11"_element, {.ranges = true, .non_empty = true});
   return own && IsLikePostcode(datafiles::FirstName(*own), left_over.Token().text);
+}
+
+// The SW19 of "20 The Broadway, London SW19", and the 9998 of "9998 Proefdam". Beside the whole
+// postcode, or before the street, B2 is a unit.
+bool IsHalfOfPostcode(const LeftOver& left_over) {
+  const MapView map = left_over.map;
+  const size_t next = left_over.gap.right;
+  return !left_over.gap.inside && (next == map.size() || Is(&map[next], datafiles::kPlace)) &&
+         FindEntryOfObject(map, datafiles::kPostcode) == nullptr &&
+         kernel::EqualNoCase(HalfOfPostcode(left_over.record), kernel::Trim(left_over.text));
 }
 
 bool IsMostOf(std::string_view name, std::string_view text) {
@@ -164,9 +175,15 @@ size_t LengthOf(const LeftOver& left_over, const DDFElementCode& element, std::s
   return LengthOfStreet(*left_over.instance.tables.equivalences, datafiles::FirstName(names), text);
 }
 
+bool StandsBesidePlace(const LeftOver& left_over) {
+  const size_t next = left_over.gap.right;
+  return (next < left_over.map.size() && Is(&left_over.map[next], datafiles::kPlace)) ||
+         (left_over.gap.HasLeft() && Is(&left_over.map[left_over.gap.left()], datafiles::kPlace));
+}
+
 // The second "High Street" of "12 High Street, High Street, Anytown", the first postcode of "5998,
 // 14 Queen Street, Sampleton 5998", and a house's name that stands behind the town. A number alone
-// may be that of a flat.
+// may be that of a flat, unless it is a French department's beside its town.
 bool RepeatsAddress(const LeftOver& left_over) {
   const bool has_word = kernel::HasLetter(left_over.text);
   const bool may_be_place = MayBePlace(left_over);
@@ -175,7 +192,8 @@ bool RepeatsAddress(const LeftOver& left_over) {
       case datafiles::kPostcode:
         return element.level == 0 && element.tag == 0;
       case datafiles::kPlace:
-        return IsOwnPlace(left_over, element) && (may_be_place || element.level == 0);
+        return IsOwnPlace(left_over, element) && (may_be_place || element.level == 0) &&
+               (has_word || StandsBesidePlace(left_over));
       case datafiles::kStreet:
         return has_word;
       default:
@@ -211,6 +229,18 @@ bool NamesOwnRegion(const LeftOver& left_over) {
                : NamesRegion(left_over.instance, region, left_over.text);
   };
   return SLGWalkElements(left_over.record, names);
+}
+
+// The "Shropshire" of "Newport, Shropshire, TF10 7AN", where the data have no counties. Without the
+// postcode another Newport may be meant.
+bool IsCountyWithoutData(const LeftOver& left_over) {
+  const bool follows_postcode =
+      left_over.gap.HasLeft() && Is(&left_over.map[left_over.gap.left()], datafiles::kPostcode);
+  return (StandsBesidePlace(left_over) || follows_postcode) &&
+         FindEntryOfObject(left_over.map, datafiles::kPostcode) != nullptr &&
+         settings::NamesCounty(left_over.instance.options.habits->words,
+                               kernel::Trim(left_over.text)) &&
+         datafiles::ElementName(left_over.record, "L11"_element).empty();
 }
 
 // "Sample County", or its last word behind a town with the same name. In front of all, Sample Co.
@@ -303,8 +333,10 @@ constexpr Excuse kExcuses[] = {
     {"the word before a place", IsWordBeforePlace},
     {"the county of the address", NamesCounty},
     {"the address has another postcode", IsOtherPostcode, /*leaves_doubt=*/true},
+    {"the first half of the postcode", IsHalfOfPostcode},
     {"a part of the address, typed once more", RepeatsAddress},
     {"the region of the address", NamesOwnRegion},
+    {"a county, and the data have none", IsCountyWithoutData},
     {"a part of a place's name", NamesPartOfPlace, /*leaves_doubt=*/true},
     {"the end of the street's name, which the data have short", IsPartOfStreetInFull},
     {"a part of the firm's name", NamesOwnFirm},
@@ -338,6 +370,12 @@ bool IsSaidAlready(const LeftOver& left_over) {
   return excuse != nullptr && !excuse->leaves_doubt;
 }
 
+std::string_view HalfOfPostcode(const LL2Data& record) {
+  std::string_view postcode = datafiles::FirstName(datafiles::ElementName(record, "C11"_element));
+  const std::string_view half = kernel::TakeWord(postcode);
+  return postcode.empty() || PositionOfHouse(record) == 0 ? std::string_view() : half;
+}
+
 bool IsArticleOfName(const LeftOver& left_over) {
   constexpr size_t kLongest = 5;  // with a blank on either side
   return left_over.text.size() <= kLongest &&
@@ -348,9 +386,13 @@ bool IsArticleOfName(const LeftOver& left_over) {
 
 bool IsWordBeforePlace(const LeftOver& left_over) {
   constexpr std::string_view kWords[] = {"Co", "County", "OT", "Ortsteil"};
-  const std::string_view word = kernel::Trim(left_over.text);
-  return Is(left_over.Right(), datafiles::kPlace) && !left_over.gap.inside &&
-         std::ranges::any_of(kWords, [&](auto own) { return kernel::EqualNoCase(own, word); });
+  if (!Is(left_over.Right(), datafiles::kPlace) || left_over.gap.inside) return false;
+  const std::string word = SLGKeepAlnum(left_over.text);
+  const auto is_word = [&](std::string_view own) {
+    return kernel::EqualNoCase(SLGKeepAlnum(own), word);
+  };
+  return std::ranges::any_of(kWords, is_word) ||
+         std::ranges::any_of(left_over.instance.Settings().LieuDitDesc.plain, is_word);
 }
 
 bool IsOtherWordOfFlat(const LeftOver& left_over) {

@@ -11,6 +11,7 @@
 #include "engine/matching/scoring/position/rule_texts.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -131,6 +132,10 @@ bool SomeTokenIsOnly(const RuleTerm& term) {
     const uint32_t bit = ObjectBit(element.object);
     const TokenItems& may_be = token.determined.mask == bit ? token.determined : token.user;
     if (may_be.mask != bit) return false;
+    // Half of the address's own postcode asks for no other.
+    if (bit == ObjectBit(datafiles::kPostcode) &&
+        kernel::EqualNoCase(HalfOfPostcode(term.record), token.text))
+      return false;
     return element.level == kAnyElement ||
            std::ranges::all_of(may_be.items, [&](const DDFElementCode& item) {
              return item.level == element.level &&
