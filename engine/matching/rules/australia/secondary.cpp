@@ -5,6 +5,7 @@
 #include "engine/client/protocol/element_flags.h"
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/support/element_texts.h"
+#include "engine/client/support/numbers.h"
 #include "engine/client/support/premise_words.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -155,6 +156,16 @@ bool SLGCountryAUSInputHasSecondary(const SLGInstance& instance, matching::MapVi
   const Tokens& tokens = instance.request.tokens;
   Gaps& gaps = instance.scratch.gaps;
   ListGaps(tokens, map, gaps);
+  // The 3 of "3 5 High Street" is the unit, as the number beside the street is the house's.
+  const auto is_number = [&](const Gap& gap) {
+    const std::string_view text = kernel::Trim(TextOf(tokens, gap));
+    return !text.empty() && SLHAllDigits(text);
+  };
+  const bool has_unit = map.size() > 1 && first.element.object == datafiles::kPremise &&
+                        map[1].element.object == datafiles::kStreet &&
+                        map[1].token == first.token &&
+                        std::ranges::any_of(GapsBefore(gaps, 1), is_number);
+  if (has_unit) return true;
   return std::ranges::any_of(GapsBefore(gaps, 0), [&](const Gap& gap) {
     const bool is_apart = gap.token < first.token || (first.element.object != datafiles::kStreet &&
                                                       gap.size() >= kShortestText);

@@ -40,6 +40,18 @@ void Unmap(const DDFElementCode& element, SLGMatch& match, SLGElementStateTable&
   match.figures.ClassOf(element.object)->Cell(element.level, element.tag) = 0;
 }
 
+// The 55 of "55 Villexemple" and "5 Rue Haute, 55", and not that of "#55, 5 Rue Haute,
+// Villexemple".
+bool StandsForPlace(MapView map, const SLGMapEntry& department) {
+  const auto is_beside = [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPlace &&
+           (&entry == &department + 1 || &entry + 1 == &department);
+  };
+  const bool ends_address =
+      &department == &map.back() && FindEntryOfObject(map, datafiles::kPostcode) == nullptr;
+  return ends_address || std::ranges::any_of(map, is_beside);
+}
+
 // A department among other words is part of something else: "Rue de la Meuse", "Bâtiment 55".
 void WithdrawDoubtfulDepartment(const SLGInstance& instance, LL2Data& record, SLGMatch& match,
                                 SLGElementStateTable& states) {
@@ -48,8 +60,10 @@ void WithdrawDoubtfulDepartment(const SLGInstance& instance, LL2Data& record, SL
   const auto holds = [&](RuleTest test) {
     return TermHolds(instance, {states, record, match.map}, kDepartment, test, RuleEffects::kNone);
   };
-  if (figures.place.Cell(0, 0) == 0 ||
-      (!holds(RuleTest::kTextBefore) && !holds(RuleTest::kTextAfter)))
+  const SLGMapEntry* department = FindEntry(match.map, kDepartment);
+  if (figures.place.Cell(0, 0) == 0 || department == nullptr ||
+      (StandsForPlace(match.map, *department) && !holds(RuleTest::kTextBefore) &&
+       !holds(RuleTest::kTextAfter)))
     return;
 
   // It has earned points only in the stead of a postcode, and none as a place.
