@@ -119,7 +119,11 @@ Words Pieces(const Words& words) {
   return Sorted(std::move(pieces));
 }
 
-Words PremiseOf(const Elements& entry) { return Pieces(WordsOf(entry, {"P", "O", "B"})); }
+// Beside a house a box is what was typed, and no part of the data.
+Words PremiseOf(const Elements& entry, const Row& address) {
+  return Pieces(address.contains("box") ? WordsOf(entry, {"P", "O", "B"})
+                                        : WordsOf(entry, {"P", "O"}));
+}
 Words PremiseOfRow(const Row& address) {
   return Pieces(WordsOf(address, {"organisation", "unit", "building", "box", "number"}));
 }
@@ -187,7 +191,7 @@ void InstallRealSets(const fs::path& folder, const std::vector<std::string>& nam
 bool IsAddress(const Elements& entry, const Row& address) {
   // An Irish entry has its Eircode only if that was typed.
   const std::string postcode = PostcodeOf(entry, "C11");
-  return PremiseOf(entry) == PremiseOfRow(address) && IsSameStreet(entry, address) &&
+  return PremiseOf(entry, address) == PremiseOfRow(address) && IsSameStreet(entry, address) &&
          (postcode.empty() || postcode == PostcodeOf(address, "postcode")) &&
          std::ranges::includes(Sorted(WordsOf(entry, {"L"})),
                                Sorted(WordsOf(address, {"locality", "town"})));
@@ -199,7 +203,7 @@ bool LeadsTo(const Elements& entry, const Row& address) {
   return (postcode.empty() || postcode == PostcodeOf(address, "postcode")) &&
          (street.empty() || street == WordsOf(address, {"route"}) ||
           IsSameStreet(entry, address)) &&
-         std::ranges::includes(PremiseOfRow(address), PremiseOf(entry));
+         std::ranges::includes(PremiseOfRow(address), PremiseOf(entry, address));
 }
 
 }  // namespace bench

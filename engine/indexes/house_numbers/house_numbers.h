@@ -129,7 +129,8 @@ std::string WithoutUnits(const TypedNumbers& numbers);
 // A text with the parts of its numbers as words, and without those for units: "2 a Rose House" for
 // "Flat 2a, Rose House".
 std::string WithPartsApart(const TypedNumbers& numbers);
-// A text with the letter at its house, "17b" for "17 b". Empty when none stands apart.
+// A text with the letter at its house, "17b" for "17 b", and for the Dutch "8 4" with the number,
+// "8-4". Empty when none stands apart.
 std::string WithAdditionJoined(const TypedNumbers& numbers);
 // "15a church" for the "15 a church" that may also become 15 A Church Street. Empty for any other
 // text.

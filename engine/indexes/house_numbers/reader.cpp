@@ -202,13 +202,13 @@ class Reader {
     return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
   }
 
-  // "B/9", "C203/9" and, in Canada, "B-9"
+  // "B/9", "C203/9" and, where a unit stands before its house, "B-9"
   size_t ReadLetterAndHouse(const Word& word) {
     const size_t end = 1 + DigitsAt(word.text.substr(1));
     const char mark = CharAt(word.text, end);
-    const bool has_both =
-        (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse)) &&
-        IsAnyLetter(word.text.front()) && IsDigit(CharAt(word.text, end + 1));
+    const bool joins_both = habits_.hyphen == Hyphen::kUnitAndHouse || habits_.unit_goes_first;
+    const bool has_both = (mark == '/' || (mark == '-' && joins_both)) &&
+                          IsAnyLetter(word.text.front()) && IsDigit(CharAt(word.text, end + 1));
     if (!has_both) return 0;
     Add(Counts::kUnit, word.start, word.start + end, {.value = word.text.substr(0, end)});
     return ReadHouse(WordFrom(word.start + end + 1));
@@ -331,8 +331,10 @@ class Reader {
     if (!IsDigit(CharAt(second.text, 0))) return 0;
 
     const std::string_view first = text_.substr(word.start, end - word.start);
-    // "Hauptstr. 5/2. Stock", "Dijkweg 12-2 hoog"
-    const bool has_floor = CountsFloor(second, Next(second));
+    // "Hauptstr. 5/2. Stock", "Dijkweg 12-2 hoog" and "12-2hoog"
+    const bool has_floor =
+        CountsFloor(second, Next(second)) || IsFloor(second.text.substr(DigitsAt(second.text)));
+    if (!has_floor && habits_.hyphen == Hyphen::kAddition) return 0;
     const bool has_unit = text_[mark] == '/' && (HouseGoesFirst() || HasLetterInside(second.text));
     if (has_floor || has_unit) {
       ReadHouse({first, word.start, end});
@@ -423,10 +425,11 @@ class Reader {
   }
 
   // "5th", the "5e" of a Canadian "5e Avenue", and that of a French "rue du 5e Bataillon". But a
-  // "26e" with which the text ends is number 26E.
+  // "26e" with which the text ends is number 26E, and so is that behind a Dutch street.
   bool IsOrdinal(const Word& word, const Word& next) const {
-    const bool may_be_one =
-        habits_.has_french_streets ? Is(WordKind::kLeadingType, next.text) : !next.text.empty();
+    const bool may_follow = word.start == 0 || !habits_.number_follows_street;
+    const bool may_be_one = habits_.has_french_streets ? Is(WordKind::kLeadingType, next.text)
+                                                       : may_follow && !next.text.empty();
     return StartsWithOrdinal(word.text) ||
            (may_be_one && Is(WordKind::kOrdinalEnding, word.text.substr(DigitsAt(word.text))));
   }
@@ -463,6 +466,26 @@ class Reader {
            kernel::FoldUpper(word[1]) <= kLast;
   }
 
+  // Whether the word belongs to the number in front of it: the b of "8 b" and the 4 of a Dutch
+  // "8 4", but not the 12 of "Plein 1945 12".
+  bool IsAdditionTo(std::string_view house, const Word& word) const {
+    constexpr size_t kLongest = 3;
+    const bool is_number = !word.text.empty() && DigitsAt(word.text) == word.text.size();
+    if (is_number) {
+      return habits_.hyphen == Hyphen::kAddition && !IsFloor(Next(word).text) &&
+             house.size() <= kLongest && word.text.size() <= kLongest;
+    }
+    const bool has_floor = IsDigit(CharAt(word.text, 0)) && IsFloor(Next(word).text);
+    return !has_floor && !IsDirection(word.text) &&
+           (IsLetterOfHouse(word) || Is(WordKind::kAddition, word.text) || IsFraction(word.text) ||
+            IsLongAddition(word.text));
+  }
+
+  // What may part it from the number: the Dutch have "2-6", "2/6" and "2 - B".
+  std::string_view MarksOfAddition() const {
+    return habits_.hyphen == Hyphen::kAddition ? "-/" : "-";
+  }
+
   // The 7 of "5-7", the 6 of a Dutch "2-6", which is an addition, and all the ending of
   // "122A-122C".
   void AddSecond(std::string_view ending, size_t second, Number& house) const {
@@ -487,7 +510,7 @@ class Reader {
     const size_t digits = DigitsAt(word.text);
     Number house{.value = word.text.substr(0, digits)};
     std::string_view ending = word.text.substr(digits);
-    const size_t second = ending.find('-') + 1;
+    const size_t second = ending.find_first_of(MarksOfAddition()) + 1;
     if (IsRangeOfLetters(ending)) {
       house.value = word.text.substr(0, digits + 1);
       house.last = ending.substr(second);
@@ -505,12 +528,13 @@ class Reader {
                               IsLongAddition(ending) || habits_.hyphen == Hyphen::kAddition;
     if (!may_be_house) return Add(Counts::kNothing, start, word.end, house);
 
-    const Word next = Next(word);
-    const bool is_floor = IsDigit(CharAt(next.text, 0)) && IsFloor(Next(next).text);
-    const bool is_addition = ending.empty() && !is_floor && !IsDirection(next.text) &&
-                             (IsLetterOfHouse(next) || Is(WordKind::kAddition, next.text) ||
-                              IsFraction(next.text) || IsLongAddition(next.text));
-    if (!is_addition) return Add(Counts::kHouse, start, word.end, house);
+    Word next = Next(word);
+    const bool is_mark = next.text.size() == 1 && habits_.hyphen == Hyphen::kAddition &&
+                         MarksOfAddition().find(next.text) != std::string_view::npos;
+    if (is_mark) next = Next(next);
+    if (!ending.empty() || !IsAdditionTo(house.value, next)) {
+      return Add(Counts::kHouse, start, word.end, house);
+    }
     house.addition = next.text;
     return Add(Counts::kHouse, start, next.end, house);
   }

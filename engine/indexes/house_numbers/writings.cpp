@@ -115,15 +115,17 @@ std::string WithPartsApart(const TypedNumbers& numbers) {
 
 std::string WithAdditionJoined(const TypedNumbers& numbers) {
   const Number* house = numbers.House();
-  const bool has_letters = house != nullptr && !house->addition.empty() &&
-                           house->addition.size() <= 2 && IsAnyLetter(house->addition.front()) &&
+  if (house == nullptr || house->addition.empty()) return {};
+  const bool may_be_number = numbers.ReadBy().hyphen == Hyphen::kAddition;
+  const bool is_number = DigitsAt(house->addition) == house->addition.size();
+  const bool has_letters = house->addition.size() <= 2 && IsAnyLetter(house->addition.front()) &&
                            std::ranges::all_of(house->addition, kernel::IsAlnum);
-  if (!has_letters) return {};
+  if (!has_letters && !(is_number && may_be_number)) return {};
+
   const std::string_view between(house->value.end(), house->addition.begin());
   const bool stands_apart =
-      between.starts_with(' ') ||
-      (between.starts_with('-') && numbers.ReadBy().hyphen != Hyphen::kAddition);
-  return stands_apart ? Replaced(numbers.Text(), between, "") : std::string();
+      between.starts_with(' ') || between.starts_with(may_be_number ? '/' : '-');
+  return stands_apart ? Replaced(numbers.Text(), between, is_number ? "-" : "") : std::string();
 }
 
 std::string WithLetterAtHouse(const TypedNumbers& numbers) {
@@ -226,14 +228,18 @@ std::string WithUnitMarked(const TypedNumbers& numbers) {
 }
 
 std::string WithFloorAsAddition(const TypedNumbers& numbers) {
+  const Habits& habits = numbers.ReadBy();
   const Number *house = numbers.House(), *floor = numbers.Find(Counts::kFloor);
-  const bool has_both = house != nullptr && floor != nullptr && house->addition.empty();
-  if (numbers.ReadBy().hyphen != Hyphen::kAddition || !has_both) return {};
-  const bool adjoins =
-      house < floor && !kernel::HasAlnum({house->whole.end(), floor->whole.begin()});
-  if (!adjoins) return {};
-  return Replaced(numbers.Text(), {house->whole.end(), floor->whole.end()},
-                  std::string("-").append(UsualName(numbers.ReadBy(), floor->value)));
+  if (habits.hyphen != Hyphen::kAddition || house == nullptr) return {};
+  std::string_view name = AdditionInFull(habits, house->addition);
+  if (!IsDigit(CharAt(name, 0))) {
+    const bool adjoins = floor != nullptr && house < floor && house->addition.empty() &&
+                         !kernel::HasAlnum({house->whole.end(), floor->whole.begin()});
+    name = adjoins ? UsualName(habits, floor->value) : std::string_view();
+  }
+  if (name.empty()) return {};
+  const char* end = house->addition.empty() ? floor->whole.end() : house->whole.end();
+  return Replaced(numbers.Text(), {house->value.end(), end}, std::string("-").append(name));
 }
 
 std::string WithUsualFloor(const TypedNumbers& numbers) {
