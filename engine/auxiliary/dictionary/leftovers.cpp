@@ -78,6 +78,14 @@ uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
   return bits;
 }
 
+bool Leftovers::Piece::AreInitials(uint32_t covered) const {
+  for (size_t i = 0; i < words.size(); ++i) {
+    const bool is_one = words[i].text.size() == 1 && words[i].number == nullptr;
+    if ((covered >> i & 1) != 0 && !is_one) return false;
+  }
+  return covered != 0;
+}
+
 std::string Leftovers::Piece::Without(uint32_t covered) const {
   std::string rest;
   const char* end = nullptr;  // of the word before, if that is left too
@@ -361,7 +369,10 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   if (!is_lost && covered.words != piece.AllWords()) {
     CompareNames(piece, taken_before, data, fit, covered);
   }
-  if (covered.words != piece.AllWords() && MustFitWhole(piece, data)) {
+  const bool is_left_over = covered.words != piece.AllWords();
+  const bool has_name_left = is_left_over || numbers_.IsBeforeUnknownName(piece.term);
+  const bool is_initial = has_name_left && piece.AreInitials(covered.words);
+  if (is_initial || (is_left_over && MustFitWhole(piece, data))) {
     taken_.resize(taken_before);
     covered = {};
     fit.lacks_street |= piece.names_street;

@@ -88,6 +88,8 @@ class Leftovers {
     // Sets of words have a bit for each.
     uint32_t AllWords() const { return static_cast<uint32_t>((uint64_t{1} << words.size()) - 1); }
     uint32_t WordsOf(const LL2MatchItem& item) const;
+    // Whether these are nothing but letters: the B of "B Smith" is no Flat B.
+    bool AreInitials(uint32_t covered) const;
     // Without the words covered, and otherwise as it was typed.
     std::string Without(uint32_t covered) const;
   };

@@ -16,16 +16,18 @@ constexpr size_t kMostLetters = 16;  // that a line may have beside its numbers
 }  // namespace
 
 // Of "13 bis rue Haute" and "51 G Maple Rd" the dictionary sets but the digits aside, "17 b" as
-// "17b", and "17a-c" as "17ac".
+// "17b", and "17a-c" as "17ac". Of "2e Janstraat 2" the house comes first.
 const LineNumbers::Number* LineNumbers::NumberAside(size_t term) const {
   const std::string_view aside = matches_[term].non_indexed_word;
-  const std::span<const Number> numbers = Of(term).All();
-  const auto number = std::ranges::find_if(numbers, [&](const Number& each) {
-    return each.value == aside || each.whole == aside ||
-           std::string(each.value).append(each.addition) == aside ||
-           std::string(each.value).append(each.addition).append(each.last) == aside;
-  });
-  return number != numbers.end() ? &*number : nullptr;
+  const Number* found = nullptr;
+  for (const Number& each : Of(term).All()) {
+    const bool is_aside = each.value == aside || each.whole == aside ||
+                          std::string(each.value).append(each.addition) == aside ||
+                          std::string(each.value).append(each.addition).append(each.last) == aside;
+    if (is_aside && each.counts != Counts::kNothing) return &each;
+    if (is_aside && found == nullptr) found = &each;
+  }
+  return found;
 }
 
 std::string_view LineNumbers::TextAside(size_t term) const {
@@ -124,12 +126,19 @@ void LineNumbers::Read(std::span<const BKSTermMatch> matches) {
   line.house = house_ != nullptr ? &numbers_[house] : nullptr;
 }
 
+bool LineNumbers::IsBeforeUnknownName(size_t term) const {
+  const size_t next = term + 1;
+  return next < matches_.size() && task_.terms[next].number == task_.terms[term].number &&
+         !matches_[next].TookPart() && kernel::HasLetter(task_.terms[next].text);
+}
+
 std::span<const LineNumbers::Number> LineNumbers::ReadLeft(size_t term, std::string_view text,
                                                            bool passed_over) {
   // The a of "24, A Woods End Drive" and "A/24 Woods End Drive", but not that of "24 rue Haute, a".
   const BKSTermMatch& match = matches_[term];
   const bool may_be_letter =
-      match.object == kStreet || (!match.TookPart() && term + 1 < task_.terms.size());
+      match.object == kStreet ||
+      (!match.TookPart() && term + 1 < task_.terms.size() && !IsBeforeUnknownName(term));
   const bool is_letter = may_be_letter && text.size() == 1 && kernel::IsAnyLetter(text.front());
   if (is_letter && house_ != nullptr && numbers_.size() < numbers_.capacity()) {
     numbers_.push_back({.counts = Counts::kUnit, .whole = text, .value = text});

@@ -38,6 +38,9 @@ class LineNumbers {
   // High Street" counts a unit, and so may a letter beside the house.
   std::span<const Number> ReadLeft(size_t term, std::string_view text, bool passed_over);
 
+  // Whether a name follows in the same part of the line that the data lack: Smith behind "B".
+  bool IsBeforeUnknownName(size_t term) const;
+
   // The one that was typed with the house is in no data.
   bool IsStreetUnknown() const { return is_street_unknown_; }
   // A clear postcode, which the data know.

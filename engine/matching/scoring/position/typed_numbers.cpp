@@ -151,6 +151,22 @@ bool NamesBuildingBehind(const SLGInstance& instance, MapView map, const SLGMapE
   return false;
 }
 
+// Whether the entry is the B of "B Smith", which is no Flat B. That of "B Rose House" may be one.
+bool IsInitial(const SLGInstance& instance, MapView map, const SLGMapEntry& entry) {
+  const std::string_view text = instance.request.tokens[entry.token].text;
+  const size_t letter = entry.characters.first;
+  const size_t name = kernel::SkipWhile(text, letter + 1, std::not_fn(kernel::IsAlnum));
+  const bool may_be_one = entry.element.object == datafiles::kPremise &&
+                          entry.characters.Length() == 1 && kernel::IsAnyLetter(text[letter]) &&
+                          kernel::StartsWord(text, letter) && name > letter + 1 &&
+                          !kernel::HasDigit(text.substr(0, letter));
+  if (!may_be_one || !kernel::IsAnyLetter(kernel::CharAt(text, name + 1))) return false;
+  const size_t end = kernel::SkipWhile(text, name, std::not_fn(kernel::IsDigit));
+  const Span names = {static_cast<uint8_t>(name), static_cast<uint8_t>(end - 1)};
+  return !IsMapped(map, entry.token, names) &&
+         house_numbers::TypedNumbers(*instance.options.habits, text).At(letter) == nullptr;
+}
+
 // Whether the street follows the number, or is called like the unit: "Kamer 5".
 bool IsOfStreet(MapView map, const SLGMapEntry& house, std::string_view text,
                 const house_numbers::Number& typed) {
@@ -263,6 +279,7 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
     const SLGToken& token = instance.request.tokens[entry.token];
     const std::string_view text = token.text;
+    if (IsInitial(instance, map, entry)) return true;
     if (entry.element.object != datafiles::kPremise || !token.units.names_unit) return false;
     // The word of a unit goes with the number behind it.
     const size_t first = entry.characters.first, last = entry.characters.last;
