@@ -260,6 +260,37 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// "18 104 Ave, Apt 305, Anytown" for "18 104 Ave Apt 305 Anytown". Empty for any other text.
+std::string WithUnitBehindApart(const house_numbers::TypedNumbers& numbers) {
+  const house_numbers::Number *house = numbers.House(),
+                              *unit = numbers.Find(house_numbers::Counts::kUnit);
+  const bool follows_street = house != nullptr && unit != nullptr && house < unit &&
+                              !unit->word.empty() &&
+                              kernel::HasLetter({house->whole.end(), unit->whole.begin()});
+  if (!follows_street) return {};
+  const std::string_view before = kernel::Trim(numbers.Before(*unit));
+  std::string_view behind = kernel::Trim(numbers.Behind(*unit));
+  const bool ends_part = behind.empty() || behind.starts_with(',');
+  if (before.ends_with(',') && ends_part) return {};
+  if (ends_part) behind = behind.substr(std::min<size_t>(1, behind.size()));
+  return std::string(before).append(", ").append(unit->whole).append(", ").append(behind);
+}
+
+// "RR 2" for "Rural Route 2", as the data have it. Empty for any other text.
+std::string WithShortRoute(const house_numbers::Habits& habits, std::string_view text) {
+  for (const settings::WordRow& row : habits.words.Rows()) {
+    if (row.kind != settings::WordKind::kRoute) continue;
+    for (const std::string& form : row.forms) {
+      const size_t at = kernel::FindNoCase(text, form + " ");
+      const bool is_route = at != text.npos && form != row.forms.front() &&
+                            kernel::StartsWord(text, at) &&
+                            kernel::IsDigit(kernel::CharAt(text, at + form.size() + 1));
+      if (is_route) return std::string(text).replace(at, form.size(), row.forms.front());
+    }
+  }
+  return {};
+}
+
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
 // "Second Floor" as Level 2, "Flat One" as Flat 1, "12 Main St 14" as 12 Main St #14, and "Fifth
 // Avenue" as 5th Avenue. The number of a name was found as it was typed, unless it is left over, or
@@ -286,8 +317,8 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const std::string marked = house_numbers::WithUnitMarked(numbers);
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition(numbers), house_numbers::WithUsualFloor(numbers),
-        house_numbers::WithHouseApart(numbers), marked,
-        house_numbers::WithPlainNumbers(habits, text), of_name}) {
+        house_numbers::WithHouseApart(numbers), marked, WithUnitBehindApart(numbers),
+        WithShortRoute(habits, text), house_numbers::WithPlainNumbers(habits, text), of_name}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
