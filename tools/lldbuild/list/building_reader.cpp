@@ -245,7 +245,6 @@ class BuildingReader {
   bool is_behind_comma_ = false;    // the house's number ended the part before
 };
 
-// What is left of a part without its box, a note, or the person who takes the letters in.
 // Whether the last word is a number that follows that of the house: the 3 of "14 High Street 3".
 bool BuildingReader::EndsInOtherNumber(std::string_view text) const {
   const TypedNumbers numbers(habits_, text);
@@ -270,6 +269,7 @@ std::string_view BuildingReader::WithoutRemark(const ListPart& part) {
   return kernel::Trim(text.substr(0, start));
 }
 
+// What is left of a part without its box, a note, or the person who takes the letters in.
 std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const std::string_view text = WithoutRemark(part);
   const auto box = words_.Boxes().Read(text);
