@@ -6,6 +6,7 @@
 #include "engine/indexes/house_numbers/comparison.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/typedown_lookup.h"
+#include "engine/matching/core/stages/dictionaries.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/instance.h"
@@ -34,7 +35,7 @@ class OtherNames {
       }
       if (is_place) return IsNameOfOtherPlace(entry);
       return IsNameElsewhere(entry, object) ||
-             (object == datafiles::kStreet && IsNameInTown(entry));
+             (object == datafiles::kStreet && IsNameOfOtherStreet(entry));
     });
   }
 
@@ -204,38 +205,39 @@ class OtherNames {
     return is_elsewhere;
   }
 
-  // The stages end at a sure address, and need not have met all streets of its town.
-  bool IsNameInTown(const SLGMapEntry& slip) {
-    const LL2Object* places = best_.data.FindObject(datafiles::kPlace);
+  // The stages end at a sure address, and need not have met the street that was typed. "Burgstraße"
+  // is no slip for Bergstraße even where only another town has one: the data may lack it here. But
+  // a postcode that is the street's own leaves only those of its town.
+  bool IsNameOfOtherStreet(const SLGMapEntry& slip) {
+    const Dictionaries* dictionaries = instance_.data.finders->dictionaries.get();
+    if (dictionaries == nullptr || dictionaries->main == nullptr) return false;
+    constexpr dictionary::FilterElement kStreets[] = {{datafiles::kStreet}},
+                                        kPlaces[] = {{datafiles::kPlace}};
     const std::string typed(TypedInFormsOfData(TermOf(best_.data, best_.map, slip)));
-    for (size_t level = places != nullptr ? places->levels.size() : 0; level-- > 0;) {
-      const LL2Level& town = places->levels[level];
-      std::span<const TIXStageResult> entries;
-      if (town.tags.empty()) continue;
-      const std::string_view name = datafiles::FirstName(town.tags.front().sTagData);
-      if (SLGTypedownIndexSearch(instance_, name, &entries) != 0) return true;
-      const auto entry = std::ranges::find_if(entries, [&](const TIXStageResult& place) {
-        return std::ranges::count(place.objects, town.dwPos, &TIXDataObject::position) > 0;
-      });
-      if (entry != entries.end()) return HasStreet(entry - entries.begin(), typed, slip);
-    }
-    return false;
+    const std::string_view town = SmallestPlace();
+    const BKSSearchTerm terms[] = {{.text = typed, .filter = kStreets},
+                                   {.text = town, .filter = kPlaces}};
+    const bool is_in_town = !town.empty() && instance_.options.Country().postcode_is_a_street &&
+                            HasRightPostcode(best_.data, best_.map);
+
+    LL2Data& record = instance_.data.finders->step_record;
+    bool is_there = false;
+    SLGSetBrenvikDeadline(instance_);
+    const KXStatus status =
+        SearchDictionary(instance_, *dictionaries->main, std::span(terms).first(is_in_town ? 2 : 1),
+                         0, [&](const BKSMatchReport& hit) {
+                           is_there = instance_.data.tree->GetDataAt(hit.position, &record) == 0 &&
+                                      IsExact(record, best_.map, slip);
+                           return is_there ? kSearchComplete : 0;
+                         });
+    return status != 0 || is_there;
   }
 
-  bool HasStreet(std::ptrdiff_t place, std::string_view typed, const SLGMapEntry& slip) {
-    constexpr uint32_t kMostStreets = 50;
-    TIXStepRequest streets{.instance = instance_.data.finders->typedown.get(),
-                           .index = static_cast<int32_t>(place),
-                           .text = typed,
-                           .limit = kMostStreets};
-    if (TIXDispatch(streets) != 0) return true;
-    if (streets.matches == nullptr) return false;
-    LL2Data& record = instance_.data.finders->step_record;
-    return std::ranges::any_of(*streets.matches, [&](const TIXReturnMatch& street) {
-      const uint32_t position = street.position & ~datafiles::kPositionMark;
-      return instance_.data.tree->GetDataAt(position, &record) == 0 &&
-             IsExact(record, best_.map, slip);
-    });
+  std::string_view SmallestPlace() const {
+    const LL2Object* places = best_.data.FindObject(datafiles::kPlace);
+    if (places == nullptr || places->levels.empty() || places->levels.back().tags.empty())
+      return {};
+    return datafiles::FirstName(places->levels.back().tags.front().sTagData);
   }
 
   bool IsNameOfOtherPlace(const SLGMapEntry& slip) {
