@@ -1,48 +1,65 @@
-// Lists of addresses as anybody's spreadsheet may have saved them.
+// Lists of addresses as anybody's spreadsheet may have saved them. Whatever they hold, the data set
+// that is made of them can be compiled.
+#include <cstdio>
+#include <cstdlib>
 #include <map>
-#include <span>
+#include <sstream>
 
-#include "tools/lldbuild/input/input_file.h"
-#include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/indexes/typedown_index.h"
+#include "tools/lldbuild/input/data_set.h"
+#include "tools/lldbuild/list/list_to_set.h"
 
 namespace {
 
-lldbuild::SettingsText Settings() {
+using lldbuild::InputFile;
+using lldbuild::ListCountry;
+
+lldbuild::SettingsText SettingsOf(const ListCountry& country) {
+  std::istringstream nothing;
+  InputFile input(nothing, "settings");
   lldbuild::SettingsText settings;
-  settings.Set("Words", "Type", "Street,St,Str\n+Road,Rd");
-  settings.Set("Words", "LeadingType", "Rue");
-  settings.Set("Words", "TypeEnding", "Strasse,Str");
-  settings.Set("Words", "Direction", "North,N");
-  settings.Set("Words", "Unit", "Flat,Fl");
-  settings.Set("Words", "Number", "No,Nr");
-  settings.Set("Words", "Plot", "Lot");
-  settings.Set("Words", "Route", "RR");
-  settings.Set("VelmoraShared", "CareOf", "C/O");
-  settings.Set("Common", "CANProvinceList", "ON,Ontario\n+QC,Quebec");
+  for (const std::string_view file : kernel::Split(country.settings, ' ')) {
+    settings.ReadFile(input, SAMPLE_SETTINGS, file);
+  }
   return settings;
 }
 
-void ReadAddresses(std::span<const lldbuild::ListRow> rows, const lldbuild::ListCountry& country) {
+const lldbuild::CountryWords& WordsOf(const ListCountry& country) {
   static std::map<std::string_view, lldbuild::CountryWords> known;
-  const auto words = known.try_emplace(country.data_set, country, Settings()).first;
-  const lldbuild::ListColumns columns(rows, country);
-  for (const lldbuild::ListRow& row : rows.subspan(columns.FirstRow())) {
-    lldbuild::ListedAddress address;
-    columns.Read(row, words->second, address);
+  const auto words = known.find(country.data_set);
+  if (words != known.end()) return words->second;
+  return known.try_emplace(country.data_set, country, SettingsOf(country)).first->second;
+}
+
+void Compile(const ListCountry& country, const std::string& addresses) {
+  std::stringstream stream;
+  stream << "@set " << country.data_set << " date=15/03/2026\n@order\n"
+         << country.order << "\n@settings\n[KXDefault]\nSection=\n@data\n"
+         << addresses;
+  InputFile input(stream, "list");
+  lldbuild::DataSet set;
+  try {
+    lldbuild::ReadDataSet(input, "no folder", set);
+    lldbuild::TypedownIndex typedown(set.store, set.typedown);
+  } catch (const lldbuild::InputError& error) {
+    std::fprintf(stderr, "%s\n%s", error.what(), addresses.c_str());
+    std::abort();
   }
 }
 
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  // Types stand behind a street's name, at either end, or within its word.
-  for (const char* data_set : {"LPG", "CAN", "DEU", "IRL", "NZL"}) {
-    try {
-      const auto rows = lldbuild::ReadListRows({reinterpret_cast<const char*>(data), size});
-      if (!rows.empty()) ReadAddresses(rows, *lldbuild::ListCountryOf(data_set));
-    } catch (const lldbuild::InputError&) {
-      // The list has no columns that say what they are.
-    }
+  constexpr const char* kDataSets[] = {"LPG", "AUS", "CAN", "NZL", "IRL", "DEU", "NLD"};
+  const ListCountry& country = *lldbuild::ListCountryOf(kDataSets[size % std::size(kDataSets)]);
+  lldbuild::ListReport report;
+  std::string addresses;
+  try {
+    const std::string_view list(reinterpret_cast<const char*>(data), size);
+    addresses = AddressesOfList(list, "list", country, WordsOf(country), report);
+  } catch (const lldbuild::InputError&) {
+    return 0;  // it has no columns that say what they are
   }
+  if (!addresses.empty()) Compile(country, addresses);
   return 0;
 }

@@ -226,7 +226,7 @@ class BuildingReader {
 
   // Where it follows the street.
   void ReadBehindStreet(const std::string& text, ColumnUse use);
-  void AddPart(std::string_view text);
+  bool AddPart(std::string_view text);
   std::string_view WithoutOwnHouse(std::string_view street) const;
   const Number* FindHouse(const PartNumbers& numbers, ColumnUse use);
   bool IsOfStreet(std::string_view number, std::string_view name) const;
@@ -544,15 +544,22 @@ size_t BuildingReader::EndOfStreet(std::string_view text) const {
 // --- Where the number follows the street.
 
 // "Hinterhaus", "links" and "3 hoog", but neither "verzogen" nor "Klingel 3".
-void BuildingReader::AddPart(std::string_view text) {
-  if (text.empty()) return;
-  words_.MayBeBehindHouse(text) ? AppendPart(address_.part, text)
-                                : address_.Lose(text, "it is a note");
+bool BuildingReader::AddPart(std::string_view text) {
+  const bool is_part = words_.MayBeBehindHouse(text);
+  if (is_part) {
+    AppendPart(address_.part, text);
+  } else {
+    address_.Lose(text, "it is a note");
+  }
+  return is_part;
 }
 
 void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   if (HasOwnHouse(use)) return AddName(WithoutOwnHouse(text), SignOfColumn());
-  if (use == ColumnUse::kFlat) return AddPart(text);
+  if (use == ColumnUse::kFlat) {
+    AddPart(text);
+    return;
+  }
   const PartNumbers numbers(habits_, text);
   const Number* house = FindHouse(numbers, use);
   const bool has_house = !address_.number.empty();
@@ -561,7 +568,10 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
     const std::string_view village = VillageNamedIn(text);
     if (has_house && !village.empty()) return AppendPart(address_.locality, village);
     const bool is_part = has_house || numbers.Has(Counts::kUnit) || numbers.Has(Counts::kFloor);
-    if (is_part) return AddPart(text);
+    if (is_part) {
+      AddPart(text);
+      return;
+    }
     return AddName(text, use == ColumnUse::kRoad ? SignOfColumn() : Sign::kNone);
   }
 
@@ -570,8 +580,10 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
                              house_.MayBeNeighbours(address_.number, house->value);
   if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(*house), true);
   if (has_house && !IsOfStreet(address_.number, names_.Last())) {
-    address_.guesses.push_back(text + " to a part of number " + address_.number);
-    return AddPart(text);
+    if (AddPart(text)) {
+      address_.guesses.push_back(text + " to a part of number " + address_.number);
+    }
+    return;
   }
   if (has_house) {
     // "Q 7, 24"
@@ -596,7 +608,11 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
   }
   const std::string_view behind = WithoutSigns(numbers.Rest(end));
   const bool is_street = !names_.HasStreet() && streets_.HasType(behind);  // "5 Hauptstraße"
-  return is_street ? AddName(behind, Sign::kBehindNumber) : AddPart(behind);
+  if (is_street) {
+    AddName(behind, Sign::kBehindNumber);
+  } else if (!behind.empty()) {
+    AddPart(behind);
+  }
 }
 
 // "Hauptstr." for a "Hauptstr. 5" beside the column with the 5, but "Plein 1944" is called so.
@@ -635,8 +651,8 @@ const Number* BuildingReader::FindHouse(const PartNumbers& numbers, ColumnUse us
 bool BuildingReader::IsOfStreet(std::string_view number, std::string_view name) const {
   constexpr int kFirstYear = 1500, kLastYear = 2099;
   const int value = kernel::ToLong(number);
-  return (value >= kFirstYear && value <= kLastYear) || name.size() == 1 ||
-         streets_.IsMereType(name);
+  const bool may_be_year = !name.empty() && value >= kFirstYear && value <= kLastYear;
+  return may_be_year || name.size() == 1 || streets_.IsMereType(name);
 }
 
 }  // namespace

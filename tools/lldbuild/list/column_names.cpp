@@ -297,6 +297,7 @@ class NameReader {
       const bool is_owned = UseOfWord(owner_) != use_of_owner_;  // "Billing company"
       return {.use = use_of_owner_, .owner = is_owned ? owner_ : std::string()};
     }
+    if (owner_.empty() && SaysNumber(letters_)) return {.use = kNumber};
     const ColumnUse whole = has_parts_ ? kUnused : UseOfWord(letters_);
     return {whole != kUnused || use_ == kNameless ? whole : use_, owner_, unit_};
   }

@@ -14,6 +14,7 @@ enum class ColumnUse : uint8_t {
   kFirm,
   kFlat,
   kPremise,
+  kNumber,      // "No.", of the house or of the row
   kHomeNumber,  // of a house or a telephone
   kRecipient,   // "Bill to": the address, or who gets it
   kLine,        // any part of an address above the town

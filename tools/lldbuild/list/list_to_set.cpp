@@ -120,13 +120,13 @@ class ListConverter {
 void ListConverter::ReadRows(std::string_view list) {
   const std::vector<ListRow> rows = ReadListRows(list);
   if (rows.empty()) throw InputError(name_, "the list is empty");
-  const ListColumns columns(rows, country_);
+  const ListColumns columns(rows, country_, words_);
   unused_ = columns.Unused();
   rows_.reserve(rows.size());
   for (const ListRow& row : std::span(rows).subspan(columns.FirstRow())) {
     AddressRow& added = rows_.emplace_back();
     added.line = row.line;
-    columns.Read(row, words_, added.address);
+    columns.Read(row, added.address);
     for (const std::string& text : row.simplified) {
       added.changes.push_back("letters that no data set can hold to " + text);
     }
@@ -176,14 +176,16 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
 }
 
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
-  if (!kernel::HasAlnum(row.address.town))
-    return Remark(Concern::kLoss, row.line, "left out, as it has no town");
   const std::string line = SetLineOf(row.address, country_, words_);
-  if (line.empty()) {
-    return Remark(Concern::kLoss, row.line, "left out, as it has neither a house nor a firm");
+  const char* reason = !kernel::HasAlnum(row.address.town) ? "it has no town"
+                       : line.empty()                      ? "it has neither a house nor a firm"
+                       : line.size() > kLongestLine        ? "it is too long"
+                                                           : nullptr;
+  if (reason != nullptr) {
+    std::vector<std::string> all = std::move(row.address.losses);
+    all.insert(all.begin(), std::string("left out, as ") + reason);
+    return Remark(Concern::kLoss, row.line, kernel::Join(all, "; "));
   }
-  if (line.size() > kLongestLine)
-    return Remark(Concern::kLoss, row.line, "left out, as it is too long");
 
   const auto [known, is_new] = lines_.try_emplace(line, row.line);
   if (!is_new) {

@@ -311,6 +311,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Rue du 24 Juin", "S11:Rue^du 24 Juin; P11:9"},
       {"CAN", "\"9 Highway 6, R.R. #1\"", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
+      {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
       {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
       {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
       {"CAN", "RR 2 Site 5 Box 12", "P12:RR 2 Site 5 Box 12"},
@@ -335,6 +336,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"Haus Sonne, Lindenweg 5\"", "S11:Lindenweg; P11:5; P21:Haus Sonne"},
       {"DEU", "\"Hauptstr.5, OT Dorf, bei Meier\"", "L22:Dorf; S11:Hauptstraße; P11:5"},
       {"DEU", "\"Q 7, 24\"", "S11:Q 7; P11:24"},
+      {"DEU", "\"2020, 9\"", "P11:2020; P21:9"},
       {"DEU", "\"Q 7, 9\"", "S11:Q 7; P11:9"},
       {"DEU", "Hauptstr. 5/7", "S11:Hauptstraße; P11:5-7"},
       {"DEU", "Hauptstr. 5/3", "S11:Hauptstraße; P11:5; P21:3"},
@@ -433,11 +435,13 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
                       "2 tenants,,5,High St,,Wexcombe\n"
                       "left 2018,,7,High St,,Wexcombe\n"
                       "1st Floor Flat,Sold!,9?,High St,(Nether End),Wexcombe - moved\n"
-                      "The Laurels,,11 or so,High St,2 miles out,Wexcombe (new)\n"),
+                      "The Laurels,,11 or so,High St,2 miles out,Wexcombe (new)\n"
+                      "no,The Mill,2-Mar,High St,,Wexcombe UK\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n"
             "L21:Wexcombe; S11:High^Street; P11:7\n"
             "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:9; P22:1st Floor Flat\n"
-            "L21:Wexcombe; S11:High^Street; P11:11; P12:The Laurels\n");
+            "L21:Wexcombe; S11:High^Street; P11:11; P12:The Laurels\n"
+            "L21:Wexcombe; S11:High^Street; P12:The Mill\n");
   EXPECT_EQ(Addresses("Full address\n"
                       "\"5 High St, Wexcombe, AB1 2CD, ask for Ann\"\n"
                       "\"7 High St, Wexcombe AB1 2CD - key under mat\"\n"),
@@ -565,6 +569,19 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                         "Plein 1940,5,A,2,Proefdam\n",
                         "NLD"),
               HasSubstr("P11:5^A-2\n"));
+}
+
+// "No." counts the rows, unless no other column has the numbers of the houses.
+TEST_F(List, TakesNoNumberOfARowForAHouse) {
+  EXPECT_EQ(Addresses("No.,Name,Address,Town\n1,Ann,14 High St,Wexcombe\n2,Tom,The Mill,Wexcombe\n"
+                      "3,Eve,16 High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n"
+            "L21:Wexcombe; P12:The Mill\n"
+            "L21:Wexcombe; S11:High^Street; P11:16\n");
+  EXPECT_EQ(Addresses("Nr.;Name;Stra\u00DFe;Hausnr.;Ort\n1;Ann;Lindenweg;14;Neudorf\n", "DEU"),
+            "L21:Neudorf; S11:Lindenweg; P11:14\n");
+  EXPECT_EQ(Addresses("No,Street,City\n14,67 Avenue NW,Wexcombe\n", "CAN"),
+            "L31:Wexcombe; S11:^67^Ave^NW; P11:14\n");
 }
 
 TEST_F(List, LeavesASetThatWasWrittenByHand) {

@@ -114,11 +114,14 @@ class CellReader {
       address_.Lose(contact, "it is a note");
     }
     if (cell.empty()) return;
+    const bool is_of_house = use == kPremise || use == kFlat;
+    if (is_of_house && IsDate(cell)) return address_.Lose(cell, "it is a date");
     switch (use) {
       case kUnused:
       case kHomeNumber:
       case kRecipient:
       case kRegion:
+      case kNumber:
         return;
       case kNameless:
         return address_.Lose(cell, "its column has no name");
@@ -429,6 +432,36 @@ void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>&
   std::ranges::replace(uses, kRecipient, kLine);
 }
 
+// Whether another field has the number of the house: "14 High Street", but not "67 Avenue".
+bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses, size_t column,
+                    const ListCountry& country, const CountryWords& words) {
+  for (size_t other = 0; other < uses.size(); ++other) {
+    const bool may_have_one = HoldsStreet(uses[other]) || uses[other] == kPremise ||
+                              (uses[other] == kNumber && other > column);
+    if (!may_have_one) continue;
+    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country.data_set),
+                                              row.Cell(other));
+    const house_numbers::Number* house = numbers.House();
+    if (house != nullptr && !words.Streets().BeginsWithType(numbers.Behind(*house))) return true;
+  }
+  return false;
+}
+
+// A column "No." counts the rows of the list if most of them have the number of a house elsewhere.
+void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
+                   const ListCountry& country, const CountryWords& words) {
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (uses[column] != kNumber) continue;
+    int numbered = 0, have_other = 0;
+    for (const ListRow& row : rows) {
+      if (row.Cell(column).empty()) continue;
+      ++numbered;
+      have_other += HasOtherNumber(row, uses, column, country, words) ? 1 : 0;
+    }
+    uses[column] = 2 * have_other > numbered ? kUnused : kPremise;
+  }
+}
+
 // "Members 2024", alone in a row above the names of the columns
 bool IsTitle(const ListRow& row) {
   const auto has_text = [](const std::string& cell) { return !cell.empty(); };
@@ -444,10 +477,11 @@ bool HasNumber(const ListRow& row) {
 
 }  // namespace
 
-ListColumns::ListColumns(std::span<const ListRow> rows, const ListCountry& country)
-    : country_(country) {
+ListColumns::ListColumns(std::span<const ListRow> rows, const ListCountry& country,
+                         const CountryWords& words)
+    : country_(country), words_(words) {
   while (first_row_ + 1 < rows.size() && IsTitle(rows[first_row_])) ++first_row_;
-  if (ReadNames(rows[first_row_], false)) {
+  if (ReadNames(rows.subspan(first_row_), false)) {
     ++first_row_;
     return;
   }
@@ -455,19 +489,20 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const ListCountry& count
 
   // Programs write what they like above the names, or call an address by a word that nobody knows.
   constexpr size_t kMostRowsAbove = 10;
-  rows = rows.first(std::min(rows.size(), kMostRowsAbove));
+  const size_t rows_above = std::min(rows.size(), kMostRowsAbove);
   for (const bool may_have_any_owner : {false, true}) {
-    const auto names = std::ranges::find_if(
-        rows, [&](const ListRow& row) { return ReadNames(row, may_have_any_owner); });
-    if (names == rows.end()) continue;
-    if (HasNumber(*names)) break;  // "14 High Street,Newtown" is an address
-    first_row_ = static_cast<size_t>(names - rows.begin()) + 1;
+    size_t names = 0;
+    while (names < rows_above && !ReadNames(rows.subspan(names), may_have_any_owner)) ++names;
+    if (names == rows_above) continue;
+    if (HasNumber(rows[names])) break;  // "14 High Street,Newtown" is an address
+    first_row_ = names + 1;
     return;
   }
   throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
 }
 
-bool ListColumns::ReadNames(const ListRow& names, bool may_have_any_owner) {
+bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_owner) {
+  const ListRow& names = rows.front();
   std::vector<ColumnUse> uses;
   std::vector<std::string> owners;
   units_.clear();
@@ -478,6 +513,7 @@ bool ListColumns::ReadNames(const ListRow& names, bool may_have_any_owner) {
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
+  DecideNumbers(uses, rows.subspan(1), country_, words_);
   DecideByOwner(uses, owners);
   // British addresses do without their county.
   if (country_.provinces.empty()) {
@@ -538,14 +574,13 @@ size_t ListColumns::CountAdded(const ListRow& row, const std::vector<ColumnUse>&
   return has_moved ? added : 0;
 }
 
-void ListColumns::Read(const ListRow& row, const CountryWords& words,
-                       ListedAddress& address) const {
+void ListColumns::Read(const ListRow& row, ListedAddress& address) const {
   const AddressColumns& columns = FilledIn(row);
   const auto& [uses, first_line] = columns;
   if (&columns != &addresses_[0]) {
     address.guesses.push_back("no first address to the next one");
   }
-  CellReader reader(country_, words, address);
+  CellReader reader(country_, words_, address);
   const size_t added = CountAdded(row, uses);
   if (added > 0) {
     address.guesses.push_back(row.cells[first_line] + "," + row.cells[first_line + 1] +
@@ -562,10 +597,10 @@ void ListColumns::Read(const ListRow& row, const CountryWords& words,
     }
   }
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
-  JoinBox(words, reader.Parts());
-  ReadPlace(has_town_column, country_, words, reader.Parts(), address);
-  ReadBuilding(reader.Parts(), country_, words, address);
-  LosePeople(row, uses, words, address);
+  JoinBox(words_, reader.Parts());
+  ReadPlace(has_town_column, country_, words_, reader.Parts(), address);
+  ReadBuilding(reader.Parts(), country_, words_, address);
+  LosePeople(row, uses, words_, address);
   FitToData(country_, address);
 }
 

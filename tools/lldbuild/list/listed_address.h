@@ -2,11 +2,13 @@
 // building_reader.h and place_reader.h.
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "kernel/text/text.h"
 #include "tools/lldbuild/list/column_names.h"
 #include "tools/lldbuild/list/country_words.h"
 #include "tools/lldbuild/list/list_country.h"
@@ -31,8 +33,14 @@ struct ListedAddress {
   }
 };
 
+// Unless the text has that part already.
 inline void AppendPart(std::string& text, std::string_view added) {
-  if (!text.empty() && !added.empty()) text += ", ";
+  if (added.empty()) return;
+  const bool is_known = std::ranges::any_of(kernel::Split(text, ','), [&](std::string_view part) {
+    return kernel::EqualNoCase(kernel::Trim(part), added);
+  });
+  if (is_known) return;
+  if (!text.empty()) text += ", ";
   text += added;
 }
 
@@ -40,16 +48,17 @@ class ListColumns {
  public:
   // From the names above the addresses. Without names the first row must be an address itself, its
   // last fields the town and the postcode. Throws InputError when it is neither.
-  ListColumns(std::span<const ListRow> rows, const ListCountry& country);
+  ListColumns(std::span<const ListRow> rows, const ListCountry& country, const CountryWords& words);
 
   // That has an address.
   size_t FirstRow() const { return first_row_; }
   const std::vector<std::string>& Unused() const { return unused_; }
   // Into an address that holds nothing yet.
-  void Read(const ListRow& row, const CountryWords& words, ListedAddress& address) const;
+  void Read(const ListRow& row, ListedAddress& address) const;
 
  private:
-  bool ReadNames(const ListRow& names, bool may_have_any_owner);
+  // From the row at the beginning.
+  bool ReadNames(std::span<const ListRow> rows, bool may_have_any_owner);
   bool TakeForAddress(const ListRow& row);
 
   // Of several addresses in a row.
@@ -64,6 +73,7 @@ class ListColumns {
   size_t CountAdded(const ListRow& row, const std::vector<ColumnUse>& uses) const;
 
   const ListCountry& country_;
+  const CountryWords& words_;
   std::vector<AddressColumns> addresses_;  // at least one
   std::vector<std::string> units_;         // by column, what a mere number in it counts: "flat"
   std::vector<std::string> unused_;        // names of the columns that the first one does not use

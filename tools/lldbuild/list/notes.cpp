@@ -76,7 +76,7 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
   const bool ends_part = end == text.size() || kernel::IsAmong(text[end], kPartEnds);
   const bool may_end = ends_part || ((has_sign || has_label) && text[end] == ' ');
   const int fewest = has_label ? 5 : has_sign ? 7 : 9;
-  const bool is_number = digits >= fewest && may_end && !NamesDate(text.substr(start, end - start));
+  const bool is_number = digits >= fewest && may_end && !IsDate(text.substr(start, end - start));
   return is_number ? end : start;
 }
 
@@ -112,31 +112,29 @@ std::string TakeContact(std::string& text,
 }
 
 bool SaysNothing(std::string_view text) {
-  constexpr std::string_view kFillers[] = {"n/a", "#n/a", "null", "none", "nil"};
+  constexpr std::string_view kFillers[] = {"n/a", "#n/a", "null", "none", "nil", "no"};
   return !kernel::HasAlnum(text) || std::ranges::any_of(kFillers, [&](std::string_view filler) {
     return kernel::EqualNoCase(text, filler);
   });
 }
 
-bool NamesDate(std::string_view text) {
-  constexpr int kFirstYear = 1900, kLastYear = 2099;
-  const bool has_words = kernel::HasLetter(text);
-  int joined = 0;  // numbers with a sign between them, as in 1/2/19
-  for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
-    end = kernel::SkipWhile(text, at, kernel::IsDigit);
-    if (end == at) {
-      joined = 0;
+bool IsDate(std::string_view text) {
+  constexpr std::string_view kMonths =
+      " jan feb mar apr may jun jul aug sep oct nov dec mrz m\xE4r mai okt dez mrt mei ";
+  int parts = 0, months = 0;
+  for (size_t at = 0, end; at < text.size(); at = end + 1) {
+    end = std::min(text.find_first_of("./- ", at), text.size());
+    const std::string_view part = text.substr(at, end - at);
+    if (part.empty()) continue;  // "2. Feb"
+    ++parts;
+    if (part.size() == 3 && kMonths.find(kernel::Lower(part)) != kMonths.npos) {
+      ++months;
       continue;
     }
-    const int value = end - at == 4 ? kernel::ToLong(text.substr(at, end - at)) : 0;
-    const bool is_year = value >= kFirstYear && value <= kLastYear &&
-                         !kernel::IsAnyLetter(kernel::CharAt(text, end));
-    ++joined;
-    const bool is_month = joined == 2 && has_words && text[at - 1] == '/';  // "moved 03/19"
-    if (joined == 3 || is_month || (is_year && (has_words || joined == 2))) return true;
-    if (!kernel::IsAmong(kernel::CharAt(text, end), "./-")) joined = 0;
+    const bool is_year = part.size() == 4 && (part.starts_with("19") || part.starts_with("20"));
+    if (!std::ranges::all_of(part, kernel::IsDigit) || (part.size() > 2 && !is_year)) return false;
   }
-  return false;
+  return parts == 3 || (parts == 2 && months == 1);
 }
 
 std::string TakeBrackets(std::string& text) {

@@ -14,9 +14,9 @@ std::string TakeContact(std::string& text,
                         const std::function<bool(std::string_view)>& may_be_owner);
 // Whether it only fills a field: "-", "n/a", "NULL".
 bool SaysNothing(std::string_view text);
-// Whether it names a day, a month or a year: "closed 03/2019", "since 2015". The year may be the
-// number of a house or street, so this tells only of what stands behind them.
-bool NamesDate(std::string_view text);
+// Whether it is a day, "1/2/19", also as spreadsheets write the "2/3" that they take for one:
+// "2-Mar".
+bool IsDate(std::string_view text);
 // Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
 // is none.
 std::string TakeBrackets(std::string& text);

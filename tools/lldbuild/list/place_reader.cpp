@@ -57,6 +57,7 @@ class PlaceReader {
         address_.postcode = code;
       }
     }
+    TakeCountryOffTown();
     TakeCountyOffTown();
     TakeRepeatedPlace();
     if (TakeCountyOffLines()) TakeRepeatedPlace();
@@ -190,6 +191,16 @@ class PlaceReader {
     parts_.front().text.resize(end);
     parts_.push_back({town, ColumnUse::kLine});
     address_.guesses.push_back(line + " to " + parts_.front().text + ", " + town);
+  }
+
+  // "Wexcombe England" and "Wexcombe, UK"
+  void TakeCountryOffTown() {
+    std::string& town = address_.town;
+    for (size_t at = kernel::WordEnd(town, 0); at < town.size();
+         at = kernel::WordEnd(town, at + 1)) {
+      if (!country_.IsNamed(std::string_view(town).substr(at + 1))) continue;
+      town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
+    }
   }
 
   // "Kirkmor, Fife": a name with a comma would never be found for sure.
