@@ -27,6 +27,8 @@
 #include <sstream>
 
 #include "api/testing/test_caller.h"
+#include "engine/auxiliary/dictionary/readings.h"
+#include "engine/indexes/left_out.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -193,11 +195,12 @@ std::string WrongAnswer(const Installation& installation, std::string_view row) 
   return Fits(came, wanted) ? "" : "came: " + came;
 }
 
-class Searches : public testing::TestWithParam<std::string> {};
+std::string FileOf(const std::string& table) { return SEARCHES "/" + table + ".txt"; }
 
-TEST_P(Searches, BringWhatTheTableSays) {
-  const std::string name = SEARCHES "/" + GetParam() + ".txt";
-  std::istringstream table(Text(name));
+// Calls visit(installation, row, number of its line).
+template <typename Visit>
+void ForEachRow(const std::string& table_name, Visit visit) {
+  std::istringstream table(Text(FileOf(table_name)));
   std::optional<Installation> installation("");
   int number = 1;
   for (std::string line; std::getline(table, line); ++number) {
@@ -205,10 +208,19 @@ TEST_P(Searches, BringWhatTheTableSays) {
       installation.reset();
       installation.emplace(std::string_view(line).substr(1, line.find(']') - 1));
     } else if (!line.empty() && !line.starts_with('#')) {
-      const std::string wrong = WrongAnswer(*installation, line);
-      if (!wrong.empty()) ADD_FAILURE_AT(name.c_str(), number) << line << "\n    " << wrong;
+      visit(*installation, line, number);
     }
   }
+}
+
+class Searches : public testing::TestWithParam<std::string> {};
+
+TEST_P(Searches, BringWhatTheTableSays) {
+  ForEachRow(GetParam(), [](const Installation& installation, const std::string& row, int number) {
+    const std::string wrong = WrongAnswer(installation, row);
+    if (wrong.empty()) return;
+    ADD_FAILURE_AT(FileOf(GetParam()).c_str(), number) << row << "\n    " << wrong;
+  });
 }
 
 std::vector<std::string> Tables() {
@@ -218,6 +230,30 @@ std::vector<std::string> Tables() {
   }
   return names;
 }
+
+// Without any one of the ways to read a line, some search brings something else. A way that none
+// needs is one too many, or lacks its search.
+TEST(Ways, EachNeedsASearch) {
+  std::vector<const single_line::Way*> unneeded;
+  for (const single_line::Way& way : single_line::WaysToRead()) unneeded.push_back(&way);
+  for (const std::string& name : Tables()) {
+    ForEachRow(name, [&](const Installation& installation, const std::string& row, int) {
+      if (row.find(" line ") == row.npos) return;
+      std::erase_if(unneeded, [&](const single_line::Way* way) {
+        indexes::left_out = way;
+        return !WrongAnswer(installation, row).empty();
+      });
+    });
+  }
+  indexes::left_out = nullptr;
+  std::string names;
+  for (const single_line::Way* way : unneeded) (names += way->name) += '\n';
+  // These have their searches still to be found.
+  EXPECT_EQ(names,
+            "place begun\nname of several begun\nmisspelt\nmisspelt before its places\n"
+            "misspelt by names\n");
+}
+
 INSTANTIATE_TEST_SUITE_P(, Searches, testing::ValuesIn(Tables()),
                          [](const auto& test) { return test.param; });
 

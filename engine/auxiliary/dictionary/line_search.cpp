@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/auxiliary/dictionary/readings.h"
+#include "engine/indexes/left_out.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
@@ -116,7 +117,7 @@ class LineSearch {
   // Null when the way is not needed, or the line cannot be read so.
   KXStatus FindAttempt(size_t number, Attempt** attempt) {
     const Way& way = ways_[number];
-    if (found_ >= way.until) return 0;
+    if (found_ >= way.until || &way == indexes::left_out) return 0;
     if (!prepared_[number]) {
       Attempt* cut = nullptr;
       RETURN_IF_ERROR(FindCut(way, &cut));

@@ -437,14 +437,6 @@ Reading WithoutDoubtedTerm(const Source& source) {
   return reading;
 }
 
-// Whoever types commas and a wrong postcode needs no other reading of the line.
-Reading WithoutDoubtedPostcode(const Source& source) {
-  if (FindPostcode(source.line) == nullptr) return {};
-  Reading reading = WithoutDoubtedTerm(source);
-  reading.only_if_all_fits = true;
-  return reading;
-}
-
 // The data may have another word for the unit of "apt 2, sample road", or none.
 Reading WithUnitBelow(const Source& source) {
   const Task& line = source.line;
@@ -501,8 +493,6 @@ constexpr Way kWays[] = {
     {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
     // 3 avenue de la gare 96100 v
     {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll},
-    // 12 high street, anytown, ab9 9zz
-    {"postcode wrong", Step::kAsTyped, Cut::kCommas, WithoutDoubtedPostcode, Found::kSomething},
     // 12 high street anytown
     {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
     // 200 main st apt 4b anytown, where no flat is called so
@@ -515,8 +505,6 @@ constexpr Way kWays[] = {
     {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
     // 5 south lake shore dr
     {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kWhole},
-    // flat one, 25 high street
-    {"number in words", Step::kAsTyped, Cut::kAnew, WithPlainNumbers, Found::kAll},
     // bp 77, villexemple cedex
     {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
     // 12 high street anyt

@@ -430,9 +430,7 @@ class ResultMaker {
 
   Found MuchOfLine() const {
     const Fit& fit = best_.front().fit;
-    // "Alex Sample" is but three letters from the surname Example.
-    const bool may_mistake_name = IsMisspelt(terms_.front()) && task_.MayBeginWithWholeName();
-    if (AccountsForAll() && !may_mistake_name) {
+    if (AccountsForAll()) {
       // "Rue Arthur" is found in Rue Port Arthur, but may as well begin Rue Arthur Rimbaud.
       const bool may_go_on =
           scores_.has_type_in_front ||

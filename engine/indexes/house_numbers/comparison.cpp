@@ -6,6 +6,7 @@
 #include "engine/datafiles/records/walks.h"
 #include "engine/indexes/house_numbers/number_words.h"
 #include "engine/indexes/house_numbers/premise_numbers.h"
+#include "engine/indexes/left_out.h"
 
 namespace house_numbers {
 namespace {
@@ -303,11 +304,10 @@ constexpr struct {
     {Typed::kHouse, PerhapsUnit, MayStandAtBuilding},            // "2 Rose House" in its Flat 2
     {Typed::kHouse, PerhapsUnitBeforeName, LetterMayBeginName},  // "2 r" in the same flat
     {Typed::kBesideHouse, PartOfOwnNumber, Always},              // the 5 of "5 & 7" in 5-7
-    {Typed::kBesideHouse, SecondOfUnit, Always},                 // the 2 of "1/2, 15 High Street"
     {Typed::kBesideHouse, PerhapsUnitOfHouse, Always},           // "200 Main St 5" in Apt 5
     {Typed::kUnit, UnitOfHouse, Always},                         // not the Flat 2 next door
     {Typed::kUnit, UnitBeforeName, LetterMayBeginName},          // "unit 7 m" in Maple Tower
-    {Typed::kUnit, SecondOfUnit, Always},                        // the 2 of "Flat 1/2, 15"
+    {Typed::kUnit, SecondOfUnit, Always},                        // the 2 of "1/2, 15 High Street"
     {Typed::kUnit, PartOfOwnNumber, HasNoWord},                  // the A of "A/8" in 8A
     {Typed::kUnit, OwnNumberBehindName, WordEndsName},           // "Harbour Office 22" in 22
     {Typed::kUnit, Name, IsOfName},                              // "Villa P" in Villa Prueba
@@ -359,7 +359,7 @@ Typed KindOf(const TypedLine& line, const Number& typed, const LL2Data& address)
   if (line.house && *line.house == &typed) return Typed::kHouse;
   switch (typed.counts) {
     case Counts::kHouse:
-      if (IsUnitBeforeHouse(line, typed)) return Typed::kUnit;
+      if (IsUnitBeforeHouse(line, typed) || IsUnitAtStroke(line, typed)) return Typed::kUnit;
       if (line.house && *line.house == nullptr) return Typed::kHouse;
       return &typed == HouseOf(line, address) ? Typed::kHouse : Typed::kBesideHouse;
     case Counts::kUnit:
@@ -375,12 +375,18 @@ Typed KindOf(const TypedLine& line, const Number& typed, const LL2Data& address)
 
 }  // namespace
 
+std::vector<const void*> RowsOfComparison() {
+  std::vector<const void*> rows;
+  for (const auto& row : kRows) rows.push_back(&row);
+  return rows;
+}
+
 Answer AnswerOf(const TypedLine& line, const Number& typed, const LL2Data& address) {
   const Question asked = {line, typed, address};
   const Typed kind = KindOf(line, typed, address);
   Answer best;
   for (const auto& row : kRows) {
-    if (row.typed != kind || !row.when(asked)) continue;
+    if (row.typed != kind || &row == indexes::left_out || !row.when(asked)) continue;
     const Answer answer = row.element(asked);
     if (answer.IsThere()) return answer;
     if (answer.verdict > best.verdict) best = answer;

@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "engine/datafiles/scans/match.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -66,6 +67,9 @@ bool IsElsewhere(const TypedLine& line, const LL2Data& address);
 bool MayName(const TypedLine& line, const LL2Data& address);
 // Whether the address is the next house: that of the number typed, but not of its letter.
 bool IsNeighbour(const TypedLine& line, const LL2Data& address);
+
+// For tests (left_out.h).
+std::vector<const void*> RowsOfComparison();
 
 // With the text of a house's number alone, which may have several: "17a" is 17 A and 17-A, and "05"
 // is 5.
