@@ -130,16 +130,18 @@ struct NewNotes {
 };
 
 // Adds a comment, parted by an empty line from what stands above and below where it is in `edited`.
-void AddNotes(const LineViews& edited, const NewNotes& block, std::string_view below,
-              LineViews& merged) {
+// `below` is the identity of the line that comes next there, if any does.
+void AddNotes(const LineViews& edited, const NewNotes& block,
+              const std::optional<std::string>& below, LineViews& merged) {
   const auto& [first, end] = block;
   const bool has_gap_above = first > 0 && IsBlank(edited[first - 1]);
   if (has_gap_above && !merged.empty() && !IsBlank(merged.back())) merged.emplace_back();
   merged.insert(merged.end(), edited.begin() + first, edited.begin() + end);
 
+  if (end == edited.size() || !IsBlank(edited[end])) return;
   const auto next = std::find_if_not(edited.begin() + end, edited.end(), IsBlank);
-  const bool has_gap_below = next != edited.end() && IsBlank(edited[end]);
-  if (has_gap_below && IdentityOf(*next) == IdentityOf(below)) merged.emplace_back();
+  const bool is_last = next == edited.end();
+  if (is_last ? !below : IdentityOf(*next) == below) merged.emplace_back();
 }
 
 // Finds for new comments the place that they have in the edited section.
@@ -150,25 +152,33 @@ class NotePlaces {
     for (size_t i = 0; i < current.size(); ++i) {
       if (!IsBlank(current[i])) known_.try_emplace(IdentityOf(current[i]), i);
     }
-    above_.resize(edited.size() + 1);
-    below_.resize(edited.size() + 1);
+    above_.resize(edited.size() + 1, kNone);
+    below_.resize(edited.size() + 1, kNone);
     for (size_t i = 0; i < edited.size(); ++i) {
       above_[i + 1] = Find(edited[i]).value_or(above_[i]);
     }
     for (size_t i = edited.size(); i-- > 0;) below_[i] = Find(edited[i]).value_or(below_[i + 1]);
+
+    const size_t end = current.size();
+    gap_.resize(end + 1, end);
+    entries_end_.resize(end + 1, end);
+    value_end_.resize(end + 1, kNone);
+    for (size_t i = end; i-- > 0;) {
+      const bool is_entry = IsFurtherIniLine(current[i]);
+      gap_[i] = IsBlank(current[i]) ? i : gap_[i + 1];
+      entries_end_[i] = is_entry ? entries_end_[i + 1] : i;
+      if (!IniLineEndsValue(current[i])) value_end_[i] = value_end_[i + 1];
+      if (is_entry && value_end_[i] == kNone) value_end_[i] = i + 1;
+    }
   }
 
   // Before which line of `current` the comment belongs. A setting that is switched off would end
   // the value above it, and so goes behind all lines of that.
   size_t Of(const NewNotes& block) const {
-    size_t place = Beside(block);
+    const size_t place = Beside(block);
     const bool ends_value =
         std::any_of(edited_.begin() + block.first, edited_.begin() + block.end, IniLineEndsValue);
-    for (size_t i = place; ends_value && i < current_.size() && !IniLineEndsValue(current_[i]);
-         ++i) {
-      if (IsFurtherIniLine(current_[i])) place = i + 1;
-    }
-    return place;
+    return ends_value && value_end_[place] != kNone ? value_end_[place] : place;
   }
 
  private:
@@ -180,12 +190,8 @@ class NotePlaces {
     if (touches_below && below_[end] != kNone) return below_[end];
     if (above_[first] == kNone) return below_[end] != kNone ? below_[end] : current_.size();
 
-    size_t place = above_[first] + 1;
-    while (place < current_.size() && IsFurtherIniLine(current_[place])) ++place;
-    if (!touches_above) {
-      while (place < current_.size() && !IsBlank(current_[place])) ++place;
-    }
-    return place;
+    const size_t place = entries_end_[above_[first] + 1];
+    return touches_above ? place : gap_[place];
   }
   std::optional<size_t> Find(std::string_view line) const {
     if (IsBlank(line)) return std::nullopt;
@@ -198,6 +204,9 @@ class NotePlaces {
   std::unordered_map<std::string, size_t> known_;
   // For each place of `edited`, where the next known line above or below stands in `current`.
   std::vector<size_t> above_, below_;
+  // For each place of `current`, the next empty line, the first line that is no further one, and
+  // the end of the value that has lines below.
+  std::vector<size_t> gap_, entries_end_, value_end_;
 };
 
 LineViews MergeLines(const LineViews& origin, const LineViews& edited, const LineViews& current) {
@@ -226,8 +235,9 @@ LineViews MergeLines(const LineViews& origin, const LineViews& edited, const Lin
   LineViews merged;
   for (size_t i = 0; i <= current.size(); ++i) {
     const bool is_end = i == current.size();
-    for (const NewNotes& block : blocks[i]) {
-      AddNotes(edited, block, is_end ? std::string_view() : current[i], merged);
+    if (!blocks[i].empty()) {
+      const auto below = is_end ? std::nullopt : std::optional(IdentityOf(current[i]));
+      for (const NewNotes& block : blocks[i]) AddNotes(edited, block, below, merged);
     }
     if (is_end) break;
     const bool may_go = IsNote(current[i]) && !HasEntriesBelow(current, i);

@@ -47,6 +47,14 @@ std::string_view WithPrefix(const KXIni& ini, std::string_view key, KeyBuffer* b
   return {buffer->data(), end};
 }
 
+std::vector<std::string> ValueLines(const IniText& text, uint32_t section, std::string_view key) {
+  std::vector<std::string> lines;
+  for (const uint32_t line : text.ValueLines(section, key)) {
+    lines.emplace_back(text.Value(section, line));
+  }
+  return lines;
+}
+
 struct ValuePlace {
   uint32_t section, line;
 };
@@ -104,10 +112,10 @@ std::string OneLine(std::string_view text) {
   return line;
 }
 
-// Whether a line that begins with this key would be read as one.
-bool CanBeKey(std::string_view key) {
-  return !key.empty() && key.find('=') == std::string_view::npos &&
-         std::strchr("[;#+", key[0]) == nullptr;
+// Whether the line that says so would be read as this key.
+bool CanBeKey(std::string_view key, std::string_view value) {
+  const std::string line = std::string(key) + "=" + std::string(value);
+  return !key.empty() && !kernel::IsIniHeader(line) && kernel::KeyInIniLine(line) == key;
 }
 
 }  // namespace
@@ -230,10 +238,11 @@ KXStatus KXIniSetBool(KXIni& ini, const char* section, const char* key, bool val
 KXStatus KXIniAddNext(KXIni& ini, const char* added) {
   return Change(ini, [&](IniText& text) -> KXStatus {
     const uint32_t section = text.FindSection(ini.value_section, Exact(ini));
-    const bool is_there = section != IniText::kNone && !ini.value_key.empty() &&
-                          text.FindKey(section, ini.value_key) != IniText::kNone;
-    if (!is_there) return kFileNotFound;
-    text.AddLine(section, ini.value_key, OneLine(OrEmpty(added)));
+    std::vector<std::string> lines;
+    if (section != IniText::kNone) lines = ValueLines(text, section, ini.value_key);
+    if (lines.empty()) return kFileNotFound;
+    lines.push_back(OneLine(OrEmpty(added)));
+    text.SetValues(section, {{ini.value_key, lines}});
     return 0;
   });
 }
@@ -252,11 +261,12 @@ KXStatus KXIniAddSection(KXIni& ini, const char* name, const char* lines) {
 }
 
 void KXIniDeleteSection(KXIni& ini, const char* name) {
+  const std::string_view deleted = OrEmpty(name);
   Change(ini, [&](IniText& text) -> KXStatus {
-    uint32_t section;
-    while ((section = text.FindSection(OrEmpty(name), Exact(ini))) != IniText::kNone) {
-      text.DeleteSection(section);
-    }
+    text.DeleteSections([&](std::string_view section) {
+      return Exact(ini) ? section == deleted
+                        : kernel::EqualNoCase(kernel::Trim(section), kernel::Trim(deleted));
+    });
     return 0;
   });
 }
@@ -344,16 +354,12 @@ std::string IniValue(KXIni& ini, const char* section, const char* key, std::stri
 }
 
 std::vector<std::string> IniLines(KXIni& ini, const char* section, const char* key) {
-  std::vector<std::string> lines;
-  if (!ini.text) return lines;
+  if (!ini.text) return {};
   std::shared_lock guard(ini.text->lock);
   const IniText& text = *ini.text;
   const std::optional<ValuePlace> place = KXIniLookup(text, ini, section, OrEmpty(key));
-  if (!place) return lines;
-  for (const uint32_t line : text.ValueLines(place->section, ini.value_key)) {
-    lines.emplace_back(text.Value(place->section, line));
-  }
-  return lines;
+  if (!place) return {};
+  return ValueLines(text, place->section, ini.value_key);
 }
 
 std::vector<std::string> IniSections(const KXIni& ini) {
@@ -379,40 +385,51 @@ std::vector<std::string> IniKeys(const KXIni& ini, const char* section) {
 
 KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,
                      const std::vector<std::string>& lines) {
-  KeyBuffer buffer;
-  const std::string written = OneLine(WithPrefix(ini, OrEmpty(key), &buffer));
-  const std::string_view name = Trim(written);
-  if (!CanBeKey(name)) return KXReportError(kNotPossible, written.c_str());
+  return IniSetValues(ini, section, {{OrEmpty(key), lines}});
+}
+
+KXStatus IniSetValues(KXIni& ini, const char* section, const IniValues& values) {
+  IniValues written;
+  bool has_lines = false;
+  for (const auto& [key, lines] : values) {
+    KeyBuffer buffer;
+    const std::string name = OneLine(WithPrefix(ini, key, &buffer));
+    auto& [written_key, value] = written.emplace_back(Trim(name), std::vector<std::string>());
+    for (const std::string& line : lines) value.push_back(OneLine(line));
+    if (!CanBeKey(written_key, value.empty() ? std::string_view() : value[0])) {
+      return KXReportError(kNotPossible, name.c_str());
+    }
+    has_lines = has_lines || !lines.empty();
+  }
+  if (written.empty()) return 0;
   return Change(ini, [&](IniText& text) -> KXStatus {
     const std::string named = OneLine(OrEmpty(section));
     uint32_t place = EnterSection(text, ini, named.c_str());
-    if (lines.empty()) {
-      if (place != IniText::kNone) text.DeleteKeys(place, {std::string(name)});
-      return 0;
-    }
     if (place == IniText::kNone) {
+      if (!has_lines) return 0;
       ini.section = !named.empty() ? named : OneLine(ini.section);
       if (Trim(ini.section).empty()) ini.section = KXDefaultSection();
       place = text.FindSection(ini.section, Exact(ini));
       if (place == IniText::kNone) place = text.AddSection(ini.section);
     }
-    std::vector<std::string> value;
-    for (const std::string& line : lines) value.push_back(OneLine(line));
-    text.SetLines(place, name, value);
-    ini.value_section = text.SectionName(place);
-    ini.value_key = name;
+    text.SetValues(place, written);
+    if (!written.back().second.empty()) {
+      ini.value_section = text.SectionName(place);
+      ini.value_key = written.back().first;
+    }
     return 0;
   });
 }
 
 KXStatus IniDeleteKeys(KXIni& ini, const char* section, const std::vector<std::string>& keys) {
-  if (keys.empty()) return 0;
-  IniText::KeySet names;
-  KeyBuffer buffer;
-  for (const std::string& key : keys) names.emplace(WithPrefix(ini, key.c_str(), &buffer));
-  return Change(ini, [&](IniText& text) -> KXStatus {
-    const uint32_t place = EnterSection(text, ini, section);
-    if (place != IniText::kNone) text.DeleteKeys(place, names);
+  IniValues values;
+  for (const std::string& key : keys) values.emplace_back(key, std::vector<std::string>());
+  return IniSetValues(ini, section, values);
+}
+
+void IniDeleteSections(KXIni& ini, const NameSet& names) {
+  Change(ini, [&](IniText& text) -> KXStatus {
+    text.DeleteSections([&](std::string_view name) { return names.contains(Trim(name)); });
     return 0;
   });
 }

@@ -28,12 +28,6 @@ size_t EndOfKeys(const std::vector<std::string>& lines) {
   }
 }
 
-// Takes out the lines for which `goes` has a mark.
-void EraseLines(std::vector<std::string>& lines, const std::vector<bool>& goes) {
-  size_t line = 0;
-  std::erase_if(lines, [&](const std::string&) { return goes[line++]; });
-}
-
 }  // namespace
 
 IniText::IniText(IniText& original)
@@ -106,8 +100,10 @@ void IniText::RenameSection(uint32_t section, std::string_view name) {
   IndexSections();
 }
 
-void IniText::DeleteSection(uint32_t section) {
-  sections_.erase(sections_.begin() + section);
+void IniText::DeleteSections(const std::function<bool(std::string_view name)>& goes) {
+  std::erase_if(sections_, [&](const SharedSection& section) {
+    return !section->header.empty() && goes(NameInIniHeader(section->header));
+  });
   IndexSections();
 }
 
@@ -152,7 +148,7 @@ uint32_t IniText::FindKey(uint32_t section, std::string_view key) const {
 
 std::vector<std::string> IniText::Keys(uint32_t section) const {
   std::vector<std::string> keys;
-  KeySet known;
+  NameSet known;
   IniLineOwner owner;
   for (const std::string& line : sections_[section]->lines) {
     const std::string_view key = owner.Of(line);
@@ -161,70 +157,69 @@ std::vector<std::string> IniText::Keys(uint32_t section) const {
   return keys;
 }
 
-void IniText::SetLines(uint32_t section, std::string_view key,
-                       const std::vector<std::string>& value) {
+void IniText::SetValues(uint32_t section, const IniValues& values) {
   Section& changed = sections_[section].Own();
   std::vector<std::string>& lines = changed.lines;
-  std::vector<uint32_t> places = ValueLines(section, key);
-  if (places.empty()) {
-    const auto line = static_cast<uint32_t>(EndOfKeys(lines));
-    lines.insert(lines.begin() + line, std::string(key) + "=");
-    if (line > 0) MoveKeys(changed, line - 1, 1);
-    IndexLine(changed, line);
-    places.push_back(line);
-  }
-
-  // What stands alike at the end of both keeps its lines, so that one entry can come or go among
-  // many.
-  size_t kept = 0;
-  while (kept + 1 < std::min(places.size(), value.size()) &&
-         Value(section, places[places.size() - 1 - kept]) == value[value.size() - 1 - kept]) {
-    ++kept;
-  }
-  const size_t old_count = places.size() - kept, new_count = value.size() - kept;
-  const size_t common = std::min(old_count, new_count);
-  for (size_t i = 0; i < common; ++i) {
-    std::string& line = lines[places[i]];
-    if (Value(section, places[i]) == value[i]) continue;
-    line.replace(line.find(IsFurtherIniLine(line) ? '+' : '=') + 1, std::string::npos, value[i]);
-  }
-  if (old_count > common) {
-    std::vector<bool> goes(lines.size());
+  const size_t end_of_keys = EndOfKeys(lines);
+  struct NewLine {
+    size_t above;  // the number of old lines that stand above it
+    std::string text;
+  };
+  std::vector<NewLine> added;
+  std::vector<bool> goes(lines.size());
+  NameSet deleted;
+  for (const auto& [key, value] : values) {
+    if (value.empty()) {
+      deleted.insert(key);
+      continue;
+    }
+    open_end_ = false;
+    const std::vector<uint32_t> places = ValueLines(section, key);
+    // What stands alike at the end of both keeps its lines, so that one entry can come or go among
+    // many.
+    size_t kept = 0;
+    while (kept + 1 < std::min(places.size(), value.size()) &&
+           Value(section, places[places.size() - 1 - kept]) == value[value.size() - 1 - kept]) {
+      ++kept;
+    }
+    const size_t old_count = places.size() - kept, new_count = value.size() - kept;
+    const size_t common = std::min(old_count, new_count);
+    for (size_t i = 0; i < common; ++i) {
+      std::string& line = lines[places[i]];
+      if (Value(section, places[i]) == value[i]) continue;
+      line.replace(line.find(IsFurtherIniLine(line) ? '+' : '=') + 1, std::string::npos, value[i]);
+    }
     for (size_t i = common; i < old_count; ++i) goes[places[i]] = true;
-    EraseLines(lines, goes);
+    const size_t above = common > 0 ? places[common - 1] + 1 : end_of_keys;
+    for (size_t i = common; i < new_count; ++i) {
+      added.push_back({above, (i == 0 ? std::string(key) + "=" : "+") + value[i]});
+    }
   }
-  std::vector<std::string> added;
-  for (size_t i = common; i < new_count; ++i) added.push_back("+" + value[i]);
-  lines.insert(lines.begin() + places[common - 1] + 1, std::make_move_iterator(added.begin()),
-               std::make_move_iterator(added.end()));
-  MoveKeys(changed, places[0], static_cast<int32_t>(new_count) - static_cast<int32_t>(old_count));
-  open_end_ = false;
-}
-
-void IniText::DeleteKeys(uint32_t section, const KeySet& keys) {
-  Section& changed = sections_[section].Own();
-  // Equal keys further down go too: they must not come to light now.
-  std::vector<bool> goes;
-  IniLineOwner owner;
-  for (const std::string& line : changed.lines) goes.push_back(keys.contains(owner.Of(line)));
-  EraseLines(changed.lines, goes);
-  changed.keys.clear();
-  for (uint32_t i = 0; i < changed.lines.size(); ++i) IndexLine(changed, i);
-}
-
-void IniText::AddLine(uint32_t section, std::string_view key, std::string_view text) {
-  Section& changed = sections_[section].Own();
-  const uint32_t last = ValueLines(section, key).back();
-  changed.lines.insert(changed.lines.begin() + last + 1, "+" + std::string(text));
-  MoveKeys(changed, last, 1);
-  open_end_ = false;
-}
-
-void IniText::MoveKeys(Section& section, uint32_t behind, int32_t by) {
-  if (by == 0) return;
-  for (auto& [key, line] : section.keys) {
-    if (line > behind) line += static_cast<uint32_t>(by);
+  if (!deleted.empty()) {
+    // Equal keys further down go too: they must not come to light now.
+    IniLineOwner owner;
+    for (size_t i = 0; i < lines.size(); ++i) {
+      if (deleted.contains(owner.Of(lines[i]))) goes[i] = true;
+    }
   }
+  if (added.empty() && !std::ranges::count(goes, true)) return;
+
+  std::ranges::stable_sort(added, {}, &NewLine::above);
+  std::vector<std::string> old_lines = std::exchange(lines, {});
+  std::vector<uint32_t> places(old_lines.size(), kNone), new_places;
+  auto next = added.begin();
+  for (size_t i = 0; i <= old_lines.size(); ++i) {
+    for (; next != added.end() && next->above == i; ++next) {
+      new_places.push_back(static_cast<uint32_t>(lines.size()));
+      lines.push_back(std::move(next->text));
+    }
+    if (i == old_lines.size() || goes[i]) continue;
+    places[i] = static_cast<uint32_t>(lines.size());
+    lines.push_back(std::move(old_lines[i]));
+  }
+  for (auto& [key, line] : changed.keys) line = places[line];
+  std::erase_if(changed.keys, [](const auto& key) { return key.second == kNone; });
+  for (const uint32_t line : new_places) IndexLine(changed, line);
 }
 
 }  // namespace kernel

@@ -4,16 +4,17 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <shared_mutex>
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
 #include "kernel/ini/ini_lines.h"
+#include "kernel/ini/section_values.h"
 #include "kernel/text/text.h"
 
 namespace kernel {
@@ -43,7 +44,7 @@ class IniText {
   uint32_t FindSection(std::string_view name, bool exact) const;
   uint32_t AddSection(std::string_view name);
   void RenameSection(uint32_t section, std::string_view name);
-  void DeleteSection(uint32_t section);
+  void DeleteSections(const std::function<bool(std::string_view name)>& goes);
   std::string SectionText(uint32_t section) const;
 
   // The lines that hold the value of a key; none when the section has no such key. Whose they are
@@ -57,13 +58,9 @@ class IniText {
     return ValueInIniLine(sections_[section]->lines[line]);
   }
 
-  // Replaces the value, which may have comments among its lines: they keep their places. A key that
-  // is not there goes behind the others.
-  void SetLines(uint32_t section, std::string_view key, const std::vector<std::string>& value);
-  using KeySet = std::unordered_set<std::string, HashNoCase, SameNoCase>;
-  void DeleteKeys(uint32_t section, const KeySet& keys);
-  // Adds a line to the value of a key that is there.
-  void AddLine(uint32_t section, std::string_view key, std::string_view text);
+  // Replaces values, which may have comments among their lines: these keep their places. Keys that
+  // are not there go behind the others, and those without lines are deleted. No key comes twice.
+  void SetValues(uint32_t section, const IniValues& values);
 
  private:
   using NameIndex = std::unordered_map<std::string, uint32_t, HashNoCase, SameNoCase>;
@@ -95,8 +92,6 @@ class IniText {
   void AppendLine(std::string line);
   void IndexSections();
   static void IndexLine(Section& section, uint32_t line);
-  // After lines were put in or taken out behind a line.
-  static void MoveKeys(Section& section, uint32_t behind, int32_t by);
 
   std::vector<SharedSection> sections_;
   NameIndex names_;

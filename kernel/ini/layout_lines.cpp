@@ -4,14 +4,13 @@
 #include <optional>
 #include <utility>
 
-#include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace kernel {
 namespace {
 
-using Lines = SectionKeys::Lines;
+using Lines = SectionValues::Lines;
 
 constexpr char kExtraLinesKey[] = "AddenzaLines";
 constexpr char kFormatKey[] = "AddressLine";
@@ -37,15 +36,15 @@ struct Line {
 std::string KeyOf(const char* key, size_t line) { return key + std::to_string(line + 1); }
 
 // Nothing for a text without the layout, and for more lines than any program writes.
-std::optional<Layout> ReadLayout(SectionKeys& keys) {
+std::optional<Layout> ReadLayout(const LayoutValues& keys) {
   constexpr int32_t kMostLines = 100;
-  const int32_t count = keys.Number(kLineCountKey, 0);
+  const int32_t count = keys.Number(kLineCountKey);
   if (count <= 0 || count > kMostLines) return std::nullopt;
   Layout layout;
   for (int32_t line = 0; line < count; ++line) {
     layout.formats.push_back(keys.All(KeyOf(kFormatKey, line)));
   }
-  layout.first_extra = count - std::clamp(keys.Number(kExtraLinesKey, 0), 0, count);
+  layout.first_extra = count - std::clamp(keys.Number(kExtraLinesKey), 0, count);
   return layout;
 }
 
@@ -175,32 +174,58 @@ std::vector<Line> MergedLines(const Layout (&layouts)[kVersions]) {
   return merged;
 }
 
-KXStatus Renumber(SectionKeys& keys, size_t count, const std::vector<Line>& lines,
-                  Version version) {
+void Renumber(LayoutValues& keys, size_t count, const std::vector<Line>& lines, Version version) {
   for (const char* key : kKeysOfLine) {
     std::vector<Lines> values(std::max(count, lines.size()));
     for (size_t i = 0; i < lines.size(); ++i) {
       if (lines[i].in[version]) values[i] = keys.All(KeyOf(key, *lines[i].in[version]));
     }
-    for (size_t i = 0; i < values.size(); ++i) RETURN_IF_ERROR(keys.Set(KeyOf(key, i), values[i]));
+    for (size_t i = 0; i < values.size(); ++i) {
+      keys.section.Set(keys.id + KeyOf(key, i), std::move(values[i]));
+    }
   }
 
   const std::pair<const char*, size_t> counts[] = {
       {kLineCountKey, lines.size()},
       {kExtraLinesKey, std::ranges::count(lines, true, &Line::is_extra)}};
   for (const auto& [key, number] : counts) {
-    if (keys.Number(key, 0) == static_cast<int32_t>(number)) continue;
-    RETURN_IF_ERROR(keys.Set(key, {std::to_string(number)}));
+    if (keys.Number(key) == static_cast<int32_t>(number)) continue;
+    keys.section.Set(keys.id + key, {std::to_string(number)});
   }
-  return 0;
 }
 
 }  // namespace
 
-KXStatus LeaveLinesOf(SectionKeys other, SectionKeys layout, bool& has_all) {
+int32_t LayoutValues::Number(const std::string& key) const {
+  const SectionValues::Lines& lines = All(key);
+  return lines.empty() ? 0 : ToLong(lines.front());
+}
+
+bool HasLayout(const LayoutValues& layout) { return layout.Number(kLineCountKey) > 0; }
+bool HasLayout(SectionKeys keys) { return keys.Number(kLineCountKey, 0) > 0; }
+
+void NumberLinesAlike(LayoutValues origin, LayoutValues edited, LayoutValues current) {
+  LayoutValues* const keys[kVersions] = {&origin, &edited, &current};
+  Layout layouts[kVersions];
+  for (const Version version : {kOrigin, kEdited, kCurrent}) {
+    std::optional<Layout> layout = ReadLayout(*keys[version]);
+    if (!layout) return;
+    layouts[version] = std::move(*layout);
+  }
+  if (layouts[kOrigin] == layouts[kEdited] && layouts[kOrigin] == layouts[kCurrent]) return;
+
+  const std::vector<Line> lines = MergedLines(layouts);
+  for (const Version version : {kOrigin, kEdited, kCurrent}) {
+    // No layout is without lines. Where each side has removed what the other has kept, those of the
+    // edit are all new.
+    if (lines.empty() && version == kEdited) continue;
+    Renumber(*keys[version], layouts[version].formats.size(), lines, version);
+  }
+}
+
+bool LeaveLinesOf(const LayoutValues& other, LayoutValues layout) {
   const std::optional<Layout> wanted = ReadLayout(other), found = ReadLayout(layout);
-  has_all = false;
-  if (!wanted || !found) return 0;
+  if (!wanted || !found) return false;
 
   std::vector<Line> lines;
   for (size_t i = 0; i < found->formats.size() && lines.size() < wanted->formats.size(); ++i) {
@@ -209,30 +234,9 @@ KXStatus LeaveLinesOf(SectionKeys other, SectionKeys layout, bool& has_all) {
     line.in[kOrigin] = i;
     line.is_extra = i >= found->first_extra;
   }
-  has_all = lines.size() == wanted->formats.size();
-  return has_all ? Renumber(layout, found->formats.size(), lines, kOrigin) : 0;
-}
-
-bool HasLayout(SectionKeys keys) { return keys.Number(kLineCountKey, 0) > 0; }
-
-KXStatus NumberLinesAlike(SectionKeys origin, SectionKeys edited, SectionKeys current) {
-  SectionKeys* const keys[kVersions] = {&origin, &edited, &current};
-  Layout layouts[kVersions];
-  for (const Version version : {kOrigin, kEdited, kCurrent}) {
-    std::optional<Layout> layout = ReadLayout(*keys[version]);
-    if (!layout) return 0;
-    layouts[version] = std::move(*layout);
-  }
-  if (layouts[kOrigin] == layouts[kEdited] && layouts[kOrigin] == layouts[kCurrent]) return 0;
-
-  const std::vector<Line> lines = MergedLines(layouts);
-  for (const Version version : {kOrigin, kEdited, kCurrent}) {
-    // No layout is without lines. Where each side has removed what the other has kept, those of the
-    // edit are all new.
-    if (lines.empty() && version == kEdited) continue;
-    RETURN_IF_ERROR(Renumber(*keys[version], layouts[version].formats.size(), lines, version));
-  }
-  return 0;
+  const bool has_all = lines.size() == wanted->formats.size();
+  if (has_all) Renumber(layout, found->formats.size(), lines, kOrigin);
+  return has_all;
 }
 
 }  // namespace kernel

@@ -12,23 +12,32 @@
 #pragma once
 
 #include "kernel/ini/section_keys.h"
+#include "kernel/ini/section_values.h"
 
 namespace kernel {
 
 inline constexpr char kLineCountKey[] = "AddressLineCount";
 
-// The keys are those of one section under the prefix of one data mapping.
-bool HasLayout(SectionKeys keys);
+// The keys of one data mapping.
+struct LayoutValues {
+  const SectionValues::Lines& All(const std::string& key) const { return section.All(id + key); }
+  int32_t Number(const std::string& key) const;
+
+  SectionValues& section;
+  std::string id;
+};
+
+bool HasLayout(const LayoutValues& layout);
+bool HasLayout(SectionKeys keys);  // with the mapping as prefix
 
 // Numbers the lines of one layout alike in all three texts, so that its keys can be compared one by
 // one: the text that two programs began with, one program's edits, and what the other has made of
 // it. Afterwards each has the lines that the merged layout shall have; one that a text lacks has no
 // keys there. A line that one of them has removed is gone, unless the edit has rewritten it.
-[[nodiscard]] KXStatus NumberLinesAlike(SectionKeys origin, SectionKeys edited,
-                                        SectionKeys current);
+void NumberLinesAlike(LayoutValues origin, LayoutValues edited, LayoutValues current);
 
 // Whether a layout has all the lines of another in their order. Those that only it has are taken
 // out then.
-[[nodiscard]] KXStatus LeaveLinesOf(SectionKeys other, SectionKeys layout, bool& has_all);
+bool LeaveLinesOf(const LayoutValues& other, LayoutValues layout);
 
 }  // namespace kernel

@@ -1,10 +1,11 @@
 #include "kernel/ini/merging.h"
 
 #include <algorithm>
+#include <cstring>
+#include <initializer_list>
 #include <iterator>
 #include <optional>
-#include <set>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "kernel/error.h"
 #include "kernel/ini/comments.h"
@@ -14,21 +15,20 @@
 #include "kernel/memory.h"
 #include "kernel/program/start.h"
 #include "kernel/text/characters.h"
-#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace kernel {
 namespace {
 
-using Lines = SectionKeys::Lines;
-using Names = std::unordered_set<std::string, HashNoCase, SameNoCase>;
+using Lines = SectionValues::Lines;
 
-// Those of `first` as they are written there, and then what only `second` has.
-Lines KeysOf(const KXIni& first, const KXIni& second, const std::string& section) {
-  Lines keys = IniKeys(first, section.c_str());
-  const Names known(keys.begin(), keys.end());
-  for (std::string& key : IniKeys(second, section.c_str())) {
-    if (!known.contains(key)) keys.push_back(std::move(key));
+// Those of the first as they are written there, then what only the next one has.
+Lines KeysOf(std::initializer_list<const SectionValues*> texts) {
+  Lines keys;
+  NameSet known;
+  for (const SectionValues* const text : texts) {
+    std::ranges::copy_if(text->Keys(), std::back_inserter(keys),
+                         [&](const std::string& key) { return known.insert(key).second; });
   }
   return keys;
 }
@@ -48,7 +48,7 @@ Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool h
   });
   Entries known(current.begin(), current.end());
   std::vector<size_t> added;
-  Names new_ids;
+  NameSet new_ids;
   for (size_t place = 0; place < edited.size(); ++place) {
     const std::string& line = edited[place];
     const bool says_nothing = line.empty() && !known.empty();
@@ -70,75 +70,70 @@ Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool h
   return merged;
 }
 
-// Beside a mapping GBRA, GBRAComment is no key of GBR, but GBRAddressLine1 is.
-Lines KeysOfMapping(Lines keys, const std::string& mapping, const std::set<std::string>& mappings) {
-  const auto is_of = [](const std::string& key, const std::string& id) {
-    return StartsWithNoCase(key, id) && (CharClass(CharAt(key, id.size())) & kCharUpper) != 0;
-  };
-  std::erase_if(keys, [&](const std::string& key) {
-    return !is_of(key, mapping) || std::ranges::any_of(mappings, [&](const std::string& other) {
-      return other.size() > mapping.size() && is_of(key, other);
-    });
-  });
-  return keys;
-}
+struct KeysOfMapping {
+  std::string mapping;
+  Lines keys;
+};
 
-bool AreSame(SectionKeys& a, SectionKeys& b, const Lines& keys) {
-  return std::ranges::all_of(keys,
-                             [&](const std::string& key) { return a.All(key) == b.All(key); });
-}
-
-// Those that have a layout in a section with these keys.
-std::set<std::string> MappingsIn(const Lines& keys) {
-  std::set<std::string> mappings;
+// Of each data mapping that has a layout among these keys. Beside a mapping GBRA, GBRAComment is no
+// key of GBR, but GBRAddressLine1 is. Anybody may have made layouts for any number of mappings, so
+// no key is held against all of them.
+std::vector<KeysOfMapping> LayoutsAmong(const Lines& keys) {
+  constexpr size_t kLongestId = 40;  // as a key prefix
+  std::vector<KeysOfMapping> layouts;
+  std::unordered_map<std::string, size_t, HashNoCase, SameNoCase> places;
   for (const std::string& key : keys) {
-    const size_t count = FindNoCase(key, kLineCountKey);
-    if (count != key.npos) mappings.insert(key.substr(0, count));
+    const size_t id_length = key.size() - std::min(key.size(), std::strlen(kLineCountKey));
+    if (id_length > kLongestId || !EqualNoCase(key.substr(id_length), kLineCountKey)) continue;
+    const std::string id = key.substr(0, id_length);
+    if (places.try_emplace(id, layouts.size()).second) layouts.push_back({id, {}});
   }
-  return mappings;
+  for (const std::string& key : keys) {
+    for (size_t length = std::min(key.size(), kLongestId + 1); length-- > 0;) {
+      if ((CharClass(key[length]) & kCharUpper) == 0) continue;
+      const auto found = places.find(std::string_view(key).substr(0, length));
+      if (found == places.end()) continue;
+      layouts[found->second].keys.push_back(key);
+      break;
+    }
+  }
+  return layouts;
 }
 
 // A section may hold a layout for each data mapping. One that one side has removed and the other
 // has changed stays whole, whoever did which: it would be of no use in parts.
-KXStatus MatchLayouts(const KXIni& origin, const KXIni& edited, const KXIni& current,
-                      const std::string& section) {
-  const std::set<std::string> mappings = MappingsIn(KeysOf(origin, edited, section));
-  SectionKeys before(origin, section), now(edited, section), theirs(current, section);
-  for (const std::string& mapping : mappings) {
-    const bool is_old = HasLayout({origin, section, mapping});
-    const bool is_kept = HasLayout({edited, section, mapping});
-    const bool is_theirs = HasLayout({current, section, mapping});
+void MatchLayouts(SectionValues& before, SectionValues& now, SectionValues& theirs) {
+  for (const auto& [mapping, keys] : LayoutsAmong(KeysOf({&before, &now, &theirs}))) {
+    const bool is_old = HasLayout({before, mapping});
+    const bool is_kept = HasLayout({now, mapping}), is_theirs = HasLayout({theirs, mapping});
     if (is_old && is_kept && is_theirs) {
-      RETURN_IF_ERROR(NumberLinesAlike({origin, section, mapping}, {edited, section, mapping},
-                                       {current, section, mapping}));
+      NumberLinesAlike({before, mapping}, {now, mapping}, {theirs, mapping});
     }
     if (mapping.empty() || !is_old || is_kept == is_theirs) continue;
 
-    Lines keys = KeysOf(origin, edited, section);
-    if (is_theirs) keys = KeysOf(current, origin, section);
-    keys = KeysOfMapping(keys, mapping, mappings);
-    if (AreSame(before, is_kept ? now : theirs, keys)) continue;
+    const SectionValues& keeper = is_kept ? now : theirs;
+    const bool is_changed = std::ranges::any_of(
+        keys, [&](const std::string& key) { return before.All(key) != keeper.All(key); });
+    if (!is_changed) continue;
     // Then all of it counts as just made, or as never removed.
-    SectionKeys::Values values;
-    for (const std::string& key : keys) values.emplace_back(key, is_kept ? Lines() : now.All(key));
-    RETURN_IF_ERROR(before.Set(values));
+    for (const std::string& key : keys) {
+      const bool is_new = before.All(key).empty() && keeper.All(key).empty();
+      if (!is_new) before.Set(key, is_kept ? Lines() : now.All(key));
+    }
   }
-  return 0;
 }
 
-KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& current,
+KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& merged,
                         const std::string& section) {
-  RETURN_IF_ERROR(MatchLayouts(origin, edited, current, section));
-  SectionKeys before(origin, section), now(edited, section), target(current, section);
-  SectionKeys::Values values;
-  for (const std::string& key : KeysOf(edited, origin, section)) {
-    const Lines old_value = before.All(key), value = now.All(key);
+  SectionValues before(origin, section), now(edited, section), target(merged, section);
+  MatchLayouts(before, now, target);
+  for (const std::string& key : KeysOf({&now, &before})) {
+    const Lines &old_value = before.All(key), &value = now.All(key);
     if (old_value == value) continue;
     const SharedList* const list = FindSharedList(key);
-    values.emplace_back(
-        key, list ? MergeLists(old_value, value, target.All(key), list->has_ids) : value);
+    target.Set(key, list ? MergeLists(old_value, value, target.All(key), list->has_ids) : value);
   }
-  return target.Set(values);
+  return target.Write(merged, section);
 }
 
 // A layout that stays although one side has removed it keeps its hot key, unless another has that
@@ -149,7 +144,7 @@ KXStatus KeepHotKeys(const KXIni& keeper, const KXIni& remover, const KXIni& mer
   };
   SectionKeys target(merged, KXDefaultSection());
   Lines lines = target.All(kHotKeyList);
-  Names taken;
+  NameSet taken;
   for (const std::string& line : lines) taken.emplace(HotKeyLine::Parse(line).key);
   for (const std::string& line : SectionKeys(keeper, KXDefaultSection()).All(kHotKeyList)) {
     const HotKeyLine kept = HotKeyLine::Parse(line);
@@ -162,12 +157,10 @@ KXStatus KeepHotKeys(const KXIni& keeper, const KXIni& remover, const KXIni& mer
 }
 
 // The keys that a section has, but behind a semicolon.
-std::set<std::string> KeysSwitchedOff(const KXIni& text, const std::string& section) {
-  std::set<std::string> keys;
+NameSet KeysSwitchedOff(const KXIni& text, const std::string& section) {
+  NameSet keys;
   const std::string lines = SectionText(text, section).value_or("");
-  for (const std::string_view line : Split(lines, '\n')) {
-    keys.insert(Upper(IniSwitchedOffKey(line)));
-  }
+  for (const std::string_view line : Split(lines, '\n')) keys.emplace(IniSwitchedOffKey(line));
   return keys;
 }
 
@@ -178,38 +171,34 @@ std::string_view SubjectOf(std::string_view key, std::string_view line) {
 }
 
 // Takes out of a section what `other` lacks.
-KXStatus LeaveCommonKeys(const KXIni& text, const KXIni& other, const std::string& section,
+KXStatus LeaveCommonKeys(KXIni& text, const KXIni& other, const std::string& section,
                          bool is_out_of_date) {
-  const Lines keys = KeysOf(text, text, section);
-  const std::set<std::string> mappings = MappingsIn(keys);
-  std::set<std::string> kept = KeysSwitchedOff(other, section);
+  SectionValues own(text, section), theirs(other, section);
+  NameSet kept = KeysSwitchedOff(other, section);
   // Lines of two layouts that have little in common would make a third that nobody wants, and those
   // that have been removed since would come back.
-  for (const std::string& mapping : mappings) {
-    SectionKeys layout(text, section, mapping), known(other, section, mapping);
+  for (const auto& [mapping, keys] : LayoutsAmong(own.Keys())) {
+    const LayoutValues layout{own, mapping}, known{theirs, mapping};
     if (!HasLayout(known)) continue;
-    bool has_all = layout.Number(kLineCountKey, 0) == known.Number(kLineCountKey, 0);
-    if (has_all || !is_out_of_date) RETURN_IF_ERROR(LeaveLinesOf(known, layout, has_all));
-    if (has_all) continue;
-    for (const std::string& key : KeysOfMapping(keys, mapping, mappings)) kept.insert(Upper(key));
+    const bool may_have_all =
+        !is_out_of_date || layout.Number(kLineCountKey) == known.Number(kLineCountKey);
+    if (!may_have_all || !LeaveLinesOf(known, layout)) kept.insert(keys.begin(), keys.end());
   }
 
-  SectionKeys own(text, section), theirs(other, section);
-  SectionKeys::Values values;
-  for (const std::string& key : KeysOf(text, text, section)) {
-    Lines lines = own.All(key);
-    const Lines known = theirs.All(key);
+  for (const std::string& key : KeysOf({&own})) {
+    const Lines& known = theirs.All(key);
     if (FindSharedList(key)) {
-      Names subjects;
+      NameSet subjects;
       for (const std::string& entry : known) subjects.emplace(SubjectOf(key, entry));
+      Lines lines = own.All(key);
       std::erase_if(
           lines, [&](const std::string& line) { return !subjects.contains(SubjectOf(key, line)); });
-    } else if (known.empty() && !kept.contains(Upper(key))) {
-      lines.clear();
+      own.Set(key, std::move(lines));
+    } else if (known.empty() && !kept.contains(key)) {
+      own.Set(key, {});
     }
-    values.emplace_back(key, std::move(lines));
   }
-  return own.Set(values);
+  return own.Write(text, section);
 }
 
 }  // namespace
@@ -220,17 +209,15 @@ KXStatus FindCommonOrigin(const KXIni& text, const KXIni& other, bool is_out_of_
     origin = IniCopy(text);
     return 0;
   }
-  const KXIni common = IniFromText(WithCommentsOf(IniToText(text), IniToText(other)));
+  KXIni common = IniFromText(WithCommentsOf(IniToText(text), IniToText(other)));
+  NameSet absent;
   for (const std::string& section : IniSections(common)) {
     const auto theirs = SectionText(other, section);
-    if (theirs == SectionText(common, section)) continue;
-    if (theirs) {
-      RETURN_IF_ERROR(LeaveCommonKeys(common, other, section, is_out_of_date));
-    } else {
-      KXIni view = common;
-      KXIniDeleteSection(view, section.c_str());
-    }
+    if (!theirs) absent.insert(section);
+    if (!theirs || theirs == SectionText(common, section)) continue;
+    RETURN_IF_ERROR(LeaveCommonKeys(common, other, section, is_out_of_date));
   }
+  IniDeleteSections(common, absent);
   origin = common;
   return 0;
 }
@@ -245,11 +232,10 @@ KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current)
   }
 
   KXIni merged = IniFromText(MergeComments(before, now, theirs));
-  const KXIni own_origin = IniCopy(origin), own_edited = IniCopy(edited);
   for (const std::string& section : IniSections(merged)) {
     const auto text_now = SectionText(edited, section);
     if (!text_now || text_now == SectionText(origin, section)) continue;
-    RETURN_IF_ERROR(ApplyToSection(own_origin, own_edited, merged, section));
+    RETURN_IF_ERROR(ApplyToSection(origin, edited, merged, section));
   }
   RETURN_IF_ERROR(KeepHotKeys(current, edited, merged));
   RETURN_IF_ERROR(KeepHotKeys(edited, current, merged));

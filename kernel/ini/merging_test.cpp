@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "kernel/ini/section_keys.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -107,6 +109,7 @@ TEST(Merging, WhatTwoPeopleWriteComesTogetherLineByLine) {
     std::string old_part, new_part;  // what somebody else does
     std::string merged = {};         // what has come of it in the end, if not the new part
   } kCases[] = {
+      {"[KXDefault]", "; Ann looks after this file.\n\n[KXDefault]"},
       {"\n[Letter]", "\n; Letters: ask Ann\n[Letter]"},
       {"[Letter]\n", "[Letter]\n; From Ann\n\n"},
       {"GBRAddressLine1", "# First = top\nGBRAddressLine1"},
@@ -238,6 +241,36 @@ TEST(Merging, WithoutAnOriginBothGetWhatOnlyOneHas) {
       if (is_outdated) continue;
       EXPECT_EQ(IniToText(both), With(kOffice, old_part, on_first == "=" ? new_part : on_first));
     }
+  }
+}
+
+// Whoever reaches a server can save such texts, and all others wait until they are merged.
+TEST(Merging, ThousandsOfAnythingTakeNoLongerThanTheyAreLong) {
+  const char* const kLines[] = {"M#AddressLineCount=1\nM#AddressLine1=S\n",
+                                "k#=1\n",
+                                ";k#=1\n",
+                                "; note #\n\n",
+                                "HotKey=ALT+# [Letter,M#]\n",
+                                "[S#]\nk=1\n"};
+  for (const std::string line : kLines) {
+    const auto text = [&](int left_out) {
+      std::string all = "[KXDefault]\n";
+      for (int i = 0; i < 5000; ++i) {
+        const std::string number = std::to_string(i);
+        for (const char c : i % left_out != 0 ? line : "")
+          all += c == '#' ? number : std::string(1, c);
+      }
+      return IniFromText(all);
+    };
+    const KXIni few = IniFromText("[KXDefault]\n"), all = text(5000), some = text(3),
+                other = text(5);
+    const std::clock_t begin = std::clock();
+    for (const auto& [origin, edited] : {std::pair(few, some), std::pair(all, some)}) {
+      KXIni current = IniCopy(other), common;
+      EXPECT_EQ(ApplyIniEdits(origin, edited, current), 0);
+      EXPECT_EQ(FindCommonOrigin(edited, other, false, common), 0);
+    }
+    EXPECT_LT(std::clock() - begin, 10 * CLOCKS_PER_SEC) << line;
   }
 }
 

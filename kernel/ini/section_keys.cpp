@@ -39,15 +39,6 @@ KXStatus SectionKeys::Set(const std::string& key, const Lines& lines) {
   return IniSetLines(view_, section_.c_str(), key.c_str(), lines);
 }
 
-KXStatus SectionKeys::Set(const Values& values) {
-  Lines deleted;
-  for (const auto& [key, lines] : values) {
-    if (lines.empty()) deleted.push_back(key);
-    if (!lines.empty()) RETURN_IF_ERROR(Set(key, lines));
-  }
-  return Delete(deleted);
-}
-
 KXStatus SectionKeys::Delete(const Lines& keys) {
   return IniDeleteKeys(view_, section_.c_str(), keys);
 }

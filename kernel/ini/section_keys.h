@@ -4,7 +4,6 @@
 
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "kernel/ini/ini.h"
@@ -29,9 +28,6 @@ class SectionKeys {
 
   // No lines delete the key. A key that has these lines already is not touched.
   [[nodiscard]] KXStatus Set(const std::string& key, const Lines& lines);
-  // The same for many keys, in little more time than for one.
-  using Values = std::vector<std::pair<std::string, Lines>>;
-  [[nodiscard]] KXStatus Set(const Values& values);
   [[nodiscard]] KXStatus Delete(const Lines& keys);
 
  private:

@@ -15,6 +15,7 @@
 #include "kernel/files/change_lock.h"
 #include "kernel/ini/ini_lines.h"
 #include "kernel/ini/merging.h"
+#include "kernel/ini/section_values.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
@@ -26,10 +27,12 @@ namespace housekeeping {
 namespace {
 
 // The settings that make the server write a file or load code, and those that say where such names
-// lead. Layers of settings put prefixes before them, so only the end of a key counts.
+// lead; and the one that sends all clients to another server, whose layouts nobody would judge.
+// Layers of settings put prefixes before them, so only the end of a key counts.
 constexpr std::string_view kLocalSettings[] = {
-    "DPVAPILoc",  "DPVDataLoc", "AuditLog", "AuditMode", "ComponentLog", "LogFile", "EngineLogKey",
-    "NetLogging", "ApiFile",    "ApiLog",   "ProgDir",   "HomeDir",      "DataDir"};
+    "DPVAPILoc", "DPVDataLoc",   "AuditLog",   "AuditMode",      "ComponentLog",
+    "LogFile",   "EngineLogKey", "NetLogging", "ApiFile",        "ApiLog",
+    "ProgDir",   "HomeDir",      "DataDir",    "Sync_ServerList"};
 
 bool IsSetting(std::string_view key, std::string_view name) {
   return key.size() >= name.size() &&
@@ -120,12 +123,11 @@ KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
   edited = kernel::IniFromText(kept);
 
   for (const std::string& name : kernel::IniSections(current)) {
+    kernel::IniValues values;
     for (const std::string& key : kernel::IniKeys(current, name.c_str())) {
-      if (!IsLocalSetting(key)) continue;
-      const auto lines = OwnLines(current, name, key);
-      if (OwnLines(edited, name, key) == lines) continue;
-      RETURN_IF_ERROR(kernel::IniSetLines(edited, name.c_str(), key.c_str(), lines));
+      if (IsLocalSetting(key)) values.emplace_back(key, OwnLines(current, name, key));
     }
+    RETURN_IF_ERROR(kernel::IniSetValues(edited, name.c_str(), values));
   }
   return 0;
 }
@@ -186,13 +188,11 @@ bool IsPasteFileForClients(std::string_view name) {
 }
 
 std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& edited) {
-  const std::vector<PasteFile> known = PasteFiles(current);
+  std::set<std::string> known;
+  for (PasteFile& file : PasteFiles(current)) known.insert(std::move(file.name));
   std::vector<RefusedSetting> refused;
   for (const PasteFile& file : PasteFiles(edited)) {
-    if (IsPasteFileForClients(file.name) ||
-        std::ranges::count(known, file.name, &PasteFile::name) > 0) {
-      continue;
-    }
+    if (IsPasteFileForClients(file.name) || known.contains(file.name)) continue;
     refused.push_back({file.section, file.key,
                        "The paste file '" + kernel::Printable(file.name) +
                            "' can only be set on the server itself"});
