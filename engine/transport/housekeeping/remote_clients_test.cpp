@@ -51,7 +51,7 @@ class RemoteClientThreads : public testing::Test {
 TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
   KXIni edited = Configuration();
   for (const char* key : {"AuditLog", "componentlog", "LogFile", "EngineLogFile", "USADPVAPILoc",
-                          "ApiFile", "HomeDir"}) {
+                          "ApiFile", "HomeDir", "Sync_ServerList"}) {
     for (const char* section : {"KXDefault", "Letter"})
       KXIniSetStr(edited, section, key, "planted");
   }
