@@ -11,6 +11,7 @@
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/row_names.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -263,8 +264,17 @@ std::string_view BuildingReader::WithoutRemark(const ListPart& part) {
   if (start == text.size()) return text;
   const std::string_view before = kernel::Trim(text.substr(0, start));
   const bool has_address = names_.HasStreet() && !address_.number.empty();
-  if ((has_address || part.use == ColumnUse::kFlat) && !words_.NamesPart(before)) start = 0;
-  if (start > 0 && EndsInOtherNumber(before)) start = kernel::WordStart(before, before.size());
+  const size_t end = streets_.EndWithin(before);
+  const std::string_view rest = before.substr(end);
+  const bool is_named = part.use != ColumnUse::kLine || kernel::HasDigit(before) ||
+                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
+  if (!words_.NamesPart(before) && (has_address || part.use == ColumnUse::kFlat || !is_named)) {
+    start = 0;
+  } else if (EndsInOtherNumber(before)) {
+    start = kernel::WordStart(before, before.size());
+  } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
+    start = end;  // "Ford Road Tuesdays only"
+  }
   address_.Lose(text.substr(start), "it is a note");
   return kernel::Trim(text.substr(0, start));
 }
@@ -284,7 +294,8 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
     return box->rest;
   }
   size_t note = 0;
-  const bool may_be_street = part.use == ColumnUse::kRoad && !names_.HasStreet();
+  const bool may_be_street = part.use == ColumnUse::kRoad && !names_.HasStreet() &&
+                             text.substr(0, kernel::WordEnd(text, 0)).find('/') == text.npos;
   if (!may_be_street && words_.BeginsWithCareOf(text)) {
     // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
     const size_t digits = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
@@ -297,13 +308,14 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
 void BuildingReader::AddName(std::string_view name, Sign sign) {
   name = WithoutSigns(name);
   if (name.empty()) return;
-  const bool is_part = sign < Sign::kType && words_.NamesPart(name) && !streets_.HasType(name);
+  const bool is_part = sign < Sign::kType && words_.NamesPart(name) && !streets_.HasType(name) &&
+                       (words_.IsPart(name) || !IsRemark(name, names_.Last()));
   if (is_part) return AppendPart(address_.part, name);
   const bool is_firm =
       sign == Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
   if (is_firm) return AppendPart(address_.firm, name);
   // "School Lane by the blue door"
-  const bool follows_house = sign == Sign::kBehindNumber;
+  const bool follows_house = sign >= Sign::kBehindNumber;
   const size_t end = follows_house ? EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
   const bool is_note = IsRemark(behind, name.substr(0, end));
@@ -512,10 +524,11 @@ size_t BuildingReader::StartOfNote(std::string_view text, size_t from, const Num
   if (!has_address || says_what_it_counts) return text.size();
   const std::string_view street = follows_street ? names_.Last() : name;
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
-  const bool names_street = !streets_.DirectionOf(behind).empty() ||
-                            streets_.BeginsWithType(behind) || streets_.HasType(behind) ||
-                            names_.MayBeBuilding(street);
-  const bool may_go_on = !kernel::HasLetter(behind) || (names_street && !IsRemark(behind, street));
+  // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
+  const bool names_street = streets_.BeginsWithType(behind) || streets_.HasType(behind) ||
+                            (HasOwnCapitals(behind) && !IsRemark(behind, street));
+  const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
+                         (names_street && names_.MayBeBuilding(street));
   return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
 }
 
@@ -591,7 +604,9 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
     address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
   }
   address_.number = HouseAndUnits::TextOf(*house);
-  AddName(numbers.Before(*house), Sign::kBehindNumber);
+  // "Haus Nr. 7" is in no street.
+  const std::string_view street = numbers.Before(*house);
+  if (!words_.Has(WordKind::kBuilding, street)) AddName(street, Sign::kBehindNumber);
   size_t end = numbers.EndOf(*house);
   for (const Number& next : numbers.All()) {
     if (&next <= house) continue;

@@ -216,6 +216,7 @@ bool CountryWords::PointsToNumber(std::string_view text) const {
 
 size_t CountryWords::StartOfNote(std::string_view text) const {
   const auto is_beside_number = [&](size_t at) {
+    if (country_.number_follows_street) return false;
     const size_t digit = kernel::SkipWhile(text, at, [](char c) { return !kernel::IsDigit(c); });
     return digit < text.size() && PointsToNumber(kernel::Trim(text.substr(0, digit)));
   };

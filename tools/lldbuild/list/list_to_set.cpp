@@ -130,9 +130,11 @@ void ListConverter::ReadRows(std::string_view list) {
     for (const std::string& text : row.simplified) {
       added.changes.push_back("letters that no data set can hold to " + text);
     }
-    const ListedAddress& address = added.address;
+  }
+  ConfirmVillages(rows_);
+  for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
-      if (MayKeepCapitals(kind, address)) kind.spellings.Note(InFull(kind, address));
+      if (MayKeepCapitals(kind, row.address)) kind.spellings.Note(InFull(kind, row.address));
     }
   }
 }

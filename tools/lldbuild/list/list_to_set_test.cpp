@@ -297,6 +297,10 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "14 Mill Rd up the drive", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, 30 mins walk\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, 10am-4pm\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 MILL RD, LOFT JOB\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "14 Mill Rd Tuesdays only", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"widow, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "14 Mill Rd / 3 High St", "S11:Mill^Road; P11:14"},
       {"LPG", "Land adj 14 Mill Rd", "S11:Mill^Road; P12:Land adj 14"},
       {"LPG", "\"2 Ivy Cottages, Mill Rd\"", "S11:Mill^Road; P12:2 Ivy Cottages"},
       {"LPG", "14/16/18 Mill Rd", "S11:Mill^Road; P11:14-18"},
@@ -326,6 +330,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NZL", "9 State Highway 3 RD 2", "S11:RD 2; S21:State Highway 3; P11:9"},
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "Postf. 12 34", "B11:1234"},
+      {"DEU", "Haus Nr. 7", "P11:7"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 - 2x klingeln", "S11:Hauptstraße; P11:5"},
       {"DEU", "\"Hauptstr. 5, Vorgang 4711\"", "S11:Hauptstraße; P11:5"},
@@ -447,6 +452,25 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
                       "\"7 High St, Wexcombe AB1 2CD - key under mat\"\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n");
+}
+
+// In rows all in capitals a note looks like a village, unless another row has it too.
+TEST_F(List, KnowsVillagesByTheOtherRows) {
+  EXPECT_EQ(Addresses("Street,Village,Town\n"
+                      "1 Mill Rd,Nether End,Wexcombe\n"
+                      "3 Mill Rd,Nether End,Wexcombe\n"
+                      "5 Mill Rd,Nether Ennd,Wexcombe\n"
+                      "7 MILL RD NETHER END,,WEXCOMBE\n"
+                      "9 MILL RD OVER END,,WEXCOMBE\n"
+                      "11 MILL RD OVER END,,WEXCOMBE\n"
+                      "13 MILL RD HALF PRICE,,WEXCOMBE\n"),
+            "L21:Wexcombe; L31:Nether End; S11:Mill^Road; P11:1\n"
+            "L21:Wexcombe; L31:Nether End; S11:Mill^Road; P11:3\n"
+            "L21:Wexcombe; L31:Nether End; S11:Mill^Road; P11:5\n"
+            "L21:Wexcombe; L31:Nether End; S11:Mill^Road; P11:7\n"
+            "L21:Wexcombe; L31:Over End; S11:Mill^Road; P11:9\n"
+            "L21:Wexcombe; L31:Over End; S11:Mill^Road; P11:11\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:13\n");
 }
 
 // The rarer of two towns is a slip, if no postcode speaks for both.

@@ -233,6 +233,7 @@ class PlaceReader {
     Last();
     const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
     if (!may_be_county || !address_.county.empty()) return false;
+    if (words_.Streets().HasType(parts_.back().text)) return false;  // "County Road"
     address_.county = words_.CountyOf(parts_.back().text);
     if (address_.county.empty()) return false;
     parts_.pop_back();

@@ -8,6 +8,7 @@
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -116,6 +117,7 @@ bool IsSlip(std::string_view typed, std::string_view meant) {
 // The most usual town that a rarer one is a slip of; null if there is none.
 const std::pair<const std::string, int>* MeantTown(const std::string& town,
                                                    const std::map<std::string, int>& towns) {
+  if (town.empty()) return nullptr;
   const std::pair<const std::string, int>* meant = nullptr;
   int most = towns.at(town);
   for (auto other = towns.lower_bound(town.substr(0, 1));
@@ -129,6 +131,47 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town,
 
 }  // namespace
 
+void ConfirmVillages(std::span<AddressRow> rows) {
+  constexpr std::string_view kAnyTown = "*";
+  std::unordered_map<std::string, std::string> villages;  // with the town of the first row
+  const auto for_each = [](std::string_view names, auto visit) {
+    for (const std::string_view name : kernel::Split(names, ',')) {
+      if (!name.empty()) visit(kernel::Trim(name));
+    }
+  };
+  const auto know = [&](std::string_view name) { villages[kernel::Upper(name)] = kAnyTown; };
+  for (const AddressRow& row : rows) {
+    for_each(row.address.locality, know);
+    for_each(row.address.town, know);
+    for_each(row.address.behind_street, [&](std::string_view name) {
+      if (HasOwnCapitals(name)) know(name);
+    });
+  }
+  std::set<std::string> repeated, elsewhere;
+  for (const AddressRow& row : rows) {
+    const std::string town = kernel::Upper(row.address.town);
+    for_each(row.address.behind_street, [&](std::string_view name) {
+      const std::string letters = kernel::Upper(name);
+      const auto [known, is_new] = villages.try_emplace(letters, town);
+      if (!is_new) (known->second == town ? repeated : elsewhere).insert(letters);
+    });
+  }
+  for (AddressRow& row : rows) {
+    ListedAddress& address = row.address;
+    for_each(std::exchange(address.behind_street, {}), [&](std::string_view name) {
+      const std::string letters = kernel::Upper(name);
+      const bool is_known = villages[letters] == kAnyTown ||
+                            (repeated.contains(letters) && !elsewhere.contains(letters));
+      if (kernel::EqualNoCase(name, address.town)) return;
+      if (is_known) {
+        AppendPart(address.locality, name);
+      } else {
+        address.Lose(name, "no other row knows such a village");
+      }
+    });
+  }
+}
+
 // A town that another one is meant by must be the rarer one. One that a postcode speaks for is no
 // slip in rows without any either.
 void MendTowns(std::span<AddressRow> rows) {
@@ -141,23 +184,29 @@ void MendTowns(std::span<AddressRow> rows) {
     if (!district.empty()) ++districts[district][row.address.town];
   }
 
-  const auto mend = [](AddressRow& row, const Towns& towns) {
-    std::string& town = row.address.town;
+  const auto mend = [](ListedAddress& address, std::string& town, const Towns& towns) {
     const Towns::value_type* meant = MeantTown(town, towns);
     if (meant == nullptr) return;
-    row.address.guesses.push_back(town + " to " + meant->first + ", as in other rows");
+    address.guesses.push_back(town + " to " + meant->first + ", as in other rows");
     town = meant->first;
   };
   std::set<std::string> sure;
   for (AddressRow& row : rows) {
     const auto district = districts.find(DistrictOf(row.address.postcode));
     if (district == districts.end()) continue;
-    mend(row, district->second);
+    mend(row.address, row.address.town, district->second);
     sure.insert(row.address.town);
   }
   for (AddressRow& row : rows) {
     const bool has_district = !DistrictOf(row.address.postcode).empty();
-    if (!has_district && !sure.contains(row.address.town)) mend(row, all);
+    const bool may_be_slip = !has_district && !sure.contains(row.address.town);
+    if (may_be_slip) mend(row.address, row.address.town, all);
+  }
+
+  std::unordered_map<std::string, Towns> villages;  // by town
+  for (const AddressRow& row : rows) ++villages[row.address.town][row.address.locality];
+  for (AddressRow& row : rows) {
+    mend(row.address, row.address.locality, villages.at(row.address.town));
   }
 }
 

@@ -51,6 +51,10 @@ size_t RowNames::FindStreet(const ListedAddress& address) const {
         best == Sign::kBehindNumber && sign == Sign::kType && MayBeBuilding(building);
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type = best == Sign::kType && sign == best;
+    // A row that has slipped has its street in the field for the house.
+    const bool has_slipped = sign == Sign::kColumn && best == Sign::kType &&
+                             !MayBeBuilding(building) && !words_.Streets().HasType(name);
+    if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
   return street;
@@ -63,7 +67,14 @@ bool RowNames::IsNoteBehind(const std::string& street, const std::string& name,
   return has_number || country_.IsRemark(name, street + " " + address.town);
 }
 
+// "widow", but neither "rose cottage" nor "Land adj 14".
+bool RowNames::IsNoteBefore(const std::string& name, const std::string& town) const {
+  return !kernel::HasDigit(name) && !words_.MayEndName(kernel::LastWord(name)) &&
+         country_.IsRemark(name, town);
+}
+
 void RowNames::Sort(ListedAddress& address) {
+  if (names_.empty()) return;
   const size_t street = FindStreet(address);
   for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
     if (names_[i].sign != Sign::kBehindNumber || address.number.empty()) continue;
@@ -72,12 +83,14 @@ void RowNames::Sort(ListedAddress& address) {
   }
   for (size_t i = 0; i < names_.size(); ++i) {
     const std::string& name = names_[i].text;
-    if (i > street && IsNoteBehind(names_[street].text, name, address)) {
+    const bool is_note = i > street ? IsNoteBehind(names_[street].text, name, address)
+                                    : i < street && IsNoteBefore(name, address.town);
+    if (is_note) {
       address.Lose(name, "it is a note");
     } else {
       AppendPart(i < street    ? address.house
                  : i == street ? address.street
-                               : address.locality,
+                               : address.behind_street,
                  name);
     }
   }

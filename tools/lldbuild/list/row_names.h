@@ -49,6 +49,7 @@ class RowNames {
   };
 
   size_t FindStreet(const ListedAddress& address) const;
+  bool IsNoteBefore(const std::string& name, const std::string& town) const;
   bool IsNoteBehind(const std::string& street, const std::string& name,
                     const ListedAddress& address) const;
 
