@@ -20,6 +20,7 @@ UFMatch& UFPicklist::Add(std::unique_ptr<UFMatch> entry) {
 void UFPicklist::Release() {
   // One after the other: a chain has a list for each key that was pressed.
   while (ptRefine != nullptr) ptRefine = std::move(ptRefine->ptRefine);
+  held_back.reset();
   entries.clear();
   ptMatchedElem.clear();
   sRangeMatch.clear();
@@ -65,7 +66,7 @@ UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text) {
         from->extent() == Extent::kWhole && !from->entries.empty() && !is_in_number;
     if (holds_all && text.starts_with(from->sSearch)) whole = from;
   }
-  return whole == nullptr || from->extent() == Extent::kWhole ? *from : *whole;
+  return whole == nullptr || IsHeldWhole(*from) ? *from : *whole;
 }
 
 const UFMatch* NearestStepFrom(const UFPicklist& list) {
@@ -112,6 +113,18 @@ bool PostcodeLevelMark(const UFPicklist& list) {
     if (level != nullptr) return (level->wAdsFlags & datafiles::kLevelDeliveryPoint) != 0;
   }
   return false;
+}
+
+void ShowAtMost(uint32_t most, UFPicklist& list) {
+  const uint32_t held = HeldAddresses(list);
+  if (held <= most) return;
+  auto all = std::make_unique<UFPicklist>();
+  CopyPicklist(*all, list);
+  list.held_back = std::move(all);
+  std::erase_if(list.entries, [](const auto& entry) { return !entry->typed_whole; });
+  if (list.entries.size() > most) list.entries.clear();
+  list.dwMatches = held;
+  list.Filled(list.entries.empty() ? Extent::kCounted : Extent::kPart);
 }
 
 void AddMatchedElement(UFPicklist& list, const DDFElementCode& element) {

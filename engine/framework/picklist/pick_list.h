@@ -63,6 +63,9 @@ struct UFPicklist {
   UFMatch* ptStepFrom = nullptr;
   uint32_t dwStepFromOffset = 0;
   framework::Entries entries;
+  // What the list has but is too long to show, once the client has asked for it. A text refines it
+  // as it does a short list.
+  std::unique_ptr<UFPicklist> held_back;
   UFPicklist* ptParent = nullptr;
   UFPicklist* ptCrude = nullptr;
   std::unique_ptr<UFPicklist> ptRefine;
@@ -88,6 +91,7 @@ struct UFMatchFacts {
   bool bAllowRangeSuffix = false;
   KXStatus list_status = 0;    // of the entry that tells it: the status of its list
   bool nothing_below = false;  // the server has said so: it need not be asked
+  bool typed_whole = false;    // the text of its list names it, and is not only its beginning
   std::shared_ptr<const KXFAddr> pvFormattedAddress;
   std::vector<UFUnusedInput> unused_input;
   std::vector<UFMatchInformation> match_information;
@@ -136,6 +140,17 @@ uint32_t HeldAddresses(const UFPicklist& list);
 bool ListHoldsObjects(const UFPicklist& list, ObjectMask types);
 // Whether the first second-level postcode of the list is a delivery point.
 bool PostcodeLevelMark(const UFPicklist& list);
+
+// The list whose entries a text refines.
+inline UFPicklist& EntriesToRefine(UFPicklist& list) {
+  return list.held_back != nullptr ? *list.held_back : list;
+}
+// Whether the client holds all that the list has, shown or not.
+inline bool IsHeldWhole(const UFPicklist& list) {
+  return list.extent() == Extent::kWhole || list.held_back != nullptr;
+}
+// Holds back what is too much to be shown: all but the entries that were typed whole.
+void ShowAtMost(uint32_t most, UFPicklist& list);
 
 // Unless it is there already.
 void AddMatchedElement(UFPicklist& list, const DDFElementCode& element);

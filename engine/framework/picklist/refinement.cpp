@@ -323,6 +323,9 @@ bool Refiner::ChooseTypedMember(UFMatch& added) const {
 void Refiner::AddMatched(const UFMatch& source) {
   UFMatch& added = Add(source);
   if (!keeps_scores_) added.wScore = LL2ScoreMatchItems(items_, scoring_order_);
+  added.typed_whole = std::ranges::all_of(items_, [](const LL2MatchItem& item) {
+    return !Counts(item) || (item.flags & kMatchWhole) != 0;
+  });
   NoteMatchedNames(added);
 
   if (ChooseTypedMember(added)) {

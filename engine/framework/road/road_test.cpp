@@ -111,7 +111,36 @@ TEST(Road, AnEntryIsFoundByTheLineThatItShows) {
   EXPECT_THAT(search.Refine("po b"), ElementsAre(StartsWith("PO Box 1 ... 40")));
 }
 
-TEST(Road, AListAboveTheThresholdIsSearchedByTheServer) {
+TEST(Road, ALongListIsRefinedAsAShortOneIs) {
+  for (const auto& [map, street, entry] : {std::array{"GBR", "high street", "Anytown"},
+                                           {"USA", "main st", "Anytown"},
+                                           {"AUS", "high street", "Sampleton"}}) {
+    TestSearch short_list({.map = map}), long_list({.map = map});
+    long_list.SetThreshold(6);
+    for (TestSearch* search : {&short_list, &long_list}) {
+      search->Search(street);
+      search->StepIn(entry);
+    }
+    for (const char* text :
+         {"2", "20", "200", "27", "14", "5", "44", "sample", "flat 2", "xyz", "25 f"}) {
+      EXPECT_EQ(long_list.Refine(text), short_list.Refine(text)) << map << " " << text;
+    }
+  }
+}
+
+TEST(Road, AHouseIsListedWithWhatLiesInIt) {
+  for (const char* settings : {"", "ShowAllThreshold=5\n"}) {  // searched by the server
+    TestSearch search({.settings = settings});
+    if (*settings != '\0') search.SetThreshold(5);
+    search.Search("high street");
+    search.StepIn("Anytown");
+    EXPECT_THAT(search.Refine("27"), ElementsAre("27|AB1 2CD >", "Anytown Library, 27|AB1 2CD"));
+    EXPECT_THAT(search.Refine("25"),
+                ElementsAre(StartsWith("Rose House, 25"), StartsWith("Flat 1 ... 4, Rose House")));
+  }
+}
+
+TEST(Road, AListAboveTheThresholdOffersToShowAll) {
   TestSearch search;
   search.SetThreshold(5);
   search.Search("high street");
@@ -122,16 +151,16 @@ TEST(Road, AListAboveTheThresholdIsSearchedByTheServer) {
   search.Refine("12");
   EXPECT_EQ(search.Address(), "12 High Street|Anytown|AB1 2CD");
 
-  // The houses are asked for, but a short list can be narrowed down to a postcode too.
-  EXPECT_THAT(search.Refine("ab1 2ce"), ElementsAre("AB1 2CE >"));
-  search.StepIn("AB1 2CE");
-  EXPECT_THAT(search.Refine("40"), ElementsAre("40 >"));
-  search.StepOut();
+  EXPECT_THAT(search.Refine("ab1 2ce"), SizeIs(3));
 
-  // Only the exact matches of "4" are held, so "44" must not be looked for among them.
-  EXPECT_THAT(search.Refine("4").back(), StartsWith("Continue typing for more"));
+  // Only the exact matches of "2" are shown, but "27" is looked for among all.
+  search.SetThreshold(2);
+  EXPECT_THAT(search.Refine("2"), ElementsAre("2|AB1 2CD", StartsWith("Continue typing for more")));
   EXPECT_EQ(search.count.status, kTypeOrShowAllForMore);
-  EXPECT_THAT(search.Refine("44"), Contains(HasSubstr("Town Hall")));
+  EXPECT_THAT(search.StepIn("Continue"), Contains(StartsWith("Rose House")));
+  search.StepOut();
+  EXPECT_THAT(search.Refine("27"), Contains(HasSubstr("Library")));
+  search.SetThreshold(5);
 
   search.Refine("");
   const Lines all = search.StepIn("show all");
@@ -252,7 +281,7 @@ TEST(Road, AFlatOrHalfNumberIsFoundHoweverItIsTyped) {
     TestSearch search({.map = map});
     search.Search(street);
     search.StepIn(entry);
-    EXPECT_THAT(search.Refine(text), ElementsAre(StartsWith(found))) << text;
+    EXPECT_THAT(search.Refine(text).at(0), StartsWith(found)) << text;
   }
 }
 
@@ -322,7 +351,8 @@ TEST(Road, PoBoxesAreFoundHoweverTheyAreTyped) {
   search.Search("AB1 9AA");
   search.StepIn("AB1 9AA");
   for (const char* text : {"pob77", "p.o. box 77", "77"}) {
-    EXPECT_THAT(search.Refine(text), ElementsAre("PO Box 77 >")) << text;
+    EXPECT_THAT(search.Refine(text), ElementsAre("PO Box 77 >", "Sample Post Shop, PO Box 77"))
+        << text;
   }
 }
 

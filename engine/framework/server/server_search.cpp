@@ -137,6 +137,10 @@ KXStatus FollowToAddresses(UFGlueInstance& glue, const UFGlueMatch_t& match) {
   if ((match.dwFlags & wire::kDeliveryPoint) != 0 && !listed_by_its_range) {
     glue.found.AddLike(match, match.dwDataPos, wire::kLeaf);
   }
+  // A house is listed with what lies in it, a flat or floor is not.
+  const bool is_house =
+      object == kPremise && glue.record.objects.front().levels.front().number == 0;
+  if (is_house) glue.found.AddLike(match, match.dwDataPos);
   bool has_copy = false;
   return USGConfirmMatch(glue, match, match.dwDataPos, &has_copy);
 }

@@ -50,6 +50,7 @@ std::string Rewritten(const TypedNumbers& numbers, AddNumber add_number) {
 std::string WithoutUnitWords(const TypedNumbers& numbers) {
   return Rewritten(numbers, [&](const Number& number, auto add) {
     std::string value(UsualName(numbers.ReadBy(), number.value));
+    if (IsDigit(CharAt(number.addition, 0))) value += ' ';  // "10 1/2" is no 101
     add(value.append(number.addition));
   });
 }
