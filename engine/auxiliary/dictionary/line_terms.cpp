@@ -149,10 +149,11 @@ std::string_view BehindSide(const TypedNumbers& numbers, const Number& floor) {
 void TakeNameOfFlat(const TypedNumbers& numbers, std::string_view& before, std::string_view& rest) {
   std::string_view behind = rest;
   const std::string_view word = kernel::TakeWord(behind);
-  const bool is_flat =
-      house_numbers::NamesUnit(numbers.ReadBy(), word) &&
-      numbers.At(static_cast<size_t>(word.data() - numbers.Text().data())) == nullptr;
-  if (!is_flat) return;
+  // The number of "Top Floor Flat 1 High Street" is the house's, if that has no other.
+  const Number* unit = numbers.At(static_cast<size_t>(word.data() - numbers.Text().data()));
+  const bool has_no_number =
+      unit == nullptr || (numbers.House() == nullptr && numbers.MayBeHouse(*unit, false));
+  if (!house_numbers::NamesUnit(numbers.ReadBy(), word) || !has_no_number) return;
   rest = behind;
   const std::string_view side = kernel::LastWord(kernel::Trim(before));
   if (numbers.ReadBy().words.Has(settings::WordKind::kFloorName, side)) {

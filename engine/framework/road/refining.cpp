@@ -429,8 +429,18 @@ KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
   return 0;
 }
 
+// Whether an entry below a house is the house's own address: it names nothing further there.
+bool IsItself(const LL2Data& house, const LL2Data& below) {
+  return std::ranges::all_of(below.objects, [&](const LL2Object& object) {
+    const bool tells_apart = (MaskOf({object.type}) & kPremiseLevel) != 0;
+    return !tells_apart || std::ranges::all_of(object.levels, [&](const LL2Level& level) {
+      return HoldsPosition(house, level.dwPos);
+    });
+  });
+}
+
 // "83" says all of a house: what a step into it would show next, its flats and firms, is listed
-// with it. Residents stay with the address that is typed.
+// with it. Where the house is an address itself, that takes its place. Residents stay a step away.
 KXStatus AddWhatLiesIn(UFInstance& instance, UFPicklist& refined) {
   const auto is_typed_whole = [](const auto& held) { return held->typed_whole; };
   const auto typed = std::ranges::find_if(refined.entries, is_typed_whole);
@@ -441,21 +451,22 @@ KXStatus AddWhatLiesIn(UFInstance& instance, UFPicklist& refined) {
   RETURN_IF_ERROR(OpenChildList(instance, refined, house));
   if (house.children.extent() != Extent::kWhole) return 0;
 
-  const ptrdiff_t behind = typed - refined.entries.begin() + 1, known = std::ssize(refined.entries);
+  Entries listed;
+  bool is_address = false;
   for (const auto& held : house.children.entries) {
-    const bool is_inside =
-        IsAddressEntry(*held) && held->ptData->FindObject(datafiles::kName) == nullptr;
-    if (is_inside) ForgetText(refined.Add(CopyEntry(*held, Children::kCopy)));
+    if (!IsAddressEntry(*held)) continue;
+    if (held->ptData->FindObject(datafiles::kName) != nullptr) return 0;
+    is_address |= IsItself(*house.ptData, *held->ptData);
+    ForgetText(*listed.emplace_back(CopyEntry(*held, Children::kCopy)));
   }
-  RETURN_IF_ERROR(FormatTexts(ListContextOf(instance), refined));
-  const auto start = refined.entries.begin();
-  std::rotate(start + behind, start + known, refined.entries.end());
-  // Among them is the house itself.
-  std::erase_if(refined.entries, [&](const auto& held) {
-    return held.get() != &house && held->sPicklist == house.sPicklist;
-  });
+  for (auto& held : std::exchange(refined.entries, {})) {
+    const bool is_house = held.get() == &house;
+    if (!is_house || !is_address) refined.entries.push_back(std::move(held));
+    if (!is_house) continue;
+    for (auto& inside : listed) refined.Add(std::move(inside));
+  }
   refined.dwMatches = HeldAddresses(refined);
-  return 0;
+  return FormatTexts(ListContextOf(instance), refined);
 }
 
 }  // namespace

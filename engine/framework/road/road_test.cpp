@@ -135,8 +135,9 @@ TEST(Road, AHouseIsListedWithWhatLiesInIt) {
     search.Search("high street");
     search.StepIn("Anytown");
     EXPECT_THAT(search.Refine("27"), ElementsAre("27|AB1 2CD >", "Anytown Library, 27|AB1 2CD"));
-    EXPECT_THAT(search.Refine("25"),
-                ElementsAre(StartsWith("Rose House, 25"), StartsWith("Flat 1 ... 4, Rose House")));
+    EXPECT_THAT(search.Refine("42"),
+                ElementsAre(StartsWith("Market House, 42"), StartsWith("Anytown Dental"),
+                            StartsWith("Sample & Daughters")));
   }
 }
 
