@@ -146,6 +146,30 @@ int32_t RuleTest(char letter) {
   return test == std::string::npos ? -1 : static_cast<int32_t>(test);
 }
 
+std::string RuleText(std::span<const uint8_t> script) {
+  constexpr std::string_view kMarks = "()+.!";  // from kRuleOpen on
+  std::string text;
+  ByteReader bytes(script);
+  while (bytes.Ok() && bytes.Remaining() > 0) {
+    const uint8_t code = bytes.U8();
+    if (code >= kRuleOpen && code <= kRuleNot) {
+      text += kMarks[code - kRuleOpen];
+      continue;
+    }
+    if (code < kObjectLetters.size()) {
+      text += kObjectLetters[code];
+      for (int part = 0; part < 3; ++part) {
+        const uint8_t position = bytes.U8();
+        if (position != kRuleAny || part < 2) text += std::to_string((position + 1) % 256);
+      }
+    }
+    const uint8_t test = bytes.U8();
+    const bool has_letter = code != kRuleFlagItem && test < kTests.size() && kTests[test] != ' ';
+    text += has_letter ? std::string(1, kTests[test]) : "[" + std::to_string(test) + "]";
+  }
+  return text;
+}
+
 KXStatus CompileRule(std::string_view text, SLGRuleScript& script) {
   script.clear();
   return RuleCompiler(text, script).Rule();

@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -33,6 +34,8 @@ inline constexpr uint8_t kRuleAny = 255;
 
 // Number of a test letter, or -1.
 int32_t RuleTest(char letter);
+// A rule, or an item of one, as it is written in settings.
+std::string RuleText(std::span<const uint8_t> script);
 
 // 0, -4786 for a rule that does not parse, or -4789 for one that mixes "." and "+" in a group.
 // Reports nothing.

@@ -22,12 +22,15 @@ TEST(RuleScript, CompilesToTheBytesThatEnginesExchange) {
        {100, 0, 0, 0, kAny, 0, 102, 0, 0, 1, kAny, 0, 101, 103, 3, 0, kAny, kAny, 0}},
       {" s11e + [25] ", {3, 0, 0, kAny, 1, 102, 130, 25}},
       {"L210[21]", {6, 1, 0, kAny, 21}},
+      {"P00M", {0, kAny, kAny, kAny, 0}},
       {"((N11W))", {100, 100, 11, 0, 0, kAny, 27, 101, 101}},
   };
   for (const auto& c : cases) {
     SLGRuleScript script = {99};
     EXPECT_EQ(CompileRule(c.text, script), 0) << c.text;
     EXPECT_EQ(script, c.script) << c.text;
+    EXPECT_EQ(CompileRule(RuleText(c.script), script), 0) << RuleText(c.script);
+    EXPECT_EQ(script, c.script) << RuleText(c.script);
   }
 }
 

@@ -43,6 +43,8 @@ TEST_F(Scenarios, TheTraceEndsWithWhatHoldsTheAnswerBack) {
     constexpr std::string_view kBegin = "The answer: ";
     EXPECT_THAT(log.substr(log.rfind(kBegin) + kBegin.size()), testing::StartsWith(row.expected));
   }
+  client.Search("12 Hihg Street,Anytown");
+  EXPECT_THAT(kernel.Log(), testing::HasSubstr("\n  It holds: (!C11E.!S11Y.!S21E)\n"));
   KXTraceFlags = 0;
 }
 

@@ -4,6 +4,8 @@
 //
 //   (L21M+C11E).S11X      is traced as      (1+0).1      or, with RuleEval=L, as      (1+<?>).1
 //
+// Behind the result the trace names the item that decided it, as the settings write it.
+//
 // Some tests also lower the confidence or change the record. So that tracing changes no result,
 // what is evaluated only for the trace is evaluated without those effects.
 #include "engine/matching/scoring/position/rule_evaluation.h"
@@ -29,19 +31,29 @@ class ScriptRunner {
     while (!AtGroupEnd()) {
       const uint8_t mark = script_[at_];
       if (mark != settings::kRuleOr && mark != settings::kRuleAnd) {
-        result = Item();
+        result = ItemThatCounts();
         continue;
       }
       ++at_;
+      if (depth_ == 0) joined_by_ = mark;
       Show(mark);
       const bool is_decided = result == (mark == settings::kRuleOr);
       if (is_decided) {
         PassOverOperand();
       } else {
-        result = Item();
+        result = ItemThatCounts();
       }
     }
     return result;
+  }
+
+  // Of a rule that holds the alternative that does, of one that fails the condition that does.
+  // Empty for a rule of a single item, and where all of them made the result.
+  std::span<const uint8_t> DecidedBy(bool result) const {
+    const bool by_one = joined_by_ != 0 && result == (joined_by_ == settings::kRuleOr);
+    const auto [begin, end] = last_that_counted_;
+    return by_one ? script_.first(std::min(end, script_.size())).subspan(begin)
+                  : std::span<const uint8_t>();
   }
 
  private:
@@ -50,6 +62,14 @@ class ScriptRunner {
   static constexpr int kDeepestItem = 128;  // groups and negations within each other
 
   bool AtGroupEnd() const { return at_ >= script_.size() || script_[at_] == settings::kRuleClose; }
+
+  // The items behind one that has decided the group are only passed over.
+  bool ItemThatCounts() {
+    const size_t begin = at_;
+    const bool result = Item();
+    if (depth_ == 0) last_that_counted_ = {begin, at_};
+    return result;
+  }
 
   bool Item() {
     if (AtGroupEnd() || depth_ == kDeepestItem) {
@@ -137,6 +157,9 @@ class ScriptRunner {
   const bool tracing_;
   size_t at_ = 0;
   int depth_ = 0;
+  // Of the outermost group: the mark between its items, and the last one that was not passed over.
+  uint8_t joined_by_ = 0;
+  std::pair<size_t, size_t> last_that_counted_;
   RuleEffects effects_ = RuleEffects::kApply;
 };
 
@@ -154,8 +177,14 @@ bool RuleHolds(const SLGInstance& instance, std::string_view name, std::span<con
   const Trace& trace = instance.trace;
   const bool tracing = context.trace && trace.Detail();
   if (tracing) trace.Print("%.*s=", static_cast<int>(name.size()), name.data());
-  const bool holds = SLGEvaluateScript(instance, script, context);
-  if (tracing) trace.Write(holds ? " = 1\n" : " = 0\n");
+  ScriptRunner runner(instance, script, context);
+  const bool holds = script.empty() || runner.SLGScriptEvaluateGroup();
+  if (!tracing) return holds;
+  trace.Write(holds ? " = 1\n" : " = 0\n");
+  const std::span<const uint8_t> reason = runner.DecidedBy(holds);
+  if (!reason.empty()) {
+    trace.Print("  It %s: %s\n", holds ? "holds" : "fails", settings::RuleText(reason).c_str());
+  }
   return holds;
 }
 

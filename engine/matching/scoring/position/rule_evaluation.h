@@ -33,7 +33,7 @@ namespace matching {
 // The element that the first four bytes of a term name.
 DDFElementCode ElementOfRuleBytes(std::span<const uint8_t> bytes);
 
-// As SLGEvaluateScript, traced as "Essential=1.(0+1) = 1" and a line end.
+// As SLGEvaluateScript, traced as "Close=0+(1.!0) = 1" and the item that decided it.
 bool RuleHolds(const SLGInstance& instance, std::string_view name, std::span<const uint8_t> script,
                const SLGScriptContext& context);
 
