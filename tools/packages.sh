@@ -32,7 +32,7 @@ build_packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev libb
   libxkbcommon-x11-dev fonts-dejavu-core)
 # Tests with real windows run each on a display of its own.
 display_packages=(xvfb xauth openbox x11-xkb-utils xdotool)
-check_packages=(clang libclang-rt-dev clang-format)
+check_packages=(clang libclang-rt-dev clang-format python3)
 
 # Configures a preset when that is needed and builds it, or the targets named after it.
 build() {

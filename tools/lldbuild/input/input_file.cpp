@@ -193,7 +193,8 @@ void InputFile::ReadLines(const std::function<void()>& check, const std::functio
 }
 
 bool InputFile::NextBlock() {
-  if (NextLine()) throw InputError("expected a block, such as @data");
+  if (NextLine())
+    throw InputError("expected a block, such as @data; a list of addresses needs --list");
   return std::exchange(at_block_, false);
 }
 

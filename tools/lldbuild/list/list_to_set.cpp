@@ -53,7 +53,7 @@ class ListConverter {
         rows_.size(), lines_.size(), changed_, rows_.size() - lines_.size());
     const size_t doubtful = RemarksOn(Concern::kLoss).size() + RemarksOn(Concern::kGuess).size();
     if (doubtful > 0) {
-      report.summary += kernel::Format("\nPlease look at the first %zu remarks", doubtful);
+      report.summary += kernel::Format("\nPlease look at the remarks at the top: %zu", doubtful);
     }
     if (!unused_.empty())
       report.summary += "\nColumns without use: " + kernel::ToUtf8(kernel::Join(unused_, ", "));
