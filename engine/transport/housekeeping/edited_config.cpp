@@ -1,6 +1,7 @@
 #include "engine/transport/housekeeping/edited_config.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -132,33 +133,34 @@ KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
   return 0;
 }
 
-// The lines before the first section, which do not travel.
-std::string OpeningLines(const KXIni& current) {
-  const std::string text = kernel::IniToText(current);
-  std::string opening;
-  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
-    if (kernel::IsIniHeader(line.text)) break;
-    opening.append(line.text).append("\n");
-  }
-  return opening;
-}
-
-// Nor does a section without a name travel, or one whose name stood in the file before. Nobody
-// reads these, but their lines are somebody's work. One goes with the section that hides it.
-std::string HiddenSections(const KXIni& current, KXIni& edited) {
-  const std::string text = kernel::IniToText(current);
+// The text of the file, with all that has not travelled: the lines before the first section, what
+// stands behind a section's name, and sections without a name or whose name stood in the file
+// before. Nobody reads these, but they are somebody's work. One goes with the section that hides
+// it.
+std::string FileText(const KXIni& current, KXIni& edited) {
+  const std::string before = kernel::IniToText(current), now = kernel::IniToText(edited);
+  std::string text, hidden;
+  std::map<std::string_view, std::string_view> headers;
   std::set<std::string> seen;
-  std::string hidden;
-  bool keeping = false;
-  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+  std::string* kept = &text;
+  for (const kernel::IniLine& line : kernel::ReadIniLines(before)) {
     if (kernel::IsIniHeader(line.text)) {
       const std::string name(line.section);
       const bool is_repeat = !seen.insert(kernel::Upper(name)).second;
-      keeping = name.empty() || (is_repeat && KXIniHasSection(edited, name.c_str()));
+      if (!is_repeat) headers[line.section] = line.text;
+      const bool is_hidden = name.empty() || (is_repeat && KXIniHasSection(edited, name.c_str()));
+      kept = is_hidden ? &hidden : nullptr;
     }
-    if (keeping && !line.text.empty()) hidden.append(line.text).append("\n");
+    const bool parts_hidden_ones = kept == &hidden && line.text.empty();
+    if (kept != nullptr && !parts_hidden_ones) kept->append(line.text).append("\n");
   }
-  return hidden;
+
+  for (const kernel::IniLine& line : kernel::ReadIniLines(now)) {
+    const auto header = headers.find(line.section);
+    const bool is_known = kernel::IsIniHeader(line.text) && header != headers.end();
+    text.append(is_known ? header->second : line.text).append("\n");
+  }
+  return text + hidden;
 }
 
 // Of a whole file, what a client gets to see.
@@ -217,9 +219,7 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
     RETURN_IF_ERROR(kernel::ApplyIniEdits(before, sent, edited));
   }
   if (!from_this_process) RETURN_IF_ERROR(KeepLocalSettings(current, edited));
-  std::string text = OpeningLines(current) + kernel::IniToText(edited);
-  if (!text.ends_with('\n')) text += '\n';
-  text += HiddenSections(current, edited);
+  const std::string text = FileText(current, edited);
   RETURN_IF_ERROR(CheckLength(text, kernel::IniToText(current)));
 
   // What is judged is the very text that will be read.

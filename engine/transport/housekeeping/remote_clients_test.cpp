@@ -68,6 +68,20 @@ TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
   EXPECT_THAT(written, Not(HasSubstr("planted")));
 }
 
+TEST_F(RemoteClientThreads, KeepWhatTheyCannotSee) {
+  const std::string longest(100, 'N');
+  installation_.Configure("; Kept by hand.\n" + TestInstallation::Configuration() +
+                          "\n[ Orders ]  ; Ann's\nKey=1\n[" + longest + "1]\nKey=1\n[" + longest +
+                          "2]\nKey=2\n[]\nNameless=1\n[orders]\nHidden=1\n");
+  const std::string before = installation_.folder.Read("kxwserve.ini");
+  KXIni edited = Configuration();
+  ASSERT_EQ(KXIniSetStr(edited, (longest + "2").c_str(), "Key", "3"), 0);
+  ASSERT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  std::string wanted = kernel::IniFileText(kernel::IniFromText(before));
+  wanted.replace(wanted.find("Key=2"), 5, "Key=3");
+  EXPECT_EQ(installation_.folder.Read("kxwserve.ini"), wanted);
+}
+
 TEST_F(RemoteClientThreads, ChangeOnlyWhatTheyHaveEdited) {
   KXIni edited = Configuration();
   for (const char* comment : {"first", "second"}) {

@@ -212,8 +212,8 @@ void HKSWriteSettings(const KXIni& settings, ByteWriter& out) {
 KXStatus HKSReadSettings(ByteReader& in, KXIni& settings) {
   KXIni received = kernel::IniFromText("");
   for (uint32_t left = in.U32(); left > 0 && in.Ok(); --left) {
-    const std::string section = in.Text(kLongestText);
-    const std::string lines(in.Text());
+    // Two names that begin alike would become one if they were cut.
+    const std::string section(in.Text()), lines(in.Text());
     RETURN_IF_ERROR(in.Ok() ? KXIniAddSection(received, section.c_str(), lines.c_str()) : 0);
   }
   if (!in.Ok()) return Malformed("Settings");

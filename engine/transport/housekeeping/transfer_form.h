@@ -13,7 +13,7 @@
 //   maps      u16 count, the maps
 //   map       texts: name (31), description (79), base set (31); names of its additional,
 //             key-finder and subsidiary sets
-//   settings  u32 count, for each section its name (79) and its lines as one text
+//   settings  u32 count, for each section its name and its lines as one text
 //
 // Suppression sets stay with the server. The version stands in the parameter of the message.
 #pragma once
