@@ -11,6 +11,7 @@
 #include "engine/framework/base/engine_client.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/base/messages.h"
+#include "engine/transport/housekeeping/data_sets.h"
 #include "kernel/error.h"
 
 namespace api {
@@ -53,6 +54,7 @@ constexpr Meaning kMeanings[] = {
     {format::kAddenzaSetFailed},
     {framework::kNoSuchLayout, 0, KX_ERR_BAD_LAYOUT},
     {framework::kNoDataMappings, 0, KX_ERR_DATA_UNAVAILABLE},
+    {housekeeping::kOtherRelease, 0, KX_ERR_DATA_UNAVAILABLE},
     {framework::kBlankMoniker, 0, KX_ERR_BAD_MONIKER},
     {framework::kMonikerCheckFailed, 0, KX_ERR_BAD_MONIKER},
     {framework::kMonikerTooLong, 0, KX_ERR_BAD_MONIKER},

@@ -17,7 +17,8 @@
 #include <string>
 
 #include "engine/catalogue/everything.h"
-#include "engine/transport/housekeeping/descriptor.h"
+#include "engine/framework/server/map_dictionaries.h"
+#include "engine/transport/housekeeping/data_sets.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/management.h"
 #include "engine/transport/tcp/sockets.h"
@@ -98,6 +99,13 @@ void Advise(KXStatus status, const std::string& address) {
   if (advice != nullptr) std::fprintf(stderr, "%s: %s\n", address.c_str(), advice);
 }
 
+bool HasSoundDictionary(const HKHDataSet& set, const char* extension) {
+  BKSIndexDescriptor file;
+  if (framework::FindDictionary(set, extension, file.file_name) != 0) return false;
+  BKSOpenRequest open{.indexes = {&file, 1}};
+  return BKSDispatch(open) == 0;
+}
+
 // Searches need more than the files by which a data set is known. One that lacks them is served all
 // the same, for typedown.
 void NameDataWithoutWordIndex() {
@@ -109,10 +117,11 @@ void NameDataWithoutWordIndex() {
     if (!has_words) continue;
     // Not every set has the second one, a dictionary of its places.
     const bool has_places = KXFileExists(set.directory.c_str(), set.file.c_str(), "!bkb");
-    const bool is_sound = HKSCheckFile(set.file + ":bkx", set) == 0 &&
-                          (!has_places || HKSCheckFile(set.file + ":bkb", set) == 0);
+    const bool is_sound =
+        HasSoundDictionary(set, "bkx") && (!has_places || HasSoundDictionary(set, "bkb"));
     if (is_sound) continue;
-    kernel::LogLine("! " + set.name + " has no sound word index: only typedown can search it",
+    kernel::LogLine("! " + set.name + " has no sound word index: only typedown can search it, " +
+                        "until all its files are installed again",
                     kernel::kToLog | kernel::kToConsole);
   }
 }

@@ -5,6 +5,9 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <fstream>
+#include <iterator>
+
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
@@ -94,9 +97,11 @@ TEST_F(EngineServerThreads, NeverLetsClientsNameTheCodeThatItRuns) {
 
 TEST_F(EngineServerThreads, NamesDataThatOnlyTypedownCanSearch) {
   const TestInstallation& data = here_.installation;
-  data.WriteDataFile("gbr1/gbr.bkx", data.Release(data.kRelease));
-  data.WriteDataFile("lp1/lp1.bkx", data.Release(data.kNewRelease));
-  data.folder.Write("usa/usa.bkx", "cut");
+  std::ifstream file(ZEL_SAMPLE_DATA "/GBR.bkx", std::ios::binary);
+  const std::string index{std::istreambuf_iterator<char>(file), {}};
+  data.WriteDataFile("gbr1/gbr.bkx", data.Release(data.kRelease), index);
+  data.WriteDataFile("lp1/lp1.bkx", data.Release(data.kNewRelease), index);
+  data.WriteDataFile("usa/usa.bkx", data.Release(data.kRelease), "damaged");
   testing::internal::CaptureStderr();
   { const RunningServer server(place_); }
   const std::string said = testing::internal::GetCapturedStderr();

@@ -1,8 +1,11 @@
 #include "tools/lldbuild/build.h"
 
 #include <fstream>
+#include <new>
 
 #include "kernel/error.h"
+#include "kernel/ini/ini.h"
+#include "kernel/program/start.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/indexes/dictionary_file.h"
 #include "tools/lldbuild/indexes/typedown_index.h"
@@ -19,19 +22,34 @@ void Require(KXStatus status, const OutputFiles& files) {
   if (status != 0) throw InputError(files.Directory().string() + ": " + KXErrorText(status));
 }
 
-// Companions of a base set carry nothing but its date; what they are stands in its own settings.
-std::string CompanionSettings(const DataSet& set) { return "[KXDefault]\nDate=" + set.date + "\n"; }
+// By this a file that was made from other input is known, also when that has the same date.
+std::string BuildOf(const DataSet& set) {
+  return kernel::Format("%016llx", static_cast<unsigned long long>(set.checksum));
+}
+
+std::string BaseSettings(const DataSet& set) {
+  KXIni settings = kernel::IniFromText(set.settings);
+  if (KXIniSetStr(settings, KXDefaultSection(), "Build", BuildOf(set).c_str()) != 0) {
+    throw std::bad_alloc();
+  }
+  return kernel::IniToText(settings);
+}
+
+// What companions of a base set are stands in its own settings.
+std::string CompanionSettings(const DataSet& set) {
+  return "[KXDefault]\nDate=" + set.date + "\nBuild=" + BuildOf(set) + "\n";
+}
 
 void WriteStores(const DataSet& set, OutputFiles& files) {
   SetDescription description;
   description.name = set.name;
   description.date = set.date_number;
   description.build = set.checksum;
-  description.settings = set.settings;
+  const std::string base_settings = BaseSettings(set), settings = CompanionSettings(set);
+  description.settings = base_settings;
   TypedownIndex typedown(set.store, set.typedown);
   description.typedown = typedown.Content();
   Require(WriteBaseSet(set.store, description, files), files);
-  std::string settings = CompanionSettings(set);
   for (const auto& additional : set.additional) {
     description.name = additional->name;
     description.key = additional->key;

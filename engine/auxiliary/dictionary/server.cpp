@@ -24,8 +24,9 @@ BKSIndexFlags IndexFlagsOf(std::string_view data_set) {
 
 KXStatus BKGOpenIndex(BKGInstance& instance, const HKDataMap_t& map) {
   KXAllocating what("BKG: unable to create index info");
-  const auto dictionaries =
-      framework::DictionariesOf(map, *instance.data, IndexFlagsOf(map.base->name));
+  framework::MapDictionaries dictionaries;
+  RETURN_IF_ERROR(
+      framework::DictionariesOf(map, *instance.data, IndexFlagsOf(map.base->name), dictionaries));
   instance.shifts = dictionaries.shifts;
   BKSOpenRequest open{.indexes = dictionaries.files,
                       .number_tests = dictionary::NumberTestsOf(*instance.habits),

@@ -12,14 +12,17 @@ struct HKHDataSet;
 
 namespace framework {
 
-// A set is configured with or without the extension of its data file.
-std::string DictionaryFileOf(const HKHDataSet& set, const char* extension);
+// One that was made from other addresses than the set would lead to wrong ones, and is refused. The
+// extension is "bkx" or "bkb".
+[[nodiscard]] KXStatus FindDictionary(const HKHDataSet& set, const char* extension,
+                                      std::string& file);
 
 struct MapDictionaries {
   std::vector<BKSIndexDescriptor> files;  // the base set's first; suppression sets have none
   std::vector<uint32_t> shifts;           // from each file's positions to those of the open data
 };
 
-MapDictionaries DictionariesOf(const HKDataMap_t& map, const LL2Search& data, BKSIndexFlags flags);
+[[nodiscard]] KXStatus DictionariesOf(const HKDataMap_t& map, const LL2Search& data,
+                                      BKSIndexFlags flags, MapDictionaries& dictionaries);
 
 }  // namespace framework

@@ -239,8 +239,10 @@ KXStatus BaseSetLoader::HKSLoadAddressBooks(const std::vector<std::string>& dire
 // people work with never go in silence: then the whole refresh fails, and they keep what they have.
 bool MayBePassedOver(KXStatus status, const InstalledFile& installed) {
   constexpr KXStatus kFaults[] = {kInvalidSetting, kOtherRelease, kDataFileDamaged, kFileInUse};
-  if (std::ranges::count(kFaults, status) == 0) return false;
   const auto current = HKSAcquireDataEnvironment();
+  // A second set of one name is a slip of who changes the configuration, and he must hear of it.
+  const bool is_second = status == kInvalidConfiguration && current == nullptr;
+  if (std::ranges::count(kFaults, status) == 0 && !is_second) return false;
   return current == nullptr || std::ranges::none_of(current->sets, [&](const HKHDataSet& set) {
            return set.kind == HKHDataSet::kBase && kernel::EqualNoCase(set.file, installed.file);
          });

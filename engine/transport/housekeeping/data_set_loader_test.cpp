@@ -97,10 +97,16 @@ TEST_F(DataSetLoader, ABaseSetThatFailsGoesWithItsCompanions) {
       {"DPFiles=tstdem", "DPFiles=tstdem\nAddressBooks=a\n+b", kInvalidSetting, "LP1"},
       {"DPFiles", "SynchroniseFiles=tst:old\nDPFiles", housekeeping::kOtherRelease, "LP1"},
       {"DPFiles", "SynchroniseFiles=tst:none\nDPFiles", 0, "LP1"},  // reported
+      {"DPFiles", "SynchroniseFiles=tst:own\nDPFiles", 0, "LP1 TST TSTDEM"},
+      {"DPFiles", "SynchroniseFiles=tst:foreign\nDPFiles", housekeeping::kOtherRelease, "LP1"},
   };
   installation.WriteDataFile("tst/tstdem.dap", TestInstallation::Release(kRelease));
   installation.WriteDataFile("tst/tst.old", TestInstallation::Release("01/06/2025"));
-  const std::string settings = TestInstallation::BaseSettings("TST", kRelease, "Test") +
+  const std::string release = TestInstallation::Release(kRelease);
+  installation.WriteDataFile("tst/tst.own", release + "Build=1\n");
+  installation.WriteDataFile("tst/tst.foreign", release + "Build=2\n");
+  const std::string settings = "[KXDefault]\nBuild=1" +
+                               TestInstallation::BaseSettings("TST", kRelease, "Test").substr(11) +
                                "DPFiles=tstdem\n" + TestInstallation::Section("TSTDEM", "Items");
   for (const auto& [part, instead, status, loaded] : cases) {
     SCOPED_TRACE(instead);
@@ -114,12 +120,12 @@ TEST_F(DataSetLoader, ABaseSetThatFailsGoesWithItsCompanions) {
   }
 }
 
-TEST_F(DataSetLoader, ASetWithAWrongSettingTakesNoOtherAway) {
+TEST_F(DataSetLoader, ASetWithAWrongSettingOrTheNameOfAnotherTakesNoneAway) {
   installation.WriteDataFile(
       "tst/tst.tpx", TestInstallation::BaseSettings("TST", kRelease, "Test") + "DPFiles=a\n+b\n");
-  const KXIni configuration =
-      kernel::IniFromText("[KXDefault]\nInstalledData=tst," + installation.folder.Path("tst") +
-                          "\n+lp1," + installation.folder.Path("lp1") + "\n");
+  const KXIni configuration = kernel::IniFromText(
+      "[KXDefault]\nInstalledData=tst," + installation.folder.Path("tst") + "\n+lp1," +
+      installation.folder.Path("lp1") + "\n+lp1," + installation.folder.Path("lp1") + "\n");
   EXPECT_EQ(HKSLoadInstalledData(configuration, "InstalledData", false, sets), 0);
   EXPECT_EQ(Loaded(), "LP1");
   EXPECT_THAT(installation.kernel.Log(), HasSubstr("tst in "));

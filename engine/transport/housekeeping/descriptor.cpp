@@ -13,6 +13,16 @@ using namespace housekeeping;
 
 namespace housekeeping {
 
+namespace {
+
+// The extension may have the "!" in front that forces it.
+std::string WithExtension(const std::string& name, std::string_view extension) {
+  if (extension.starts_with('!')) extension.remove_prefix(1);
+  return extension.empty() ? name : name + "." + std::string(extension);
+}
+
+}  // namespace
+
 bool IsUnreadable(KXStatus status) {
   return status == kTooManyFiles || status == kFileInUse || status == kReadFailed ||
          status == kOutOfMemory;
@@ -35,7 +45,7 @@ KXStatus OpenDataFile(const std::string& name, const std::string& directory, con
   if (status != 0) return status;
 
   status = KXFileLoadIni(handle, file->settings);
-  if (status != 0) return ReportDataFile(status, name, directory);
+  if (status != 0) return ReportDataFile(status, WithExtension(name, extension), directory);
   KXIniSetMode(file->settings, kIniNoDefault);
   DDFCreateInstance create{.data = file->settings,
                            .language = kernel::Format("%03u", KXCurrentLanguage())};
@@ -141,6 +151,9 @@ uint32_t ReadEngines(Keys& keys) {
   return engines;
 }
 
+// Tells the input from which all files of a set were made. Those of other makers do not say it.
+std::string BuildOf(KXIni settings) { return kernel::IniValue(settings, kFileSection, "Build"); }
+
 // The extension may have the "!" in front that forces it.
 KXStatus HKSCheckDate(const std::string& date, const std::string& expected, const std::string& file,
                       std::string_view extension) {
@@ -196,10 +209,15 @@ KXStatus HKSCheckFile(const std::string& entry, const HKHDataSet& set) {
   const std::string extension = colon != std::string::npos ? "!" + entry.substr(colon + 1) : "";
   DataFile file;
   KXStatus status = OpenDataFile(name, set.directory, extension.c_str(), &file);
-  if (!file.found) ReportDataFile(status, entry, set.directory);
+  if (!file.found) ReportDataFile(status, WithExtension(name, extension), set.directory);
   HKHDataSet release;
   if (status == 0) status = ReadRelease(*file.instance, &release);
-  return status != 0 ? status : HKSCheckDate(release.date_text, set.date_text, name, extension);
+  if (status == 0) status = HKSCheckDate(release.date_text, set.date_text, name, extension);
+  const std::string build = BuildOf(file.settings),
+                    expected = BuildOf(HKHRootDataSet(set).settings);
+  if (status != 0 || build.empty() || expected.empty() || build == expected) return status;
+  return KXReportError(kOtherRelease, "Data file '" + WithExtension(name, extension) +
+                                          "' was made from other addresses");
 }
 
 KXIni HKSBuildServedSettings(const KXIni& settings) {

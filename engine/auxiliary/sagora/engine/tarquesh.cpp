@@ -51,7 +51,8 @@ KXStatus TQEOpenData(TQEInstance& instance, const HKDataMap_t& map) {
 KXStatus TQEOpenDictionary(TQEInstance& instance, const HKDataMap_t& map) {
   KXAllocating what("TQE: Unable to allocate Brenvik index info");
   const BKSIndexFlags flags = instance.habits->has_directions ? dictionary::kCompassWords : 0;
-  const auto indexes = framework::DictionariesOf(map, *instance.data, flags);
+  framework::MapDictionaries indexes;
+  RETURN_IF_ERROR(framework::DictionariesOf(map, *instance.data, flags, indexes));
   instance.shifts = indexes.shifts;
   BKSOpenRequest open{
       .indexes = indexes.files,

@@ -54,8 +54,8 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
 
   BKSIndexFlags flags = instance.Settings().postcodeAsPlace ? dictionary::kPostcodeIsPlace : 0;
   if (instance.options.Country().short_words_are_codes) flags |= dictionary::kShortWordsAreCodes;
-  framework::MapDictionaries main =
-      framework::DictionariesOf(*instance.data.map, *instance.data.tree, flags);
+  framework::MapDictionaries main;
+  RETURN_IF_ERROR(framework::DictionariesOf(*instance.data.map, *instance.data.tree, flags, main));
   dictionaries.shifts = std::move(main.shifts);
   return SLGOpenBrenvikIndex(
       instance, main.files, dictionary::NumberTestsOf(*instance.options.habits), dictionaries.main);
@@ -84,8 +84,7 @@ void ReadDictionaryAhead(const BKInstance_t& instance, const framework::CacheDes
 }
 
 KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
-  const BKSIndexDescriptor file{framework::DictionaryFileOf(*instance.data.map->base, ".bkb"),
-                                dictionary::kPlacesSuffice};
+  BKSIndexDescriptor file{"", dictionary::kPlacesSuffice};
   dictionary::NumberTests tests = dictionary::kNoNumbers;
   if (instance.options.PlacesDecide()) tests = {};
 
@@ -93,7 +92,10 @@ KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) 
   KXStatus status = 0;
   {
     const KXErrorSuppression quiet;
-    status = SLGOpenBrenvikIndex(instance, {&file, 1}, tests, dictionaries.places);
+    status = framework::FindDictionary(*instance.data.map->base, "bkb", file.file_name);
+    if (status == 0) {
+      status = SLGOpenBrenvikIndex(instance, {&file, 1}, tests, dictionaries.places);
+    }
   }
   return status == 0 || status == kFileNotFound ? 0 : KXReportError(status, "Opening Brenvik");
 }
