@@ -90,8 +90,7 @@ std::string_view SingularOf(std::string_view word) {
 
 // "2 & 4" and "14 to 16"
 bool JoinsNumbers(std::string_view between, const CountryWords& words) {
-  return between == "&" || between == "+" || kernel::EqualNoCase(between, "or") ||
-         words.Has(WordKind::kAnd, between) || IsUpTo(between);
+  return between == "&" || between == "+" || words.Has(WordKind::kAnd, between) || IsUpTo(between);
 }
 
 // "Unit 4-5 Mill Park" for "Units 4 & 5 Mill Park".
@@ -216,6 +215,7 @@ class BuildingReader {
   // Where the number stands before the street.
   void ReadBeforeStreet(std::string_view text, const ListPart& part);
   size_t EndOfFloor(std::string_view text) const;
+  size_t EndOfBuilding(std::string_view text) const;
   bool BeginsStreet(const Number& number, const PartNumbers& numbers, std::string_view between,
                     ColumnUse use);
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
@@ -291,7 +291,9 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   if (box) {
     address_.box_element = box->element;
     AppendPart(address_.box, box->number);
-    return box->rest;
+    if (kernel::HasDigit(box->rest) || box->rest.empty()) return box->rest;
+    address_.Lose(box->rest, "it is the post office's");  // "Station A"
+    return {};
   }
   size_t note = 0;
   const bool may_be_street = part.use == ColumnUse::kRoad && !names_.HasStreet() &&
@@ -361,11 +363,15 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
     has_house |= TakeNumber(number, between, end < text.size(), has_house);
   }
   if (note < text.size()) address_.Lose(text.substr(note), "it is a note");
-  const std::string_view rest = kernel::Trim(text.substr(end, note - end));
+  std::string_view rest = kernel::Trim(text.substr(end, note - end));
   // "37 or so"
   if (part.use == ColumnUse::kPremise && has_house && IsRemark(rest, "")) {
     return address_.Lose(rest, "it is a note");
   }
+  const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
+  const size_t building = may_have_building ? EndOfBuilding(rest) : 0;
+  AddName(rest.substr(0, building), Sign::kNone);
+  rest.remove_prefix(building);
   const bool follows_house = has_house && !names_.LastFollowsNumber();
   const bool is_road = part.use == ColumnUse::kRoad;
   // The fields for houses hold no street when there is one for it.
@@ -396,6 +402,20 @@ size_t BuildingReader::EndOfFloor(std::string_view text) const {
     return has_name && has_part && is_house ? end : 0;
   }
   return has_name && has_part ? end : 0;
+}
+
+// Where the house ends in "Rose House Mill Lane", but "Lodge Farm Road" and "Hill Farm Lane" are
+// streets; 0 if there is none.
+size_t BuildingReader::EndOfBuilding(std::string_view text) const {
+  std::string_view rest = text;
+  kernel::TakeWord(rest);
+  while (!rest.empty()) {
+    const bool is_building = words_.Has(WordKind::kBuilding, kernel::TakeWord(rest));
+    if (is_building && rest.find(' ') != rest.npos && streets_.HasType(rest)) {
+      return text.size() - rest.size();
+    }
+  }
+  return 0;
 }
 
 // Whether the number is the name of a street, as the house has another one: the 67 of
@@ -521,8 +541,13 @@ size_t BuildingReader::StartOfNote(std::string_view text, size_t from, const Num
   if (follows_name && follows_street) return text.size();
   // Behind the whole address a mere number needs a street of its own.
   const bool has_address = !address_.number.empty() && (follows_street || !name.empty());
-  if (!has_address || says_what_it_counts) return text.size();
+  if (!has_address) return text.size();
   const std::string_view street = follows_street ? names_.Last() : name;
+  if (says_what_it_counts) {
+    // "ground floor bell"
+    const bool is_note = kernel::HasLetter(behind) && IsRemark(behind, street);
+    return is_note ? numbers.StartOf(number) : text.size();
+  }
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
   const bool names_street = streets_.BeginsWithType(behind) || streets_.HasType(behind) ||

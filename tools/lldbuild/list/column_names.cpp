@@ -91,6 +91,9 @@ constexpr struct {
                     {"prefecture", kCounty},
                     {"republic", kCounty},
                     {"region", kRegion},
+                    {"country", kCountry},
+                    {"land", kCountry},
+                    {"pays", kCountry},
                     {"dep", kRegion},
                     {"departement", kRegion},
                     // German

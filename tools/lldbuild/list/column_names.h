@@ -25,8 +25,13 @@ enum class ColumnUse : uint8_t {
   kTown,
   kCounty,
   kRegion,  // a county or province, where no other column has it
+  kCountry,
   kCode
 };
+
+inline bool HoldsStreet(ColumnUse use) {
+  return use == ColumnUse::kLine || use == ColumnUse::kRoad;
+}
 
 struct ColumnMeaning {
   ColumnUse use = ColumnUse::kNameless;

@@ -58,6 +58,14 @@ std::string ProvincesOf(const ListCountry& country, const SettingsText& settings
   return std::string(country.provinces);
 }
 
+std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
+  const KXErrorSuppression quiet;
+  std::shared_ptr<const tokeniser::CountryData> countries;
+  const KXStatus status = tokeniser::AcquireCountryData(countries);
+  if (status != 0) throw InputError("country.ini", KXErrorText(status));
+  return countries;
+}
+
 std::string LettersOf(std::string_view text) {
   std::string letters;
   for (char c : text) {
@@ -112,13 +120,32 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
 
 CountryWords::CountryWords(const ListCountry& country, const SettingsText& settings)
     : country_(country),
+      kind_(TOKLookupCountry(country.data_set).kind),
       record_(ReadRecord<settings::Habits>(settings)),
+      countries_(ReadCountries()),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf")),
       titles_(NamesOf(settings, "Title")),
       forenames_(NamesOf(settings, "ForenameGender")),
       streets_(country, record_->words),
       boxes_(settings),
       provinces_(ProvincesOf(country, settings)) {}
+
+bool CountryWords::NamesCountry(std::string_view text) const {
+  const std::string key = tokeniser::NameKey(text);
+  const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
+  const auto name = countries_->names.find(key);
+  const bool is_name = name != countries_->names.end() && IsOwn(name->second);
+  return is_name || (home != nullptr && home->codes.contains(key)) ||
+         country_.postcode_letters.find(" " + key + " ") != std::string_view::npos;
+}
+
+bool CountryWords::NamesOtherCountry(std::string_view text) const {
+  const std::string key = tokeniser::NameKey(text);
+  const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
+  const auto name = countries_->names.find(key);
+  return name != countries_->names.end() && !IsOwn(name->second) &&
+         (home == nullptr || !home->conflicts.contains(key));
+}
 
 std::string CountryWords::WithPlainRoute(std::string_view text) const {
   const size_t number = std::min(text.find_first_of("#0123456789"), text.size());
@@ -159,6 +186,7 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
   const std::string_view first = kernel::TakeWord(rest);
   if (rest.empty() && first.size() <= longest_addition) return true;
   if (Has(WordKind::kBuilding, first)) return true;
+  if (country_.IsSmallWord(first)) return false;  // "Am Markt 2" is another address
   return std::ranges::all_of(kernel::Split(text, ' '), [&](std::string_view word) {
     // "WE 12", "3F2" and "c", but not "1.4.21"
     constexpr std::ptrdiff_t kMostLetters = 2;
@@ -193,7 +221,7 @@ bool CountryWords::BeginsLikePerson(std::string_view text) const {
   // "Lord Nelson" is an inn, and the titles have "The" for "The Hon J Sample".
   if (Has(WordKind::kHouseName, word) || Has(WordKind::kArticle, word)) return false;
   const std::string first = kernel::Upper(word);
-  if (titles_.contains(first)) return true;
+  if (titles_.contains(first) || Has(WordKind::kAddressee, word)) return true;
   return forenames_.contains(first) &&
          std::ranges::none_of(kernel::Split(text, ' '), [this](std::string_view other) {
            return Has(WordKind::kFirm, other);

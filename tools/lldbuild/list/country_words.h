@@ -10,6 +10,8 @@
 #include <vector>
 
 #include "engine/settings/records/habits.h"
+#include "engine/tokeniser/country_file.h"
+#include "engine/tokeniser/country_table.h"
 #include "tools/lldbuild/input/settings_text.h"
 #include "tools/lldbuild/list/list_country.h"
 #include "tools/lldbuild/list/street_names.h"
@@ -49,6 +51,10 @@ class CountryWords {
   bool Has(settings::WordKind kind, std::string_view word) const {
     return record_->words.Has(kind, word);
   }
+  // "England", "GB"
+  bool NamesCountry(std::string_view text) const;
+  // "France", but not the FR that may end a name
+  bool NamesOtherCountry(std::string_view text) const;
   std::string CountyOf(std::string_view text) const {
     return country_.CountyOf(record_->words, text);
   }
@@ -83,8 +89,14 @@ class CountryWords {
   size_t FindCareOf(std::string_view text) const;
 
  private:
+  bool IsOwn(const tokeniser::Country& country) const {
+    return country.kind == kind_ || TOKIsAliasOf(country.kind, kind_);
+  }
+
   const ListCountry& country_;
+  const DataSetKind kind_;
   const std::shared_ptr<const settings::Habits> record_;
+  const std::shared_ptr<const tokeniser::CountryData> countries_;
   const std::vector<std::string> care_of_;
   const std::set<std::string> titles_, forenames_;  // in capitals
   const StreetNames streets_;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr ListCountry kCountries[] = {
     {.data_set = "LPG",
-     .names = "United Kingdom,UK,GB,Great Britain,England,Scotland,Wales,Northern Ireland",
+     .name = "United Kingdom",
      .letters = "",
      .order = "X1 L1 L2 L3 S1 B1 C1 P1 P2 O1",
      .settings = "common.ini british.ini own.ini",
@@ -32,7 +32,7 @@ constexpr ListCountry kCountries[] = {
      .streets = ListCountry::Streets::kTypeLast,
      .may_lack_county = true},
     {.data_set = "CAN",
-     .names = "Canada,CA",
+     .name = "Canada",
      .letters = "CAN",
      .order = "X1 L1 L2 L3 S1 C1 B1 P1 P2 O1",
      .settings = "common.ini can.ini",
@@ -48,7 +48,7 @@ constexpr ListCountry kCountries[] = {
      .small_words = " and of on the de du des la le les aux sur ",
      .streets = ListCountry::Streets::kCanadian},
     {.data_set = "AUS",
-     .names = "Australia,AU",
+     .name = "Australia",
      .letters = "AUS",
      .order = "X1 L1 L2 C1 S1 B1 P1 P2 P3 P4 O1",
      .settings = "common.ini australian.ini aus.ini",
@@ -67,7 +67,7 @@ constexpr ListCountry kCountries[] = {
      .postcodes_of = ListCountry::Postcodes::kStreets,
      .streets_join_places = true},
     {.data_set = "NZL",
-     .names = "New Zealand,NZ,Aotearoa",
+     .name = "New Zealand",
      .letters = "NZL",
      .order = "X1 L1 L2 L3 L4 S1 S2 C1 B1 P1 P2 P3 O1",
      .settings = "common.ini newzealand.ini nzl.ini",
@@ -86,7 +86,7 @@ constexpr ListCountry kCountries[] = {
      .streets = ListCountry::Streets::kTypeLast,
      .postcodes_of = ListCountry::Postcodes::kStreets},
     {.data_set = "IRL",
-     .names = "Ireland,IE,Republic of Ireland,Eire,Éire",
+     .name = "Ireland",
      .letters = "IRL",
      .order = "X1 L1 L2 L3 L4 S1 S2 S3 B1 P1 P2 O1 C1",
      .settings = "common.ini irl.ini",
@@ -108,11 +108,12 @@ constexpr ListCountry kCountries[] = {
      .postcodes_of = ListCountry::Postcodes::kAddresses,
      .has_plain_streets = true},
     {.data_set = "DEU",
-     .names = "Deutschland,Germany,DE,D",
+     .name = "Deutschland",
      .letters = "DEU",
      .order = "X1 L2 C1 S1 B1 P1 P2 O1",
      .settings = "common.ini deu.ini",
      .postcodes = "NNNNN",
+     .postcode_letters = " D DE ",
      .county = "",
      .town = "L21",
      .village = "L22",
@@ -125,11 +126,12 @@ constexpr ListCountry kCountries[] = {
      .postcodes_of = ListCountry::Postcodes::kStreets,
      .language = 49},
     {.data_set = "NLD",
-     .names = "Nederland,Netherlands,The Netherlands,NL",
+     .name = "Nederland",
      .letters = "NLD",
      .order = "X1 L2 S1 C1 B1 P1 O1",
      .settings = "common.ini nld.ini",
      .postcodes = "NNNN AA",
+     .postcode_letters = " NL ",
      .county = "",
      .town = "L21",
      .village = "L22",
@@ -147,8 +149,8 @@ bool ListCountry::IsSmallWord(std::string_view word) const {
 }
 
 bool ListCountry::IsRemark(std::string_view text, std::string_view before) const {
-  const auto has_capitals = [&](std::string_view name) {
-    return std::ranges::none_of(kernel::Split(name, ' '), [&](std::string_view word) {
+  const auto has_capitals = [&](std::string_view names) {
+    return std::ranges::none_of(kernel::Split(names, ' '), [&](std::string_view word) {
       const size_t first = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsAlnum(c); });
       const bool is_small = first < word.size() && kernel::ToUpper(word[first]) != word[first] &&
                             kernel::Lower(word) == word;  // unlike "l'Église"
@@ -156,9 +158,9 @@ bool ListCountry::IsRemark(std::string_view text, std::string_view before) const
     });
   };
   // But "NW" may be a direction.
-  const auto has_loud_word = [](std::string_view name) {
+  const auto has_loud_word = [](std::string_view names) {
     constexpr std::ptrdiff_t kFewestLetters = 3;
-    return std::ranges::any_of(kernel::Split(name, ' '), [&](std::string_view word) {
+    return std::ranges::any_of(kernel::Split(names, ' '), [&](std::string_view word) {
       return std::ranges::count_if(word, kernel::IsAnyLetter) >= kFewestLetters &&
              kernel::Upper(word) == word;
     });
@@ -174,7 +176,10 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
     code += kernel::ToUpper(c);
     form += kernel::IsDigit(c) ? 'N' : kernel::IsLetter(c) ? 'A' : c;
     // "D-10115"
-    if (c == '-' && IsNamed(std::string_view(code).substr(0, code.size() - 1))) {
+    code.back() = c == '-' ? ' ' : code.back();
+    const bool has_letters = c == '-' && postcode_letters.find(" " + code) != postcode_letters.npos;
+    code.back() = kernel::ToUpper(c);
+    if (has_letters) {
       code.clear();
       form.clear();
     }
@@ -198,12 +203,6 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
 std::string ListCountry::PostcodeInColumn(std::string_view text) const {
   const std::string code = PostcodeOf(text);
   return code.empty() ? PostcodeOf(std::string("0").append(text)) : code;
-}
-
-bool ListCountry::IsNamed(std::string_view text) const {
-  return std::ranges::any_of(kernel::Split(names, ','), [&](std::string_view name) {
-    return kernel::EqualNoCase(name, text);
-  });
 }
 
 std::string ListCountry::CountyOf(const settings::Vocabulary& words, std::string_view text) const {
@@ -274,7 +273,7 @@ std::string ListCountries() {
   for (const ListCountry& country : kCountries) {
     if (!text.empty()) text += ", ";
     text.append(country.data_set).append(" (");
-    text.append(country.names.substr(0, country.names.find(','))).append(")");
+    text.append(country.name).append(")");
   }
   return text;
 }

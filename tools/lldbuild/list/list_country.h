@@ -25,10 +25,11 @@ struct ListCountry {
   };
 
   std::string_view data_set;  // "LPG"
-  std::string_view names;     // of the country, parted by commas; the first is its element X11
+  std::string_view name;      // of the country, its element X11
   std::string_view letters;   // its element X12, if it has one
   std::string_view order, settings;
   std::string_view postcodes;  // their forms, parted by commas: N is a digit, A a letter
+  std::string_view postcode_letters = {};  // that may stand before them: " D DE "
 
   // Elements; empty for what the data have no place for. Postcode, number and firm are C11, P11 and
   // O11 everywhere.
@@ -58,8 +59,6 @@ struct ListCountry {
   std::string PostcodeOf(std::string_view text) const;
   // Also for what a spreadsheet took for a number: "01067" for "1067".
   std::string PostcodeInColumn(std::string_view text) const;
-  // Whether the text is one of its names, so that an address loses nothing without it.
-  bool IsNamed(std::string_view text) const;
   // "Hampshire" for "Hants"; empty for what is no county that addresses may do without.
   std::string CountyOf(const settings::Vocabulary& words, std::string_view text) const;
 };

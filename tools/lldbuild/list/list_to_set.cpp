@@ -179,10 +179,12 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
 
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
   const std::string line = SetLineOf(row.address, country_, words_);
-  const char* reason = !kernel::HasAlnum(row.address.town) ? "it has no town"
-                       : line.empty()                      ? "it has neither a house nor a firm"
-                       : line.size() > kLongestLine        ? "it is too long"
-                                                           : nullptr;
+  const std::string abroad = "it lies in " + row.address.country;
+  const char* reason = !row.address.country.empty()          ? abroad.c_str()
+                       : !kernel::HasAlnum(row.address.town) ? "it has no town"
+                       : line.empty()                        ? "it has neither a house nor a firm"
+                       : line.size() > kLongestLine          ? "it is too long"
+                                                             : nullptr;
   if (reason != nullptr) {
     std::vector<std::string> all = std::move(row.address.losses);
     all.insert(all.begin(), std::string("left out, as ") + reason);

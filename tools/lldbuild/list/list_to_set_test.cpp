@@ -303,6 +303,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "14 Mill Rd / 3 High St", "S11:Mill^Road; P11:14"},
       {"LPG", "Land adj 14 Mill Rd", "S11:Mill^Road; P12:Land adj 14"},
       {"LPG", "\"2 Ivy Cottages, Mill Rd\"", "S11:Mill^Road; P12:2 Ivy Cottages"},
+      {"LPG", "Flat 2 Rose House Mill Rd", "S11:Mill^Road; P12:Rose House; P21:Flat^2"},
+      {"LPG", "\"14 Mill Rd, ground floor bell\"", "S11:Mill^Road; P11:14"},
       {"LPG", "14/16/18 Mill Rd", "S11:Mill^Road; P11:14-18"},
       {"LPG", "Units 4 & 5 Mill Park", "P12:Mill Park; P21:Unit^4-5"},
       {"LPG", "\"14 Mill Rd Flat 2, Nether End\"",
@@ -321,7 +323,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "RR 2 Site 5 Box 12", "P12:RR 2 Site 5 Box 12"},
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
       {"AUS", "Lot 7 High St", "S11:High^Street; P13:Lot 7"},
-      {"AUS", "9 Mill Rd lot 3 at auction", "S11:Mill^Road; P11:9; P13:lot 3"},
+      {"AUS", "9 Mill Rd lot 3 at auction", "S11:Mill^Road; P11:9"},
       {"AUS", "9 Wattle - Gum Flat Rd - vacant", "S11:Wattle - Gum Flat^Road; P11:9"},
       {"AUS", "G05/28 High St", "S11:High^Street; P11:28; P12:G05"},
       {"AUS", "\"C/- Jones, 28 High St\"", "S11:High^Street; P11:28"},
@@ -331,6 +333,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "Postf. 12 34", "B11:1234"},
       {"DEU", "Haus Nr. 7", "P11:7"},
+      {"DEU", "Hauptstr. 5 / Am Markt 2", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 - 2x klingeln", "S11:Hauptstraße; P11:5"},
       {"DEU", "\"Hauptstr. 5, Vorgang 4711\"", "S11:Hauptstraße; P11:5"},
@@ -449,9 +452,29 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
             "L21:Wexcombe; S11:High^Street; P12:The Mill\n");
   EXPECT_EQ(Addresses("Full address\n"
                       "\"5 High St, Wexcombe, AB1 2CD, ask for Ann\"\n"
-                      "\"7 High St, Wexcombe AB1 2CD - key under mat\"\n"),
+                      "\"7 High St, Wexcombe AB1 2CD - key under mat\"\n"
+                      "\"9 HIGH ST, WEXCOMBE, AB1 2CD, XMAS CARD\"\n"
+                      "11 High St Wexcombe AB1 2CD red gate\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5\n"
-            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n");
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:9\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:11\n");
+}
+
+TEST_F(List, LeavesOutAddressesOfOtherCountries) {
+  EXPECT_EQ(Addresses("Address,Town,Postcode,Country\n"
+                      "5 High St,Wexcombe,AB1 2CD,England\n"
+                      "7 rue Haute,Exempleville,99999,France\n"
+                      "\"7 rue Haute, 99999 Exempleville, France\",,,\n"
+                      "9 High St,\"Wexcombe, UK\",AB1 2CD,\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:9\n");
+  EXPECT_THAT(report_.remarks,
+              testing::Contains(HasSubstr("csv:4: left out, as it lies in France")));
+  EXPECT_EQ(
+      Addresses("Stra\u00DFe;PLZ;Ort;Land\nLindenweg 5;01067;Neudorf;D\nSeeweg 5;8000;Neudorf;CH\n",
+                "DEU"),
+      "L21:Neudorf; S11:Lindenweg; C11:01067; P11:5\n");
 }
 
 // In rows all in capitals a note looks like a village, unless another row has it too.

@@ -18,7 +18,6 @@ namespace {
 
 using enum ColumnUse;
 
-bool HoldsStreet(ColumnUse use) { return use == kLine || use == kRoad; }
 bool HoldsPlace(ColumnUse use) { return use == kVillage || use == kTown || use == kCode; }
 
 constexpr size_t kLongestText = 1023;  // that a data set holds
@@ -133,6 +132,9 @@ class CellReader {
         return AppendPart(address_.town, WithoutNote(WithoutRound(cell)));
       case kCounty:
         return AppendPart(address_.county, cell);
+      case kCountry:
+        if (!words_.NamesCountry(cell)) address_.country = cell;
+        return;
       case kCode:
         return AppendPart(address_.postcode, cell);
       case kRoadPart:
@@ -168,7 +170,7 @@ class CellReader {
   // "2 miles out" is no village.
   std::string_view VillageIn(std::string_view cell) {
     const std::string_view village = WithoutNote(WithoutQuotes(WithoutRound(cell)));
-    if (!kernel::HasDigit(village.substr(0, 1))) return village;
+    if (!kernel::HasDigit(village)) return village;
     address_.Lose(village, "it names no village");
     return {};
   }

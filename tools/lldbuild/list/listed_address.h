@@ -25,6 +25,7 @@ struct ListedAddress {
   std::string plot;             // of a house that has no number yet: "Plot 7"
   std::string box_element, box;
   std::string round, street, locality, town, county, postcode;
+  std::string country;               // where it lies, if the list's data have no place for it
   std::string behind_street;         // names that are villages if the list knows them
   std::vector<std::string> losses;   // what is not kept: "key under the mat to nothing, as ..."
   std::vector<std::string> guesses;  // what may mean something else: "12/14 to houses 12-14"

@@ -46,7 +46,7 @@ class PlaceReader {
     // The D of a house "5 D" is not Germany.
     const bool may_be_country =
         parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
-    if (may_be_country && country_.IsNamed(parts_.back().text)) parts_.pop_back();
+    if (may_be_country && IsCountry(parts_.back().text)) parts_.pop_back();
     LoseNotesBehindPlace();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
     if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
@@ -58,6 +58,7 @@ class PlaceReader {
       }
     }
     TakeCountryOffTown();
+    TakeStreetOffTown();
     TakeCountyOffTown();
     TakeRepeatedPlace();
     if (TakeCountyOffLines()) TakeRepeatedPlace();
@@ -92,6 +93,14 @@ class PlaceReader {
   }
 
  private:
+  // Whether a text ends an address and says no more than its country.
+  bool IsCountry(std::string_view text) {
+    if (words_.NamesCountry(text)) return true;
+    if (!words_.NamesOtherCountry(text)) return false;
+    address_.country = text;
+    return true;
+  }
+
   // The text that ends the address: its town, unless the postcode or province has a line of its
   // own.
   std::string& Last() {
@@ -101,7 +110,7 @@ class PlaceReader {
   }
 
   // What follows the place in "14 High Street, Wexcombe, AB1 2CD, ask for Ann", or the town would
-  // be looked for in it. Without a note's words it must follow a postcode.
+  // be looked for in it. Without a note's words it must follow the postcode and the town before it.
   void LoseNotesBehindPlace() {
     const auto has_postcode = [&](const ListPart& part) {
       std::string text = part.text;
@@ -109,10 +118,12 @@ class PlaceReader {
     };
     while (parts_.size() > 1 && parts_.back().use == ColumnUse::kLine) {
       const std::string& last = parts_.back().text;
-      const bool follows_postcode =
-          !has_postcode(parts_.back()) && std::ranges::any_of(parts_, has_postcode);
-      const bool is_note = words_.StartOfNote(last) == 0 ||
-                           (follows_postcode && country_.IsRemark(last, parts_.front().text));
+      const auto postcode = std::ranges::find_if(parts_, has_postcode);
+      const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
+      const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;
+      const bool is_note =
+          words_.StartOfNote(last) == 0 ||
+          (follows_postcode && (has_town || country_.IsRemark(last, parts_.front().text)));
       if (!is_note) return;
       address_.Lose(last, "it is a note");
       parts_.pop_back();
@@ -146,7 +157,7 @@ class PlaceReader {
     if (address_.town.empty()) return;
     const std::string place =
         " " + address_.town + " " + address_.county + " " + address_.postcode + " ";
-    while (!parts_.empty() && parts_.back().use == ColumnUse::kLine) {
+    while (!parts_.empty() && HoldsStreet(parts_.back().use)) {
       std::string& line = parts_.back().text;
       size_t end = line.size();
       while (end > 0) {
@@ -184,8 +195,14 @@ class PlaceReader {
       std::string rest = line.substr(at + 1);
       address_.postcode = TakePostcode(rest, country_);
       if (address_.postcode.empty()) continue;
-      end = at;
-      town = std::move(rest);
+      const bool follows_town = !country_.number_follows_street && end < at;
+      if (follows_town) {
+        town = line.substr(end + 1, at - end - 1);
+        if (!rest.empty()) address_.Lose(rest, "it is a note");
+      } else {
+        end = at;
+        town = std::move(rest);
+      }
     }
     if (town.empty()) return;
     parts_.front().text.resize(end);
@@ -193,12 +210,23 @@ class PlaceReader {
     address_.guesses.push_back(line + " to " + parts_.front().text + ", " + town);
   }
 
+  // "5 High Street, Wexcombe" in the field for the town
+  void TakeStreetOffTown() {
+    const size_t comma = address_.town.find(',');
+    if (comma == address_.town.npos) return;
+    const std::string_view street = std::string_view(address_.town).substr(0, comma);
+    if (!words_.Streets().HasType(street)) return;
+    parts_.push_back({std::string(street), ColumnUse::kLine});
+    address_.town.erase(0, comma + 1);
+    kernel::TrimInPlace(address_.town);
+  }
+
   // "Wexcombe England" and "Wexcombe, UK"
   void TakeCountryOffTown() {
     std::string& town = address_.town;
     for (size_t at = kernel::WordEnd(town, 0); at < town.size();
          at = kernel::WordEnd(town, at + 1)) {
-      if (!country_.IsNamed(std::string_view(town).substr(at + 1))) continue;
+      if (!IsCountry(std::string_view(town).substr(at + 1))) continue;
       town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
     }
   }

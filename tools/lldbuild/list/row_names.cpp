@@ -41,7 +41,6 @@ bool RowNames::MayBeBuilding(std::string_view name) const {
 // names with a type the last one is: "Mill Court, High Street" and "2 The Mews, High Street".
 // Behind them it is the name that follows the number: "Mill Court, 14, The Green".
 size_t RowNames::FindStreet(const ListedAddress& address) const {
-  if (!HasStreet()) return address.number.empty() && address.plot.empty() ? 1 : 0;
   size_t street = 0;
   for (size_t i = 1; i < names_.size(); ++i) {
     const Sign sign = names_[i].sign, best = names_[street].sign;
@@ -57,7 +56,11 @@ size_t RowNames::FindStreet(const ListedAddress& address) const {
     if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
-  return street;
+  if (names_[street].sign > Sign::kNone) return street;
+  if (address.number.empty() && address.plot.empty()) return 1;
+  const bool is_building =
+      names_.size() == 1 && words_.Has(settings::WordKind::kFirm, kernel::LastWord(names_[0].text));
+  return is_building ? 1 : 0;  // "Garage 7"
 }
 
 // "2nd Left" and "key under the mat", but not "Dublin 4".

@@ -55,10 +55,13 @@ std::string SetLineOf(ListedAddress& address, const ListCountry& country,
       AsElement(address.box_element, {address.box}) + NumberElement(address.number, country) +
       element(country.house, address.house) + AsElement(country.plot, {address.plot}) + unit +
       element(country.part, address.part) + AsElement("O11", {address.firm});
-  if (house.empty()) return {};
+  // Where houses have numbers alone, a mere name is none: "Selbstabholer".
+  const bool has_house = !country.house.empty() || address.part.empty() ||
+                         !address.street.empty() || !address.number.empty();
+  if (house.empty() || !has_house) return {};
 
   std::string line("X11:");
-  line.append(country.names.substr(0, country.names.find(',')));
+  line.append(country.name);
   line += AsElement("X12", {std::string(country.letters)});
   if (const auto* names = words.AllProvinces().Find(address.county)) {
     for (size_t i = 0; i < names->size(); ++i) {
