@@ -105,6 +105,8 @@ constexpr FoldedTable MakeFoldedTable(bool umlauts) {
   for (int c = 0; c < 256; ++c) table[c] = {static_cast<char>(KXCharFoldTable[c]), 0};
   table[0xC6] = {'A', 'e'};
   table[0xE6] = {'a', 'e'};
+  table[0x8C] = {'O', 'e'};
+  table[0x9C] = {'o', 'e'};
   table[0xDE] = {'T', 'h'};
   table[0xFE] = {'t', 'h'};
   table[0xDF] = {'s', 's'};
@@ -113,6 +115,8 @@ constexpr FoldedTable MakeFoldedTable(bool umlauts) {
     table[0xE4] = {'a', 'e'};
     table[0xD6] = {'O', 'e'};
     table[0xF6] = {'o', 'e'};
+    table[0xD8] = {'O', 'e'};
+    table[0xF8] = {'o', 'e'};
     table[0xDC] = {'U', 'e'};
     table[0xFC] = {'u', 'e'};
     table[0xC5] = {'A', 'a'};

@@ -20,8 +20,9 @@ TEST(Characters, FoldsAccentsWithTheExpansionsOfTheLanguage) {
       {0, 44, "Müller Straße Æ", "Muller Strasse Ae"},
       {2, 44, "Müller Straße Æ", "MULLER STRASSE AE"},
       {2, 49, "Müller Straße Æ", "MUELLER STRASSE AE"},
-      {16, 45, "Århus Ø", "Aarhus O"},
-      {16, 33, "Œuvre d’Ÿ – Þór", "Ouvre d'Y - Thor"},
+      {16, 45, "Århus Ø", "Aarhus Oe"},
+      {16, 44, "Århus Ø", "Arhus O"},
+      {16, 33, "Œuvre d’Ÿ – Þór", "Oeuvre d'Y - Thor"},
       {3, 44, "ÉCOLE d'ARMES ST. MARY'S 1ST ßa", "Ecole D'armes St. Mary's 1st Ssa"},
   };
   for (const Case& c : cases) {

@@ -163,8 +163,8 @@ TEST_F(Choice, AnUmlautTellsStreetsApart) {
   for (const auto& [typed, answer] :
        std::initializer_list<Row>{{"Bakkevej 4,1098 Eksempelsted", "R9 Bakkevej 4"},
                                   {"Bækkevej 4,1098 Eksempelsted", "R9 Bækkevej 4"},
-                                  {"Bækkevej 1,1098 Eksempelsted", "N5 1098"},
-                                  {"Bakkevej 9,1098 Eksempelsted", "N5 1098"}}) {
+                                  {"Bækkevej 1,1098 Eksempelsted", "P5 Bækkevej"},
+                                  {"Bakkevej 9,1098 Eksempelsted", "P5 Bakkevej"}}) {
     const std::string code = client.Search(kernel::FromUtf8(typed));
     EXPECT_THAT(kernel::ToUtf8(code + " " + client.Lines()),
                 testing::StartsWith(std::string(answer)))

@@ -9,6 +9,7 @@
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/stages/dictionaries.h"
+#include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/scanning.h"
@@ -35,17 +36,18 @@ bool IsFirmOrBuilding(SLGInstance& instance, std::string_view name) {
   return SearchDictionary(instance, *dictionary, {&term, 1}, 0, on_hit) != 0 || is_known;
 }
 
-bool IsOfMatch(const SLGMatch& match, std::string_view name) {
-  return SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view text) {
+bool IsOfMatch(const SLGInstance& instance, std::string_view name) {
+  return SLGWalkElements(instance.search.best.data, [&](const DDFElementCode& element,
+                                                        std::string_view text) {
     return (element.object == datafiles::kOrganisation || element.object == datafiles::kPremise) &&
-           kernel::HoldsWords(text, name);
+           HoldsTyped(instance, text, name);
   });
 }
 
 // Whether the text is a firm's name, or ends with one behind somebody's: "Kim Other Willow Barn".
 bool HasFirm(SLGInstance& instance, const support::PersonWords& people, std::string_view text) {
   return std::ranges::any_of(std::array{text, people.BehindPerson(text)}, [&](auto name) {
-    return !name.empty() && !people.NamePerson(name) && !IsOfMatch(instance.search.best, name) &&
+    return !name.empty() && !people.NamePerson(name) && !IsOfMatch(instance, name) &&
            IsFirmOrBuilding(instance, name);
   });
 }

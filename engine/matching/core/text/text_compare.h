@@ -42,6 +42,10 @@ std::string_view MatchedNameOf(const LL2Tag& tag);
 // Whether the texts differ at most in case and punctuation.
 bool HaveSameLetters(std::string_view a, std::string_view b);
 
+// Whether a text of the data holds these words of the input. The client sends accented letters as
+// plain ones, and some as two: Bäckerei as BAECKEREI.
+bool HoldsTyped(const SLGInstance& instance, std::string_view known, std::string_view typed);
+
 // The typing errors that part the texts: a letter that is missing, wrong or too many, or two
 // neighbours that changed places.
 size_t CountSlips(std::string_view a, std::string_view b);

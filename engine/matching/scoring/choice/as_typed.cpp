@@ -159,7 +159,7 @@ bool IsInTownOfPostcode(const SLGInstance& instance, const Contender& winner,
            return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
              const std::string_view name =
                  level.tags.empty() ? "" : datafiles::FirstName(level.tags.front().sTagData);
-             return name.size() > typed.size() && kernel::HoldsWords(name, typed);
+             return name.size() > typed.size() && HoldsTyped(instance, name, typed);
            });
          });
 }

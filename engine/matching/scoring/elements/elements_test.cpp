@@ -43,6 +43,8 @@ TEST(ValueScore, IsTheShareOfUnitsFoundInOrder) {
       {"L31:North Hero", "Notrh Hero", 100, "Equivalences=NORTH,N", DataSetKind::kUsa},
       {"S11:St Mary's", "St Marys Street", 100},
       {"S11:St Marys", "St Mary's Street", 100},
+      {"S11:C\x9Cur", "Coeur", 100},
+      {"S11:\xC6r\xF8", "Aero", 100},
       {"L21:Anytown", "Anytwon", 84},
       {"L21:Anytown", "Any town", 100},
       {"L21:Ab Cd", "Cd Ab", 50},

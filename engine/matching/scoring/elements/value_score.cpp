@@ -217,14 +217,31 @@ bool ValueScorer::LacksArticle(std::string_view text) const {
   return kernel::StartsWithNoCase(token_.text, text) && !IsAlnum(CharAt(token_.text, text.size()));
 }
 
+// The client sends the œ of "Sacré-Cœur" as two letters. A letter that a line of Equivalences
+// spells out stays: it is one unit, as typed and here.
+void ValueScorer::SpellOut(std::string_view text, std::string& spelt) const {
+  const EquivalenceTable& table = *instance_.tables.equivalences;
+  const auto language = static_cast<uint16_t>(instance_.tables.common->language);
+  spelt.clear();
+  for (const char letter : text) {
+    char letters[4] = {letter};
+    const bool is_two =
+        kernel::HasAccents({&letter, 1}) &&
+        KXStrFoldDiacritics(0, language, letters, sizeof letters, &letter, 1) == 3 &&
+        table.OfCharacter(letter) == table.OfCharacter(letters[0]);
+    is_two ? spelt.append(letters, 2) : spelt.append(1, letter);
+  }
+}
+
 std::string_view ValueScorer::Prepare(std::string_view text) {
   if (LacksArticle(text)) text.remove_prefix(kArticle.size());
   if (traits_.ScoreSkipCareOf && scoring_.input_has_care_of) text = SLGCareOfSkip(instance_, text);
-  if (!whole_token_) return text;
+  const bool has_accents = kernel::HasAccents(text);
+  if (!whole_token_ && !has_accents) return text;
 
   std::string& changed = work_.value_text;
-  changed = text;
-  SLGStripSpaces(changed);
+  SpellOut(text, changed);
+  if (whole_token_) SLGStripSpaces(changed);
   return changed;
 }
 

@@ -46,6 +46,7 @@ class ValueScorer {
   // The result is whether the text has become the cell's match.
   bool SLGScoreValuePasses(std::string_view text);
   bool LacksArticle(std::string_view text) const;
+  void SpellOut(std::string_view text, std::string& spelt) const;
   std::string_view Prepare(std::string_view text);
   bool RunPass(std::string_view text, uint16_t pass);
   std::span<const ValueUnit> UnitsForPass(uint16_t pass, UnitRange window);

@@ -225,7 +225,7 @@ bool NamesOwnRegion(const LeftOver& left_over) {
     if (element.object != datafiles::kPlace || element.level != 0) return false;
     const std::string_view region = datafiles::FirstName(text);
     return is_region(left_over.Left()) || is_region(left_over.Right())
-               ? kernel::HoldsWords(region, left_over.text)
+               ? HoldsTyped(left_over.instance, region, left_over.text)
                : NamesRegion(left_over.instance, region, left_over.text);
   };
   return SLGWalkElements(left_over.record, names);
@@ -270,7 +270,7 @@ bool NamesPartOfPlace(const LeftOver& left_over) {
   if (!MayBePlace(left_over) || SLHHasDigit(left_over.text)) return false;
   const auto holds = [&](const DDFElementCode& element, std::string_view text) {
     return IsOwnPlace(left_over, element) && element.level > 0 &&
-           kernel::HoldsWords(text, left_over.text);
+           HoldsTyped(left_over.instance, text, left_over.text);
   };
   return SLGWalkElements(left_over.record, holds);
 }
@@ -293,7 +293,7 @@ bool NamesOwnFirm(const LeftOver& left_over) {
   const EquivalenceTable& forms = *left_over.instance.tables.equivalences;
   const std::string_view firm = datafiles::ElementName(left_over.record, "O11"_element);
   const auto is_of_firm = [&](std::string_view word) {
-    if (kernel::HoldsWords(firm, word)) return true;
+    if (HoldsTyped(left_over.instance, firm, word)) return true;
     for (std::string_view rest = firm; !rest.empty();) {
       if (forms.AreFormsOfOne(word, kernel::TakeWord(rest))) return true;
     }
@@ -427,7 +427,7 @@ bool IsWordOfBareFlat(const LeftOver& left_over) {
 
 bool NamesRegion(const SLGInstance& instance, std::string_view region, std::string_view text) {
   text = kernel::Trim(text);
-  if (!kernel::HoldsWords(region, text)) return false;
+  if (!HoldsTyped(instance, region, text)) return false;
   return !instance.options.Country().regions_are_states ||
          (IsMostOf(region, text) && kernel::EqualFold(region.substr(0, text.size()), text));
 }

@@ -156,10 +156,23 @@ class EquivalenceBuilder {
     }
   }
 
+  // The client sends SØNDER as SOENDER. A letter alone has its line for that.
+  void AddFormsAsSent(std::vector<Form>& forms) const {
+    const auto language = static_cast<uint16_t>(instance_.tables.common->language);
+    for (size_t i = 0, count = forms.size(); i < count; ++i) {
+      const std::string& text = forms[i].text;
+      if (text.size() == 1 || !kernel::HasAccents(text)) continue;
+      Form sent = forms[i];
+      sent.text = kernel::Fold(0, language, text);
+      if (sent.text.size() != text.size()) forms.push_back(std::move(sent));
+    }
+  }
+
   // A form that an earlier line has stored draws the whole line over to that line's meaning.
   KXStatus StoreLine(std::string_view line) {
     std::vector<Form> forms;
     RETURN_IF_ERROR(ReadEquivalenceLine(line, instance_.Settings().equivalenceRules.size(), forms));
+    AddFormsAsSent(forms);
 
     ++number_group_;
     for (const Form& form : forms) {
