@@ -250,8 +250,8 @@ TEST(Ways, EachNeedsASearch) {
   for (const single_line::Way* way : unneeded) (names += way->name) += '\n';
   // These have their searches still to be found.
   EXPECT_EQ(names,
-            "place begun\nname of several begun\nmisspelt\nmisspelt before its places\n"
-            "misspelt by names\n");
+            "place begun\nname of several begun\nbefore its places\nnames begun\nmisspelt\n"
+            "misspelt before its places\nmisspelt by names\n");
 }
 
 INSTANTIATE_TEST_SUITE_P(, Searches, testing::ValuesIn(Tables()),

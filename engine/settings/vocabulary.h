@@ -42,6 +42,7 @@ enum class WordKind : uint8_t {
   kNumber,         // No 12
   kPlot,           // Lot 3
   kAddition,       // 12 bis
+  kUpTo,           // 14 to 18
   kNumeral,        // Flat One
   kOrdinalEnding,  // 5e Avenue
   kRoute,          // RR 2: the number is part of the name
@@ -82,6 +83,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kNumber, "Number"},
     {WordKind::kPlot, "Plot"},
     {WordKind::kAddition, "Addition"},
+    {WordKind::kUpTo, "UpTo"},
     {WordKind::kGeneration, "Generation"},
     {WordKind::kLetters, "Letters"},
     {WordKind::kParticle, "Particle"},

@@ -103,7 +103,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"am muehlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt"}});
   // The numbers in a postcode are no houses.
   Expect("CAN",
-         {{"j9z 2e5", "Rue de l'Église"}, {"rue principale j9z 2e5", "Rue Principale [2e5]"}});
+         {{"j9z 2e5", "Rue de l'Église"}, {"rue principale j9z 2e5", "Rue Principale [j9z 2e5]"}});
   // The data have other words for a flat, or none.
   Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown"},
                  {"16b high street", "14 A 16 B High Street Anytown"},

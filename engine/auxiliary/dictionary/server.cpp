@@ -29,7 +29,7 @@ KXStatus BKGOpenIndex(BKGInstance& instance, const HKDataMap_t& map) {
       framework::DictionariesOf(map, *instance.data, IndexFlagsOf(map.base->name), dictionaries));
   instance.shifts = dictionaries.shifts;
   BKSOpenRequest open{.indexes = dictionaries.files,
-                      .number_tests = dictionary::NumberTestsOf(*instance.habits),
+                      .habits = instance.habits.get(),
                       .progress = [&instance] { return instance.progress(); },
                       .match = [&instance](BKSMatchReport& at) { return instance.match(at); }};
   RETURN_IF_ERROR(BKSDispatch(open));

@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/datafiles/records/element_data.h"
-#include "engine/indexes/dictionary/number_tests.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/settings/records/layout_rules.h"
 #include "engine/settings/settings.h"
+#include "kernel/text/scanning.h"
 
 namespace catalogue {
 
@@ -27,7 +27,7 @@ inline std::string LineOf(const LL2Data& address, const DDFInstance* settings) {
     if (text.empty() || code == before || code.object > kName) continue;
     std::ranges::replace(text, kNextItem, ' ');
     if (code.object == kPoBox) text = common.record->poBoxTypes.at(code.tag).name + " " + text;
-    const bool is_number = code == DDFElementCode{kPremise, 0, 0} && BKSNumberGeneric(text);
+    const bool is_number = code == DDFElementCode{kPremise, 0, 0} && kernel::HasDigit(text);
     const bool joins = (follows_number && code.object == kStreet) ||
                        (before.object == kStreet && is_number) ||
                        (before.object == kName && code.object == kName);

@@ -106,19 +106,6 @@ class TextCutter {
     return text_.substr(words_[start].start, words_[end - 1].end - words_[start].start);
   }
 
-  // Empty for a stretch that has none, or no name beside the number.
-  std::string WithoutAddition(size_t start, size_t end) const {
-    std::string text;
-    bool has_addition = false;
-    for (size_t word = start; word < end; ++word) {
-      has_addition |= word > start && words_[word].is_addition;
-      const bool is_left = word == start || !words_[word].is_addition;
-      if (is_left) text.append(text.empty() ? "" : " ").append(Stretch(word, word + 1));
-    }
-    const bool has_name = kernel::HasLetter(text);
-    return has_addition && has_name ? text : std::string();
-  }
-
   static int PriceOfUnknown(const Word& word) {
     if (word.is_place) return kUnknownWord;
     return word.is_number ? kUnknownNumber : word.is_type ? kUnknownType : kUnknownWord;
@@ -136,11 +123,6 @@ class TextCutter {
   KXStatus PriceName(size_t start, size_t end, Way* way) {
     *way = {kNoName, end, Kind::kName};
     RETURN_IF_ERROR(LookUp(start, end, way));
-    // The dictionary takes but a number for a house: "12 High Street" for "12 bis High Street".
-    const std::string without_addition = WithoutAddition(start, end);
-    if (way->cost >= kNoName && !without_addition.empty()) {
-      RETURN_IF_ERROR(LookUp(start, end, without_addition, way));
-    }
     // And "A Chapel Row", where the letter is all there is.
     const bool is_house_letter = start == 0 && end == 1 && BKSIsLoneLetter(Stretch(start, end));
     if (is_house_letter) way->cost = kName;
@@ -193,7 +175,7 @@ class TextCutter {
       const Dictionary* dictionary = ChooseDictionary(*index.file, term);
       if (dictionary == nullptr) continue;
       const TermRules rules{
-          .tests = instance_.number_tests, .index_flags = index.flags, .every_qualifier = true};
+          .habits = instance_.habits, .index_flags = index.flags, .every_qualifier = true};
       readings_.clear();
       RETURN_IF_ERROR(BKSBuildTerms(*dictionary, term, rules, false, &readings_));
       if (end - start == 1 && readings_.empty()) words_[start].is_left_out = true;

@@ -98,7 +98,7 @@ KXStatus BKSDispatch(BKSOpenRequest& request) {
 
     KXAllocating what("BKS: cannot allocate instance");
     dictionary::OwnedInstance instance(std::make_unique<BKInstance_t>().release());
-    instance->number_tests = request.number_tests;
+    instance->habits = request.habits;
     instance->progress = request.progress;
     instance->match = request.match;
     for (const BKSIndexDescriptor& descriptor : request.indexes) {

@@ -127,7 +127,8 @@ struct BKSIndexDescriptor {
 struct BKSOpenRequest {
   const char* directory = nullptr;
   std::span<const BKSIndexDescriptor> indexes = {};  // the base set's first
-  dictionary::NumberTests number_tests = {};
+  // Say what a number is in the country; null: each stays in its name.
+  const house_numbers::Habits* habits = nullptr;
   // Either ends the search by returning anything but 0, which becomes the search's result.
   std::function<KXStatus()> progress = {};
   std::function<KXStatus(BKSMatchReport&)> match = {};

@@ -34,7 +34,7 @@ TEST_F(DictionarySearch, FindsWhereTermsMeet) {
       {"h?gh st, samplebury", "109 [0 0]"},
       {"5-7 high street, anytown", "52 [0'5-7' 0]"},
       {"12 1/2 high street, anytown", "52 [0'12 1/2' 0]"},
-      {"high street 12 a, anytown", "52 [0'12a' 0]"},
+      {"high street 12 a, anytown", "52 [0'12 a' 0]"},
       {"flat 2, 25 high street, anytown", "58 [0'2' 0'25' 0]"},
       {"unit c, goods yard", "100/2 [0 0]"},
       {"12, ab1 2cd", "53 [- 0]"},
@@ -137,8 +137,7 @@ TEST_F(DictionarySearch, CutsATextBetweenItsNames) {
 }
 
 TEST_F(DictionarySearch, KnowsAmericanWays) {
-  TestDictionary usa(ZEL_SAMPLE_DATA, {{"USA.bkx", kZipPlusFour}},
-                     NumberTestsOf(settings::HabitsOf("USA")));
+  TestDictionary usa(ZEL_SAMPLE_DATA, {{"USA.bkx", kZipPlusFour}}, &settings::HabitsOf("USA"));
   for (const char* zip : {"12395-1003", "123951003"}) {
     EXPECT_EQ(usa.Find(zip), usa.Find("12395").replace(usa.Find("12395").size() - 1, 1, "'1003']"));
   }

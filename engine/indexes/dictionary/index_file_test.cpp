@@ -115,7 +115,7 @@ TEST(DictionaryFile, ItsFlagsDecideHowTermsAreRead) {
       {"St the Green", kNumbersStay, "green|saint* "},
       {"St the St", kNumbersStay, "the|saintstreet* "},
       {"North East Way", kNumbersStay, "way|ne* northeastway "},
-      {"n Way", kNumbersStay, "northway "},
+      {"n Way", kNumbersStay, "way(n) northway "},
       {"Route 66 Way", kNumbersStay, "route66way "},
       {"Route 66 Way", 0, "routeway|66* "},
       {"1 High St 2", kNumbersStay | kNumbersAfterQualifiers,
@@ -124,8 +124,7 @@ TEST(DictionaryFile, ItsFlagsDecideHowTermsAreRead) {
   for (const auto& [term, flags, expected] : kCases) {
     Dictionary dictionary = maker.Form();
     dictionary.flags = flags;
-    const TermRules term_rules{.tests = {.habits = &settings::HabitsOf("USA")},
-                               .index_flags = kCompassWords};
+    const TermRules term_rules{.habits = &settings::HabitsOf("USA"), .index_flags = kCompassWords};
     std::vector<BKSDictTerm> readings;
     ASSERT_EQ(BKSPrepareTermWords(dictionary, term, term_rules, &readings), 0);
     std::string shown;

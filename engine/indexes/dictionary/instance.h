@@ -32,7 +32,7 @@ struct BKSIndex {
 
 struct BKInstance_t {
   std::deque<BKSIndex> indexes;
-  dictionary::NumberTests number_tests;
+  const settings::Habits* habits = nullptr;
   std::function<KXStatus()> progress;
   std::function<KXStatus(BKSMatchReport&)> match;
   std::set<std::string> non_indexed_words;  // of the last search

@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "engine/indexes/dictionary/instance.h"
+#include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/dictionary/term_words.h"
 #include "engine/indexes/dictionary/word_search.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -16,26 +18,15 @@ namespace {
 // A word that a term has found costs little until it is sorted or copied.
 constexpr size_t kStepsOfMovedMatch = 12;
 
-// "12 a" is the house 12A, and one word of a term. So is "12 bis", and "12-" may become 12-14.
-std::string_view WithoutAddition(const NumberTests& tests, std::string_view text) {
-  if (text.ends_with('-')) text.remove_suffix(1);
-  const size_t word = kernel::WordStart(text, text.size());
-  const std::string_view number = kernel::Trim(text.substr(0, word)), addition = text.substr(word);
-  const bool is_addition =
-      !number.empty() && kernel::IsDigit(number.back()) &&
-      (BKSIsLoneLetter(addition) || tests.HasAddition(std::string(number).append(addition)));
-  return is_addition ? number : text;
-}
-
 bool IsExpectedText(const Search& search, const BKSSearchTerm& term) {
-  const NumberTests& tests = search.instance.number_tests;
-  // Of "75011 p" the letter begins a town.
-  const std::string_view number = WithoutAddition(tests, term.text);
-  // The American test takes a state's two letters for the number of a unit.
-  return (term.flags & kAlwaysExpected) != 0 || !tests.IsNumber(number) ||
-         BKSMatchPostcodeTemplate(number, search.request.postcode_templates) ||
-         (tests.IsPlainNumber == BKSNumberUSA && BKSLeadingLetters(term.text)) ||
-         BKSIsGridReference(term.text);
+  const settings::Habits* habits = search.instance.habits;
+  if ((term.flags & kAlwaysExpected) != 0 || habits == nullptr) return true;
+  // The E of "3 E Oak Ct" may have been cut off, and of "75011 p" the letter begins a town.
+  const size_t last = kernel::WordStart(term.text, term.text.size());
+  const bool has_letter = last > 0 && BKSIsLoneLetter(term.text.substr(last));
+  const std::string_view number = has_letter ? kernel::Trim(term.text.substr(0, last)) : term.text;
+  return !IsBareNumber(*habits, number) ||
+         BKSMatchPostcodeTemplate(number, search.request.postcode_templates);
 }
 
 void MarkTerms(Search& search) {
@@ -84,7 +75,7 @@ KXStatus PrepareLookUps(Search& search, Term& term, size_t& room) {
     look_up.dictionary = ChooseDictionary(*index.file, *term.input);
     if (look_up.dictionary == nullptr) continue;
     RecentWords* misspelt = term.differences > 0 ? &search.instance.recent_words : nullptr;
-    const TermRules rules{.tests = search.instance.number_tests,
+    const TermRules rules{.habits = search.instance.habits,
                           .index_flags = index.flags,
                           .differences = term.differences,
                           .most_readings = room,

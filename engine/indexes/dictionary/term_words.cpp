@@ -1,9 +1,12 @@
 #include "engine/indexes/dictionary/term_words.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
+#include "engine/indexes/dictionary/number_tests.h"
 #include "engine/indexes/dictionary/word_search.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
@@ -25,40 +28,73 @@ std::string_view UpTo(std::string_view text, Test is_end) {
   return {text.begin(), std::ranges::find_if(text, is_end)};
 }
 
-// Takes the next word off the text, which begins with no blank and follows what was typed before.
-TermWord BKSNextWord(const BKSCharMap& map, std::string_view before, std::string_view& text,
-                     const NumberTests& tests, bool is_open) {
-  // A map parts words at "-" and "/", which belong to a number.
-  std::string_view typed = UpTo(text, kernel::IsSpace);
-  const bool is_whole_number = tests.IsNumber(typed) || IsZipPlusFour(typed);
-  if (!is_whole_number) typed = UpTo(text, [&](char c) { return kernel::IsSpace(Mapped(map, c)); });
-  text = kernel::Trim(text.substr(std::min(typed.size() + 1, text.size())));
-
-  TermWord word;
-  AppendMapped(map, typed, word.text);
-  if (is_whole_number) {
-    word.number = typed;
-  } else if (tests.IsNumber(word.text) || BKSIsGridReference(word.text)) {
-    word.number = word.text;
+// Takes the words off a term one after the other. A house's number is one word with all that
+// belongs to it: "12 bis", "120 to 134".
+class WordTaker {
+ public:
+  WordTaker(const BKSCharMap& map, const settings::Habits* habits, std::string_view text,
+            bool is_open)
+      : map_(map), habits_(habits), text_(text), rest_(text), is_open_(is_open) {
+    if (habits != nullptr && kernel::HasDigit(text)) numbers_.emplace(*habits, text);
   }
-  word.ends_road = !word.number.empty() && tests.habits != nullptr &&
-                   indexes::EndsInNumberedRoad(*tests.habits, before);
-  // The E of "Highway 7 E" is East.
-  if (word.ends_road || !kernel::HasDigit(word.number)) return word;
 
-  // "12 A", and the French "12 bis". Of "12 h*" the letter begins the street.
-  const auto has_word = [&] {
-    return text.find(' ') == text.npos && tests.HasAddition(word.number + std::string(text));
-  };
-  const bool has_addition = !is_open && !text.empty() && (BKSIsLoneLetter(text) || has_word());
-  if (const bool is_fraction = BKSIsFraction(text); is_fraction || has_addition) {
-    const std::string_view addition = UpTo(text, kernel::IsSpace);
-    (word.number += is_fraction ? " " : "") += addition;
-    AppendMapped(map, addition, word.text);
-    text = kernel::Trim(text.substr(addition.size()));
+  bool IsAtEnd() const { return rest_.empty(); }
+
+  TermWord Take() {
+    // A map parts words at "-" and "/", which belong to a number.
+    std::string_view typed = UpTo(rest_, kernel::IsSpace);
+    const Number* number = NumberIn(typed);
+    const bool is_zip = number == nullptr && IsZipPlusFour(typed);
+    if (number == nullptr && !is_zip) {
+      typed = UpTo(rest_, [&](char c) { return kernel::IsSpace(Mapped(map_, c)); });
+      number = NumberIn(typed);
+    }
+    TermWord word;
+    if (number != nullptr) {
+      word.ends_road = indexes::EndsInNumberedRoad(*habits_, {text_.begin(), typed.begin()});
+      if (!word.ends_road) typed = {typed.begin(), std::max(typed.end(), EndOf(*number))};
+    }
+    // A state beside its town or ZIP Code is no name of its own either.
+    const bool is_state = habits_ != nullptr && habits_->has_directions && BKSLeadingLetters(typed);
+    if (number != nullptr || is_zip || is_state || BKSIsGridReference(typed)) word.number = typed;
+    AppendMapped(map_, typed, word.text);
+    rest_ = kernel::Trim(rest_.substr(std::min(typed.size() + 1, rest_.size())));
+    return word;
   }
-  return word;
-}
+
+ private:
+  using Number = house_numbers::Number;
+
+  const char* EndOf(const Number& number) const {
+    // Of "12 h*" the letter begins the street.
+    const bool may_go_on = is_open_ && number.whole.end() == text_.end();
+    const bool is_house = number.counts == house_numbers::Counts::kHouse;
+    return is_house && !may_go_on ? number.whole.end() : number.value.end();
+  }
+
+  // The last one that begins in the word: the 14 of "2/14", the 7 of "Route 7", but neither the 5
+  // of "5th" nor that of "B5".
+  const Number* NumberIn(std::string_view word) const {
+    if (!numbers_ || word.empty() || kernel::IsAnyLetter(word.front())) return nullptr;
+    const Number* last = nullptr;
+    for (const Number& number : numbers_->All()) {
+      const bool is_here =
+          number.value.begin() >= word.begin() && number.value.begin() < word.end();
+      const bool is_apart = number.counts == house_numbers::Counts::kHouse ||
+                            number.counts == house_numbers::Counts::kUnit ||
+                            number.value.size() == word.size();
+      if (is_here && is_apart) last = &number;
+    }
+    return last;
+  }
+
+  const BKSCharMap& map_;
+  const settings::Habits* habits_;
+  const std::string_view text_;
+  std::string_view rest_;
+  const bool is_open_;
+  std::optional<house_numbers::TypedNumbers> numbers_;
+};
 
 // Also finds what differs by a letter, or by two that have changed places.
 KXStatus FindMisspelt(const Trie& trie, const std::string& text, RecentWords& recent,
@@ -97,16 +133,30 @@ bool IsZipPlusFour(std::string_view word) {
          (are_digits(word.substr(2)) || kernel::EqualNoCase(word.substr(2), "ND"));
 }
 
-TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTests& tests) {
+bool IsBareNumber(const settings::Habits& habits, std::string_view text) {
+  using house_numbers::Counts, house_numbers::Number;
+  if (!kernel::HasDigit(text)) return false;
+  const house_numbers::TypedNumbers numbers(habits, text);
+  const auto is_bare = [](const Number& number) {
+    return number.counts != Counts::kFloor && number.counts != Counts::kDoor &&
+           !kernel::HasLetter(number.word);
+  };
+  const auto stands_apart = [](const Number& number, const Number&) {
+    return *number.whole.end() == ' ';
+  };
+  return numbers.AreAll() && std::ranges::all_of(numbers.All(), is_bare) &&
+         std::ranges::adjacent_find(numbers.All(), stands_apart) == numbers.All().end();
+}
+
+TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const settings::Habits* habits) {
   constexpr size_t kUsualWords = 4;
   TermWords term;
   text = text.substr(0, kLongestTerm);
   term.is_open = text.find('*') != std::string_view::npos;
   text = kernel::Trim(text.substr(0, text.find('*')));
   term.words.reserve(kUsualWords);
-  for (const std::string_view typed = text; !text.empty();) {
-    const std::string_view before(typed.data(), text.data());
-    TermWord word = BKSNextWord(map, before, text, tests, term.is_open);
+  for (WordTaker words(map, habits, text, term.is_open); !words.IsAtEnd();) {
+    TermWord word = words.Take();
     if (!word.text.empty()) term.words.push_back(std::move(word));
   }
   return term;

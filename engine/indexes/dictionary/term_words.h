@@ -32,8 +32,12 @@ struct TermWords {
   bool is_open = false;  // it ends with "*"
 };
 
-// A number takes with it a fraction that follows, and a letter that ends the term.
-TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const NumberTests& tests);
+// Without habits every number stays in its name.
+TermWords SplitTerm(const BKSCharMap& map, std::string_view text, const settings::Habits* habits);
+
+// Whether the text is one number, which no dictionary holds: "12 bis", "2/14" and "#05-12", but not
+// "Flat 2", "1. th" or "1 9".
+bool IsBareNumber(const settings::Habits& habits, std::string_view text);
 
 // Appends what the map makes of the text, without white space.
 void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out);

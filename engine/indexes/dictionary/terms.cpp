@@ -73,6 +73,14 @@ class TermReader {
     Add(reading);
   }
 
+  // The N of "N Main St" in full, or nothing.
+  std::string_view DirectionInFull(std::string_view word) const {
+    const settings::WordRow* row =
+        rules_.habits != nullptr ? rules_.habits->words.Find(settings::WordKind::kDirection, word)
+                                 : nullptr;
+    return row != nullptr ? std::string_view(row->forms.front()) : std::string_view();
+  }
+
   static bool IsType(const TermWord& word) {
     return std::ranges::any_of(word.qualifiers, [](const BKSQualifierMatch& match) {
       return match.differences == 0 && (match.qualifier->flags & Qualifier::kDropped) == 0;
@@ -82,10 +90,9 @@ class TermReader {
   // Park Road is also found as a Park of another type, though both of its words are qualifiers. But
   // what ends with "North" is in no North Street.
   bool IsNamedByQualifier() const {
-    const settings::Habits* habits = rules_.tests.habits;
+    const settings::Habits* habits = rules_.habits;
     return habits != nullptr && !habits->type_leads && words_.size() > 1 &&
-           rules_.tests.Direction(words_.front().text).empty() &&
-           std::ranges::all_of(words_, IsType);
+           DirectionInFull(words_.front().text).empty() && std::ranges::all_of(words_, IsType);
   }
 
   // Follows the readings in which the word is a qualifier. Returns whether it may also be none.
@@ -151,7 +158,7 @@ class TermReader {
   // The Whaf of "whaf road anytown" is its street's name, and no Wharf in front of Anytown Road.
   // But "us rotue 5 s" is a highway.
   bool EndsStreetAt(size_t next) const {
-    const settings::Habits* habits = rules_.tests.habits;
+    const settings::Habits* habits = rules_.habits;
     return habits != nullptr && !habits->type_leads && next < words_.size() &&
            words_[next].number.empty() && !IsType(words_[next]);
   }
@@ -176,7 +183,7 @@ class TermReader {
     const bool joins = reading.qualifiers.empty()
                            ? (dictionary_.flags & kNumbersStay) == 0
                            : (dictionary_.flags & kNumbersAfterQualifiers) != 0 && is_last;
-    if (!joins || !rules_.tests.IsIndexedNumber(word.number)) return false;
+    if (!joins || !kernel::HasDigit(word.number)) return false;
     AddQualifier(word.text, reading);
     return true;
   }
@@ -184,7 +191,7 @@ class TermReader {
   // "V", "Ch" or the "JJ" of "J.J. Rousseau". Where directions lead, the N of "N Main St" is North.
   bool MayBeInitial(std::string_view word) const {
     const bool is_code = (rules_.index_flags & kShortWordsAreCodes) != 0 &&
-                         (word.size() > 1 || !rules_.tests.Direction(word).empty());
+                         (word.size() > 1 || !DirectionInFull(word).empty());
     return !is_code && indexes::MayBeShortName(word);
   }
 
@@ -199,7 +206,7 @@ class TermReader {
   // The N of "N Main St" is North where directions lead.
   void AddSpeltOut(size_t at, std::string& name) const {
     const bool may_lead = at == 0 && words_.size() > 1 && (rules_.index_flags & kCompassWords) != 0;
-    const std::string_view full = may_lead ? rules_.tests.Direction(words_[at].text) : "";
+    const std::string_view full = may_lead ? DirectionInFull(words_[at].text) : "";
     if (full.empty()) {
       name += words_[at].text;
     } else {
@@ -335,7 +342,7 @@ KXStatus BKSPrepareTermWords(const Dictionary& dictionary, std::string_view text
   constexpr size_t kAmple = 1000 / sizeof(BKSDictTerm);
   KXAllocating what("BKS: unable to create search terms");
   readings->reserve(kAmple);
-  TermWords term = SplitTerm(dictionary.map, text, rules.tests);
+  TermWords term = SplitTerm(dictionary.map, text, rules.habits);
   if (rules.with_qualifiers) {
     RETURN_IF_ERROR(BKSSearchQualifiers(dictionary, rules.misspelt_qualifiers, term.words));
   }

@@ -32,7 +32,7 @@ namespace dictionary {
 class RecentWords;
 
 struct TermRules {
-  NumberTests tests = {};
+  const settings::Habits* habits = nullptr;
   BKSIndexFlags index_flags = 0;
   unsigned differences = 0;
   bool with_qualifiers = true;

@@ -132,6 +132,8 @@ std::string WithPartsApart(const TypedNumbers& numbers);
 // A text with the letter at its house, "17b" for "17 b", and for the Dutch "8 4" with the number,
 // "8-4". Empty when none stands apart.
 std::string WithAdditionJoined(const TypedNumbers& numbers);
+// "14-18 High St" for "14 - 18 High St" and "14 to 18 High St". Empty for any other text.
+std::string WithRangeJoined(const TypedNumbers& numbers);
 // "15a church" for the "15 a church" that may also become 15 A Church Street. Empty for any other
 // text.
 std::string WithLetterJoined(const TypedNumbers& numbers);

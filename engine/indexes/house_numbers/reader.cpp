@@ -236,14 +236,18 @@ class Reader {
                : 0;
   }
 
-  // "th" and, where floors have sides, the 4 and 3b of those that have more doors. No postcode is
-  // that short.
+  // "th" and, where floors have sides, the 4 and 3b of those that have more doors.
   bool IsDoor(std::string_view word) const {
+    return Is(WordKind::kDoor, word) || (habits_.has_sides && HasNumberOfDoor(word));
+  }
+
+  // The 4, 3b and 2ª of a door. No postcode is that short.
+  static bool HasNumberOfDoor(std::string_view word) {
     constexpr size_t kMostDigits = 3;
     const size_t digits = DigitsAt(word);
-    const bool has_number = digits > 0 && digits <= kMostDigits &&
-                            (digits == word.size() || IsLetter(word.substr(digits)));
-    return Is(WordKind::kDoor, word) || (habits_.has_sides && has_number);
+    const std::string_view ending = word.substr(digits);
+    return digits > 0 && digits <= kMostDigits &&
+           (ending.empty() || IsLetter(ending) || IsOneOf(ending, kOrdinalSigns));
   }
 
   // The "th", "dcha", 4 or "dør 4" behind a floor.
@@ -318,6 +322,13 @@ class Reader {
            !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
   }
 
+  // "5 to 7"
+  size_t ReadUpTo(const Word& word, const Word& next) {
+    const Word last = Is(WordKind::kUpTo, next.text) ? Next(next) : Word();
+    if (!IsDigit(CharAt(last.text, 0)) || !IsGreater(last.text, word.text)) return 0;
+    return Add(Counts::kHouse, word.start, last.end, {.value = word.text, .last = last.text});
+  }
+
   // "2/14" and "5-7", also with blanks around the mark, unless both may be one number.
   size_t ReadTwo(const Word& word, const Word& next) {
     auto mark_in_word = [&](char mark) {
@@ -389,14 +400,14 @@ class Reader {
       Add(Counts::kFloor, word.start, word.start + digits, {.value = value});
       return Add(Counts::kDoor, word.start + digits, word.end, {.value = ending});
     }
-    // "2º A", "1º Izda" and "1 izda"
+    // "2º A", "2º 4", "1º Izda" and "1 izda"
     const bool has_side = Is(WordKind::kDoor, next.text);
     const auto are_all = [&] { return word.start == 0 && WordFrom(next.end).text.empty(); };
     const bool is_spelt_out =
         has_side && (IsSame(ending, "O") || numbers_.House() != nullptr || are_all());
     if (IsOneOf(ending, kOrdinalSigns) || (is_spelt_out && ending.size() <= 1)) {
       const size_t end = Add(Counts::kFloor, word.start, word.end, {.value = value});
-      const bool has_door = IsLetter(next.text) || has_side;
+      const bool has_door = IsLetter(next.text) || has_side || HasNumberOfDoor(next.text);
       return has_door ? Add(Counts::kDoor, next.start, next.end, {.value = next.text}) : end;
     }
     return 0;
@@ -410,6 +421,7 @@ class Reader {
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
     const Word next = Next(word);
 
+    if (const size_t end = ReadUpTo(word, next); end > 0) return end;
     if (const size_t end = ReadTwo(word, next); end > 0) return end;
     if (const size_t end = ReadFloorWithDoor(word, next); end > 0) return end;
     // "3-hoog" and "2sal"

@@ -129,6 +129,13 @@ std::string WithAdditionJoined(const TypedNumbers& numbers) {
   return stands_apart ? Replaced(numbers.Text(), between, is_number ? "-" : "") : std::string();
 }
 
+std::string WithRangeJoined(const TypedNumbers& numbers) {
+  const Number* house = numbers.House();
+  if (house == nullptr || !house->MayBeRange()) return {};
+  const std::string_view between(house->value.end(), house->last.begin());
+  return between.size() > 1 ? Replaced(numbers.Text(), between, "-") : std::string();
+}
+
 std::string WithLetterAtHouse(const TypedNumbers& numbers) {
   const Number* house = numbers.House();
   if (house == nullptr || house->whole != house->value) return {};

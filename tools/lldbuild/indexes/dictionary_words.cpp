@@ -6,6 +6,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/framework/base/text_filters.h"
 #include "engine/indexes/dictionary/data_record.h"
+#include "engine/indexes/dictionary/number_tests.h"
 #include "engine/indexes/dictionary/term_words.h"
 #include "kernel/program/language.h"
 #include "kernel/text/characters.h"
@@ -156,8 +157,8 @@ class WordGatherer {
   std::vector<std::string> WordsOf(Form form, std::string_view name) const {
     std::vector<std::string> words;
     if (form == Form::kEachWord) {
-      const auto split = dictionary::SplitTerm(maker_.Form().map, kernel::Fold(0, kEnglish, name),
-                                               dictionary::kNoNumbers);
+      const auto split =
+          dictionary::SplitTerm(maker_.Form().map, kernel::Fold(0, kEnglish, name), nullptr);
       for (const dictionary::TermWord& word : split.words) {
         if (word.text.size() >= kShortestKeyword) maker_.AddWords(word.text, false, words);
       }
@@ -213,7 +214,6 @@ class WordGatherer {
 }  // namespace
 
 WordMaker::WordMaker(const DictionaryRules& rules) : typed_(rules.typed), habits_(rules.habits) {
-  if (habits_ != nullptr) tests_ = dictionary::NumberTestsOf(*habits_);
   form_.flags = dictionary::kNumbersStay;
   form_.map = MakeCharMap();
   form_.qualifiers = SortedQualifiers(rules, form_.map);
@@ -236,12 +236,12 @@ WordMaker::WordMaker(const DictionaryRules& rules) : typed_(rules.typed), habits
 }
 
 bool WordMaker::IsNumber(std::string_view text) const {
-  return tests_.IsNumber(text) && kernel::HasDigit(text);
+  return dictionary::IsBareNumber(habits_ != nullptr ? *habits_ : settings::HabitsOf({}), text);
 }
 
 std::vector<std::string> WordMaker::SpeltOut(std::string_view name) const {
   constexpr size_t kMostSpellings = 4;
-  dictionary::TermWords term = dictionary::SplitTerm(form_.map, name, dictionary::kNoNumbers);
+  dictionary::TermWords term = dictionary::SplitTerm(form_.map, name, nullptr);
   if (dictionary::BKSSearchQualifiers(form_, nullptr, term.words) != 0) return {};
   std::vector<std::string> spellings = {""};
   bool is_longer = false;
@@ -318,7 +318,7 @@ void WordMaker::AddWords(std::string_view name, bool with_qualifiers,
                          std::vector<std::string>& words) const {
   // Names that hold many words with several meanings would have thousands of readings.
   constexpr size_t kMostReadings = 8;
-  const dictionary::TermRules rules{.tests = tests_,
+  const dictionary::TermRules rules{.habits = habits_.get(),
                                     .with_qualifiers = with_qualifiers,
                                     .sets_numbers_aside = false,
                                     .every_qualifier = true,

@@ -57,7 +57,6 @@ class WordMaker {
   dictionary::Dictionary form_;
   WrittenTrie qualifier_trie_;
   std::shared_ptr<const settings::Habits> habits_;
-  dictionary::NumberTests tests_;
   std::map<std::string, std::string> longest_forms_;  // by replacement
 };
 

@@ -10,23 +10,6 @@ namespace {
 
 constexpr size_t kMostWords = 40, kLengthOfAddOn = 4;
 
-// "2 / 14" is 2/14, and "5 - 7" is 5-7.
-std::string CloseUpMarks(std::string_view input) {
-  std::string closed;
-  for (size_t at = 0; at < input.size(); ++at) {
-    const size_t before = kernel::SkipBackWhile(closed, closed.size(), kernel::IsSpace);
-    const size_t behind = kernel::SkipBlanks(input, at + 1);
-    const bool parts_numbers = input[at] == '-' &&
-                               kernel::IsDigit(kernel::CharAt(closed, before - 1)) &&
-                               kernel::IsDigit(kernel::CharAt(input, behind));
-    const bool closes_up = input[at] == '/' || parts_numbers;
-    if (closes_up) closed.resize(before);
-    closed += input[at];
-    if (closes_up) at = behind - 1;
-  }
-  return closed;
-}
-
 size_t PostcodeLength(const Tables& tables) {
   return tables.country == Country::kUsa || tables.country == Country::kFrance ? 5 : 4;
 }
@@ -331,7 +314,7 @@ std::vector<Cut> Classify(std::string_view input, std::string_view data_set) {
   const std::shared_ptr<const Tables> tables = TablesOf(data_set);
   if (tables == nullptr) return cuts;
   const house_numbers::Habits& habits = *tables->habits;
-  const std::string line = house_numbers::WithoutCountryOfPostcode(habits, CloseUpMarks(input));
+  const std::string line = house_numbers::WithoutCountryOfPostcode(habits, input);
   const house_numbers::TypedNumbers numbers(habits, line);
   Line(numbers, *tables).Read(cuts);
   // "B/5 Arbor Glen" may be number 5B as well as its Flat B.

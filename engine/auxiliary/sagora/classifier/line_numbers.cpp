@@ -92,12 +92,14 @@ void Line::SplitAtSlash(size_t at, size_t slash) {
   premise_ = at;
 }
 
-// With the letter behind it: "12 a".
+// With all that belongs to it: "12 a" and "5 to 7".
 void Line::TakeHouse(size_t at, const Number& number, std::string text) {
   size_t end = at + 1;
   while (GoesOn(end) && NumberAt(end) == &number) ++end;
   if (house_numbers::IsAddition(numbers_->ReadBy(), number.addition)) {
     text.assign(number.value).append(number.addition);
+  } else if (number.MayBeRange()) {
+    text.assign(number.value).append("-").append(number.last);
   }
   Take({at, end}, kPremise, std::move(text));
 }

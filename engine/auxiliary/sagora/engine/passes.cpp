@@ -87,7 +87,12 @@ DictionaryTerms TQEPrepareDictTerms(Block& block, TQEPass pass) {
       filter.push_back({static_cast<uint8_t>(code.object), static_cast<uint8_t>(code.level),
                         static_cast<uint8_t>(code.tag)});
     }
-    prepared.terms.push_back({term.text, filter, 0, differences});
+    // A whole postcode may be wrong.
+    const bool is_expected = goes_on || !Has(term, kOnlyPostcode);
+    prepared.terms.push_back({.text = term.text,
+                              .filter = filter,
+                              .max_differences = differences,
+                              .flags = is_expected ? dictionary::kAlwaysExpected : 0});
   }
   return prepared;
 }

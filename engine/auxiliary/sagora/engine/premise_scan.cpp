@@ -9,7 +9,7 @@
 #include "engine/datafiles/scans/scan.h"
 #include "engine/framework/base/address_questions.h"
 #include "engine/indexes/dictionary/name_words.h"
-#include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/dictionary/term_words.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -225,7 +225,7 @@ std::vector<std::string> SplitsOf(const Scan& scan) {
   const bool is_dash_mode = scan.has_dash && scan.search.profile.single_range;
   if (const size_t dash = text.find('-'); is_dash_mode && dash != text.npos) {
     splits.push_back(text.substr(0, dash) + ' ' + text.substr(dash + 1));
-  } else if (!scan.has_dash && BKSNumberGeneric(text)) {
+  } else if (!scan.has_dash && dictionary::IsBareNumber(*scan.search.instance.habits, text)) {
     for (size_t at = 1; kernel::IsDigit(kernel::CharAt(text, at)); ++at) {
       if (text[at] != '0') splits.push_back(text.substr(0, at) + ' ' + text.substr(at));
     }

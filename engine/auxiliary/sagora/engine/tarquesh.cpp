@@ -56,7 +56,7 @@ KXStatus TQEOpenDictionary(TQEInstance& instance, const HKDataMap_t& map) {
   instance.shifts = indexes.shifts;
   BKSOpenRequest open{
       .indexes = indexes.files,
-      .number_tests = {.habits = instance.habits.get()},
+      .habits = instance.habits.get(),
       .progress = [&instance] { return TQEProgressCallback(*instance.search); },
       .match = [&instance](BKSMatchReport& at) { return TQEOnDictMatch(*instance.search, at); }};
   const KXStatus status = BKSDispatch(open);

@@ -14,8 +14,8 @@ namespace dictionary {
 class TestDictionary {
  public:
   TestDictionary(const std::string& directory, const std::vector<BKSIndexDescriptor>& indexes,
-                 NumberTests tests = {}) {
-    BKSOpenRequest open{.directory = directory.c_str(), .indexes = indexes, .number_tests = tests};
+                 const settings::Habits* habits = &settings::HabitsOf({})) {
+    BKSOpenRequest open{.directory = directory.c_str(), .indexes = indexes, .habits = habits};
     open.progress = [this] { return progress(); };
     open.match = [this](BKSMatchReport& report) { return Note(report); };
     opened = BKSDispatch(open);

@@ -35,10 +35,10 @@ KXStatus SLGBrenvikHitCallback(SLGInstance& instance, BKSMatchReport& hit) {
 }
 
 KXStatus SLGOpenBrenvikIndex(SLGInstance& instance, std::span<const BKSIndexDescriptor> files,
-                             dictionary::NumberTests tests, dictionary::OwnedInstance& opened) {
+                             const settings::Habits* habits, dictionary::OwnedInstance& opened) {
   BKSOpenRequest open{
       .indexes = files,
-      .number_tests = tests,
+      .habits = habits,
       .progress = [&instance] { return SLGBrenvikTimeoutCallback(instance); },
       .match = [&instance](BKSMatchReport& hit) { return SLGBrenvikHitCallback(instance, hit); }};
   RETURN_IF_ERROR(BKSDispatch(open));
@@ -57,8 +57,7 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
   framework::MapDictionaries main;
   RETURN_IF_ERROR(framework::DictionariesOf(*instance.data.map, *instance.data.tree, flags, main));
   dictionaries.shifts = std::move(main.shifts);
-  return SLGOpenBrenvikIndex(
-      instance, main.files, dictionary::NumberTestsOf(*instance.options.habits), dictionaries.main);
+  return SLGOpenBrenvikIndex(instance, main.files, instance.options.habits, dictionaries.main);
 }
 
 void ListParts(const BKInstance_t& instance, framework::CacheDescription& sizes) {
@@ -85,8 +84,8 @@ void ReadDictionaryAhead(const BKInstance_t& instance, const framework::CacheDes
 
 KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
   BKSIndexDescriptor file{"", dictionary::kPlacesSuffice};
-  dictionary::NumberTests tests = dictionary::kNoNumbers;
-  if (instance.options.PlacesDecide()) tests = {};
+  const settings::Habits* habits =
+      instance.options.PlacesDecide() ? instance.options.habits : nullptr;
 
   // A data set need not have this dictionary.
   KXStatus status = 0;
@@ -94,7 +93,7 @@ KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) 
     const KXErrorSuppression quiet;
     status = framework::FindDictionary(*instance.data.map->base, "bkb", file.file_name);
     if (status == 0) {
-      status = SLGOpenBrenvikIndex(instance, {&file, 1}, tests, dictionaries.places);
+      status = SLGOpenBrenvikIndex(instance, {&file, 1}, habits, dictionaries.places);
     }
   }
   return status == 0 || status == kFileNotFound ? 0 : KXReportError(status, "Opening Brenvik");
