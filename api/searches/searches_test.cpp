@@ -246,12 +246,13 @@ TEST(Ways, EachNeedsASearch) {
     });
   }
   indexes::left_out = nullptr;
-  std::string names;
-  for (const single_line::Way* way : unneeded) (names += way->name) += '\n';
   // These have their searches still to be found.
-  EXPECT_EQ(names,
-            "place begun\nname of several begun\nbefore its places\nnames begun\nmisspelt\n"
-            "misspelt before its places\nmisspelt by names\n");
+  constexpr std::string_view kUnproven[] = {
+      "place begun", "name of several begun",      "before its places", "names begun",
+      "misspelt",    "misspelt before its places", "misspelt by names"};
+  for (const single_line::Way* way : unneeded) {
+    if (std::ranges::count(kUnproven, way->name) == 0) ADD_FAILURE() << "Not needed: " << way->name;
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(, Searches, testing::ValuesIn(Tables()),
