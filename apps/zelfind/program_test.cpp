@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <QtTest/qtestkeyboard.h>
+#include <QtTest/qtestmouse.h>
 #include <QClipboard>
 #include <QInputMethodEvent>
 #include <QLabel>
@@ -86,6 +87,29 @@ TEST_F(Program, FindsAnAddressKeyByKeyAndStepsBack) {
     EXPECT_EQ(person.Address(), "");
     EXPECT_EQ(person.SearchText(), "12");
     EXPECT_TRUE(person.IsReadyForTyping());
+  });
+}
+
+TEST_F(Program, ADoubleClickStepsInAndOutAndTabLeadsIntoTheAddress) {
+  Session(TestInstallation(), [](Operator& person) {
+    const auto double_click = [&](const char* list, int row) {
+      const auto& view = dynamic_cast<const QListView&>(*WidgetNamed(person.window, list));
+      const QPoint place = view.visualRect(view.model()->index(row, 0)).center();
+      QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, place);
+      person.AwaitRest();
+    };
+    person.Search("anyt");
+    double_click("Pick list", 0);
+    person.Search("high");
+    double_click("Pick list", 0);
+    EXPECT_THAT(person.Selected(), HasSubstr("1 ... 15"));
+    double_click("Steps taken", 0);
+    EXPECT_EQ(person.SearchText(), "anyt");
+
+    person.Press("Ctrl+N");
+    FindHighStreet(person);
+    person.Press("Tab");
+    EXPECT_EQ(person.window.focusWidget()->accessibleName(), "Address line 2");
   });
 }
 

@@ -23,7 +23,7 @@ class IUnivEventSink {
   virtual void OnStateChanged(CUnivState& state) = 0;
   virtual void OnOneLineAddress(const std::string& text) = 0;
   // Called in the engine's thread: DispatchPending has work.
-  virtual void OnMessagePosted() {}
+  virtual void OnMessagePosted() = 0;
 };
 
 class CUnivInterface : private ITMReceiver {

@@ -72,7 +72,7 @@ class Window {
 
   virtual void AddControls() = 0;
   virtual int32_t OnShown() { return 0; }
-  virtual int32_t OnPressed(ControlId) { return 0; }
+  virtual int32_t OnPressed(ControlId) = 0;
   virtual int32_t OnChanged(ControlId) { return 0; }
   virtual void OnHelp() {}
   virtual int32_t OnEvent(ControlId control, forms::Event event, intptr_t parameter);

@@ -39,7 +39,7 @@ class COrvoApp : public QObject {
 
   // The program's own codes. Any thread may ask. Above 0 for a warning; empty for a code of others.
   virtual uint16_t IsWarningCode(KXStatus /*code*/) const { return 0; }
-  virtual std::string GetErrorText(KXStatus /*code*/) const { return {}; }
+  virtual std::string GetErrorText(KXStatus code) const = 0;
 
   // An empty section stands for the kernel's default.
   [[nodiscard]] KXStatus StartAsApp(const gui::Product& product, int argc, char** argv,
