@@ -22,6 +22,8 @@ namespace api {
 // The named file only has layouts, CountryBase and SystemPrefix; all else is the running program's.
 inline constexpr uint32_t kOpenWithProgramSettings = 2;
 inline constexpr uint32_t kOpenLocalByDefault = 4;  // the default of UseLocalComms
+// A faulty default layout is not left out. The standard one stands in for it, with an objection.
+inline constexpr uint32_t kOpenWithFaultyDefault = 8;
 
 // Engine options beyond the KX_OPTION_ values.
 inline constexpr int32_t kOptionTypedownMode = 13;  // 0 all, 1 streets, 2 organisations, 3 PO boxes
@@ -29,7 +31,7 @@ inline constexpr int32_t kOptionEngineValue = 14;   // get only: typedown's bits
 inline constexpr int32_t kOptionRetainUnmatchedExtra = 15;
 inline constexpr int32_t kOptionForceAcceptOnStepIn = 16;
 
-// Types of UPIGetLayoutInfo; all but the name are numbers.
+// Types of UPIGetLayoutInfo; all but the name and the objection are numbers.
 enum LayoutInfo : int32_t {
   kLayoutName = 1,
   kLayoutSeparator = 2,   // the first character of ElementSeparator
@@ -42,6 +44,7 @@ enum LayoutInfo : int32_t {
   kLayoutDirectSearch = 10,
   kLayoutDirectAccept = 11,
   kLayoutInitialEngine = 12,
+  kLayoutObjection = 13,  // why the standard layout stands in for that of the configuration
 };
 // Types of UPIGetLayoutLineInfo; the first two are texts.
 enum LayoutLineInfo : int32_t {

@@ -148,6 +148,7 @@ KXStatus UPIGetLayoutInfo(int32_t handle, int32_t type, int32_t* number, std::st
     RETURN_IF_ERROR(instance.GetCurrentLayout(&layout));
     property.value = LayoutNumber(*layout, type);
     if (type == api::kLayoutName) name.value = layout->name;
+    if (type == api::kLayoutObjection) name.value = layout->objection;
     return 0;
   };
   return Deliver(WithInstance(handle, kCannotGetHandles, read), property, name);

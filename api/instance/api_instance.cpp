@@ -48,6 +48,7 @@ CApiInstance::~CApiInstance() {
 }
 
 KXStatus CApiInstance::Open(uint32_t flags, std::string_view file, std::string_view section) {
+  with_faulty_default_ = (flags & api::kOpenWithFaultyDefault) != 0;
   RETURN_IF_ERROR(config_.Open(file, section));
   CConfig settings = config_;
   if ((flags & api::kOpenWithProgramSettings) != 0) {

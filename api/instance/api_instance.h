@@ -165,6 +165,7 @@ class CApiInstance {
   std::optional<std::string> constrained_data_;  // those that `constraint_` was read for
   std::string constraint_;
   bool program_settings_ = false;
+  bool with_faulty_default_ = false;
   std::string system_prefix_;
   bool informational_prompts_ = true;
   bool ignore_moniker_expiry_ = false;

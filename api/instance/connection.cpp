@@ -33,6 +33,7 @@ KXStatus CApiInstance::ConnectAnother(KXStatus status) {
 KXStatus CApiInstance::Connect(uint32_t engine, std::optional<KXDate> release) {
   api::ConnectionRequest request{config_.file, config_.section, GetResultData(), release, engine};
   request.options.state_restore = options_.stateless;
+  if (with_faulty_default_) request.options.open_value &= ~CUfInstance::kUsualOpenValue;
   if (program_settings_) request.options.open_value |= CUfInstance::kProgramSettings;
   if (engine == KX_ENGINE_BATCH) {
     if (!spotting_.IsOpen()) {

@@ -405,6 +405,18 @@ TEST_F(AtTheDesk, ALayoutThatCannotBeUsedIsNamedWithTheReasonAndNothingIsPasted)
   EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR")) << "France was only asked for";
 }
 
+TEST_F(AtTheDesk, TheStandardLayoutNeverStandsInForAFaultyOneOfTheInstallation) {
+  PasteWith(installation_, "GBRAddressLineCount=1\nGBRAddressLine1=W60, S11");
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm form(5, "sample bakery, anytown");
+    EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1"}).Wait(), 0);
+    EXPECT_TRUE(Operator::Await([&] { return !answers_.asked.empty() && IsPutAway(person); }));
+    EXPECT_THAT(answers_.asked, testing::ElementsAre(HasSubstr(
+                                    "'< Default >' cannot be used:\nIncorrect formatting syntax")));
+    EXPECT_EQ(form.Text(), "sample bakery, anytown||||");
+  });
+}
+
 TEST_F(AtTheDesk, AnEngineThatIsChosenStaysAlsoWhereAHotKeyBringsTheLayout) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     for (const char* key : {"ctrl+s", "Home"}) {

@@ -229,6 +229,7 @@ struct UFActiveLayout {
 
   uint32_t index = 0;
   std::string name = {}, comment = {};
+  std::string objection = {};  // to the configuration's default layout: these are others' lines
   char separator = 0, terminator = 0;
   UFLayoutOptions options = {};
   std::vector<Line> lines = {};

@@ -21,6 +21,8 @@
 struct UFLayoutEntry {
   std::string name = {};
   std::unique_ptr<FMTLayoutSpec> layout = {};
+  // Why the lines of [KXDefault] cannot be used, where the layout is the standard one in its place.
+  std::string objection = {};
   std::unique_ptr<FMTLayoutSpec> sagora_layout = {};  // none: the section has no lines for Sagora
   UFLayoutOptions options = {};
   std::string customer_information = {};

@@ -123,22 +123,29 @@ std::string ReadCustomerInformation(KXIni ini, const std::string& section) {
       .substr(0, kLongestLayoutText);
 }
 
-void AddSection(Selection& data, KXIni& ini, const std::string& section,
-                const UFLayoutOptions& general) {
-  UFLayoutEntry entry{
-      .name = section.substr(0, kLongestLayoutName),
-      .layout = LoadSection(data, ini, section, data.country.code, FMTPurpose::kAddress)};
-  if (entry.layout == nullptr) return;
+KXStatus AddSection(const UFInstance& instance, Selection& data, KXIni& ini,
+                    const std::string& section, const UFLayoutOptions& general) {
+  const bool is_default = kernel::EqualNoCase(section, kDefaultSection);
+  UFLayoutEntry entry{.name = section.substr(0, kLongestLayoutName)};
+  entry.layout =
+      LoadSection(data, ini, section, data.country.code, FMTPurpose::kAddress, &entry.objection);
+  // Who does not want that hears that there is none.
+  const bool may_stand_in = (instance.dwStartupFlags & startup_flag::kNoStandardLayout) == 0;
+  if (is_default && may_stand_in && !entry.objection.empty()) {
+    RETURN_IF_ERROR(LoadFromDataSet(data, "", FMTPurpose::kAddress, &entry.layout));
+  }
+  if (entry.layout == nullptr) return 0;
   if (!kernel::IniValue(ini, section.c_str(), "SagoraAddressLineCount").empty()) {
     entry.sagora_layout = LoadSection(data, ini, section, "Sagora", FMTPurpose::kSagora);
   }
   entry.options = ReadOptions(ini, section.c_str(), general);
   entry.customer_information = ReadCustomerInformation(ini, section);
-  if (kernel::EqualNoCase(section, kDefaultSection)) {
+  if (is_default) {
     entry.name = TextOf(Text::kDefaultLayout);
     data.active_layout = data.layouts.size();
   }
   data.layouts.push_back(std::move(entry));
+  return 0;
 }
 
 std::optional<size_t> FindLayout(const UFInstance& instance, const UFSetLayout& request) {
@@ -190,6 +197,7 @@ KXStatus SetLayout(UFInstance& instance, UFSetLayout& request) {
     return KXReportError(kNoSuchLayout, name);
   }
 
+  request.objection = data.layouts[*index].objection;
   const bool changed = std::exchange(data.active_layout, *index) != *index;
   if (!changed || !Verifies(instance.dwCurrentEngineID)) return 0;
   RETURN_IF_ERROR(UFEngineDispatch(instance, UFEngineSetLayout{data.ActiveLayout().layout.get()}));
@@ -202,6 +210,7 @@ void DescribeActiveLayout(const Selection& data, UFActiveLayout& request) {
   request.index = static_cast<uint32_t>(data.active_layout);
   request.name = entry.name;
   request.comment = FMTGetLayoutComment(layout).substr(0, kLongestLayoutText);
+  request.objection = entry.objection;
   request.separator = FMTGetLayoutElementSeparator(layout)[0];
   request.terminator = FMTGetLayoutLineTerminator(layout)[0];
   request.options = entry.options;
@@ -240,7 +249,8 @@ KXStatus LoadLayouts(const UFInstance& instance, Selection& data) {
   data.layouts[0].customer_information = ReadCustomerInformation(ini, KXDefaultSection());
   for (const std::string& section : kernel::IniSections(ini)) {
     if (data.layouts.size() > kMostLayouts) break;
-    if (!kernel::EqualNoCase(section, kPreviewSection)) AddSection(data, ini, section, general);
+    if (kernel::EqualNoCase(section, kPreviewSection)) continue;
+    RETURN_IF_ERROR(AddSection(instance, data, ini, section, general));
   }
   return 0;
 }

@@ -44,9 +44,9 @@ void CUnivCore::Open(const std::string& program_file, const std::string& explici
                      const std::string& section, const std::string& country, bool strict,
                      int engine) try {
   if (explicit_file.empty()) {
-    uf_.Open(0, program_file, section);
+    uf_.Open(api::kOpenWithFaultyDefault, program_file, section);
   } else {
-    uf_.Open(api::kOpenWithProgramSettings, explicit_file, section);
+    uf_.Open(api::kOpenWithProgramSettings | api::kOpenWithFaultyDefault, explicit_file, section);
   }
 
   // The engine that was asked for is kept with another country, where that has it.

@@ -103,6 +103,7 @@ struct XLayoutDescription {
 
 struct XLayoutInfo {
   std::string name;
+  std::string objection;  // to its lines in the configuration, where others stand in for them
   bool allows_editing = false, allows_partial_address = false;
   bool paste_query = false, direct_search = false, direct_accept = false;
   char padding = 0, element_separator = ' ', line_terminator = 0, value_separator = '|';

@@ -198,6 +198,7 @@ XLayoutInfo CUnivUF::GetLayoutInfo() {
   };
   XLayoutInfo layout;
   read(api::kLayoutName, &layout.name);
+  read(api::kLayoutObjection, &layout.objection);
   layout.element_separator = static_cast<char>(read(api::kLayoutSeparator));
   layout.line_terminator = static_cast<char>(read(api::kLayoutTerminator));
   layout.padding = static_cast<char>(read(api::kLayoutPadding));

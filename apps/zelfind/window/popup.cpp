@@ -246,15 +246,20 @@ void CZimDlg::FollowRequest(const std::string& layout, const std::string& data_s
 }
 
 // Most titles are the name of no layout, and nobody has asked for one then.
-bool CZimDlg::RefusesLayout() {
+bool CZimDlg::RefusesLayout(const XLayoutInfo& active) {
   const Visit::AskedLayout asked = std::exchange(visit_.asked_layout, Visit::AskedLayout::kNone);
-  if (asked == Visit::AskedLayout::kNone || bridge_.LastLayoutResult() == 0) return false;
-  std::string why = bridge_.LayoutObjection();
-  if (why.empty() && asked == Visit::AskedLayout::kName) {
+  const bool lacks_it = asked != Visit::AskedLayout::kNone && bridge_.LastLayoutResult() != 0;
+  std::string layout = request_.layout, why = lacks_it ? bridge_.LayoutObjection() : "";
+  if (lacks_it && why.empty() && asked == Visit::AskedLayout::kName) {
     why = gui::Text(text::kNoSuchLayout, manager_.CurrentDataSet().name);
   }
+  // Who asks for none means the installation's own.
+  if (why.empty() && visit_.reason != PopupReason::kOrdinary) {
+    layout = active.name;
+    why = active.objection;
+  }
   if (why.empty() || !popup_.IsUp()) return false;
-  Refuse(request_.layout, why);
+  Refuse(layout, why);
   return true;
 }
 
@@ -333,6 +338,8 @@ void CZimDlg::AcceptDirectly() {
 void CZimDlg::AcceptFinalAddress() {
   // A second Enter or click waits out the paste, and arrives while the address is still on show.
   if (in_other_program_ || is_delivered_) return;
+  const XLayoutInfo& layout = bridge_.State().layout;
+  if (!layout.objection.empty()) return Refuse(layout.name, layout.objection);
   visit_.reason = PopupReason::kOrdinary;
   if (PasteToApplication()) {
     is_delivered_ = !popup_.IsUp();

@@ -54,7 +54,7 @@ std::string HintOfStatus(uint32_t status_flags, const std::string& country) {
 // A hidden window keeps up too, so that it is right and ready for keys the moment it appears.
 void CZimDlg::OnStateChanged(const CUnivState& state) {
   awaits_choices_ = false;
-  if (RefusesLayout()) return;
+  if (RefusesLayout(state.layout)) return;
   if (!state.HasFinalAddress()) visit_.shows_earlier_address = false;
   UpdateFromState(state);
   // Not from here: the bridge takes the state only after this call.

@@ -160,7 +160,7 @@ class CZimDlg : public QMainWindow {
   const std::string& WantedDataSet() const;
   bool ChooseData();
   void ChooseLayout(const std::string& name);
-  bool RefusesLayout();
+  bool RefusesLayout(const XLayoutInfo& active);
   void Refuse(const std::string& layout, const std::string& why);
   void HandlePopupMode();
   bool MayAcceptDirectly(const CUnivState& state) const;
