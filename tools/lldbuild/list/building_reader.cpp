@@ -5,13 +5,12 @@
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
-#include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/house_and_units.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
-#include "tools/lldbuild/list/row_names.h"
-#include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/row_notes.h"
 
 namespace lldbuild {
 
@@ -23,149 +22,8 @@ using house_numbers::TypedNumbers;
 using settings::WordKind;
 using Sign = RowNames::Sign;
 
-std::string_view WithoutSigns(std::string_view name) {
-  constexpr std::string_view kAround = " ,-/()&+";
-  while (!name.empty() && kernel::IsAmong(name.front(), kAround)) name.remove_prefix(1);
-  while (!name.empty() && kernel::IsAmong(name.back(), kAround)) name.remove_suffix(1);
-  return name;
-}
-
-bool IsUpTo(std::string_view word) {
-  constexpr std::string_view kWords[] = {"-", "to", "bis", "t/m"};
-  return std::ranges::any_of(
-      kWords, [&](std::string_view each) { return kernel::EqualNoCase(word, each); });
-}
-
 // Whether the number before the text is the 17 of "Straße des 17. Juni".
 bool IsDay(std::string_view behind) { return behind.starts_with('.') && kernel::HasLetter(behind); }
-
-// "14-18 Mill Lane" for "14/16/18 Mill Lane".
-std::string WithoutHousesBetween(std::string_view text) {
-  std::string houses(text.substr(0, kernel::WordEnd(text, 0)));
-  std::ranges::replace(houses, '-', '/');
-  const std::vector<std::string_view> numbers = kernel::Split(houses, '/');
-  const auto are_apart = [](std::string_view one, std::string_view next) {
-    return kernel::ToLong(next) - kernel::ToLong(one) != 2;
-  };
-  const bool are_neighbours =
-      numbers.size() > 2 && std::ranges::adjacent_find(numbers, are_apart) == numbers.end();
-  if (!are_neighbours) return std::string(text);
-  return std::string(numbers.front())
-      .append("-")
-      .append(numbers.back())
-      .append(text.substr(houses.size()));
-}
-
-// "12a-12c" for "12a-c", "12 a/c" and "12A - 12C".
-std::string WithWholeRange(std::string_view text) {
-  const auto ends_word = [&](size_t at) { return !kernel::IsAlnum(kernel::CharAt(text, at)); };
-  for (size_t at = 0; at < text.size(); ++at) {
-    const size_t digits = kernel::SkipWhile(text, at, kernel::IsDigit);
-    if (digits == at) continue;
-    const std::string_view number = text.substr(at, digits - at);
-    const size_t first = kernel::SkipBlanks(text, digits);
-    const size_t sign = kernel::SkipBlanks(text, first + 1);
-    size_t last = kernel::SkipBlanks(text, sign + 1);
-    if (last < text.size() && text.substr(last).starts_with(number)) last += number.size();
-    const bool is_range = !IsUpTo(text.substr(first, kernel::WordEnd(text, first) - first)) &&
-                          kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
-                          kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
-                          kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1);
-    if (is_range) {
-      std::string whole(text.substr(0, digits));
-      whole.append(1, text[first]).append("-").append(number).append(text.substr(last));
-      return whole;
-    }
-    at = digits;
-  }
-  return std::string(text);
-}
-
-// The "Flat" of "Flats 1-3" and the "No" of "Nos. 4-6"; empty for a word without an s.
-std::string_view SingularOf(std::string_view word) {
-  if (word.ends_with('.')) word.remove_suffix(1);
-  const bool is_plural = word.ends_with('s') || word.ends_with('S');
-  return word.substr(0, is_plural ? word.size() - 1 : 0);
-}
-
-// "2 & 4" and "14 to 16"
-bool JoinsNumbers(std::string_view between, const CountryWords& words) {
-  return between == "&" || between == "+" || words.Has(WordKind::kAnd, between) || IsUpTo(between);
-}
-
-// "Unit 4-5 Mill Park" for "Units 4 & 5 Mill Park".
-std::string WithUnitRange(const std::string& text, const CountryWords& words) {
-  std::string_view rest = text;
-  const std::string_view unit = SingularOf(kernel::TakeWord(rest)), first = kernel::TakeWord(rest),
-                         between = kernel::TakeWord(rest), last = kernel::TakeWord(rest);
-  const bool is_range = words.Has(WordKind::kUnit, unit) && kernel::HasDigit(first) &&
-                        kernel::HasDigit(last) && JoinsNumbers(between, words);
-  if (!is_range) return text;
-  return std::string(unit).append(" ").append(first).append("-").append(last).append(" ").append(
-      rest);
-}
-
-// "Flat 2" for "Flat No. 2", "RR 2" for "RR #2", and "Hauptstr. 13" for "Hauptstr.13".
-std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
-  std::string text;
-  const auto add = [&](std::string_view word) {
-    if (!word.empty()) text.append(text.empty() ? "" : " ").append(word);
-  };
-  bool follows_unit = true, follows_route = false;
-  while (!part.empty()) {
-    std::string_view word = kernel::TakeWord(part);
-    const size_t digits = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsDigit(c); });
-    if (digits < word.size() && words.Streets().IsOneWord(word.substr(0, digits))) {
-      add(word.substr(0, digits));
-      word.remove_prefix(digits);
-    }
-    // "G05/28" is a flat and its house.
-    const size_t stroke = word.find('/');
-    const bool has_house = stroke != word.npos && kernel::IsAnyLetter(word[0]) &&
-                           kernel::IsDigit(kernel::CharAt(word, 1)) &&
-                           kernel::IsDigit(kernel::CharAt(word, stroke + 1));
-    if (has_house) {
-      add(word.substr(0, stroke));
-      word.remove_prefix(stroke + 1);
-    }
-    const std::string_view one = SingularOf(word);
-    const bool is_known = words.Has(WordKind::kUnit, one) || words.Has(WordKind::kNumber, one);
-    if (is_known && kernel::IsDigit(kernel::CharAt(part, 0))) word = one;
-    const bool is_sign =
-        follows_unit && words.Has(WordKind::kNumber, word) &&
-        (kernel::IsDigit(kernel::CharAt(part, 0)) || kernel::WordEnd(part, 0) == 1);
-    if (follows_route && word.starts_with('#')) word.remove_prefix(1);
-    if (!is_sign) add(word);
-    follows_unit = words.Has(WordKind::kUnit, word) || words.Has(WordKind::kFloor, word);
-    follows_route = words.Has(WordKind::kRoute, word);
-  }
-  return text;
-}
-
-// The numbers of a part, each with the text on both sides of it up to the next ones.
-class PartNumbers {
- public:
-  PartNumbers(const house_numbers::Habits& habits, std::string_view text)
-      : numbers_(habits, text), text_(text) {}
-
-  std::span<const Number> All() const { return numbers_.All(); }
-  bool Has(Counts counts) const { return numbers_.Find(counts) != nullptr; }
-  size_t StartOf(const Number& number) const { return numbers_.Before(number).size(); }
-  size_t EndOf(const Number& number) const { return StartOf(number) + number.whole.size(); }
-  std::string_view Before(const Number& number, size_t from = 0) const {
-    return kernel::Trim(text_.substr(from, StartOf(number) - from));
-  }
-  std::string_view Behind(const Number& number) const {
-    const bool is_last = &number == &All().back();
-    const size_t next = is_last ? text_.size() : StartOf(*(&number + 1));
-    return kernel::Trim(text_.substr(EndOf(number), next - EndOf(number)));
-  }
-  std::string_view Rest(size_t from) const { return kernel::Trim(text_.substr(from)); }
-
- private:
-  const TypedNumbers numbers_;
-  const std::string_view text_;
-};
 
 class BuildingReader {
  public:
@@ -178,14 +36,14 @@ class BuildingReader {
         habits_(house_numbers::HabitsOf(country.data_set)),
         address_(address),
         names_(country, words),
+        notes_(country, words, names_, address),
         house_(country, words, address),
         has_own_house_(std::ranges::count(parts, ColumnUse::kPremise, &ListPart::use) > 0),
         roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
 
   void Read() {
     for (const ListPart& part : parts_) {
-      std::string text = WithWholeRange(WithoutHousesBetween(WithoutOthers(part)));
-      text = WithNumbersApart(words_.WithPlainRoute(WithUnitRange(text, words_)), words_);
+      const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
       if (text.empty()) continue;
       if (country_.number_follows_street) {
         ReadBehindStreet(text, part.use);
@@ -198,19 +56,12 @@ class BuildingReader {
   }
 
  private:
-  bool EndsInOtherNumber(std::string_view text) const;
-  std::string_view WithoutRemark(const ListPart& part);
   std::string_view WithoutOthers(const ListPart& part);
   void AddName(std::string_view name, Sign sign);
   // Several texts in the column for the street tell by themselves which one it is.
   Sign SignOfColumn() const { return roads_ == 1 ? Sign::kColumn : Sign::kNone; }
   // Whether the part has the street alone, as its house has a column too.
   bool HasOwnHouse(ColumnUse use) const { return use == ColumnUse::kRoad && has_own_house_; }
-
-  // Whether a text behind a name is none: it is written otherwise than the name and the town.
-  bool IsRemark(std::string_view text, std::string_view before) const {
-    return country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
-  }
 
   // Where the number stands before the street.
   void ReadBeforeStreet(std::string_view text, const ListPart& part);
@@ -221,9 +72,6 @@ class BuildingReader {
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
   bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
-  size_t StartOfNote(std::string_view text, size_t from, const Number& number,
-                     const PartNumbers& numbers, bool has_house) const;
-  size_t EndOfStreet(std::string_view text) const;
 
   // Where it follows the street.
   void ReadBehindStreet(const std::string& text, ColumnUse use);
@@ -239,6 +87,7 @@ class BuildingReader {
   const house_numbers::Habits& habits_;
   ListedAddress& address_;
   RowNames names_;
+  RowNotes notes_;
   HouseAndUnits house_;
   const bool has_own_house_;        // in a column
   const std::ptrdiff_t roads_;      // texts in the column for the street
@@ -246,45 +95,12 @@ class BuildingReader {
   bool is_behind_comma_ = false;    // the house's number ended the part before
 };
 
-// Whether the last word is a number that follows that of the house: the 3 of "14 High Street 3".
-bool BuildingReader::EndsInOtherNumber(std::string_view text) const {
-  const TypedNumbers numbers(habits_, text);
-  if (numbers.All().size() < 2) return false;
-  const Number& last = numbers.All().back();
-  const std::string_view before = WithoutSigns(numbers.Before(last));
-  return last.counts == Counts::kHouse && last.whole == kernel::LastWord(text) &&
-         (!country_.number_follows_street || kernel::HasDigit(kernel::LastWord(before)));
-}
-
-// "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what
-// stands before the note belongs to it: "prefers email" and "3 bedrooms".
-std::string_view BuildingReader::WithoutRemark(const ListPart& part) {
-  const std::string_view text = part.text;
-  size_t start = words_.StartOfNote(text);
-  if (start == text.size()) return text;
-  const std::string_view before = kernel::Trim(text.substr(0, start));
-  const bool has_address = names_.HasStreet() && !address_.number.empty();
-  const size_t end = streets_.EndWithin(before);
-  const std::string_view rest = before.substr(end);
-  const bool is_named = part.use != ColumnUse::kLine || kernel::HasDigit(before) ||
-                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
-  if (!words_.NamesPart(before) && (has_address || part.use == ColumnUse::kFlat || !is_named)) {
-    start = 0;
-  } else if (EndsInOtherNumber(before)) {
-    start = kernel::WordStart(before, before.size());
-  } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
-    start = end;  // "Ford Road Tuesdays only"
-  }
-  address_.Lose(text.substr(start), "it is a note");
-  return kernel::Trim(text.substr(0, start));
-}
-
 // What is left of a part without its box, a note, or the person who takes the letters in.
 std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
-  const std::string_view text = WithoutRemark(part);
+  const std::string_view text = notes_.WithoutRemark(part.text, part.use);
   const auto box = words_.Boxes().Read(text);
   const bool has_address = names_.HasStreet() && !address_.number.empty();
-  if (box && has_address && IsRemark(box->rest, names_.Last())) {
+  if (box && has_address && notes_.IsRemark(box->rest, names_.Last())) {
     address_.Lose(text, "it is a note");  // "box 3 in the cellar"
     return {};
   }
@@ -311,16 +127,16 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   name = WithoutSigns(name);
   if (name.empty()) return;
   const bool is_part = sign < Sign::kType && words_.NamesPart(name) && !streets_.HasType(name) &&
-                       (words_.IsPart(name) || !IsRemark(name, names_.Last()));
+                       (words_.IsPart(name) || !notes_.IsRemark(name, names_.Last()));
   if (is_part) return AppendPart(address_.part, name);
   const bool is_firm =
       sign == Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
   if (is_firm) return AppendPart(address_.firm, name);
   // "School Lane by the blue door"
   const bool follows_house = sign >= Sign::kBehindNumber;
-  const size_t end = follows_house ? EndOfStreet(name) : streets_.EndWithin(name);
+  const size_t end = follows_house ? notes_.EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
-  const bool is_note = IsRemark(behind, name.substr(0, end));
+  const bool is_note = notes_.IsRemark(behind, name.substr(0, end));
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
   if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
   names_.Add(kernel::Trim(name.substr(0, end)), sign);
@@ -332,7 +148,7 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
 void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& part) {
   // A house may have its name in the column for flats, but what is neither is a note.
   const bool is_note = part.use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
-                       (kernel::HasDigit(text) || IsRemark(text, ""));
+                       (kernel::HasDigit(text) || notes_.IsRemark(text, ""));
   if (is_note) return address_.Lose(text, "it is a note");
   const size_t floor = EndOfFloor(text);
   AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
@@ -352,7 +168,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   for (const Number& number : numbers.All()) {
     if (number.counts == Counts::kNothing) continue;
     const std::string_view between = numbers.Before(number, end);
-    note = StartOfNote(text, end, number, numbers, has_house);
+    note = notes_.StartOfNote(text, end, number, numbers, has_house);
     if (note < text.size()) break;
     const bool is_of_name =
         number.counts == Counts::kHouse &&
@@ -365,7 +181,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   if (note < text.size()) address_.Lose(text.substr(note), "it is a note");
   std::string_view rest = kernel::Trim(text.substr(end, note - end));
   // "37 or so"
-  if (part.use == ColumnUse::kPremise && has_house && IsRemark(rest, "")) {
+  if (part.use == ColumnUse::kPremise && has_house && notes_.IsRemark(rest, "")) {
     return address_.Lose(rest, "it is a note");
   }
   const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
@@ -511,72 +327,6 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return true;
   }
   return false;
-}
-
-// Where the note begins to which the number belongs, of what has not been taken yet: "Mill Lane |
-// blue door 3", "RING BELL 2" and "3 bedrooms". The text's size for a number of the address.
-size_t BuildingReader::StartOfNote(std::string_view text, size_t from, const Number& number,
-                                   const PartNumbers& numbers, bool has_house) const {
-  const std::string_view between = numbers.Before(number, from), behind = numbers.Behind(number);
-  const auto start_of = [&](std::string_view words) {
-    return static_cast<size_t>(words.data() - text.data());
-  };
-  if (JoinsNumbers(between, words_) || words_.PointsToNumber(between)) return text.size();
-
-  const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
-  const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
-  const bool says_what_it_counts = !number.word.empty();
-  if (!rest.empty()) {
-    const bool is_note = !says_what_it_counts || IsRemark(rest, name);
-    return is_note ? start_of(rest) : text.size();
-  }
-  const bool follows_street = names_.HasStreet();
-  const bool follows_name = !name.empty() && !names_.Last().empty();
-  if (follows_name && !streets_.HasType(name)) {
-    const bool has_whole_address = follows_street && !address_.number.empty();
-    const bool is_note =
-        (has_whole_address && !says_what_it_counts) || IsRemark(name, names_.Last());
-    if (is_note) return start_of(name);
-  }
-  if (follows_name && follows_street) return text.size();
-  // Behind the whole address a mere number needs a street of its own.
-  const bool has_address = !address_.number.empty() && (follows_street || !name.empty());
-  if (!has_address) return text.size();
-  const std::string_view street = follows_street ? names_.Last() : name;
-  if (says_what_it_counts) {
-    // "ground floor bell"
-    const bool is_note = kernel::HasLetter(behind) && IsRemark(behind, street);
-    return is_note ? numbers.StartOf(number) : text.size();
-  }
-  const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
-  // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
-  const bool names_street = streets_.BeginsWithType(behind) || streets_.HasType(behind) ||
-                            (HasOwnCapitals(behind) && !IsRemark(behind, street));
-  const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
-                         (names_street && names_.MayBeBuilding(street));
-  return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
-}
-
-// Where the name of a street ends that other words follow: behind its type, or before the "blue" of
-// "Kingsway blue door", but "Church fold" is whole.
-size_t BuildingReader::EndOfStreet(std::string_view text) const {
-  const size_t end = streets_.EndWithin(text);
-  std::string_view rest = text;
-  const bool is_whole = end < text.size() || streets_.HasType(text) ||
-                        words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));
-  while (!is_whole && !rest.empty()) {
-    const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
-    const std::string_view word = kernel::TakeWord(rest);
-    const bool may_end = !rest.empty() || words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
-    // "2nd house on left"
-    const bool is_note =
-        IsRemark(word, name) || (kernel::IsDigit(word[0]) && !country_.number_follows_street);
-    if (may_end && is_note && !words_.MayEndName(word) &&
-        !indexes::EndsInNumberedRoad(habits_, name)) {
-      return name.size();
-    }
-  }
-  return end;
 }
 
 // --- Where the number follows the street.

@@ -111,6 +111,13 @@ std::string TakeContact(std::string& text,
   return contact;
 }
 
+std::string_view WithoutSigns(std::string_view name) {
+  constexpr std::string_view kAround = " ,-/()&+";
+  while (!name.empty() && kernel::IsAmong(name.front(), kAround)) name.remove_prefix(1);
+  while (!name.empty() && kernel::IsAmong(name.back(), kAround)) name.remove_suffix(1);
+  return name;
+}
+
 bool SaysNothing(std::string_view text) {
   constexpr std::string_view kFillers[] = {"n/a", "#n/a", "null", "none", "nil", "no"};
   return !kernel::HasAlnum(text) || std::ranges::any_of(kFillers, [&](std::string_view filler) {

@@ -12,6 +12,8 @@ namespace lldbuild {
 // none.
 std::string TakeContact(std::string& text,
                         const std::function<bool(std::string_view)>& may_be_owner);
+// "Mill Lane" for "- Mill Lane,"
+std::string_view WithoutSigns(std::string_view name);
 // Whether it only fills a field: "-", "n/a", "NULL".
 bool SaysNothing(std::string_view text);
 // Whether it is a day, "1/2/19", also as spreadsheets write the "2/3" that they take for one:

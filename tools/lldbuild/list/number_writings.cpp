@@ -1,0 +1,130 @@
+#include "tools/lldbuild/list/number_writings.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+namespace {
+
+using settings::WordKind;
+
+// "14-18 Mill Lane" for "14/16/18 Mill Lane".
+std::string WithoutHousesBetween(std::string_view text) {
+  std::string houses(text.substr(0, kernel::WordEnd(text, 0)));
+  std::ranges::replace(houses, '-', '/');
+  const std::vector<std::string_view> numbers = kernel::Split(houses, '/');
+  const auto are_apart = [](std::string_view one, std::string_view next) {
+    return kernel::ToLong(next) - kernel::ToLong(one) != 2;
+  };
+  const bool are_neighbours =
+      numbers.size() > 2 && std::ranges::adjacent_find(numbers, are_apart) == numbers.end();
+  if (!are_neighbours) return std::string(text);
+  return std::string(numbers.front())
+      .append("-")
+      .append(numbers.back())
+      .append(text.substr(houses.size()));
+}
+
+// "12a-12c" for "12a-c", "12 a/c" and "12A - 12C".
+std::string WithWholeRange(std::string_view text) {
+  const auto ends_word = [&](size_t at) { return !kernel::IsAlnum(kernel::CharAt(text, at)); };
+  for (size_t at = 0; at < text.size(); ++at) {
+    const size_t digits = kernel::SkipWhile(text, at, kernel::IsDigit);
+    if (digits == at) continue;
+    const std::string_view number = text.substr(at, digits - at);
+    const size_t first = kernel::SkipBlanks(text, digits);
+    const size_t sign = kernel::SkipBlanks(text, first + 1);
+    size_t last = kernel::SkipBlanks(text, sign + 1);
+    if (last < text.size() && text.substr(last).starts_with(number)) last += number.size();
+    const bool is_range = !IsUpTo(text.substr(first, kernel::WordEnd(text, first) - first)) &&
+                          kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
+                          kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
+                          kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1);
+    if (is_range) {
+      std::string whole(text.substr(0, digits));
+      whole.append(1, text[first]).append("-").append(number).append(text.substr(last));
+      return whole;
+    }
+    at = digits;
+  }
+  return std::string(text);
+}
+
+// The "Flat" of "Flats 1-3" and the "No" of "Nos. 4-6"; empty for a word without an s.
+std::string_view SingularOf(std::string_view word) {
+  if (word.ends_with('.')) word.remove_suffix(1);
+  const bool is_plural = word.ends_with('s') || word.ends_with('S');
+  return word.substr(0, is_plural ? word.size() - 1 : 0);
+}
+
+// "Unit 4-5 Mill Park" for "Units 4 & 5 Mill Park".
+std::string WithUnitRange(const std::string& text, const CountryWords& words) {
+  std::string_view rest = text;
+  const std::string_view unit = SingularOf(kernel::TakeWord(rest)), first = kernel::TakeWord(rest),
+                         between = kernel::TakeWord(rest), last = kernel::TakeWord(rest);
+  const bool is_range = words.Has(WordKind::kUnit, unit) && kernel::HasDigit(first) &&
+                        kernel::HasDigit(last) && JoinsNumbers(between, words);
+  if (!is_range) return text;
+  return std::string(unit).append(" ").append(first).append("-").append(last).append(" ").append(
+      rest);
+}
+
+// "Flat 2" for "Flat No. 2", "RR 2" for "RR #2", and "Hauptstr. 13" for "Hauptstr.13".
+std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
+  std::string text;
+  const auto add = [&](std::string_view word) {
+    if (!word.empty()) text.append(text.empty() ? "" : " ").append(word);
+  };
+  bool follows_unit = true, follows_route = false;
+  while (!part.empty()) {
+    std::string_view word = kernel::TakeWord(part);
+    const size_t digits = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsDigit(c); });
+    if (digits < word.size() && words.Streets().IsOneWord(word.substr(0, digits))) {
+      add(word.substr(0, digits));
+      word.remove_prefix(digits);
+    }
+    // "G05/28" is a flat and its house.
+    const size_t stroke = word.find('/');
+    const bool has_house = stroke != word.npos && kernel::IsAnyLetter(word[0]) &&
+                           kernel::IsDigit(kernel::CharAt(word, 1)) &&
+                           kernel::IsDigit(kernel::CharAt(word, stroke + 1));
+    if (has_house) {
+      add(word.substr(0, stroke));
+      word.remove_prefix(stroke + 1);
+    }
+    const std::string_view one = SingularOf(word);
+    const bool is_known = words.Has(WordKind::kUnit, one) || words.Has(WordKind::kNumber, one);
+    if (is_known && kernel::IsDigit(kernel::CharAt(part, 0))) word = one;
+    const bool is_sign =
+        follows_unit && words.Has(WordKind::kNumber, word) &&
+        (kernel::IsDigit(kernel::CharAt(part, 0)) || kernel::WordEnd(part, 0) == 1);
+    if (follows_route && word.starts_with('#')) word.remove_prefix(1);
+    if (!is_sign) add(word);
+    follows_unit = words.Has(WordKind::kUnit, word) || words.Has(WordKind::kFloor, word);
+    follows_route = words.Has(WordKind::kRoute, word);
+  }
+  return text;
+}
+
+}  // namespace
+
+bool IsUpTo(std::string_view word) {
+  constexpr std::string_view kWords[] = {"-", "to", "bis", "t/m"};
+  return std::ranges::any_of(
+      kWords, [&](std::string_view each) { return kernel::EqualNoCase(word, each); });
+}
+
+bool JoinsNumbers(std::string_view between, const CountryWords& words) {
+  return between == "&" || between == "+" || words.Has(WordKind::kAnd, between) || IsUpTo(between);
+}
+
+std::string WithUsualNumbers(std::string_view text, const CountryWords& words) {
+  const std::string ranges = WithWholeRange(WithoutHousesBetween(text));
+  return WithNumbersApart(words.WithPlainRoute(WithUnitRange(ranges, words)), words);
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,20 @@
+// The many ways in which people write the numbers of houses and flats, made into the few that
+// house_numbers.h reads.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "tools/lldbuild/list/country_words.h"
+
+namespace lldbuild {
+
+// "Flat 2, 12a-12c High St" for "Flat No.2, 12 a/c High St"
+std::string WithUsualNumbers(std::string_view text, const CountryWords& words);
+
+// The "to" of "14 to 16"
+bool IsUpTo(std::string_view word);
+// So too, and the sign of "2 & 4"
+bool JoinsNumbers(std::string_view between, const CountryWords& words);
+
+}  // namespace lldbuild

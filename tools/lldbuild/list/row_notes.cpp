@@ -1,0 +1,126 @@
+#include "tools/lldbuild/list/row_notes.h"
+
+#include <algorithm>
+
+#include "engine/indexes/numbered_roads.h"
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/spellings.h"
+
+namespace lldbuild {
+
+using house_numbers::Counts;
+using house_numbers::Number;
+using settings::WordKind;
+
+RowNotes::RowNotes(const ListCountry& country, const CountryWords& words, const RowNames& names,
+                   ListedAddress& address)
+    : country_(country),
+      words_(words),
+      streets_(words.Streets()),
+      habits_(house_numbers::HabitsOf(country.data_set)),
+      names_(names),
+      address_(address) {}
+
+bool RowNotes::HasAddress() const { return names_.HasStreet() && !address_.number.empty(); }
+
+bool RowNotes::IsRemark(std::string_view text, std::string_view before) const {
+  return country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
+}
+
+// Whether the last word is a number that follows that of the house: the 3 of "14 High Street 3".
+bool RowNotes::EndsInOtherNumber(std::string_view text) const {
+  const house_numbers::TypedNumbers numbers(habits_, text);
+  if (numbers.All().size() < 2) return false;
+  const Number& last = numbers.All().back();
+  const std::string_view before = WithoutSigns(numbers.Before(last));
+  return last.counts == Counts::kHouse && last.whole == kernel::LastWord(text) &&
+         (!country_.number_follows_street || kernel::HasDigit(kernel::LastWord(before)));
+}
+
+// "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what
+// stands before the note belongs to it: "prefers email" and "3 bedrooms".
+std::string_view RowNotes::WithoutRemark(std::string_view text, ColumnUse use) {
+  size_t start = words_.StartOfNote(text);
+  if (start == text.size()) return text;
+  const std::string_view before = kernel::Trim(text.substr(0, start));
+  const size_t end = streets_.EndWithin(before);
+  const std::string_view rest = before.substr(end);
+  const bool is_named = use != ColumnUse::kLine || kernel::HasDigit(before) ||
+                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
+  if (!words_.NamesPart(before) && (HasAddress() || use == ColumnUse::kFlat || !is_named)) {
+    start = 0;
+  } else if (EndsInOtherNumber(before)) {
+    start = kernel::WordStart(before, before.size());
+  } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
+    start = end;  // "Ford Road Tuesdays only"
+  }
+  address_.Lose(text.substr(start), "it is a note");
+  return kernel::Trim(text.substr(0, start));
+}
+
+size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& number,
+                             const PartNumbers& numbers, bool has_house) const {
+  const std::string_view between = numbers.Before(number, from), behind = numbers.Behind(number);
+  const auto start_of = [&](std::string_view words) {
+    return static_cast<size_t>(words.data() - text.data());
+  };
+  if (JoinsNumbers(between, words_) || words_.PointsToNumber(between)) return text.size();
+
+  const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
+  const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
+  const bool says_what_it_counts = !number.word.empty();
+  if (!rest.empty()) {
+    const bool is_note = !says_what_it_counts || IsRemark(rest, name);
+    return is_note ? start_of(rest) : text.size();
+  }
+  const bool follows_street = names_.HasStreet();
+  const bool follows_name = !name.empty() && !names_.Last().empty();
+  if (follows_name && !streets_.HasType(name)) {
+    const bool has_whole_address = follows_street && !address_.number.empty();
+    const bool is_note =
+        (has_whole_address && !says_what_it_counts) || IsRemark(name, names_.Last());
+    if (is_note) return start_of(name);
+  }
+  if (follows_name && follows_street) return text.size();
+  // Behind the whole address a mere number needs a street of its own.
+  const bool has_address = !address_.number.empty() && (follows_street || !name.empty());
+  if (!has_address) return text.size();
+  const std::string_view street = follows_street ? names_.Last() : name;
+  if (says_what_it_counts) {
+    // "ground floor bell"
+    const bool is_note = kernel::HasLetter(behind) && IsRemark(behind, street);
+    return is_note ? numbers.StartOf(number) : text.size();
+  }
+  const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
+  // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
+  const bool names_street = streets_.BeginsWithType(behind) || streets_.HasType(behind) ||
+                            (HasOwnCapitals(behind) && !IsRemark(behind, street));
+  const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
+                         (names_street && names_.MayBeBuilding(street));
+  return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
+}
+
+size_t RowNotes::EndOfStreet(std::string_view text) const {
+  const size_t end = streets_.EndWithin(text);
+  std::string_view rest = text;
+  const bool is_whole = end < text.size() || streets_.HasType(text) ||
+                        words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));
+  while (!is_whole && !rest.empty()) {
+    const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool may_end = !rest.empty() || words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
+    // "2nd house on left"
+    const bool is_note =
+        IsRemark(word, name) || (kernel::IsDigit(word[0]) && !country_.number_follows_street);
+    if (may_end && is_note && !words_.MayEndName(word) &&
+        !indexes::EndsInNumberedRoad(habits_, name)) {
+      return name.size();
+    }
+  }
+  return end;
+}
+
+}  // namespace lldbuild
