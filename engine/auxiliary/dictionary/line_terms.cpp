@@ -186,9 +186,11 @@ std::string WithUnitApart(const TypedNumbers& numbers) {
   if (unit->counts == Counts::kFloor && door == nullptr) TakeNameOfFlat(numbers, before, rest);
   if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
   std::string own(before.end(), rest.begin());
+  const bool is_letter = unit->counts == Counts::kUnit && unit->word.size() == 1 &&
+                         kernel::IsAnyLetter(unit->word.front());  // the F of "FB/9"
   if (!floor.empty()) {
     own = floor;
-  } else if (HasPlainUnits(numbers)) {
+  } else if (HasPlainUnits(numbers) || is_letter) {
     own = unit->value;
   } else if (unit->word == "#") {
     own = std::string("Apt ").append(unit->value);

@@ -266,7 +266,8 @@ class ITMInstance final : public UFEngineClient {
         .time_limit = is_shorter || time_limit_ == 0 ? request.time_limit : time_limit_,
         .term_lists = lists,
         .mode = request.layout != nullptr ? request.layout->variation->value : 0,
-        .constraint = constraint.applies ? request.constraint : std::string_view()};
+        .constraint = constraint.applies ? request.constraint : std::string_view(),
+        .line = request.text};
     const KXStatus status = TQEDispatch(search);
     if (status == tarquesh::kTimedOut && KXComponentLogLevel(kComponentSagora, kLogSearchTexts)) {
       KXComponentLog(kComponentSagora,

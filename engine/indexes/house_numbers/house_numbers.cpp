@@ -81,7 +81,10 @@ std::string_view Runs::Next() {
     text.remove_prefix(kernel::SkipWhile(text, 0, std::not_fn(kernel::IsAlnum)));
     if (text.empty()) continue;
     const bool is_number = IsDigit(text.front());
-    const size_t end = is_number ? DigitsAt(text) : kernel::SkipWhile(text, 0, IsAnyLetter);
+    size_t end = is_number ? DigitsAt(text) : kernel::SkipWhile(text, 0, IsAnyLetter);
+    const bool is_short_form = end == 1 && !is_number && CharAt(text, 1) == '.' &&
+                               IsAnyLetter(CharAt(text, 2)) && !kernel::IsAlnum(CharAt(text, 3));
+    if (is_short_form) end = 3;  // "t.v"
     const std::string_view run = text.substr(0, end);
     text.remove_prefix(end);
     return is_number ? WithoutZeros(run) : run;

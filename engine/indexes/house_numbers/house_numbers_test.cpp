@@ -118,6 +118,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"NLD", "Hoofdstraat 12/3 Proefdam", "house 12 +3"},
       {"NLD", "Hoofdstraat 12 - b", "house 12 +b"},
       {"NLD", "Hoofdstraat 8 4, Proefdam", "house 8 +4"},
+      {"NLD", "Hoofdstraat 8 4x, Proefdam", "house 8 +4x"},
+      {"NZL", "FB/5A Station Avenue", "unit B, house 5 +A"},
       {"NLD", "Plein 1945 4", "house 1945, house 4"},
       {"ESP", "Calle Mayor 5 / 3", "house 5, unit 3"},
       {"DEU", "Hauptstr. 5 / 2. Stock", "house 5, floor 2"},

@@ -202,15 +202,19 @@ class Reader {
     return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
   }
 
-  // "B/9", "C203/9" and, where a unit stands before its house, "B-9"
+  // "B/9", "C203/9" and, where a unit stands before its house, "B-9"; also "FB/9" for Flat B.
   size_t ReadLetterAndHouse(const Word& word) {
-    const size_t end = 1 + DigitsAt(word.text.substr(1));
+    const bool has_name = IsAnyLetter(CharAt(word.text, 1)) && CharAt(word.text, 2) == '/' &&
+                          Is(WordKind::kUnit, word.text.substr(0, 1));
+    const size_t start = has_name ? 1 : 0;
+    const size_t end = start + 1 + DigitsAt(word.text.substr(start + 1));
     const char mark = CharAt(word.text, end);
     const bool joins_both = habits_.hyphen == Hyphen::kUnitAndHouse || habits_.unit_goes_first;
     const bool has_both = (mark == '/' || (mark == '-' && joins_both)) &&
                           IsAnyLetter(word.text.front()) && IsDigit(CharAt(word.text, end + 1));
     if (!has_both) return 0;
-    Add(Counts::kUnit, word.start, word.start + end, {.value = word.text.substr(0, end)});
+    Add(Counts::kUnit, word.start, word.start + end,
+        {.word = word.text.substr(0, start), .value = word.text.substr(start, end - start)});
     return ReadHouse(WordFrom(word.start + end + 1));
   }
 
@@ -479,11 +483,12 @@ class Reader {
   }
 
   // Whether the word belongs to the number in front of it: the b of "8 b" and the 4 of a Dutch
-  // "8 4", but not the 12 of "Plein 1945 12".
+  // "8 4" and "8 4b", but neither the 12 of "Plein 1945 12" nor the "2e" of a town.
   bool IsAdditionTo(std::string_view house, const Word& word) const {
     constexpr size_t kLongest = 3;
-    const bool is_number = !word.text.empty() && DigitsAt(word.text) == word.text.size();
-    if (is_number) {
+    const std::string_view ending = word.text.substr(DigitsAt(word.text));
+    const bool has_letter = IsLetter(ending) && !Is(WordKind::kOrdinalEnding, ending);
+    if (IsDigit(CharAt(word.text, 0)) && (ending.empty() || has_letter)) {
       return habits_.hyphen == Hyphen::kAddition && !IsFloor(Next(word).text) &&
              house.size() <= kLongest && word.text.size() <= kLongest;
     }

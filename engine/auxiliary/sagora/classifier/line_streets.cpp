@@ -226,6 +226,11 @@ void Line::ReadStreet(std::vector<Cut>& cuts) const {
   for (const size_t end : EndsOfStreet(run, is_alone)) named.OfferStreet({run.first, end}, cuts);
   if (may_follow_town) OfferStreet(run, cuts);
 
+  // "1 Broadway, Kelvin Heights, Anytown": the suburb looks more like a street, but has no number.
+  for (size_t i = 0; premise_ && i < *street; ++i) {
+    if (runs[i].first == *premise_ + 1) OfferStreet(runs[i], cuts);
+  }
+
   const size_t longest_town = is_alone ? 0 : kLongestTown;
   if (Is(Country::kFrance)) return named.OfferFrenchNames(run, longest_town, cuts);
   // "16 High St, Sample House"

@@ -259,7 +259,9 @@ KXStatus AttemptOtherwise(const Scan& whole) {
     uint16_t left_out = 0;
   } kTries[] = {{.letter_apart = true},
                 {.bare_unit = true, .left_out = kBuildingName},
-                {.left_out = kBuildingName | kSubPremise}};
+                {.letter_apart = true, .bare_unit = true, .left_out = kBuildingName},
+                {.left_out = kBuildingName | kSubPremise},
+                {.letter_apart = true, .left_out = kBuildingName | kSubPremise}};
   for (const auto& [letter_apart, bare_unit, left_out] : kTries) {
     Scan scan{whole.search, whole.hit, whole.position, whole.data};
     scan.letter_apart = letter_apart;

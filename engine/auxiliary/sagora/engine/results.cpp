@@ -7,7 +7,7 @@
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/framework/base/address_questions.h"
-#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/comparison.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -58,6 +58,34 @@ KXStatus ScanRemainingHits(Search& search) {
 bool RanksBefore(const TQEMatch& a, const TQEMatch& b) {
   return std::tuple(b.total_score, a.variant_matches, a.names_left_over) <
          std::tuple(a.total_score, b.variant_matches, b.names_left_over);
+}
+
+// How little the address has of a line's numbers, each as it was typed.
+uint16_t DoubtsAbout(const Search& search, const house_numbers::TypedNumbers& line,
+                     const LL2Data& address) {
+  using namespace house_numbers;
+  const bool names_unit = std::ranges::any_of(line.All(), &Number::IsWithinHouse);
+  const bool is_whole = AnswerOfHouse(line, address).verdict == Verdict::kWhole &&
+                        (names_unit || !HoldsRole(search.profile, address, kSubPremise));
+  return (MayName(line, address) ? 0 : 2) + (is_whole ? 0 : 1);
+}
+
+// For "7A High Street" 7A comes before Flat A of number 7, and for "A/7", which may be either, both
+// come before number 7 itself.
+void LowerOtherNumbers(const Search& search, std::span<TQEMatch> results) {
+  using namespace house_numbers;
+  const Habits& habits = *search.instance.habits;
+  const TypedNumbers line(habits, search.request.line);
+  if (line.All().empty() || results.size() < 2) return;
+  const std::string other = WithLetterAtHouse(line);
+  for (TQEMatch& result : results) {
+    if (!HoldsRole(search.profile, result.data, kHouseNumber)) continue;
+    uint16_t doubts = DoubtsAbout(search, line, result.data);
+    if (!other.empty()) {
+      doubts = std::min(doubts, DoubtsAbout(search, {habits, other}, result.data));
+    }
+    result.average_score -= std::min(result.average_score, doubts);
+  }
 }
 
 // The members of a run share its position but are different addresses.
@@ -238,6 +266,7 @@ void TQEFinishResults(Search& search) {
   LowerOtherStreets(search, results);
   for (TQEMatch& result : results) TQEAddUnmatchedTerms(search, result);
   LowerPartsWithoutHouse(search, results);
+  LowerOtherNumbers(search, results);
   std::ranges::stable_sort(results, RanksBefore);
   auto leaves_name = [&](const TQEMatch& result) {
     return results.front().names_left_over == 0 && result.names_left_over > 0 &&

@@ -102,6 +102,7 @@ struct TQESearchRequest {
   std::span<const TQETermList> term_lists = {};  // the likeliest first
   uint32_t mode = 0;  // in 2, 3, 4 and 6 a number may stand in any element of the premise
   std::string_view constraint = {};  // as for LL2TestElementCondition
+  std::string_view line = {};        // whole, by whose numbers equals are ordered
 
   std::span<const TQEMatch> results = {};  // the instance's, until it searches or frees them
   uint32_t total = 0;                      // before the limit
