@@ -136,7 +136,7 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   const bool follows_house = sign >= Sign::kBehindNumber;
   const size_t end = follows_house ? notes_.EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
-  const bool is_note = notes_.IsRemark(behind, name.substr(0, end));
+  const bool is_note = notes_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
   if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
   names_.Add(kernel::Trim(name.substr(0, end)), sign);
@@ -226,7 +226,10 @@ size_t BuildingReader::EndOfBuilding(std::string_view text) const {
   std::string_view rest = text;
   kernel::TakeWord(rest);
   while (!rest.empty()) {
-    const bool is_building = words_.Has(WordKind::kBuilding, kernel::TakeWord(rest));
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool is_building =
+        words_.Has(WordKind::kBuilding, word) ||
+        (words_.Has(WordKind::kFirm, word) && words_.Has(WordKind::kType, word));  // "Court"
     if (is_building && rest.find(' ') != rest.npos && streets_.HasType(rest)) {
       return text.size() - rest.size();
     }

@@ -258,7 +258,8 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool is_denial = kernel::EqualNoCase(word, "no") &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 1)) &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 2));
-    const bool is_note = Has(WordKind::kRemark, word) || is_denial ||
+    const bool is_amount = kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");  // €, £
+    const bool is_note = Has(WordKind::kRemark, word) || is_denial || is_amount ||
                          (Has(WordKind::kBeside, word) && !is_beside_number(at));
     if (is_note) return std::min(start, at);
     // "new tenant" and "under refurbishment"
@@ -270,7 +271,7 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
 
 bool CountryWords::BeginsWithCareOf(std::string_view text) const {
   constexpr std::string_view kAttention[] = {
-      "FAO", "Attn", "Attn.", "Attn:", "z.Hd.", "z. Hd.", "t.a.v.", "C/-"};
+      "Care of", "FAO", "Attn", "Attn.", "Attn:", "z.Hd.", "z. Hd.", "t.a.v.", "C/-"};
   const auto is_begin = [&](std::string_view word) {
     return kernel::StartsWithNoCase(text, word) && kernel::IsBlankOrEnd(text, word.size());
   };

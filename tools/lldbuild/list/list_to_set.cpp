@@ -123,7 +123,10 @@ void ListConverter::ReadRows(std::string_view list) {
   const ListColumns columns(rows, country_, words_);
   unused_ = columns.Unused();
   rows_.reserve(rows.size());
-  for (const ListRow& row : std::span(rows).subspan(columns.FirstRow())) {
+  const size_t first = columns.FirstRow();
+  for (const ListRow& row : std::span(rows).subspan(first)) {
+    // Programs repeat the names of the columns on each page.
+    if (first > 0 && row.cells == rows[first - 1].cells) continue;
     AddressRow& added = rows_.emplace_back();
     added.line = row.line;
     columns.Read(row, added.address);

@@ -305,6 +305,11 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"2 Ivy Cottages, Mill Rd\"", "S11:Mill^Road; P12:2 Ivy Cottages"},
       {"LPG", "Flat 2 Rose House Mill Rd", "S11:Mill^Road; P12:Rose House; P21:Flat^2"},
       {"LPG", "\"14 Mill Rd, ground floor bell\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "Flat 2 Mill Court New Rd", "S11:New^Road; P12:Mill Court; P21:Flat^2"},
+      {"LPG",
+       "14 Mill Rd \xC2\xA3"
+       "20",
+       "S11:Mill^Road; P11:14"},
       {"LPG", "14/16/18 Mill Rd", "S11:Mill^Road; P11:14-18"},
       {"LPG", "Units 4 & 5 Mill Park", "P12:Mill Park; P21:Unit^4-5"},
       {"LPG", "\"14 Mill Rd Flat 2, Nether End\"",
@@ -459,6 +464,12 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:9\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:11\n");
+}
+
+// Programs write the names of the columns on each page.
+TEST_F(List, TakesNoNamesOfColumnsForAnAddress) {
+  EXPECT_EQ(Addresses("Address,Town\n5 High St,Wexcombe\nAddress,Town\n7 High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:5\nL21:Wexcombe; S11:High^Street; P11:7\n");
 }
 
 TEST_F(List, LeavesOutAddressesOfOtherCountries) {

@@ -57,7 +57,7 @@ std::string_view RowNotes::WithoutRemark(std::string_view text, ColumnUse use) {
   } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
     start = end;  // "Ford Road Tuesdays only"
   }
-  address_.Lose(text.substr(start), "it is a note");
+  address_.Lose(kernel::Trim(text.substr(start)), "it is a note");
   return kernel::Trim(text.substr(0, start));
 }
 
@@ -91,7 +91,8 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
   const std::string_view street = follows_street ? names_.Last() : name;
   if (says_what_it_counts) {
     // "ground floor bell"
-    const bool is_note = kernel::HasLetter(behind) && IsRemark(behind, street);
+    const bool is_note =
+        kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
     return is_note ? numbers.StartOf(number) : text.size();
   }
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
