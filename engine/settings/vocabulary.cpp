@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kernel/program/language.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -33,11 +34,16 @@ void Vocabulary::Add(WordKind kind, std::string_view text) {
   for (std::string& other : others) {
     if (std::ranges::count(row.forms, other) == 0) row.forms.push_back(std::move(other));
   }
+  const auto add = [&](std::string_view word) {
+    row_of_.emplace(std::pair(kind, std::string(word)), place);
+    marks_[static_cast<size_t>(kind)][PlaceOf(word.front())] |= MarkOf(word);
+  };
   for (const std::string_view form : forms) {
     const std::string_view word = WithoutStop(form);
     if (word.empty()) continue;
-    row_of_.emplace(std::pair(kind, std::string(word)), place);
-    marks_[static_cast<size_t>(kind)][PlaceOf(word.front())] |= MarkOf(word);
+    add(word);
+    // Who lacks the letters types "Baeckerei", as the clients send it.
+    if (kernel::HasAccents(word)) add(kernel::Fold(0, dialling::kGerman, word));
   }
 }
 

@@ -315,10 +315,12 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const std::string of_name = misses_name ? house_numbers::WithOtherNumber(habits, text) : "";
   const house_numbers::TypedNumbers numbers(habits, text);
   const std::string marked = house_numbers::WithUnitMarked(numbers);
+  const std::string in_digits = house_numbers::WithPlainNumbers(habits, text);
+  const std::string floors = in_digits.empty() ? std::string(text) : in_digits;
   for (const std::string& other :
-       {house_numbers::WithFloorAsAddition(numbers), house_numbers::WithUsualFloor(numbers),
-        house_numbers::WithHouseApart(numbers), marked, WithUnitBehindApart(numbers),
-        WithShortRoute(habits, text), house_numbers::WithPlainNumbers(habits, text), of_name}) {
+       {house_numbers::WithFloorAsAddition(numbers),
+        house_numbers::WithUsualFloor({habits, floors}), house_numbers::WithHouseApart(numbers),
+        marked, WithUnitBehindApart(numbers), WithShortRoute(habits, text), in_digits, of_name}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));

@@ -81,6 +81,19 @@ class Reader {
     return next.follows_comma ? Word{} : next;
   }
 
+  // A door may be called by two words: "til højre".
+  Word WithSecondOfDoor(Word word) const {
+    if (!habits_.has_sides || word.text.empty()) return word;
+    const std::string_view second = Next(word).text;
+    if (second.empty()) return word;
+    const std::string_view both(word.text.begin(), second.end());
+    if (Is(WordKind::kDoor, both)) {
+      word.text = both;
+      word.end = word.start + both.size();
+    }
+    return word;
+  }
+
   // The word in front, unless a comma parts them.
   std::string_view WordBefore(size_t start) const {
     return kernel::LastWord(text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace)));
@@ -221,7 +234,7 @@ class Reader {
   // "Ground Floor", the GF of "GF Suite 2" and, where the number follows the street, "st. tv",
   // "stuen tv", "stuen" and, behind a house, "kl".
   size_t ReadFloorName(const Word& word) {
-    const Word next = Next(word);
+    const Word next = WithSecondOfDoor(Next(word));
     // "st" may also begin the name of a saint.
     const bool is_clear = !kernel::EqualFold(UsualName(habits_, word.text), word.text) ||
                           (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
@@ -256,7 +269,7 @@ class Reader {
 
   // The "th", "dcha", 4 or "dør 4" behind a floor.
   size_t ReadSide(const Word& floor) {
-    const Word side = WordFrom(floor.end), number = Next(side);
+    const Word side = WithSecondOfDoor(WordFrom(floor.end)), number = Next(side);
     if (habits_.has_sides && IsUnit(side.text) && IsDoor(number.text)) {
       return Add(Counts::kDoor, side.start, number.end, {.value = number.text});
     }
@@ -423,7 +436,7 @@ class Reader {
     }
     const size_t digits = DigitsAt(word.text);
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
-    const Word next = Next(word);
+    const Word next = WithSecondOfDoor(Next(word));
 
     if (const size_t end = ReadUpTo(word, next); end > 0) return end;
     if (const size_t end = ReadTwo(word, next); end > 0) return end;

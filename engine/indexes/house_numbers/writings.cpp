@@ -261,8 +261,9 @@ std::string WithUsualFloor(const TypedNumbers& numbers) {
     return with_both.empty() ? with_side : with_both;
   }
   const std::string_view usual = UsualName(numbers.ReadBy(), floor->value), text = numbers.Text();
-  const bool is_behind = floor->word.data() > floor->value.data() && IsDigit(CharAt(usual, 0)) &&
-                         IsAnyLetter(CharAt(floor->word, 0));
+  // Where floors have sides, "1. sal th" is as usual as it can be.
+  const bool is_behind = !numbers.ReadBy().has_sides && floor->word.data() > floor->value.data() &&
+                         IsDigit(CharAt(usual, 0)) && IsAnyLetter(CharAt(floor->word, 0));
   const bool is_other = floor->word.empty() && usual != floor->value;
   if (!is_behind && !is_other) return {};
   return Replaced(text, floor->whole,
