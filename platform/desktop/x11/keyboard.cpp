@@ -13,6 +13,8 @@ namespace {
 
 constexpr std::chrono::seconds kLongestWaitForKeys(2);
 constexpr std::chrono::milliseconds kHeldKeysPoll(5);
+// Programs order their events by milliseconds: a key that comes again in the same one stays down
+// for them, and a letter in that of the Tab before it still belongs to the field before.
 constexpr std::chrono::milliseconds kBetweenStrokes(2);
 // A hot key gives the keyboard back sooner than that once all keys are up, on a busy machine too.
 constexpr std::chrono::milliseconds kLongestHotKey(1000);
@@ -213,7 +215,6 @@ void Keyboard::PassOnTyping() {
     if (std::ranges::count(keys, 0) != 0) continue;
     // Whoever strikes a hot key again before its window can come means the same by it.
     if (keys == hot_key) continue;
-    // Programs take a key that comes again in the same millisecond for one that stays down.
     if (std::exchange(last, key.detail) == key.detail) std::this_thread::sleep_for(kBetweenStrokes);
     PressAndRelease(keys);
     x_.Sync();
@@ -299,7 +300,10 @@ Sent Keyboard::SendKey(WindowId window, ReplayKeyCode code) {
     stroke = FindOrBind(symbol);
     if (stroke) stroke->modifiers |= code & kModifierBits;
   }
-  return stroke ? Strike(window, *stroke) : Sent::kNo;
+  if (!stroke) return Sent::kNo;
+  const Sent sent = Strike(window, *stroke);
+  std::this_thread::sleep_for(kBetweenStrokes);
+  return sent;
 }
 
 Sent Keyboard::SendCharacter(WindowId window, char32_t character) {
