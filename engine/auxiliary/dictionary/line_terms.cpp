@@ -204,6 +204,15 @@ std::string WithUnitApart(const TypedNumbers& numbers) {
                     : std::string(before).append(",").append(own).append(",").append(rest);
 }
 
+// "16 A Queen Street" and "16-A" are number 16A rather than Flat A there. At the end of a line the
+// letter may still begin the street: "40 h".
+std::string WithAdditionJoined(const TypedNumbers& numbers, bool ends_line) {
+  const Number* house = numbers.House();
+  const bool may_go_on = ends_line && house != nullptr && numbers.Behind(*house).empty() &&
+                         !kernel::HasDigit(house->addition);
+  return may_go_on ? std::string() : house_numbers::WithAdditionJoined(numbers);
+}
+
 // --- The rules of the settings.
 
 using settings::TextFilter;
@@ -396,7 +405,7 @@ size_t FindEdgeOfPostcode(const LineRules& rules, std::string_view text) {
 
 // --- The line.
 
-void AddTerm(const LineRules& rules, std::string_view typed, Line& line) {
+void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));
   text.Change(WithNumbersApart(*rules.habits, text.Numbers().Text()));
   text.Change(house_numbers::WithoutCountryOfPostcode(*rules.habits, text.Numbers().Text()));
@@ -416,6 +425,7 @@ void AddTerm(const LineRules& rules, std::string_view typed, Line& line) {
   }
   if (term.empty()) return;
   text.Change(std::move(term));
+  text.Change(WithAdditionJoined(text.Numbers(), ends_line));
   // Only the last word of a term may still be typed.
   if (text.Numbers().Text().find("* ") != std::string_view::npos) {
     text.Change(WithHouseInFront(text.Numbers()));
@@ -467,7 +477,7 @@ KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text, bool fil
     const size_t known = line->items.size();
     start = end + 1;
     if (kernel::HasAlnum(stretch.substr(0, at))) {
-      AddTerm(rules, stretch.substr(0, at), *line);
+      AddTerm(rules, stretch.substr(0, at), end == text.size(), *line);
     }
     if (line->items.size() == known) continue;
 

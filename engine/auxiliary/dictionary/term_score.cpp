@@ -90,6 +90,13 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
       scores.has_type_in_front = true;
     }
     if (is_repeated) scores.sum -= kForSameElement;
+    // "20 High Street flat" does not say that it is Flat 4.
+    const std::string_view word =
+        std::string_view(terms[number].text).substr(0, terms[number].text.find('*'));
+    const bool is_mere_word = match.object == datafiles::kPremise && name.tag != nullptr &&
+                              house_numbers::NamesUnit(habits, word) &&
+                              datafiles::FirstName(name.tag->sTagData).size() > word.size();
+    if (is_mere_word) scores.sum -= kForOtherType;
     if (match.has_further_qualifiers) scores.sum -= kForFurtherQualifiers;
     const bool is_doubtful = name.level != nullptr &&
                              BKGLowConfidenceCheck(settings, match.object, *name.level, name.typed);
