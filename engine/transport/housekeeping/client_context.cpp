@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <bit>
 #include <functional>
+#include <limits>
+#include <utility>
 
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
+#include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/lasting.h"
 
@@ -64,18 +67,53 @@ std::vector<HeldStates::State> HeldStates::Add(const State& added, const KXIni& 
 
 }  // namespace
 
+struct RequestParts::Waiting {
+  std::mutex lock;
+  std::vector<RequestParts*> requests;
+  size_t size = 0;  // of all together
+};
+
+RequestParts::Waiting& RequestParts::All() { return kernel::OfProcess<Waiting>(); }
+
 KXStatus RequestParts::Add(std::span<const uint8_t> part) {
   constexpr size_t kMostOfOne = 4'000'000, kMostOfAll = 16'000'000;
+  constexpr int64_t kPatience = 3000;
+  Waiting& all = All();
+  std::lock_guard guard(all.lock);
+  const int64_t now = kernel::SteadyMilliseconds();
+  if (last_part_ == 0) all.requests.push_back(this);
+  const bool made_room = last_part_ != 0 && bytes_.empty();
+  last_part_ = now;
+  if (made_room) return KXReportError(transport::kServerOutOfMemory);
   if (bytes_.size() + part.size() > kMostOfOne) return KXReportError(transport::kMessageTooLong);
-  if (all_ + part.size() > kMostOfAll) return KXReportError(transport::kServerOutOfMemory);
+  for (RequestParts* const other : all.requests) {
+    if (all.size + part.size() <= kMostOfAll) break;
+    if (now - other->last_part_ < kPatience) continue;
+    all.size -= std::exchange(other->bytes_, {}).size();
+  }
+  if (all.size + part.size() > kMostOfAll) return KXReportError(transport::kServerOutOfMemory);
   bytes_.insert(bytes_.end(), part.begin(), part.end());
-  all_ += part.size();
+  all.size += part.size();
   return 0;
 }
 
+bool RequestParts::HasBegun() const {
+  std::lock_guard guard(All().lock);
+  return last_part_ != 0;
+}
+
+std::span<const uint8_t> RequestParts::Bytes() {
+  std::lock_guard guard(All().lock);
+  last_part_ = std::numeric_limits<int64_t>::max();
+  return bytes_;
+}
+
 void RequestParts::Clear() {
-  all_ -= bytes_.size();
-  bytes_ = {};
+  Waiting& all = All();
+  std::lock_guard guard(all.lock);
+  std::erase(all.requests, this);
+  last_part_ = 0;
+  all.size -= std::exchange(bytes_, {}).size();
 }
 
 ClientContext& ClientContext::Of(COMConnection& client) {

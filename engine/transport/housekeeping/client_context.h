@@ -6,7 +6,6 @@
 // connect again.
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -17,8 +16,8 @@
 
 namespace housekeeping {
 
-// A request that comes in parts. Others can keep a client from sending a long one, but not from the
-// memory that searches need.
+// A request that comes in parts. All that wait for their last part have little memory together.
+// Whoever sends nothing more for a while has to begin again when another needs it.
 class RequestParts {
  public:
   RequestParts() = default;
@@ -27,13 +26,18 @@ class RequestParts {
   RequestParts& operator=(const RequestParts&) = delete;
 
   [[nodiscard]] KXStatus Add(std::span<const uint8_t> part);
-  bool IsEmpty() const { return bytes_.empty(); }
-  std::span<const uint8_t> Bytes() const { return bytes_; }
+  bool HasBegun() const;
+  // All of it, which from now on makes no room for others until it is cleared.
+  std::span<const uint8_t> Bytes();
   void Clear();
 
  private:
-  static inline std::atomic<size_t> all_ = 0;  // bytes of all clients
+  struct Waiting;
+  static Waiting& All();
+
+  // Guarded by the lock of all.
   std::vector<uint8_t> bytes_;
+  int64_t last_part_ = 0;  // steady milliseconds; 0 before the first
 };
 
 struct ClientContext {

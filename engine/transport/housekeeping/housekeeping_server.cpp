@@ -148,7 +148,7 @@ class HKGHandler final : public transport::Handler {
  public:
   KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
     RequestParts& parts = ClientContext::Of(client).parts;
-    if (request.code != kPart && parts.IsEmpty()) return Handle(client, request);
+    if (request.code != kPart && !parts.HasBegun()) return Handle(client, request);
     KXStatus status = parts.Add(request.bytes);
     if (status == 0 && request.code == kPart) return 0;
     if (status == 0) status = Handle(client, {request.code, request.parameter, parts.Bytes()});

@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
@@ -216,6 +218,31 @@ TEST_F(RemoteClientThreads, ReadsAndWritesAConfigurationOfAnyLength) {
   EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
             housekeeping::kInvalidConfiguration);
   EXPECT_LT(installation_.folder.Read("kxwserve.ini").size(), 1'000'000U);
+}
+
+// Others have begun requests and never end them.
+TEST_F(RemoteClientThreads, SavesALongConfigurationAfterAWhileAlsoBesideUnfinishedRequests) {
+  const std::vector<uint8_t> part(500'000);
+  std::vector<transport::OwnedConnection> others;
+  for (int i = 0; i < 4; ++i) {
+    COMConnect connect{.address = "KXTCPIP:" + port_.Place()};
+    ASSERT_EQ(COMDispatch(connect), 0);
+    for (int sent = 0; sent < 8; ++sent) {
+      ASSERT_EQ(
+          COMDispatch(COMTransact{
+              .connection = connect.connection.get(), .code = housekeeping::kPart, .bytes = part}),
+          0);
+    }
+    others.push_back(std::move(connect.connection));
+  }
+  KXIni edited = Configuration();
+  ASSERT_EQ(KXIniSetStr(edited, "Long", "Title", std::string(900'000, 'x').c_str()), 0);
+  const auto is_saved = [&] {
+    return HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}) == 0;
+  };
+  EXPECT_FALSE(is_saved());
+  std::this_thread::sleep_for(std::chrono::milliseconds(3100));
+  EXPECT_TRUE(is_saved());
 }
 
 TEST_F(RemoteClientThreads, CannotFillTheMemoryWithConfigurationsOfItsOwn) {
