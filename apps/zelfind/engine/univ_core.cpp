@@ -50,12 +50,15 @@ void CUnivCore::Open(const std::string& program_file, const std::string& explici
   }
 
   // The engine that was asked for is kept with another country, where that has it.
+  // Where only its index is missing or damaged, the country is kept: typedown does without.
   const auto choose_with_any_engine = [&](const std::string& wanted) {
     try {
       Choose(wanted, engine);
     } catch (const COrvoException& failure) {
-      if (strict || failure.Code() != KX_ERR_ENGINE_UNAVAILABLE) throw;
-      Choose({}, KX_ENGINE_TYPEDOWN);
+      const bool may_lack_index =
+          failure.Code() == KX_ERR_DATA_UNAVAILABLE && engine != KX_ENGINE_TYPEDOWN;
+      if (strict || (failure.Code() != KX_ERR_ENGINE_UNAVAILABLE && !may_lack_index)) throw;
+      Choose(wanted, KX_ENGINE_TYPEDOWN);
     }
   };
   try {

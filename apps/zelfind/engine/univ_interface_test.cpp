@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <functional>
 #include <optional>
 #include <semaphore>
@@ -10,6 +11,7 @@
 #include "apps/zelfind/engine/status_line.h"
 #include "engine/transport/testing/test_port.h"
 #include "gui/framework/base/exception.h"
+#include "kernel/testing/test_folder.h"
 #include "kernel/testing/test_kernel.h"
 #include "samples/testing/running_server.h"
 
@@ -23,6 +25,9 @@ constexpr char kHighStreet[] = "12 High Street|Anytown|AB1 2CD";
 
 class BridgeThreads : public ::testing::Test, protected IUnivEventSink {
  protected:
+  explicit BridgeThreads(const std::string& data = ZEL_SAMPLE_DATA)
+      : kernel("ProgDir=" + data + "\n") {}
+
   void OnStateChanged(CUnivState& state) override { shown.push_back(state); }
   void OnOneLineAddress(const std::string& text) override { one_line = text; }
   void OnMessagePosted() override {
@@ -75,7 +80,7 @@ class BridgeThreads : public ::testing::Test, protected IUnivEventSink {
     return 0;
   }
 
-  const TestKernel kernel{"ProgDir=" ZEL_SAMPLE_DATA "\n"};
+  const TestKernel kernel;
   std::vector<CUnivState> shown;
   std::string one_line;
   std::function<void()> on_posted;  // in the engine's thread
@@ -379,6 +384,29 @@ TEST(StatusLine, CallsNoSearchCancelledThatOnlyWaitsForTheNextLetter) {
   state.search_flags = KX_STATE_REFINING;
   state.pick_list = {{.text = "No matches", .flags = KX_RESULT_WARNING}};
   EXPECT_EQ(zelfind::StatusLineOf(state).text, "Enter search");
+}
+
+struct DataWithoutWordIndex {
+  DataWithoutWordIndex() {
+    for (const char* file : {"GBR.dts", "GBR.tpx", "DEU.dts", "DEU.tpx", "DEU.bkx"}) {
+      std::filesystem::copy(std::filesystem::path(ZEL_SAMPLE_DATA) / file, folder.Path());
+    }
+    folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=deu," + folder.Path() + "\n+gbr," +
+                                     folder.Path() + "\nDataMappings=DEU,Germany,DEU\n" +
+                                     "+GBR,United Kingdom,GBR\n");
+  }
+  const TestFolder folder;
+};
+
+class WithoutIndexThreads : DataWithoutWordIndex, public BridgeThreads {
+ protected:
+  WithoutIndexThreads() : BridgeThreads(folder.Path()) {}
+};
+
+TEST_F(WithoutIndexThreads, TheCountryIsKept) {
+  Open(KX_ENGINE_SINGLE_LINE);
+  EXPECT_EQ(Now().active_country, "GBR");
+  EXPECT_EQ(Now().engine, KX_ENGINE_TYPEDOWN);
 }
 
 TEST_F(BridgeThreads, FailuresReachTheWindowsThread) {
