@@ -247,9 +247,7 @@ TEST(Ways, EachNeedsASearch) {
   }
   indexes::left_out = nullptr;
   // These have their searches still to be found.
-  constexpr std::string_view kUnproven[] = {
-      "place begun", "name of several begun",      "before its places", "names begun",
-      "misspelt",    "misspelt before its places", "misspelt by names"};
+  constexpr std::string_view kUnproven[] = {"before its places", "names begun"};
   for (const single_line::Way* way : unneeded) {
     if (std::ranges::count(kUnproven, way->name) == 0) ADD_FAILURE() << "Not needed: " << way->name;
   }

@@ -42,7 +42,7 @@ enum class WordKind : uint8_t {
   kNumber,         // No 12
   kPlot,           // Lot 3
   kAddition,       // 12 bis
-  kUpTo,           // 14 to 18
+  kUpTo,           // 14 to 18, and 14 & 16
   kNumeral,        // Flat One
   kOrdinalEnding,  // 5e Avenue
   kRoute,          // RR 2: the number is part of the name

@@ -15,15 +15,13 @@ constexpr size_t kMostLetters = 16;  // that a line may have beside its numbers
 
 }  // namespace
 
-// Of "13 bis rue Haute" and "51 G Maple Rd" the dictionary sets but the digits aside, "17 b" as
-// "17b", and "17a-c" as "17ac". Of "2e Janstraat 2" the house comes first.
+// The dictionary sets aside a number with all that belongs to it, or without the letter of "12 h*",
+// which may begin the street. Of "2e Janstraat 2" the house comes first.
 const LineNumbers::Number* LineNumbers::NumberAside(size_t term) const {
   const std::string_view aside = matches_[term].non_indexed_word;
   const Number* found = nullptr;
   for (const Number& each : Of(term).All()) {
-    const bool is_aside = each.value == aside || each.whole == aside ||
-                          std::string(each.value).append(each.addition) == aside ||
-                          std::string(each.value).append(each.addition).append(each.last) == aside;
+    const bool is_aside = each.value == aside || each.whole == aside;
     if (is_aside && each.counts != Counts::kNothing) return &each;
     if (is_aside && found == nullptr) found = &each;
   }

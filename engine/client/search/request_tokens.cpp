@@ -327,6 +327,10 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
     if (token.user.IsOnly(datafiles::kName)) continue;
     tokeniser::CloseUpSeparators(token.text, "/");
     OpenBehindAbbreviations(token.text);
+    const house_numbers::TypedNumbers numbers(*instance.settings.habits, token.text);
+    if (std::string range = house_numbers::WithRangeJoined(numbers); !range.empty()) {
+      token.text = std::move(range);
+    }
   }
   if (instance.settings.RetainPremises) RETURN_IF_ERROR(SLCRetainPremises(instance));
   const CountrySteps& country = StepsOf(instance.settings.kind);

@@ -303,7 +303,6 @@ constexpr struct {
     {Typed::kHouse, PerhapsUnit, IsAll},                         // "2" in a list with Flat 2
     {Typed::kHouse, PerhapsUnit, MayStandAtBuilding},            // "2 Rose House" in its Flat 2
     {Typed::kHouse, PerhapsUnitBeforeName, LetterMayBeginName},  // "2 r" in the same flat
-    {Typed::kBesideHouse, PartOfOwnNumber, Always},              // the 5 of "5 & 7" in 5-7
     {Typed::kBesideHouse, PerhapsUnitOfHouse, Always},           // "200 Main St 5" in Apt 5
     {Typed::kUnit, UnitOfHouse, Always},                         // not the Flat 2 next door
     {Typed::kUnit, UnitBeforeName, LetterMayBeginName},          // "unit 7 m" in Maple Tower

@@ -327,8 +327,8 @@ std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view type
 
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   std::vector<std::string> writings;
-  for (const std::string& text :
-       {WithAdditionJoined(numbers), WithoutUnitWords(numbers), WithPartsApart(numbers)}) {
+  for (const std::string& text : {WithRangeJoined(numbers), WithAdditionJoined(numbers),
+                                  WithoutUnitWords(numbers), WithPartsApart(numbers)}) {
     const bool is_new =
         !text.empty() && text != numbers.Text() && std::ranges::count(writings, text) == 0;
     if (is_new) writings.push_back(text);
