@@ -246,11 +246,7 @@ TEST(Ways, EachNeedsASearch) {
     });
   }
   indexes::left_out = nullptr;
-  // These have their searches still to be found.
-  constexpr std::string_view kUnproven[] = {"before its places", "names begun"};
-  for (const single_line::Way* way : unneeded) {
-    if (std::ranges::count(kUnproven, way->name) == 0) ADD_FAILURE() << "Not needed: " << way->name;
-  }
+  for (const single_line::Way* way : unneeded) ADD_FAILURE() << "No search needs: " << way->name;
 }
 
 INSTANTIATE_TEST_SUITE_P(, Searches, testing::ValuesIn(Tables()),

@@ -5,7 +5,7 @@
 
 #include "engine/auxiliary/dictionary/texts.h"
 #include "engine/framework/base/text_filters.h"
-#include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/dictionary/word_forms.h"
 #include "engine/indexes/name_endings.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"

@@ -515,13 +515,9 @@ constexpr Way kWays[] = {
     {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
     // urb las muestras 4 cal
     {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
-    // 12 bolton road anytown, where Bolton is a town too
-    {"before its places", Step::kAsTyped, Cut::kPlaces, nullptr, Found::kSomething},
     // 104 main st, sam on
     {"streets and places begun", Step::kAsTyped, Cut::kPlaces, WithLaterNamesBegun,
      Found::kSomething},
-    // 100 mar, newport
-    {"names begun", Step::kAsTyped, Cut::kPlaces, WithNamesBegun, Found::kSomething},
     // 1 rue paul, jean et luc exemple, villexemple
     {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
     // 12 high street anytown ab9 9zz

@@ -192,8 +192,8 @@ TEST_F(Scenarios, AHouseIsFoundAmongSeveralNumbers) {
   };
   for (const Numbers& row : std::initializer_list<Numbers>{
            {"12 & 14 High Street", "R5", "12 High Street", "14"},
-           {"12 to 14 High Street", "R5", "12 High Street", "to 14"},
-           {"7 and 9 Station Road", "R5", "7 Station Road", "and 9"},
+           {"12 to 14 High Street", "R5", "12 High Street", "14"},
+           {"7 and 9 Station Road", "R5", "7 Station Road", "9"},
            {"10-12 Station Road", "R5", "12 Station Road", "10"},
            {"Flat 4 6 High Street", "R5", "6 High Street", "Flat 4"},
            {"4/6 High Street", "R5", "6 High Street", "4"},

@@ -20,7 +20,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/dictionary/word_forms.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/search_work.h"
 #include "kernel/date.h"

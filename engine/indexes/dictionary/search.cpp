@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "engine/indexes/dictionary/instance.h"
-#include "engine/indexes/dictionary/number_tests.h"
 #include "engine/indexes/dictionary/term_words.h"
+#include "engine/indexes/dictionary/word_forms.h"
 #include "engine/indexes/dictionary/word_search.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"

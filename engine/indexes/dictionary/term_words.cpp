@@ -4,7 +4,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/dictionary/word_forms.h"
 #include "engine/indexes/dictionary/word_search.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/numbered_roads.h"

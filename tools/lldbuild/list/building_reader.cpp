@@ -320,7 +320,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   } else if (number.counts != Counts::kHouse) {
     AppendPart(address_.part, number.whole);
   } else {
-    const std::string house = HouseAndUnits::TextOf(number);
+    const std::string house = house_.HouseOf(number);
     // "1 The Mews, 56 Grange Road"
     if (goes_on && !has_house && names_.LastFollowsNumber()) {
       names_.AddInFrontOfLast(std::exchange(address_.number, {}));
@@ -381,7 +381,7 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
     names_.AddToLast(address_.number);
     address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
   }
-  address_.number = HouseAndUnits::TextOf(*house);
+  address_.number = house_.HouseOf(*house);
   // "Haus Nr. 7" is in no street.
   const std::string_view street = numbers.Before(*house);
   if (!words_.Has(WordKind::kBuilding, street)) AddName(street, Sign::kBehindNumber);

@@ -4,6 +4,7 @@
 
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/number_writings.h"
 
 namespace lldbuild {
 
@@ -34,6 +35,18 @@ std::string HouseAndUnits::TextOf(const Number& number) {
   if (number.addition.empty()) return text.append("-").append(number.last);
   const bool has_blank = number.whole.find(' ') != number.whole.npos;
   return has_blank ? text.append(" ").append(number.addition) : std::string(number.whole);
+}
+
+std::string HouseAndUnits::HouseOf(const Number& number) {
+  std::string house = TextOf(number);
+  const std::string_view between = number.last.empty()
+                                       ? std::string_view()
+                                       : std::string_view(number.value.end(), number.last.begin());
+  const std::string_view word = kernel::Trim(between);
+  if (JoinsNumbers(word, words_) && !IsUpTo(word)) {
+    address_.guesses.push_back(std::string(number.whole) + " to houses " + house);
+  }
+  return house;
 }
 
 void HouseAndUnits::AddUnit(const Number& unit) {

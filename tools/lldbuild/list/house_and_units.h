@@ -38,6 +38,8 @@ class HouseAndUnits {
 
   // As it is written, but "5 a" and "5/a" are 5a, and "5 - 7" is 5-7.
   static std::string TextOf(const house_numbers::Number& number);
+  // The same, and notes the guess that "2 & 4" is one house.
+  std::string HouseOf(const house_numbers::Number& number);
 
  private:
   struct Unit {

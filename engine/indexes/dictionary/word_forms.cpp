@@ -1,4 +1,4 @@
-#include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/dictionary/word_forms.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/dictionary/word_forms.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 namespace dictionary {
 namespace {
 
-TEST(NumberTests, PostcodeTemplatesLetBlanksAndWildcardsPass) {
+TEST(WordForms, PostcodeTemplatesLetBlanksAndWildcardsPass) {
   const std::string templates[] = {"[A]", "AAN?NAA", "NNNNN"};
   for (const char* text : {"ab1 2cd", "AB12CD", "a?1  2cd.", "12395"}) {
     EXPECT_TRUE(BKSMatchPostcodeTemplate(text, templates)) << text;

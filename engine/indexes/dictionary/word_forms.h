@@ -1,4 +1,4 @@
-// What is no number, though it looks like one.
+// What a word is by its form alone: a postcode, a grid reference, a lone letter.
 #pragma once
 
 #include <span>
