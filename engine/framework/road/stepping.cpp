@@ -49,7 +49,7 @@ KXStatus ShowAll(UFInstance& instance, UFPicklist& list, UFMatch& offer, uint32_
 
   UFPicklist& all = BeginRefinement(instance, list, list.sSearch);
   KXStatus status = 0;
-  if (list.held_back != nullptr) {
+  if (list.held_back != nullptr && under_step == 0) {
     CopyPicklist(all, *list.held_back);
   } else {
     const uint32_t usual = std::exchange(instance.options.dwThreshold, instance.show_all_threshold);

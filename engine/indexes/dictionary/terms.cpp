@@ -133,6 +133,9 @@ class TermReader {
     const bool is_dropped = (qualifier.flags & Qualifier::kDropped) != 0;
     // "Lac" is no misspelt "la".
     if (is_dropped && (match.differences > 0 || before.has_word_in_place)) return false;
+    // No name ends so: "rue albert du" is still being typed.
+    const bool is_last = at + match.words == words_.size();
+    if (is_dropped && is_last && !before.name.empty()) return false;
     // "Avenue du Square" would be left without a name, and be all that "avenue" finds.
     const bool is_behind_type = before.name.empty() && !before.qualifiers.empty();
     if (is_dropped && is_behind_type && OnlyTypesFollow(at)) return false;
