@@ -315,6 +315,16 @@ bool IsFormOfCompany(const LeftOver& left_over) {
   return true;
 }
 
+// The "Stn Main" of "PO Box 20 Stn Main". Without the postcode the box of another post office may
+// be meant.
+bool IsPostOfficeOfBox(const LeftOver& left_over) {
+  std::string_view text = left_over.text;
+  return left_over.gap.HasLeft() && !left_over.gap.inside &&
+         Is(&left_over.map[left_over.gap.left()], datafiles::kPoBox) &&
+         FindEntryOfObject(left_over.map, datafiles::kPostcode) != nullptr &&
+         left_over.instance.options.habits->words.Has(settings::WordKind::kBeside, TakeWord(text));
+}
+
 // The "No." of "No. 12".
 bool IsWordBeforeNumber(const LeftOver& left_over) {
   const SLGMapEntry* house = left_over.Right();
@@ -337,6 +347,7 @@ constexpr Excuse kExcuses[] = {
     {"a part of the address, typed once more", RepeatsAddress},
     {"the region of the address", NamesOwnRegion},
     {"a county, and the data have none", IsCountyWithoutData},
+    {"the post office of the box", IsPostOfficeOfBox},
     {"a part of a place's name", NamesPartOfPlace, /*leaves_doubt=*/true},
     {"the end of the street's name, which the data have short", IsPartOfStreetInFull},
     {"a part of the firm's name", NamesOwnFirm},
