@@ -258,7 +258,8 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool is_denial = kernel::EqualNoCase(word, "no") &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 1)) &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 2));
-    const bool is_amount = kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");  // €, £
+    const bool is_amount = word.ends_with('%') ||  // "€20", "£20"
+                           kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
     const bool is_note = Has(WordKind::kRemark, word) || is_denial || is_amount ||
                          (Has(WordKind::kBeside, word) && !is_beside_number(at));
     if (is_note) return std::min(start, at);

@@ -203,10 +203,16 @@ void MendTowns(std::span<AddressRow> rows) {
     if (may_be_slip) mend(row.address, row.address.town, all);
   }
 
-  std::unordered_map<std::string, Towns> villages;  // by town
-  for (const AddressRow& row : rows) ++villages[row.address.town][row.address.locality];
+  // Neighbouring villages may be called alike, so that only a single row is a slip.
+  const auto area_of = [](const ListedAddress& address) {
+    return address.town + "|" + DistrictOf(address.postcode);
+  };
+  std::unordered_map<std::string, Towns> areas;  // with their villages
+  for (const AddressRow& row : rows) ++areas[area_of(row.address)][row.address.locality];
   for (AddressRow& row : rows) {
-    mend(row.address, row.address.locality, villages.at(row.address.town));
+    const Towns& villages = areas.at(area_of(row.address));
+    std::string& village = row.address.locality;
+    if (villages.at(village) == 1) mend(row.address, village, villages);
   }
 }
 

@@ -30,16 +30,6 @@ bool RowNotes::IsRemark(std::string_view text, std::string_view before) const {
   return country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
 }
 
-// Whether the last word is a number that follows that of the house: the 3 of "14 High Street 3".
-bool RowNotes::EndsInOtherNumber(std::string_view text) const {
-  const house_numbers::TypedNumbers numbers(habits_, text);
-  if (numbers.All().size() < 2) return false;
-  const Number& last = numbers.All().back();
-  const std::string_view before = WithoutSigns(numbers.Before(last));
-  return last.counts == Counts::kHouse && last.whole == kernel::LastWord(text) &&
-         (!country_.number_follows_street || kernel::HasDigit(kernel::LastWord(before)));
-}
-
 // "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what
 // stands before the note belongs to it: "prefers email" and "3 bedrooms".
 std::string_view RowNotes::WithoutRemark(std::string_view text, ColumnUse use) {
@@ -52,8 +42,6 @@ std::string_view RowNotes::WithoutRemark(std::string_view text, ColumnUse use) {
                         streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
   if (!words_.NamesPart(before) && (HasAddress() || use == ColumnUse::kFlat || !is_named)) {
     start = 0;
-  } else if (EndsInOtherNumber(before)) {
-    start = kernel::WordStart(before, before.size());
   } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
     start = end;  // "Ford Road Tuesdays only"
   }
@@ -84,7 +72,6 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
         (has_whole_address && !says_what_it_counts) || IsRemark(name, names_.Last());
     if (is_note) return start_of(name);
   }
-  if (follows_name && follows_street) return text.size();
   // Behind the whole address a mere number needs a street of its own.
   const bool has_address = !address_.number.empty() && (follows_street || !name.empty());
   if (!has_address) return text.size();
@@ -97,7 +84,7 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
   }
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
-  const bool names_street = streets_.BeginsWithType(behind) || streets_.HasType(behind) ||
+  const bool names_street = streets_.HasType(behind) ||
                             (HasOwnCapitals(behind) && !IsRemark(behind, street));
   const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
                          (names_street && names_.MayBeBuilding(street));

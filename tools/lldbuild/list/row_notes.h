@@ -34,7 +34,6 @@ class RowNotes {
 
  private:
   bool HasAddress() const;
-  bool EndsInOtherNumber(std::string_view text) const;
 
   const ListCountry& country_;
   const CountryWords& words_;
