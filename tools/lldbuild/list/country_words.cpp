@@ -260,7 +260,9 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 2));
     const bool is_amount = word.ends_with('%') ||  // "€20", "£20"
                            kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
-    const bool is_note = Has(WordKind::kRemark, word) || is_denial || is_amount ||
+    const bool is_times = at > 0 && word.size() == 2 && kernel::IsDigit(word[0]) &&
+                          word[1] == 'x' && kernel::HasLetter(text.substr(end));  // "2x gebeld"
+    const bool is_note = Has(WordKind::kRemark, word) || is_denial || is_amount || is_times ||
                          (Has(WordKind::kBeside, word) && !is_beside_number(at));
     if (is_note) return std::min(start, at);
     // "new tenant" and "under refurbishment"

@@ -355,6 +355,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Hauptstr. 5/3", "S11:Hauptstraße; P11:5; P21:3"},
       {"DEU", "Platz der Republik 1 Haus 3", "S11:Platz der Republik; P11:1; P21:Haus 3"},
       {"NLD", "\"Kerkstr. 5, 3 hoog\"", "S11:Kerkstraat; P11:5^3"},
+      {"NLD", "Kerkstr. 5 2x gebeld", "S11:Kerkstraat; P11:5"},
   };
   for (const auto& [data_set, row, address] : kCases) {
     const std::string town = std::string(data_set) == "CAN" ? "L31:Wexcombe; " : "L21:Wexcombe; ";

@@ -84,8 +84,8 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
   }
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
-  const bool names_street = streets_.HasType(behind) ||
-                            (HasOwnCapitals(behind) && !IsRemark(behind, street));
+  const bool names_street =
+      streets_.HasType(behind) || (HasOwnCapitals(behind) && !IsRemark(behind, street));
   const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
                          (names_street && names_.MayBeBuilding(street));
   return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
