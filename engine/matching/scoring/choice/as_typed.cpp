@@ -284,8 +284,58 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
   return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;
 }
 
+namespace {
+
+// Who lives in 38-40 does not call it 40 where the next house is that, nor 14 where he is in 14
+// bis.
+bool IsCalledOtherwise(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const std::string number =
+      SLGKeepAlnum(datafiles::FirstName(datafiles::ElementName(record, kHouseNumber)));
+  const std::optional<MappedText> typed =
+      SLGMapGetInputText(instance.request.tokens, map, kHouseNumber);
+  if (!number.empty() && typed && !kernel::EqualNoCase(SLGKeepAlnum(typed->text), number))
+    return true;
+  const auto is_untyped_addition = [&](const DDFElementCode& element, std::string_view text) {
+    return element.object == datafiles::kPremise && !SLGMapHasElement(map, element) &&
+           house_numbers::IsAddition(*instance.options.habits, datafiles::FirstName(text));
+  };
+  const auto is_otherwise_spaced = [&](const SLGMapEntry& entry) {
+    return IsOtherwiseSpaced(instance, record, entry);
+  };
+  return std::ranges::any_of(map, is_otherwise_spaced) ||
+         SLGWalkElements(record, is_untyped_addition);
+}
+
+// Whether the map takes all of the input, but for the half of a postcode that the record has.
+bool TakesAllInput(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const std::string_view half = HalfOfPostcode(record);
+  size_t typed = 0, taken = 0;
+  for (const SLGToken& token : instance.request.tokens) {
+    const bool is_said = !half.empty() && kernel::EqualNoCase(half, token.text);
+    if (!is_said) typed += token.units.units.size();
+  }
+  for (const SLGMapEntry& entry : map) taken += entry.input_span.Length();
+  return taken >= typed && std::ranges::all_of(map, [&](const SLGMapEntry& entry) {
+           return IsExactMapping(instance, entry);
+         });
+}
+
+// Who lives in a village of the town types its name.
+void NoteFittingTown(SearchState& search, const LL2Data& record, MapView map) {
+  const LL2Object* places = record.FindObject(datafiles::kPlace);
+  if (places == nullptr || FindEntry(map, kHouseNumber) == nullptr) return;
+  const LL2Level& town = places->levels.front();
+  const auto is_of_town = [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPlace && entry.element.level == town.number;
+  };
+  if (std::ranges::none_of(map, is_of_town)) return;
+  search.fits_elsewhere |= search.fitting_town != 0 && search.fitting_town != town.dwPos;
+  search.fitting_town = town.dwPos;
+}
+
+}  // namespace
+
 void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMatch& match) {
-  SearchState& search = instance.search;
   const MapView map = match.map;
   // The 7 of "7 High Street" is no flat in another house.
   const uint16_t first_flat = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
@@ -294,55 +344,20 @@ void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMat
            (entry.element.object == datafiles::kPremise &&
             (entry.element.level < first_flat || kernel::HasLetter(TypedFor(instance, entry))));
   };
-  if (match.figures.street.total != kFullScore || std::ranges::none_of(map, names_house)) return;
-  const std::string_view half = HalfOfPostcode(record);
-  size_t typed = 0, taken = 0;
-  for (const SLGToken& token : instance.request.tokens) {
-    const bool is_said = !half.empty() && kernel::EqualNoCase(half, token.text);
-    if (!is_said) typed += token.units.units.size();
-  }
-  for (const SLGMapEntry& entry : map) taken += entry.input_span.Length();
-  const auto is_exact = [&](const SLGMapEntry& entry) { return IsExactMapping(instance, entry); };
-  if (taken < typed || !std::ranges::all_of(map, is_exact)) return;
+  const bool fits = match.figures.street.total == kFullScore &&
+                    std::ranges::any_of(map, names_house) && TakesAllInput(instance, record, map);
+  if (!fits) return;
+  NoteFittingTown(instance.search, record, map);
+  if (IsCalledOtherwise(instance, record, map)) return;
 
-  // Who lives in 38-40 does not call it 40 where the next house is that, nor 14 where he is in 14
-  // bis.
-  const std::string number =
-      SLGKeepAlnum(datafiles::FirstName(datafiles::ElementName(record, kHouseNumber)));
-  const std::optional<MappedText> house_number =
-      SLGMapGetInputText(instance.request.tokens, map, kHouseNumber);
-  const bool is_part_of_number = !number.empty() && house_number &&
-                                 !kernel::EqualNoCase(SLGKeepAlnum(house_number->text), number);
-  const auto is_untyped_addition = [&](const DDFElementCode& element, std::string_view text) {
-    return element.object == datafiles::kPremise && !SLGMapHasElement(map, element) &&
-           house_numbers::IsAddition(*instance.options.habits, datafiles::FirstName(text));
-  };
-  const auto is_otherwise_spaced = [&](const SLGMapEntry& entry) {
-    return IsOtherwiseSpaced(instance, record, entry);
-  };
-  const bool is_called_otherwise = is_part_of_number ||
-                                   std::ranges::any_of(map, is_otherwise_spaced) ||
-                                   SLGWalkElements(record, is_untyped_addition);
   const FittingHouse house = {PositionOfHouse(record), PositionOfRoad(record), map.size()};
-  auto& [first, second] = search.fitting_houses;
-  const bool may_replace = second.position == 0 || second.road == first.road;
-  if (!is_called_otherwise && first.position == 0) {
+  auto& [first, second] = instance.search.fitting_houses;
+  if (first.position == 0) {
     first = house;
-  } else if (!is_called_otherwise && house.position != first.position && may_replace) {
+  } else if (house.position != first.position &&
+             (second.position == 0 || second.road == first.road)) {
     second = house;
   }
-  if (search.fits_elsewhere || FindEntry(map, kHouseNumber) == nullptr) return;
-
-  // Who lives in a village of the town types its name.
-  const LL2Object* places = record.FindObject(datafiles::kPlace);
-  if (places == nullptr) return;
-  const LL2Level& town = places->levels.front();
-  const auto is_of_town = [&](const SLGMapEntry& entry) {
-    return entry.element.object == datafiles::kPlace && entry.element.level == town.number;
-  };
-  if (std::ranges::none_of(map, is_of_town)) return;
-  search.fits_elsewhere = search.fitting_town != 0 && search.fitting_town != town.dwPos;
-  search.fitting_town = town.dwPos;
 }
 
 bool IsNamedInFull(const SLGInstance& instance, const LL2Data& record, MapView map) {
