@@ -69,8 +69,8 @@ class Reader {
     }
     word.end = kernel::SkipWhile(text_, word.start, std::not_fn(ends_word));
     const size_t initial = IsAnyLetter(CharAt(text_, word.start)) ? 1 : 0;
-    const size_t point = text_.find('.', word.start + initial + 1);
-    if (point < word.end && kernel::IsAlnum(CharAt(text_, point + 1))) word.end = point + 1;
+    const size_t point = text_.substr(0, word.end).find('.', word.start + initial + 1);
+    if (point != text_.npos && kernel::IsAlnum(CharAt(text_, point + 1))) word.end = point + 1;
     word.text = text_.substr(word.start, word.end - word.start);
     while (word.text.ends_with('.')) word.text.remove_suffix(1);
     return word.text.empty() && word.end > word.start ? WordFrom(word.end) : word;
