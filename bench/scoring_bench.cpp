@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "bench/allocations.h"
-#include "engine/matching/scoring/position/leftovers.h"
-#include "engine/matching/testing/scoring_rig.h"
+#include "engine/verification/matching/scoring/position/leftovers.h"
+#include "engine/verification/matching/testing/scoring_rig.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 #include "bench/full_text_index.h"
 #include "bench/large_sets.h"
-#include "engine/auxiliary/dictionary/testing/test_single_line.h"
+#include "engine/typing/single_line/testing/test_single_line.h"
 #include "kernel/error.h"
 #include "kernel/testing/test_kernel.h"
 

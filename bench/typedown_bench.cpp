@@ -9,9 +9,9 @@
 #include "bench/full_text_index.h"
 #include "bench/large_sets.h"
 #include "bench/require.h"
-#include "engine/auxiliary/keyfinder/client.h"
-#include "engine/auxiliary/keyfinder/server.h"
-#include "engine/auxiliary/typedown/testing/test_typedown.h"
+#include "engine/typing/key_finder/client.h"
+#include "engine/typing/key_finder/server.h"
+#include "engine/typing/typedown/testing/test_typedown.h"
 #include "kernel/testing/test_kernel.h"
 
 namespace {

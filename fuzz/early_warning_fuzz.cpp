@@ -1,5 +1,5 @@
 // Any bytes as an early-warning file.
-#include "engine/matching/core/stages/early_warning.h"
+#include "engine/verification/matching/core/stages/early_warning.h"
 
 #include "kernel/testing/test_kernel.h"
 

@@ -2,9 +2,9 @@
 // chooses the request.
 #include <cstdlib>
 
-#include "engine/auxiliary/keyfinder/keyfinder_wire.h"
-#include "engine/auxiliary/keyfinder/server.h"
 #include "engine/framework/testing/test_search_server.h"
+#include "engine/typing/key_finder/keyfinder_wire.h"
+#include "engine/typing/key_finder/server.h"
 #include "kernel/testing/test_kernel.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {

@@ -2,9 +2,9 @@
 // second what both sides have agreed on. What can be read must be read again once it is written.
 #include <cstdlib>
 
-#include "engine/client/protocol/create_message.h"
-#include "engine/client/protocol/result_message.h"
-#include "engine/client/protocol/search_message.h"
+#include "engine/verification/client/protocol/create_message.h"
+#include "engine/verification/client/protocol/result_message.h"
+#include "engine/verification/client/protocol/search_message.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // A typed line, and behind it any settings for left-over text: rules, templates and lists.
-#include "engine/matching/rules/leftovers/retention_rules.h"
-#include "engine/matching/rules/leftovers/templates.h"
-#include "engine/matching/rules/leftovers/unused_text.h"
-#include "engine/matching/testing/scoring_rig.h"
+#include "engine/verification/matching/rules/leftovers/retention_rules.h"
+#include "engine/verification/matching/rules/leftovers/templates.h"
+#include "engine/verification/matching/rules/leftovers/unused_text.h"
+#include "engine/verification/matching/testing/scoring_rig.h"
 
 namespace {
 

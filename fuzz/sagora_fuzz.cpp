@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <string>
 
-#include "engine/auxiliary/sagora/classifier/classify.h"
-#include "engine/auxiliary/sagora/term_tables.h"
 #include "engine/transport/housekeeping/data_sets.h"
+#include "engine/typing/sagora/classifier/classify.h"
+#include "engine/typing/sagora/term_tables.h"
 #include "kernel/lasting.h"
 #include "kernel/program/start.h"
 

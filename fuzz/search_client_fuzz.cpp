@@ -1,6 +1,6 @@
 // A typed address through the search client, and any reply to it. The first byte chooses the data
 // map and the settings; behind the first line end stands the engine's result block.
-#include "engine/client/search/testing/test_client.h"
+#include "engine/verification/client/search/testing/test_client.h"
 
 namespace {
 

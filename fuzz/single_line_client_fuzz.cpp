@@ -2,8 +2,8 @@
 // now and then, since a country takes long to open, the same bytes as a typed line.
 #include <cstdint>
 
-#include "engine/auxiliary/dictionary/client_matches.h"
-#include "engine/auxiliary/dictionary/testing/test_single_line.h"
+#include "engine/typing/single_line/client_matches.h"
+#include "engine/typing/single_line/testing/test_single_line.h"
 #include "kernel/testing/test_kernel.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -1,8 +1,8 @@
 // Messages to the single-line server. The first byte chooses message and version.
 #include <cstdint>
 
-#include "engine/auxiliary/dictionary/dictionary_wire.h"
-#include "engine/auxiliary/dictionary/testing/test_single_line.h"
+#include "engine/typing/single_line/dictionary_wire.h"
+#include "engine/typing/single_line/testing/test_single_line.h"
 #include "kernel/testing/test_kernel.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

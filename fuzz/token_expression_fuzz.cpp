@@ -1,7 +1,7 @@
 // Any text as each of the scripts of a stage. What parses is put to the tokens of an address.
-#include "engine/matching/core/text/term_texts.h"
-#include "engine/matching/scoring/stage_scripts/stage_scripts.h"
-#include "engine/matching/testing/test_engine.h"
+#include "engine/verification/matching/core/text/term_texts.h"
+#include "engine/verification/matching/scoring/stage_scripts/stage_scripts.h"
+#include "engine/verification/matching/testing/test_engine.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static matching::TestEngine engine("GBR", "[Override.Velmora]\nScriptVar=a:OR($b,N)\n+b:SD\n");

@@ -2,8 +2,8 @@
 // a reply to the client. The first byte chooses the message, the second is its version.
 #include <cstdlib>
 
-#include "engine/auxiliary/typedown/testing/test_typedown.h"
-#include "engine/auxiliary/typedown/typedown_wire.h"
+#include "engine/typing/typedown/testing/test_typedown.h"
+#include "engine/typing/typedown/typedown_wire.h"
 #include "kernel/testing/test_kernel.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {

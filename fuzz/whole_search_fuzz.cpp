@@ -4,7 +4,7 @@
 // below the library, which would refuse the data of some countries.
 #include <cstdlib>
 
-#include "engine/client/search/testing/typed_words.h"
+#include "engine/verification/client/search/testing/typed_words.h"
 
 namespace {
 

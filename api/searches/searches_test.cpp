@@ -27,8 +27,8 @@
 #include <sstream>
 
 #include "api/testing/test_caller.h"
-#include "engine/auxiliary/dictionary/readings.h"
 #include "engine/indexes/left_out.h"
+#include "engine/typing/single_line/readings.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 

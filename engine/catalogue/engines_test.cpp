@@ -1,9 +1,9 @@
 // The real engines behind the framework's door: how searches pass between the two.
 #include <random>
 
-#include "engine/auxiliary/typedown/client.h"
 #include "engine/catalogue/everything.h"
 #include "engine/framework/testing/test_search.h"
+#include "engine/typing/typedown/client.h"
 
 namespace framework {
 namespace {

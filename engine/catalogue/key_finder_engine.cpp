@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "engine/auxiliary/keyfinder/client.h"
 #include "engine/framework/base/address_questions.h"
 #include "engine/framework/base/flags.h"
 #include "engine/transport/housekeeping/data_sets.h"
+#include "engine/typing/key_finder/client.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
 #include "kernel/text/characters.h"

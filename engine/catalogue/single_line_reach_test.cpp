@@ -1,9 +1,9 @@
 // Whatever the samples hold is found by a single line when it is typed as it stands.
 #include <gtest/gtest.h>
 
-#include "engine/auxiliary/dictionary/testing/test_single_line.h"
 #include "engine/catalogue/testing/address_line.h"
 #include "engine/catalogue/testing/typedown_operator.h"
+#include "engine/typing/single_line/testing/test_single_line.h"
 #include "kernel/testing/test_kernel.h"
 
 namespace catalogue {

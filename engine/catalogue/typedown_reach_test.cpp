@@ -3,8 +3,8 @@
 
 #include <cstdlib>
 
-#include "engine/auxiliary/typedown/client.h"
 #include "engine/catalogue/testing/typedown_operator.h"
+#include "engine/typing/typedown/client.h"
 #include "kernel/testing/test_kernel.h"
 #include "kernel/text/characters.h"
 

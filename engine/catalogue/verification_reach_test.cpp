@@ -2,10 +2,10 @@
 // lacks.
 #include "engine/catalogue/testing/address_line.h"
 #include "engine/catalogue/testing/typedown_operator.h"
-#include "engine/client/search/testing/test_client.h"
 #include "engine/settings/records/habits.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/valid_combinations.h"
+#include "engine/verification/client/search/testing/test_client.h"
 #include "kernel/text/scanning.h"
 
 namespace catalogue {

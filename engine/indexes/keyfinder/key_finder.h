@@ -1,6 +1,6 @@
 // The door of the key finder, which finds addresses by a key that is no part of them, above all by
 // a telephone number, or says whether a key is listed at all. Only whole keys are found; blanks,
-// punctuation and case do not count. engine/auxiliary/keyfinder/server.h opens an instance for the
+// punctuation and case do not count. engine/typing/key_finder/server.h opens an instance for the
 // data map of a connection.
 //
 // An instance belongs to one thread at a time; the files are shared by the whole process.

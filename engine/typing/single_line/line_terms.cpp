@@ -1,0 +1,494 @@
+#include "engine/typing/single_line/line_terms.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/framework/base/text_filters.h"
+#include "engine/indexes/dictionary/word_forms.h"
+#include "engine/indexes/name_endings.h"
+#include "engine/typing/single_line/texts.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace single_line {
+namespace {
+
+using house_numbers::Counts;
+using house_numbers::Habits;
+using house_numbers::Number;
+using house_numbers::TypedNumbers;
+
+std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& record,
+                                                       std::string_view text, bool is_codes) {
+  constexpr size_t kCodeLength = 3;
+  std::vector<dictionary::FilterElement> filter;
+  auto add = [&](const DDFElementCode& code) {
+    filter.push_back({static_cast<uint8_t>(code.object), static_cast<uint8_t>(code.level),
+                      static_cast<uint8_t>(code.tag)});
+  };
+  while (!text.empty()) {
+    DDFElementCode code;
+    if (is_codes) DDFParseElement(text.substr(0, kCodeLength), code);
+    if (code.object != kAnyElement) add(code);
+    for (const settings::ElementConstraint& constraint : record.constraints) {
+      if (is_codes || kernel::ToUpper(constraint.letter) != kernel::ToUpper(text.front())) continue;
+      std::ranges::for_each(constraint.elements, add);
+    }
+    text.remove_prefix(std::min(code.object != kAnyElement ? kCodeLength : 1, text.size()));
+  }
+  return filter;
+}
+
+// A term while it is rewritten. Most terms stay as they were typed, so its numbers are read once,
+// and anew only when the text has changed.
+class TermText {
+ public:
+  TermText(const Habits& habits, std::string_view text) : text_(text) {
+    numbers_.emplace(habits, text_);
+  }
+  TermText(const TermText&) = delete;
+  TermText& operator=(const TermText&) = delete;
+
+  const TypedNumbers& Numbers() const { return *numbers_; }
+  // An empty text stands for no change.
+  void Change(std::string text) {
+    if (text.empty() || text == text_) return;
+    const Habits& habits = numbers_->ReadBy();
+    text_ = std::move(text);
+    numbers_.emplace(habits, text_);
+  }
+  std::string Take() { return std::move(text_); }
+
+ private:
+  std::string text_;
+  std::optional<TypedNumbers> numbers_;
+};
+
+// These rewrite a term, and return an empty text where there is nothing to change.
+
+// "Hauptstr. 3" for "Hauptstr.3" and, where the number follows the street, "Hauptstr3", and "n° 3"
+// for "n°3": rules for the end of a word look for a blank behind it.
+std::string WithNumbersApart(const Habits& habits, std::string_view typed) {
+  constexpr size_t kShortestName = 3;
+  auto is_point = [](char c) { return c == '.' || c == '\xB0' || c == '\xBA'; };
+  std::string text;
+  size_t letters = 0;  // in front of the place
+  for (size_t at = 0; at < typed.size(); ++at) {
+    text += typed[at];
+    const bool ends_word = is_point(typed[at]) && letters > 0;
+    letters = kernel::IsAnyLetter(typed[at]) ? letters + 1 : 0;
+    const bool ends_name = habits.number_follows_street && letters >= kShortestName;
+    if ((ends_word || ends_name) && kernel::IsDigit(kernel::CharAt(typed, at + 1))) text += ' ';
+  }
+  return text.size() > typed.size() ? text : std::string();
+}
+
+// "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave". But the
+// "Number" of "12 Number 9 Road" is the street's.
+std::string WithoutHouseWords(const TypedNumbers& numbers) {
+  std::string text;
+  const std::string_view typed = numbers.Text();
+  const char *end = typed.data(), *name = nullptr;  // behind the last number
+  for (const Number& number : numbers.All()) {
+    const bool is_house = number.counts == Counts::kHouse;
+    const bool has_word =
+        is_house && number.value.data() > number.whole.data() && number.whole.data() != name;
+    name = is_house ? number.whole.data() + number.whole.size() + 1 : nullptr;
+    if (!has_word) continue;
+    text.append(end, number.whole.data());
+    end = number.value.data();
+  }
+  return end == typed.data() ? text : text.append(end, typed.data() + typed.size());
+}
+
+// --- A unit or floor beside the house.
+
+// In Singapore "#05-12" and "05-12" are units, and need no word.
+bool HasPlainUnits(const TypedNumbers& numbers) {
+  return numbers.ReadBy().hyphen == Habits::Hyphen::kUnit;
+}
+
+// The "th" of the floor "1. th", or null.
+const Number* DoorOf(const TypedNumbers& numbers, const Number& floor) {
+  const bool is_last = &floor == &numbers.All().back();
+  return !is_last && (&floor)[1].counts == Counts::kDoor ? &floor + 1 : nullptr;
+}
+
+// Whether the dictionary would take the unit for a part of the street's name, as the B of "30 Elm
+// St #B" and "B/30 Elm St": a term keeps no sign. The floor of "1st Floor 9 Elm St" would lead to a
+// house that has it.
+bool MustStandApart(const TypedNumbers& numbers, const Number& number) {
+  if (number.counts == Counts::kFloor) {
+    return !numbers.ReadBy().has_doors || DoorOf(numbers, number) != nullptr;
+  }
+  // "B" and "1F2", but neither "Apt 2" nor "Apt 2B".
+  const size_t letter = kernel::SkipWhile(number.value, 0, kernel::IsDigit);
+  const bool has_letter = letter == 0 || (letter + 1 < number.value.size() &&
+                                          kernel::IsAnyLetter(number.value[letter]));
+  return number.counts == Counts::kUnit &&
+         (HasPlainUnits(numbers) || has_letter || number.word == "#");
+}
+
+// What follows a unit or floor, and the Rear of "First Floor Rear, 19 High Street" and "19 High
+// Street First Floor Rear", which tells the flat from the one at the front. The Upper of "1st Floor
+// Upper Lane" is the street's.
+std::string_view BehindSide(const TypedNumbers& numbers, const Number& floor) {
+  const std::string_view behind = numbers.Behind(floor);
+  std::string_view rest = behind;
+  const std::string_view side = kernel::TakeWord(rest);
+  const bool is_side = floor.counts == Counts::kFloor && kernel::HasLetter(side.substr(0, 1)) &&
+                       numbers.ReadBy().words.Has(settings::WordKind::kFloorName, side);
+  const Number* house = numbers.House();
+  const bool follows_street = house != nullptr && house < &floor;
+  const bool begins_name = !follows_street && kernel::IsAnyLetter(kernel::CharAt(rest, 0));
+  return is_side && !begins_name ? rest : behind;
+}
+
+// Many a flat is called by its floor alone: "First Floor Flat", "Front First Floor Flat".
+void TakeNameOfFlat(const TypedNumbers& numbers, std::string_view& before, std::string_view& rest) {
+  std::string_view behind = rest;
+  const std::string_view word = kernel::TakeWord(behind);
+  // The number of "Top Floor Flat 1 High Street" is the house's, if that has no other.
+  const Number* unit = numbers.At(static_cast<size_t>(word.data() - numbers.Text().data()));
+  const bool has_no_number =
+      unit == nullptr || (numbers.House() == nullptr && numbers.MayBeHouse(*unit, false));
+  if (!house_numbers::NamesUnit(numbers.ReadBy(), word) || !has_no_number) return;
+  rest = behind;
+  const std::string_view side = kernel::LastWord(kernel::Trim(before));
+  if (numbers.ReadBy().words.Has(settings::WordKind::kFloorName, side)) {
+    before = before.substr(0, static_cast<size_t>(side.data() - before.data()));
+  }
+}
+
+// "30 Elm St,Apt B," for "30 Elm St #B", "B,30 Elm St" for "B/30 Elm St" and "1st Floor, 9 Elm St".
+std::string WithUnitApart(const TypedNumbers& numbers) {
+  const std::span<const Number> all = numbers.All();
+  const auto unit = std::ranges::find_if(
+      all, [&](const Number& number) { return MustStandApart(numbers, number); });
+  const bool may_have_postcode = HasPlainUnits(numbers) && all.size() > 1;
+  if (unit == all.end()) return {};
+  const Number* door = DoorOf(numbers, *unit);
+  // As the data have "2. sal 4": 2 4. Where floors have sides, they have "2. sal" as 2, too.
+  const Habits& habits = numbers.ReadBy();
+  std::string floor;
+  if (door != nullptr || (habits.has_sides && unit->counts == Counts::kFloor)) {
+    floor = house_numbers::UsualName(habits, unit->value);
+  }
+  if (door != nullptr) floor.append(" ").append(house_numbers::UsualName(habits, door->value));
+  if (numbers.AreAll() && !may_have_postcode) {
+    const bool is_all = all.size() == (door != nullptr ? 2 : 1);
+    return is_all && !unit->word.empty() ? floor : std::string();
+  }
+
+  std::string_view before = numbers.Before(*unit),
+                   rest = BehindSide(numbers, door != nullptr ? *door : *unit);
+  if (unit->counts == Counts::kFloor && door == nullptr) TakeNameOfFlat(numbers, before, rest);
+  if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
+  std::string own(before.end(), rest.begin());
+  const bool is_letter = unit->counts == Counts::kUnit && unit->word.size() == 1 &&
+                         kernel::IsAnyLetter(unit->word.front());  // the F of "FB/9"
+  if (!floor.empty()) {
+    own = floor;
+  } else if (HasPlainUnits(numbers) || is_letter) {
+    own = unit->value;
+  } else if (unit->word == "#") {
+    own = std::string("Apt ").append(unit->value);
+  }
+
+  if (before.ends_with('/') || before.ends_with('-')) before.remove_suffix(1);
+  if (rest.starts_with('/')) rest.remove_prefix(1);
+  // "9/1F2 Castle Terrace" has its unit between the house and the street.
+  const bool is_between = !before.empty() && !kernel::HasLetter(before) && kernel::HasAlnum(rest);
+  return is_between ? own.append(",").append(before).append(rest)
+                    : std::string(before).append(",").append(own).append(",").append(rest);
+}
+
+// "16 A Queen Street" and "16-A" are number 16A rather than Flat A there. At the end of a line the
+// letter may still begin the street: "40 h".
+std::string WithAdditionJoined(const TypedNumbers& numbers, bool ends_line) {
+  const Number* house = numbers.House();
+  const bool may_go_on = ends_line && house != nullptr && numbers.Behind(*house).empty() &&
+                         !kernel::HasDigit(house->addition);
+  return may_go_on ? std::string() : house_numbers::WithAdditionJoined(numbers);
+}
+
+// --- The rules of the settings.
+
+using settings::TextFilter;
+
+bool BKCHasElement(std::span<const DDFElementCode> elements, const TextFilter& rule) {
+  auto is_in = [](uint8_t mask, uint16_t bit) { return bit < 8 && (mask >> bit & 1) != 0; };
+  return std::ranges::any_of(elements, [&](const DDFElementCode& code) {
+    return code.object == rule.object && is_in(rule.levelMask, code.level) &&
+           is_in(rule.tagMask, code.tag);
+  });
+}
+
+// Whether the rule applies to every term: the dictionary has the short forms of the vocabulary, but
+// neither "Hauptstr." nor the RN of "RN 7", which is Route Nationale, nor the Gde of "Gde Rue".
+bool AppliesToAll(const house_numbers::Habits& habits, const TextFilter& rule) {
+  using settings::WordKind;
+  constexpr WordKind kInDictionary[] = {
+      WordKind::kType,  WordKind::kLeadingType, WordKind::kNameEnding,  WordKind::kDirection,
+      WordKind::kTitle, WordKind::kName,        WordKind::kNumberedRoad};
+  const bool is_known = rule.replacement.find(' ') == std::string::npos &&
+                        std::ranges::any_of(kInDictionary, [&](WordKind kind) {
+                          return habits.words.Has(kind, rule.pattern);
+                        });
+  const bool writes_out_word = rule.object == datafiles::kStreet && !is_known &&
+                               (rule.flags & (TextFilter::kT | TextFilter::kD)) == 0 &&
+                               rule.replacement.find('#') == std::string::npos;
+  return writes_out_word || framework::ShortensEndOfStreet(rule);
+}
+
+std::string BKCCleanPunctuation(const DDFBrenvikRecord& record, std::string_view text) {
+  std::string clean;
+  auto ends_with_gap = [&] {
+    return !clean.empty() && (clean.back() == ' ' || clean.back() == record.itemSeparator);
+  };
+  for (const char c : text) {
+    if (c == record.itemSeparator) {
+      if (ends_with_gap()) clean.pop_back();
+      clean += c;
+    } else if (kernel::IsAlnum(c) || kernel::IsAmong(c, record.retained)) {
+      clean += c;
+    } else if (!clean.empty() && !ends_with_gap()) {
+      clean += ' ';
+    }
+  }
+  clean.erase(clean.find_last_not_of(" ,") + 1);
+  return clean;
+}
+
+// Rewrites a term by the setting Filters and cleans its punctuation.
+std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
+  const DDFBrenvikRecord& record = *rules.brenvik;
+  std::string text(kernel::Trim(term));
+  settings::CharacterSet characters(text);
+  for (const TextFilter& rule : rules.filters) {
+    if (!characters.MayHaveAll(rule.needs)) continue;
+    framework::ApplyTextFilter(record, rule, text);
+    characters = settings::CharacterSet(text);
+  }
+  if (std::string full = indexes::WithEndingInFull(*rules.habits, text); !full.empty()) {
+    text = std::move(full);
+  }
+  if (!record.removePunctuation) return std::string(kernel::Trim(text));
+  return kernel::Fold(0, static_cast<uint16_t>(rules.common->language),
+                      BKCCleanPunctuation(record, text));
+}
+
+// --- Where a country leaves out the comma between two elements.
+
+// Whether one of the words is a street's type. The first one is only when it is alone: "Esplanade",
+// but not "St Kilda".
+bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
+  const std::string_view words = kernel::Trim(text);
+  for (size_t end = 0; end < words.size();) {
+    const size_t start = kernel::SkipBlanks(words, end);
+    end = kernel::WordEnd(words, start);
+    const bool may_be_type = start > 0 || end == words.size();
+    if (may_be_type && framework::NamesStreetType(record, words.substr(start, end - start))) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// "Lot 9,High Street" for "Lot 9 High Street": elsewhere it may be number 9. Empty where no unit
+// begins the text.
+std::string WithUnitInFrontApart(const TypedNumbers& numbers) {
+  const std::string_view typed = numbers.Text();
+  const Number* unit = numbers.Find(Counts::kUnit);
+  const bool leads = unit != nullptr && !unit->word.empty() && unit->whole.data() == typed.data();
+  if (!leads || kernel::CharAt(typed, unit->whole.size()) != ' ') return {};
+  // "Unit 2-14 High Street" may be unit 2 of number 14.
+  if (unit->whole.find('-') != std::string_view::npos) return {};
+  return std::string(typed).replace(unit->whole.size(), 1, ",");
+}
+
+// "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Where the
+// street follows, "Sample Pty Ltd,2/14 High Street". Empty for any other text.
+std::string WithUnitAtStreet(const DDFBrenvikRecord& record, const TypedNumbers& numbers) {
+  const std::span<const Number> all = numbers.All();
+  if (all.size() < 2 || !all[0].word.empty() || all[1].counts != Counts::kHouse) return {};
+  const std::string_view before = numbers.Before(all[0]), rest = numbers.Behind(all[1]);
+  const std::string_view both(before.end(), rest.begin()), name = kernel::Trim(before);
+  const std::string_view last = kernel::LastWord(name);
+  if (!kernel::HasAlnum(name)) return {};
+  if (all[0].counts == Counts::kUnit) {
+    if (NamesStreet(record, rest)) return std::string(name).append(",").append(both).append(rest);
+    // "St 2/14" is a store, but "High St 2/14" has a street.
+    const bool names_street = last.size() < name.size() && framework::NamesStreetType(record, last);
+    if (house_numbers::NamesUnit(numbers.ReadBy(), last) && !names_street) return {};
+  } else {
+    // "High Street 2 14 Sampleton". At the end of a line a postcode may begin.
+    const bool has_blank = both.size() == all[0].whole.size() + 1 + all[1].whole.size() &&
+                           kernel::HasAlnum(rest) && !NamesStreet(record, rest) &&
+                           !BKSMatchPostcodeTemplate(all[1].whole, record.spotPostcode);
+    if (!has_blank || !framework::NamesStreetType(record, last)) return {};
+  }
+  return std::string(both).append(" ").append(name).append(rest);
+}
+
+// "RR 1,Box 7" and "Box 7,RR 1": the route is a street, and the box a house along it.
+std::string WithRuralBoxApart(const Habits& habits, std::string_view text) {
+  // Behind a word and its number.
+  auto end_of = [&](size_t start) {
+    const size_t number =
+        kernel::SkipBlanks(text, kernel::SkipWhile(text, start, kernel::IsAnyLetter));
+    return kernel::SkipWhile(text, number, kernel::IsDigit);
+  };
+  const size_t end = end_of(0), next = kernel::SkipBlanks(text, end), behind = end_of(next);
+  const std::string_view first = text.substr(0, end), second = text.substr(next, behind - next);
+  auto is_box = [](std::string_view part) {
+    return kernel::StartsWithNoCase(part, "box ") && kernel::IsDigit(part.back());
+  };
+  const bool has_both = (house_numbers::NamesRoute(habits, first) && is_box(second)) ||
+                        (is_box(first) && house_numbers::NamesRoute(habits, second));
+  if (!has_both || next == end) return {};
+  std::string parts(text);
+  parts[end] = ',';
+  if (kernel::CharAt(text, behind) == ' ') parts[behind] = ',';
+  return parts;
+}
+
+// Where a postcode was typed in one word with the house behind it, "9999xa17b", or the street in
+// front of it, "rue Haute75011 Paris". 0 for any other text.
+size_t FindEdgeWithinWord(std::string_view text, std::span<const std::string> templates) {
+  constexpr size_t kShortest = 5, kLongest = 8;
+  for (size_t house = kShortest; house <= std::min(kLongest, text.size()); ++house) {
+    const std::string_view postcode = text.substr(0, house);
+    const bool may_be_one = kernel::IsDigit(kernel::CharAt(text, house)) &&
+                            kernel::HasLetter(postcode) && kernel::HasDigit(postcode);
+    if (may_be_one && BKSMatchPostcodeTemplate(postcode, templates)) return house;
+  }
+  constexpr size_t kFewestDigits = 4;  // else it may be a house
+  for (size_t start = 1; start < text.size(); ++start) {
+    if (!kernel::IsDigit(text[start]) || !kernel::IsAnyLetter(text[start - 1])) continue;
+    const std::string_view word = text.substr(start, kernel::WordEnd(text, start) - start);
+    if (word.size() >= kFewestDigits && BKSMatchPostcodeTemplate(word, templates)) return start;
+  }
+  return 0;
+}
+
+// Whether a number in front is the house's. The 2998 of "2998 2,14 High Street" is a postcode, as
+// another number stands alone behind it.
+bool MayBeginWithHouse(const Habits& habits, std::string_view text) {
+  const size_t second = kernel::SkipBlanks(text, kernel::WordEnd(text, 0));
+  const size_t behind = kernel::SkipWhile(text, second, kernel::IsDigit);
+  const bool has_second = behind > second && (behind == text.size() || text[behind] == ',');
+  return !habits.number_follows_street && !has_second;
+}
+
+// Where a comma belongs beside a postcode with letters and digits: "Anytown|AB1 2CD", "AB1 2CD|12
+// High St". Where no house number can lead, also "05999|Hauptstr 4". 0 for any other text.
+size_t FindEdgeOfPostcode(const LineRules& rules, std::string_view text) {
+  const std::span<const std::string> templates = rules.brenvik->spotPostcode;
+  if (const size_t edge = FindEdgeWithinWord(text, templates); edge > 0) return edge;
+  auto is_postcode = [&](std::string_view part, bool may_be_house) {
+    return kernel::HasDigit(part) && (!may_be_house || kernel::HasLetter(part)) &&
+           BKSMatchPostcodeTemplate(part, templates);
+  };
+  constexpr size_t kMostWords = 2;
+  size_t start = text.size(), end = 0;
+  for (size_t words = 0; words < kMostWords; ++words) {
+    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
+    if (start == 0 || end == text.size()) return 0;
+    if (is_postcode(text.substr(start), true)) return start;
+    if (is_postcode(text.substr(0, end), MayBeginWithHouse(*rules.habits, text))) return end;
+  }
+  return 0;
+}
+
+// --- The line.
+
+void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
+  TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));
+  text.Change(WithNumbersApart(*rules.habits, text.Numbers().Text()));
+  text.Change(house_numbers::WithoutCountryOfPostcode(*rules.habits, text.Numbers().Text()));
+  text.Change(WithoutHouseWords(text.Numbers()));
+  text.Change(house_numbers::WithRangeJoined(text.Numbers()));
+  text.Change(WithUnitApart(text.Numbers()));
+  const bool is_australian =
+      IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue);
+  if (is_australian) {
+    text.Change(WithUnitAtStreet(*rules.brenvik, text.Numbers()));
+    text.Change(WithUnitInFrontApart(text.Numbers()));
+  }
+  text.Change(WithRuralBoxApart(text.Numbers().ReadBy(), text.Numbers().Text()));
+  std::string term;
+  for (const std::string_view part : kernel::Split(text.Numbers().Text(), ',')) {
+    term.append(term.empty() ? "" : ",").append(BKCApplyTermRules(rules, part));
+  }
+  if (term.empty()) return;
+  text.Change(std::move(term));
+  text.Change(WithAdditionJoined(text.Numbers(), ends_line));
+  // Only the last word of a term may still be typed.
+  if (text.Numbers().Text().find("* ") != std::string_view::npos) {
+    text.Change(WithHouseInFront(text.Numbers()));
+  }
+  term = text.Take();
+  // A rule parts a term with this character, since it cannot hold a comma.
+  std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
+  if (const size_t edge = FindEdgeOfPostcode(rules, term); edge > 0) term.insert(edge, ",");
+  // These would end the term on its way to the server.
+  std::ranges::replace_if(
+      term, [](char c) { return c == '@' || c == '\0'; }, ' ');
+  for (std::string_view part : kernel::Split(term, ',')) {
+    part = kernel::Trim(part);
+    if (!kernel::HasAlnum(part)) continue;
+    line.typed.push_back({std::string(part)});
+    line.items.push_back({kernel::Fold(0, static_cast<uint16_t>(rules.common->language), part)});
+  }
+}
+
+}  // namespace
+
+std::string WithHouseInFront(const house_numbers::TypedNumbers& numbers) {
+  const Number* house = numbers.House();
+  if (house == nullptr || numbers.AreAll() || !numbers.Behind(*house).empty()) return {};
+  return std::string(house->whole).append(" ").append(kernel::Trim(numbers.Before(*house)));
+}
+
+std::vector<TextFilter> FiltersOfTerms(const DDFBrenvikRecord& record,
+                                       std::span<const DDFElementCode> elements,
+                                       const house_numbers::Habits& habits) {
+  std::vector<TextFilter> filters;
+  std::ranges::copy_if(record.filters, std::back_inserter(filters), [&](const TextFilter& rule) {
+    return BKCHasElement(elements, rule) || AppliesToAll(habits, rule);
+  });
+  return filters;
+}
+
+KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text, bool filters_are_codes,
+                         Line* line) {
+  *line = {};
+  if (text.empty()) return 0;
+  const std::string with_door = house_numbers::WithDoorAtFloor({*rules.habits, text});
+  if (!with_door.empty()) text = with_door;
+  const std::string& separators = rules.brenvik->termSeparators;
+  for (size_t start = 0; start < text.size();) {
+    const size_t end = std::min(text.find_first_of(separators, start), text.size());
+    const std::string_view stretch = text.substr(start, end - start);
+    const size_t at = std::min(stretch.find('@'), stretch.size());
+    const size_t known = line->items.size();
+    start = end + 1;
+    if (kernel::HasAlnum(stretch.substr(0, at))) {
+      AddTerm(rules, stretch.substr(0, at), end == text.size(), *line);
+    }
+    if (line->items.size() == known) continue;
+
+    line->ends_with_separator = end < text.size();
+    if (at == stretch.size()) continue;
+    KXAllocating what("BKC: unable to create unmatched filter");
+    const std::string_view filter = kernel::Trim(stretch.substr(at + 1));
+    line->typed.back().filter = filter;
+    line->items.back().filter = BKCEncodeFilter(*rules.brenvik, filter, filters_are_codes);
+  }
+  return line->items.empty() ? KXReportError(kNoTerm) : 0;
+}
+
+}  // namespace single_line

@@ -1,0 +1,555 @@
+// The table of the ways to read a line stands at the end, behind the changes that it names.
+#include <algorithm>
+
+#include "engine/indexes/house_numbers/ordinals.h"
+#include "engine/typing/single_line/line_terms.h"
+#include "engine/typing/single_line/readings.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace single_line {
+namespace {
+
+constexpr dictionary::FilterElement kAnyPlace = {datafiles::kPlace},
+                                    kAnyPostcode = {datafiles::kPostcode};
+
+bool HasLetter(const Item& term) { return kernel::HasLetter(term.text); }
+bool HasDigit(const Item& term) { return kernel::HasDigit(term.text); }
+
+// The last word may become a longer one.
+Reading WithLastOpen(const Task& line) {
+  Reading reading = line;
+  reading.terms.back().text += '*';
+  reading.is_begun = true;
+  reading.only_if_all_fits = !line.outbox.IsEmpty();
+  for (uint16_t term = 0; term + 1u < line.terms.size(); ++term) {
+    if (line.IsUnit(term)) reading.below.push_back(term);
+  }
+  return reading;
+}
+
+// Looks for some terms only below what the others name. "12" and "Flat 2" name nothing by
+// themselves.
+Reading WithTermsBelow(const Task& line, Reading reading, std::vector<uint16_t> terms) {
+  bool has_name = false;
+  for (uint16_t term = 0; !terms.empty() && term < reading.terms.size(); ++term) {
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, reading.terms[term].text);
+    has_name |= std::ranges::count(terms, term) == 0 && !numbers.AreAll();
+  }
+  reading.below = std::move(terms);
+  return has_name ? reading : Reading();
+}
+
+// Whether the last word may still be typed, and going on with it can be of any use.
+bool MayEndUnfinished(const Source& source) {
+  const Task& line = source.line;
+  return line.MayBeUnfinished() && source.search.MayFailByOnly(line.terms.size() - 1);
+}
+
+// A term and the one before it have become one, with this text.
+Reading JoinedBefore(const Task& line, size_t behind, const std::string& text) {
+  Reading reading = line;
+  reading.terms[behind - 1].text = text;
+  reading.terms.erase(reading.terms.begin() + static_cast<ptrdiff_t>(behind));
+  return reading;
+}
+
+// Of "High Street 2" and "14" the 2 may be a unit where units go first: then the street is the
+// 14's.
+bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
+  const house_numbers::Habits& habits = *line.instance.habits;
+  const house_numbers::TypedNumbers numbers(habits, street.text), of_next(habits, next.text);
+  const house_numbers::Number* unit = numbers.House();
+  const bool ends_street =
+      unit != nullptr && !numbers.AreAll() && street.text.ends_with(unit->whole);
+  const bool is_house =
+      of_next.AreAll() && of_next.House() != nullptr && !line.HasFormOfPostcode(next.text);
+  if (!ends_street || !is_house) return false;
+  const size_t name_end = street.text.size() - unit->whole.size();
+  next.text.append(" ").append(street.text, 0, name_end);
+  street.text.erase(0, name_end);
+  return true;
+}
+
+// The last term that may be a postcode. The first one is a house number.
+const Item* FindPostcode(const Task& line) {
+  for (size_t term = line.terms.size(); term-- > 1;) {
+    if (line.HasFormOfPostcode(line.terms[term].text)) return &line.terms[term];
+  }
+  return nullptr;
+}
+
+// People know their street better than its postcode, and their town better than its state.
+const Item* FindDoubtedTerm(const Source& source) {
+  const Task& line = source.line;
+  if (const Item* postcode = FindPostcode(line)) {
+    const auto term = static_cast<size_t>(postcode - line.terms.data());
+    return source.search.MayFailByOnly(term) ? postcode : nullptr;
+  }
+  const Item& last = line.terms.back();
+  return source.search.UnknownAsTyped().empty() && !HasDigit(last) ? &last : nullptr;
+}
+
+// Of "25 Hihg Street, Any" another name is misspelt.
+Reading WithNameBegunToo(const Source& source) {
+  const Task& line = source.line;
+  const std::string_view last = line.terms.back().text;
+  // Two letters alone begin too many names. And the B of "2 chemin du Moulin 96210 b" is no 2 bis.
+  const auto letters = std::ranges::count_if(last, kernel::IsAnyLetter);
+  const bool says_enough = line.terms.size() == 1 ? letters > 2 : last.size() > 1;
+  if (!says_enough || !line.MayBeUnfinished()) return {};
+  Reading reading = WithLastOpen(line);
+  // By itself "5 cal" is no number 5 anywhere in Caledonia. Of several words, as "3 la chap", the
+  // place may be a hamlet.
+  const bool has_one_word = last.find(' ') == last.rfind(' ');
+  if (line.terms.size() == 1 && kernel::IsDigit(last.front()) && has_one_word) {
+    reading.terms.back().filter = {{datafiles::kStreet},
+                                   {datafiles::kPremise},
+                                   {datafiles::kOrganisation},
+                                   {datafiles::kPoBox}};
+  }
+  return reading;
+}
+
+// Of "32 rue vol" the street is still being typed.
+Reading WithNameBegun(const Source& source) {
+  return MayEndUnfinished(source) ? WithNameBegunToo(source) : Reading();
+}
+
+Reading WithLoneNameBegun(const Source& source) {
+  return source.line.terms.size() == 1 ? WithNameBegun(source) : Reading();
+}
+
+// The s of "108 main s" is South Main St, and begins Main St.
+Reading WithDirectionBegun(const Source& source) {
+  const std::string_view text = source.line.terms.back().text;
+  const std::string_view last = kernel::LastWord(text);
+  const house_numbers::Habits& habits = *source.line.instance.habits;
+  const bool may_be_direction = habits.has_directions && last.size() == 1 &&
+                                !house_numbers::DirectionOf(habits, last).empty();
+  return may_be_direction ? WithNameBegun(source) : Reading();
+}
+
+// Of "100 mar, newport" and "bahnh 8" a word is only begun, though the line goes on.
+Reading WithNamesBegun(const Source& source) {
+  constexpr ptrdiff_t kFewestCharacters = 3;  // "7 st", but not the "co" of "Co Londonderry"
+  const Task& line = source.line;
+  Reading reading;
+  if (line.IsExact()) return reading;
+  for (const uint16_t term : source.search.UnknownAsTyped()) {
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, line.terms[term].text);
+    if (numbers.AreAll()) continue;
+    const bool may_follow = line.instance.habits->number_follows_street;
+    const std::string in_front = may_follow ? WithHouseInFront(numbers) : std::string();
+    const std::string_view name = in_front.empty() ? numbers.Text() : in_front;
+    const bool may_go_on = kernel::IsAnyLetter(name.back()) &&
+                           std::ranges::count_if(name, kernel::IsAlnum) >= kFewestCharacters;
+    if (!may_go_on) return {};
+    if (reading.terms.empty()) reading = line;
+    reading.terms[term].text = std::string(name) + '*';
+  }
+  reading.is_begun = !reading.terms.empty() && reading.terms.back().text.ends_with('*');
+  reading.is_perhaps_other = true;
+  reading.only_if_all_fits = !line.outbox.IsEmpty();
+  return reading;
+}
+
+// The Sam of "104 N Main St, Sam ON" is their town or another part of the street, rather than one
+// of its firms.
+Reading WithLaterNamesBegun(const Source& source) {
+  Reading reading = WithNamesBegun(source);
+  for (size_t term = 1; term < reading.terms.size(); ++term) {
+    Item& item = reading.terms[term];
+    const bool is_begun = item.text != source.line.terms[term].text;
+    if (is_begun && item.filter.empty()) item.filter = {{datafiles::kStreet}, kAnyPlace};
+  }
+  return reading;
+}
+
+// Behind a street comes its town, rather than one of its firms that is called like the town: "6
+// Gemini Close, Charl". And "40 High Street, Ross" is in Ross On Wye, rather than a pub called The
+// Rose. The postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its
+// neighbours.
+template <const dictionary::FilterElement& kElement>
+Reading WithBegun(const Source& source) {
+  if (source.line.terms.size() == 1 || !MayEndUnfinished(source)) return {};
+  Reading reading = WithLastOpen(source.line);
+  reading.terms.back().filter = {kElement};
+  return reading;
+}
+
+// The last letter of "hauptstr. 5 m" and "3 avenue de la gare 96100 v" begins the town, and may not
+// cost the house. A digit may begin its postcode, but the only number of a line is the house's.
+Reading WithLastLetterApart(const Source& source) {
+  const Task& line = source.line;
+  const Item& last = line.terms.back();
+  const std::string_view text = last.text;
+  const size_t letter = kernel::WordStart(text, text.size());
+  const std::span<const Item> others(line.terms.begin(), line.terms.end() - 1);
+  const bool has_number =
+      kernel::HasDigit(text.substr(0, letter)) || std::ranges::any_of(others, HasDigit);
+  const bool may_begin_place =
+      letter > 0 && letter + 1 == text.size() && (kernel::IsAnyLetter(text[letter]) || has_number);
+  if (!may_begin_place || !line.MayBeUnfinished()) return {};
+  // That of "44 Collins Parade Unit B" says which unit.
+  const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
+  const house_numbers::Number* unit = numbers.At(letter);
+  const bool is_unit =
+      unit != nullptr && !unit->word.empty() && unit->value.data() == text.data() + letter;
+  if (is_unit) return {};
+  // Of "Rose House 25 h" it begins the street of number 25.
+  const size_t before = kernel::WordStart(text, letter - 1);
+  const std::string_view number = text.substr(before, letter - 1 - before);
+  const bool is_house = kernel::IsDigit(kernel::CharAt(number, 0)) &&
+                        !line.HasFormOfPostcode(number) &&
+                        !line.instance.habits->number_follows_street;
+  const size_t start = is_house ? before : letter;
+  const Item rest{std::string(kernel::Trim(text.substr(0, start))), {}, last.number};
+  const bool says_place = HasLetter(rest) || line.HasFormOfPostcode(rest.text);
+  if (!says_place && line.terms.size() == 1) return {};
+
+  Reading apart = line;
+  Item& next = apart.terms.back();
+  next.text = next.text.substr(start) + '*';
+  if (!is_house) next.filter = {kAnyPlace, kAnyPostcode};
+  if (!rest.text.empty()) apart.terms.insert(apart.terms.end() - 1, rest);
+  apart.is_begun = true;
+  apart.only_if_all_fits = true;
+  return apart;
+}
+
+// Of "12 hihg stret anytwon" both are misspelt.
+Reading WithTownMisspelt(const Source& source) {
+  constexpr size_t kFewTerms = 3;  // more differences would take the work that other ways need
+  const Task& line = source.line;
+  const std::span<const Item> others(line.terms.begin(), line.terms.end() - 1);
+  // "339 h" is no house 339 anywhere in Highgate, and digits are a district or postcode.
+  const bool has_town = std::ranges::any_of(others, HasLetter) && !HasDigit(line.terms.back());
+  if (!has_town || !line.MayBeUnfinished()) return {};
+  Reading reading = line;
+  reading.terms.back().filter = {kAnyPlace};
+  reading.most_differences = line.terms.size() > kFewTerms ? 2 : 3;
+  reading.only_if_all_fits = source.is_known;
+  // "80 Barndon Street" is no firm in a town called Street, if there is anything like it.
+  reading.needs_house = std::ranges::any_of(
+      line.terms, [](const Item& term) { return kernel::IsDigit(kernel::CharAt(term.text, 0)); });
+  return reading;
+}
+
+// Of "6 albert steret hebden" the street is misspelt and the town still being typed.
+Reading WithTownBegun(const Source& source) {
+  Reading reading = WithTownMisspelt(source);
+  if (reading.terms.empty() || source.search.LastNamesPlace()) return {};
+  std::string& town = reading.terms.back().text;
+  const bool may_be_direction =
+      town.size() == 1 && kernel::IsAmong(kernel::ToUpper(town.front()), "NSEW");
+  town += '*';
+  reading.is_begun = true;
+  return may_be_direction ? Reading() : reading;
+}
+
+// The line with the texts that `write` has for its terms; it gives an empty one for most.
+template <typename Write>
+Reading WithOtherTexts(const Task& line, Write write) {
+  Reading other;
+  for (size_t term = 0; term < line.terms.size(); ++term) {
+    const std::string text = write(line.terms[term].text);
+    if (text.empty()) continue;
+    if (other.terms.empty()) other = line;
+    other.terms[term].text = text;
+  }
+  return other;
+}
+
+Reading WithPostOfficeBox(const Source& source) {
+  Reading reading = WithOtherTexts(source.line, [&](std::string_view text) {
+    return house_numbers::WithPostOfficeBox(*source.line.instance.habits, text);
+  });
+  reading.only_if_all_fits = true;
+  return reading;
+}
+
+// "Postfach 12 34" is box 1234.
+Reading WithBoxInOne(const Source& source) {
+  const auto in_one = [&](std::string_view text) {
+    const size_t start = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
+    const size_t end = house_numbers::EndOfBoxNumber(text, start);
+    std::string number(text.substr(start, end - start));
+    const bool has_groups = std::erase_if(number, [](char c) { return !kernel::IsDigit(c); }) > 0;
+    const std::string_view name = kernel::LastWord(kernel::Trim(text.substr(0, start)));
+    const bool is_box =
+        has_groups && !name.empty() &&
+        std::ranges::any_of(source.line.instance.box_types, [&](std::string_view type) {
+          return kernel::EqualNoCase(kernel::LastWord(type), name);
+        });
+    return is_box ? std::string(text).replace(start, end - start, number) : std::string();
+  };
+  Reading reading = WithOtherTexts(source.line, in_one);
+  reading.only_if_all_fits = true;
+  return reading;
+}
+
+// "25/2 High Street" may be flat 2 of number 25.
+Reading WithUnitFirst(const Source& source) {
+  const Task& line = source.line;
+  Reading other = line;
+  bool is_other = false;
+  for (size_t term = 0; term < other.terms.size(); ++term) {
+    Item& item = other.terms[term];
+    if (line.instance.habits->unit_goes_first) {
+      is_other |= term > 0 && GiveStreetToNext(line, other.terms[term - 1], item);
+    } else if (item.text.find('/') != item.text.npos) {
+      const std::string text = house_numbers::WithUnitFirst({*line.instance.habits, item.text});
+      if (!text.empty()) item.text = text;
+      is_other |= !text.empty();
+    }
+  }
+  // Number 27 has no flat 7: then "7/27" is not to be taken for number 7.
+  other.only_if_all_fits = true;
+  return is_other ? other : Reading();
+}
+
+// "500 5th Ave" for "500 Fifth Ave", and the other way round.
+Reading WithOtherNumber(const Source& source) {
+  const auto write = [&](std::string_view text) {
+    return house_numbers::WithOtherNumber(*source.line.instance.habits, text);
+  };
+  return WithOtherTexts(source.line, write);
+}
+
+// The data may have South Lake Shore Dr as Lake Shore Dr S, and "104 main st n" as N Main St, of
+// which the n has been cut off.
+Reading WithDirectionMoved(const Source& source) {
+  const Task& line = source.line;
+  const house_numbers::Habits& habits = *line.instance.habits;
+  const auto with_moved = [&](std::string_view text) {
+    const size_t house = kernel::SkipWhile(text, 0, kernel::IsDigit);
+    const size_t street = house > 0 ? kernel::SkipBlanks(text, house) : 0;
+    const std::string moved = house_numbers::WithDirectionMoved(habits, text.substr(street));
+    return moved.empty() ? moved : std::string(text.substr(0, street)) + moved;
+  };
+  Reading reading = WithOtherTexts(line, with_moved);
+  for (size_t term = 1; term < line.terms.size() && reading.terms.empty(); ++term) {
+    const Item &street = line.terms[term - 1], &direction = line.terms[term];
+    const bool is_cut_off = street.number == direction.number && HasLetter(street) &&
+                            !house_numbers::DirectionOf(habits, direction.text).empty();
+    if (!is_cut_off) continue;
+    reading = JoinedBefore(line, term, with_moved(street.text + " " + direction.text));
+  }
+  reading.only_if_all_fits = true;
+  return reading;
+}
+
+Reading WithPlainNumbers(const Source& source) {
+  const auto in_digits = [&](std::string_view text) {
+    return house_numbers::WithPlainNumbers(*source.line.instance.habits, text);
+  };
+  return WithOtherTexts(source.line, in_digits);
+}
+
+// "Musterstadt-Beispielhausen" is a town with its district.
+Reading WithHyphensParted(const Source& source) {
+  Reading reading = source.line;
+  bool is_other = false;
+  for (const uint16_t term : source.search.UnknownAsTyped()) {
+    std::string& text = reading.terms[term].text;
+    for (size_t at = text.find('-'); at != text.npos; at = text.find('-', at + 1)) {
+      const bool joins_names = at > 0 && kernel::IsAnyLetter(text[at - 1]) &&
+                               kernel::IsAnyLetter(kernel::CharAt(text, at + 1));
+      if (joins_names) text[at] = ' ';
+      is_other |= joins_names;
+    }
+  }
+  reading.only_if_all_fits = true;
+  return is_other ? reading : Reading();
+}
+
+// People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.
+Reading WithCedexBelow(const Source& source) {
+  constexpr std::string_view kCedex = "cedex";
+  const Task& line = source.line;
+  Reading reading;
+  std::vector<uint16_t> below;
+  for (const Item& term : line.terms) {
+    const size_t cedex = std::min(kernel::FindNoCase(term.text, kCedex), term.text.size());
+    Item town = term;
+    town.text = kernel::Trim(std::string_view(town.text).substr(0, cedex));
+    if (!town.text.empty()) reading.terms.push_back(town);
+    if (cedex == term.text.size()) continue;
+    below.push_back(static_cast<uint16_t>(reading.terms.size()));
+    reading.terms.push_back({term.text.substr(cedex), {}, term.number});
+  }
+  return WithTermsBelow(line, std::move(reading), std::move(below));
+}
+
+// The data have "12, 3 hoog" as 12-3, with or without a comma.
+Reading WithFloorAsAddition(const Source& source) {
+  const Task& line = source.line;
+  const house_numbers::Habits& habits = *line.instance.habits;
+  if (habits.hyphen != house_numbers::Habits::Hyphen::kAddition) return {};
+  Reading other;
+  for (size_t term = 0; term < line.terms.size() && other.terms.empty(); ++term) {
+    const std::string& text = line.terms[term].text;
+    const std::string own = house_numbers::WithFloorAsAddition({habits, text});
+    if (!own.empty()) {
+      other = line;
+      other.terms[term].text = own;
+    } else if (term > 0) {
+      const std::string both = line.terms[term - 1].text + " " + text;
+      const std::string joined = house_numbers::WithFloorAsAddition({habits, both});
+      if (!joined.empty()) other = JoinedBefore(line, term, joined);
+    }
+  }
+  other.only_if_all_fits = true;
+  return other;
+}
+
+// The comma may belong to a name that the dictionary only knows whole.
+Reading WithNameJoined(const Source& source) {
+  const Task& line = source.line;
+  const std::vector<uint16_t>& unknown = source.search.UnknownAsTyped();
+  const auto behind = std::ranges::find_if(unknown, [](uint16_t term) { return term > 0; });
+  if (behind == unknown.end()) return {};
+  const std::string name = line.terms[*behind - 1u].text + " " + line.terms[*behind].text;
+  Reading reading = JoinedBefore(line, *behind, name);
+  reading.only_if_all_fits = true;
+  return reading;
+}
+
+// An address that has all the rest as it was typed comes before the misspelt names that could be
+// meant there.
+Reading WithoutDoubtedTerm(const Source& source) {
+  constexpr size_t kFewestTerms = 3;  // a street and its town say enough
+  const Task& line = source.line;
+  const Item* doubted = line.IsExact() ? nullptr : FindDoubtedTerm(source);
+  if (doubted == nullptr || line.terms.size() < kFewestTerms) return {};
+  Reading reading;
+  const bool is_postcode = line.HasFormOfPostcode(doubted->text);
+  for (const Item& term : line.terms) {
+    if (&term == doubted) continue;
+    reading.terms.push_back(term);
+    // In the place of the wrong town there has to be another one.
+    const bool is_place = &term + 1 == doubted && !is_postcode && term.filter.empty();
+    if (is_place) reading.terms.back().filter = {kAnyPlace};
+  }
+  reading.doubted = doubted;
+  return reading;
+}
+
+// The data may have another word for the unit of "apt 2, sample road", or none.
+Reading WithUnitBelow(const Source& source) {
+  const Task& line = source.line;
+  std::vector<uint16_t> units;
+  for (uint16_t term = 0; term < line.terms.size(); ++term) {
+    if (line.IsUnit(term)) units.push_back(term);
+  }
+  return WithTermsBelow(line, line, std::move(units));
+}
+
+// "bakery, high street": the dictionary knows the Sample Bakery only by its first word. And "12
+// mill rd, anytown" is in Old Mill Rd, if Anytown has no Mill Rd.
+Reading WithNamesBelow(const Source& source) {
+  const Task& line = source.line;
+  if (line.IsExact()) return {};
+  std::vector<uint16_t> names = source.search.UnknownAsTyped();
+  const bool are_known = names.empty();
+  if (are_known) {
+    const auto street = std::ranges::find_if(line.terms, [&](const Item& term) {
+      const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
+      return numbers.House() != nullptr && !numbers.AreAll();
+    });
+    names = {static_cast<uint16_t>(street != line.terms.end() ? street - line.terms.begin() : 0)};
+  }
+  std::erase_if(names, [&](uint16_t term) { return line.IsRoute(term); });
+  Reading reading = WithTermsBelow(line, line, std::move(names));
+  reading.only_if_all_fits = are_known;
+  return reading;
+}
+
+// "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
+// nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
+Reading OnlyAsTyped(const Source& source) {
+  if (source.line.IsExact()) return {};
+  Reading reading = source.line;
+  reading.only_as_typed = true;
+  reading.needs_house = true;
+  reading.most_differences = 1;  // with none, those that are found have to meet
+  return reading;
+}
+
+constexpr Way kWays[] = {
+    // box 5, anytown ny
+    {"post office's box", Step::kAsTyped, Cut::kAnew, WithPostOfficeBox, Found::kWhole},
+    // postfach 12 34, musterstadt
+    {"box in groups", Step::kAsTyped, Cut::kAnew, WithBoxInOne, Found::kWhole},
+    // dijkweg 12 3 hoog, proefdam
+    {"floor as addition", Step::kAsTyped, Cut::kAnew, WithFloorAsAddition, Found::kWhole},
+    // 12 high street, anytown
+    {"as typed", Step::kAsTyped, Cut::kCommas, nullptr, Found::kWhole},
+    // 108 main s
+    {"direction begun", Step::kAsTyped, Cut::kCommas, WithDirectionBegun, Found::kNever},
+    // 12 high stre
+    {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
+    // 3 avenue de la gare 96100 v
+    {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll},
+    // 12 high street anytown
+    {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
+    // 200 main st apt 4b anytown, where no flat is called so
+    {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
+    // 25/2 high street anytown
+    {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
+    // hauptstr. 5, musterstadt-beispielhausen
+    {"hyphen between places", Step::kAsTyped, Cut::kAnew, WithHyphensParted, Found::kWhole},
+    // 500 fifth ave; a 5th St that is found first lacks the "ave"
+    {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
+    // 5 south lake shore dr
+    {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kWhole},
+    // bp 77, villexemple cedex
+    {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
+    // 12 high street anyt
+    {"place begun", Step::kAsTyped, Cut::kNames, WithBegun<kAnyPlace>, Found::kWhole},
+    // 12 high street anytown ab1
+    {"postcode begun", Step::kAsTyped, Cut::kNames, WithBegun<kAnyPostcode>, Found::kWhole},
+    // flat 2, 25 high st
+    {"name of several begun", Step::kAsTyped, Cut::kCommas, WithNameBegun, Found::kAll},
+    // urb las muestras 4 cal
+    {"by names, name begun", Step::kAsTyped, Cut::kNames, WithNameBegun, Found::kAll},
+    // 104 main st, sam on
+    {"streets and places begun", Step::kAsTyped, Cut::kPlaces, WithLaterNamesBegun,
+     Found::kSomething},
+    // 1 rue paul, jean et luc exemple, villexemple
+    {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
+    // 12 high street anytown ab9 9zz
+    {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kWhole},
+
+    // 25 hihg stret any
+    {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},
+    // flat one, 25 hihg street
+    {"misspelt, number in words", Step::kMisspelt, Cut::kAnew, WithPlainNumbers, Found::kNames},
+    // 12 hihg street, ab1 2cd
+    {"misspelt", Step::kMisspelt, Cut::kCommas, nullptr, Found::kNames},
+    // 12 bolton raod anytown
+    {"misspelt before its places", Step::kMisspelt, Cut::kPlaces, nullptr, Found::kNames},
+    // 12 hgih stret anytown ab1 2cd
+    {"misspelt by names", Step::kMisspelt, Cut::kNames, nullptr, Found::kNames},
+    // 25 hihg stret anytwon
+    {"town misspelt too", Step::kMisspelt, Cut::kLastWord, WithTownMisspelt, Found::kNames},
+
+    // 99 high street xx 2, anytown
+    {"by names, in part", Step::kMissing, Cut::kNames, nullptr, Found::kNames},
+    // maple tower, 400 king st w u 3, sample bay
+    {"in part", Step::kMissing, Cut::kCommas, nullptr, Found::kNames},
+    // 12 xyz street, anytown
+    {"names below the rest", Step::kAsTyped, Cut::kNames, WithNamesBelow, Found::kSomething},
+    // 3 mill lane, samplebury
+    {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
+    // 8 market pllace, eh
+    {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegunToo, Found::kSomething},
+};
+
+}  // namespace
+
+std::span<const Way> WaysToRead() { return kWays; }
+
+}  // namespace single_line

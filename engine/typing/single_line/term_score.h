@@ -1,0 +1,28 @@
+// How well the terms that the dictionary found fit the names at which it found them.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/typing/single_line/dictionary_wire.h"
+
+namespace single_line {
+
+// 100 less 20 for each difference, down to 20. Letters and digits that are often read for each
+// other, as O and 0, give half of it back.
+unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned differences);
+
+struct TermScores {
+  unsigned sum = 0;
+  bool by_other_name = false;
+  bool has_type_in_front = false;  // "the avenue arden" has found Arden Avenue
+};
+
+// Marks in the record the name that each term has matched.
+TermScores BKGMatchTermToElements(const house_numbers::Habits& habits, std::span<const Item> terms,
+                                  std::span<const BKSTermMatch> matches,
+                                  const BKGInitRequest& settings, LL2Data& data);
+
+}  // namespace single_line

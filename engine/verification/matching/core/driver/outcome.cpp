@@ -1,0 +1,251 @@
+#include "engine/verification/matching/core/driver/outcome.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/records/range.h"
+#include "engine/verification/client/protocol/element_flags.h"
+#include "engine/verification/client/protocol/match_flags.h"
+#include "engine/verification/client/protocol/result_flags.h"
+#include "engine/verification/client/protocol/trace_texts.h"
+#include "engine/verification/client/support/element_texts.h"
+#include "engine/verification/matching/core/data/element_search.h"
+#include "engine/verification/matching/core/data/map_queries.h"
+#include "engine/verification/matching/core/data/record_queries.h"
+#include "engine/verification/matching/core/driver/known_firms.h"
+#include "engine/verification/matching/core/driver/other_firm.h"
+#include "engine/verification/matching/core/driver/other_names.h"
+#include "engine/verification/matching/core/types/element_literal.h"
+#include "engine/verification/matching/core/types/flag_masks.h"
+#include "engine/verification/matching/core/types/instance.h"
+#include "engine/verification/matching/rules/partials/partial_matches.h"
+#include "engine/verification/matching/scoring/position/typed_numbers.h"
+
+namespace matching {
+namespace {
+
+bool IsPartialOrAmbiguous(const SLGMatch& match) {
+  return (match.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) != 0;
+}
+
+// A match that is no single address must not carry the codes of one. The groups and localities of
+// Australia have codes of their own.
+void DropCodesOfPartial(SLGInstance& instance) {
+  constexpr uint32_t kOwnCodes = ElementFlags::Aus::kGroupMatch | ElementFlags::Aus::kLocalityMatch;
+  SLGMatch& best = instance.search.best;
+  const bool has_own_codes =
+      instance.options.Country().delivers_to_streets && (best.element_flags & kOwnCodes) != 0;
+  if (IsPartialOrAmbiguous(best) && !has_own_codes) SLHClearAllLevelExtras(best.data);
+}
+
+// A building whose flats were not typed is printed without them: "Unit A ... F" is no line of an
+// address.
+void DropUntypedFlats(SLGMatch& match) {
+  LL2Object* ranges = match.data.FindObject(datafiles::kRange);
+  if (ranges == nullptr || (match.result_flags & ResultFlags::kPartial) == 0) return;
+  const auto is_untyped_flat = [](const LL2Level& level) {
+    return !level.range.empty() && std::ranges::all_of(level.range.items, [](const auto& run) {
+      return run.psMatch.empty();
+    }) && std::ranges::any_of(level.range.items, [](const auto& run) {
+      return run.wObjType == datafiles::kPremise && datafiles::ElementOf(run).level > 0;
+    });
+  };
+  ranges->levels.RemoveIf(is_untyped_flat);
+  match.data.objects.RemoveIf([](const LL2Object& object) { return object.levels.empty(); });
+}
+
+// An Eircode stands below the flat in the tree, as no other address has it.
+bool IsAddressOfPostcode(const SLGMatch& match) {
+  const SLGMapEntry* postcode = FindEntryOfObject(match.map, datafiles::kPostcode);
+  return postcode != nullptr && postcode->score == kFullScore && postcode->name_number == 0 &&
+         SLGGetLevelPosition(match.data, datafiles::kPostcode, 0) == match.position;
+}
+
+// Whether the record has a flat or floor of the house, in that level or below, and none was typed.
+bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
+  const LL2Object* premises = match.data.FindObject(datafiles::kPremise);
+  const auto is_flat = [&](const LL2Level& level) { return level.number >= first_level; };
+  if (premises == nullptr || std::ranges::none_of(premises->levels, is_flat) ||
+      (match.match_flags & MatchFlags::kNameMatched) != 0 || IsAddressOfPostcode(match)) {
+    return false;
+  }
+  return std::ranges::none_of(match.map, [&](const SLGMapEntry& entry) {
+    const DDFElementCode& typed = entry.element;
+    return typed.object == datafiles::kOrganisation ||
+           (typed.object == datafiles::kPremise && typed.level >= first_level);
+  });
+}
+
+// Whether the record has a firm that nobody typed, not even by its own postcode, and another door
+// of its house was.
+bool IsFirmBesideDoor(const SLGInstance& instance, const SLGMatch& match) {
+  return match.data.FindObject(datafiles::kOrganisation) != nullptr &&
+         !IsAddressOfPostcode(match) &&
+         FindEntryOfObject(match.map, datafiles::kOrganisation) == nullptr &&
+         IsAtOtherDoor(instance, match.data);
+}
+
+// Who types another flat or firm than the only one that the data have gets the building.
+void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
+  const uint16_t first_level = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
+  const uint32_t building = PositionOfBuilding(match.data, first_level);
+  if (building == 0) return;
+  const bool has_other_flat = match.figures.deficit > 0 && (HasUntypedFlat(match, first_level) ||
+                                                            HasOtherUnit(instance, match.data) ||
+                                                            IsFirmBesideDoor(instance, match));
+  const bool has_typed_house = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPremise && entry.element.level < first_level;
+  });
+  if (!has_other_flat && !(has_typed_house && HasOtherFirm(instance, match))) return;
+  if (instance.options.Country().units_are_houses) LL2RemoveElement(match.data, "P12"_element);
+  SLGScorePruneItemsAfter(match.data, building);
+  // What was typed for the flat is left over now.
+  const auto is_left_out = [&](const DDFElementCode& typed) {
+    return (typed.object == datafiles::kPremise || typed.object == datafiles::kOrganisation) &&
+           !SLGWalkElements(match.data, [&](const DDFElementCode& element, std::string_view) {
+             return SameElement(element, typed);
+           });
+  };
+  std::erase_if(match.map, [&](const SLGMapEntry& entry) { return is_left_out(entry.element); });
+  std::erase_if(match.letters, [&](const protocol::LetterItem& item) {
+    return is_left_out({datafiles::kPremise, item.level, item.tag});
+  });
+  match.position = building;
+  match.result_flags |= ResultFlags::kPartial;
+  match.match_flags |= MatchFlags::kPremisePartial;
+}
+
+void DiscardMatches(SearchState& search) {
+  SLGMatchClear(search.best);
+  search.alternatives.clear();
+}
+
+void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
+  constexpr uint16_t kUnmatchedNumberDeficit = 10;
+  uint16_t& confidence = best.figures.confidence;
+  if (best.aus.downgrade_level < kHighConfidence && !IsPartialOrAmbiguous(best)) {
+    confidence = std::min(confidence, best.aus.downgrade_level);
+    best.figures.deficit += SLGAddMatchFlag(instance, best.match_flags,
+                                            MatchFlags::kUnmatchedNumber, kUnmatchedNumberDeficit);
+  }
+  if (best.frx.ambiguous) {
+    if (confidence == kHighConfidence) confidence = kAverageConfidence;
+    best.element_flags |= ElementFlags::Frx::kDowngraded;
+  }
+}
+
+// --- What makes a match doubtful that fits all that was typed.
+
+// "20 High Street" where two streets of the town are called so, or "Unit 1, High Street" where two
+// buildings have one. A street has each house once, so who types all of an address there means it,
+// and none of which this is only a part. A typed postcode says which street it is.
+bool FitsOtherHouse(const SearchState& search) {
+  const SLGMatch& best = search.best;
+  const uint32_t own = PositionOfHouse(best.data), road = PositionOfRoad(best.data);
+  const bool has_postcode = FindEntryOfObject(best.map, datafiles::kPostcode) != nullptr;
+  const bool is_part = SLGWalkElements(best.data, [&](const DDFElementCode& element,
+                                                      std::string_view) {
+    return (element.object == datafiles::kPremise || element.object == datafiles::kOrganisation) &&
+           !SLGMapHasElement(best.map, element);
+  });
+  return std::ranges::any_of(search.fitting_houses, [&](const auto& house) {
+    const bool is_other =
+        house.position != 0 && house.position != own && house.parts <= best.map.size();
+    return is_other && (is_part || (house.road != road && !has_postcode));
+  });
+}
+
+bool FitsElsewhere(SLGInstance& instance) {
+  const SearchState& search = instance.search;
+  return search.best.figures.name_score == 0 && (search.fits_elsewhere || FitsOtherHouse(search));
+}
+
+bool IsUntypedFlat(SLGInstance& instance) {
+  const SLGMatch& best = instance.search.best;
+  const uint16_t first_level = instance.options.Country().first_flat_level;
+  return first_level != 0 && !IsPartialOrAmbiguous(best) && HasUntypedFlat(best, first_level);
+}
+
+bool IsPerhapsOtherFirm(SLGInstance& instance) {
+  return MayNameOtherFirm(instance, instance.search.best);
+}
+
+bool IsPerhapsNoFloor(SLGInstance& instance) {
+  const SLGMatch& best = instance.search.best;
+  return MayNotNameFloor(instance, best.data, best.map);
+}
+
+constexpr struct {
+  const char* reason;
+  bool (*holds)(SLGInstance&);
+  bool of_several = false;  // also when several addresses fit equally well
+} kDoubts[] = {
+    {"another address fits as well", FitsElsewhere},
+    {"it is a flat, and none was typed", IsUntypedFlat},
+    {"a firm of nearly that name may be meant", IsPerhapsOtherFirm},
+    {"the data have a firm or building that is called like the person", HasFirmAsPerson, true},
+    {"the number need not be a floor's", IsPerhapsNoFloor},
+    {"another street, place or postcode is called as it was typed", SLGBestHasOtherName},
+};
+
+bool IsDoubtful(SLGInstance& instance) {
+  const SLGMatch& best = instance.search.best;
+  if (best.figures.confidence != kHighConfidence) return false;
+  const bool is_one = (best.result_flags & ResultFlags::kAmbiguous) == 0;
+  const auto doubt = std::ranges::find_if(
+      kDoubts, [&](const auto& row) { return (is_one || row.of_several) && row.holds(instance); });
+  if (doubt == std::end(kDoubts)) return false;
+  if (instance.trace.Detail()) {
+    instance.trace.Flush();
+    instance.trace.Write(std::string(protocol::kDoubtText).append(doubt->reason).append("\n"));
+    instance.trace.Flush();
+  }
+  return true;
+}
+
+void AdjustOutcome(SLGInstance& instance) {
+  SearchState& search = instance.search;
+  SLGMatch& best = search.best;
+  const bool is_refused_as_ambiguous =
+      search.aus.ambiguous && search.candidates > 1 && !best.aus.perfect_secondary;
+  if (search.timed_out) {
+    search.suppression.Reset();
+    return DiscardMatches(search);
+  }
+  if (search.aus.no_result || is_refused_as_ambiguous) {
+    DiscardMatches(search);
+    best.element_flags |=
+        search.aus.ambiguous ? ElementFlags::Aus::kAmbiguous : ElementFlags::Aus::kNoResult;
+    return;
+  }
+
+  if (search.best_is_ambiguous &&
+      SLGAddMatchFlagExt(instance, best.element_flags, ElementFlags::kStreetAmbiguous, 1) != 0) {
+    best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
+  }
+  LowerConfidenceByCountry(instance, best);
+  // Of a building that one firm has for itself the data know no address without the firm.
+  const bool stands_for_house = (best.match_flags & MatchFlags::kPremisePartial) != 0 ||
+                                (IsPartialOrAmbiguous(best) && !instance.options.verification);
+  const bool is_other_firm = stands_for_house && HasOtherFirm(instance, best);
+  if (best.HasRecord() && (!IsPartialOrAmbiguous(best) || is_other_firm))
+    LeaveOutOtherFlat(instance, best);
+  if (IsDoubtful(instance)) {
+    best.match_flags |= MatchFlags::kFlaggedClose;
+    best.figures.confidence = kAverageConfidence;
+  }
+  // None of several that fit equally well is surer than the others.
+  for (SLGMatch& equal : search.alternatives) {
+    equal.match_flags |= best.match_flags & MatchFlags::kFlaggedClose;
+    equal.figures.confidence = std::min(equal.figures.confidence, best.figures.confidence);
+  }
+}
+
+}  // namespace
+
+void SettleOutcome(SLGInstance& instance) {
+  DropCodesOfPartial(instance);
+  AdjustOutcome(instance);
+  DropUntypedFlats(instance.search.best);
+}
+
+}  // namespace matching

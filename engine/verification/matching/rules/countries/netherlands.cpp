@@ -1,0 +1,49 @@
+// The rules of the Netherlands.
+#include "engine/verification/client/protocol/element_flags.h"
+#include "engine/verification/matching/core/types/element_literal.h"
+#include "engine/verification/matching/rules/countries/by_postcode.h"
+#include "engine/verification/matching/rules/countries/countries.h"
+#include "engine/verification/matching/rules/results/element_flags.h"
+
+namespace matching {
+namespace {
+
+using enum FlagTest;
+
+using Nld = ElementFlags::Nld;
+const FlagRule kNetherlands[] = {
+    {Nld::kTown, kUnmatched, {"L20"_element}},
+    {Nld::kTown1Supplied, kSupplied, {"L21"_element}},
+    {Nld::kTown2Supplied, kSupplied, {"L22"_element}},
+    {Nld::kTown3Supplied, kSupplied, {"L23"_element}},
+    {Nld::kStreet, kUnmatched, {"S10"_element}},
+    {Nld::kStreet1Supplied, kSupplied, {"S11"_element}},
+    {Nld::kStreet2Supplied, kSupplied, {"S12"_element}},
+    {Nld::kStreet3Supplied, kSupplied, {"S13"_element}},
+    {Nld::kNumber, kUnmatched, {"P111"_element, "P112"_element}},
+};
+
+bool WinsOnStreetAndPostcode(const Contender& winner, const Contender& loser) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  return x.score < y.score && CoversMore(x, y) && NoWorseIn(x, y, kStreetClass) &&
+         BetterIn(x, y, kPostcodeClass) && EqualIn(x, y, kBoxClass) &&
+         (x.mismatches < y.mismatches || x.confidence > y.confidence ||
+          x.exact_mappings > y.exact_mappings);
+}
+
+class Netherlands final : public CountryRules {
+  std::span<const FlagRule> ElementFlagRules() const override { return kNetherlands; }
+
+  void Choose(Contest& contest) const override {
+    CompareByStreetAndPostcode(contest, WinsOnStreetAndPostcode);
+  }
+};
+
+}  // namespace
+
+const CountryRules& RulesOfNetherlands() {
+  static const Netherlands kRules;
+  return kRules;
+}
+
+}  // namespace matching
