@@ -20,6 +20,7 @@ struct Engines {
       HKHDataSet set;
       set.name = set.file = kSets[i];
       set.directory = ZEL_SAMPLE_DATA;
+      set.date_text = "15/03/2026";  // that of all sample sets: an index of another one is refused
       const HKDataMap_t map{.base = &set};
       TQECreateRequest create{&map};
       if (TQEDispatch(create) != 0) std::abort();
