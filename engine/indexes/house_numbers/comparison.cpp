@@ -228,8 +228,10 @@ bool AreTwoNumbers(const Question& asked) {
          IsDigit(kernel::CharAt(second, 0)) && !asked.typed.HasFraction();
 }
 
-bool HasNoWord(const Question& asked) {
-  return asked.typed.word.empty() || IsLetter(asked.typed.value);
+// "13/15" may be the house 13-15, but not Unit 15 in it.
+bool MayBeNoUnit(const Question& asked) {
+  const bool has_no_word = asked.typed.word.empty() || IsLetter(asked.typed.value);
+  return has_no_word && Unit(asked).verdict != Verdict::kAnother;
 }
 
 bool HasNoHouse(const Question& asked) { return !LL2HasTag(asked.address, kOwnNumber); }
@@ -307,7 +309,7 @@ constexpr struct {
     {Typed::kUnit, UnitOfHouse, Always},                         // not the Flat 2 next door
     {Typed::kUnit, UnitBeforeName, LetterMayBeginName},          // "unit 7 m" in Maple Tower
     {Typed::kUnit, SecondOfUnit, Always},                        // the 2 of "1/2, 15 High Street"
-    {Typed::kUnit, PartOfOwnNumber, HasNoWord},                  // the A of "A/8" in 8A
+    {Typed::kUnit, PartOfOwnNumber, MayBeNoUnit},                // the A of "A/8" in 8A
     {Typed::kUnit, OwnNumberBehindName, WordEndsName},           // "Harbour Office 22" in 22
     {Typed::kUnit, Name, IsOfName},                              // "Villa P" in Villa Prueba
     {Typed::kDoor, DoorOfFloor, Always},                         // the th of "1. th" in 1, th

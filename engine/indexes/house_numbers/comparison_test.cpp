@@ -87,6 +87,8 @@ constexpr struct {
     {"GBR", "Flat 1/2, 15 High St", "P11:15; P21:Flat^1-2", "more whole whole"},
     {"GBR", "A/8 high st", "P11:8A", "whole whole"},
     {"GBR", "35, 39 high st", "P11:35-39", "whole whole"},
+    {"AUS", "13/15 High St", "P11:13-15", "whole whole"},
+    {"AUS", "13/15 High St", "P11:13-15; P41:Unit^15", "another whole"},
     {"GBR", "Studio 54", "O11:Studio 54; P11:3", "more"},
 };
 
