@@ -10,7 +10,8 @@
 //   ;InstalledData=gbr,/data     but in a shared list that is this one entry:
 //   +fra,/data                   this one is still in force
 //
-// Blanks around a line mean nothing. Of equal keys and sections the first counts; IniText knows it.
+// Blanks around a line mean nothing. Of equal sections the first counts, and of equal keys, but a
+// shared list may name its key again for each entry. IniText knows it.
 #pragma once
 
 #include <string_view>
@@ -38,11 +39,9 @@ class IniLineOwner {
  public:
   // The key whose value the line is a part of; empty for all others.
   std::string_view Of(std::string_view line);
-  // To whose value a further line would belong now.
-  std::string_view Next() const { return next_; }
 
  private:
-  std::string_view next_;
+  std::string_view next_;  // to whose value a further line would belong now
 };
 
 struct IniLine {

@@ -106,6 +106,9 @@ TEST(Ini, AListWhoseFirstLineIsSwitchedOffKeepsTheOthers) {
       // Each entry with its key.
       {"InstalledData=gbr\nInstalledData=fra\n+nld\nDataMappings=GBR\nOther=1\nDataMappings=FRA\n",
        {"gbr", "fra", "nld"},
+       {"GBR", "FRA"}},
+      {"InstalledData=gbr\n+fra\nDataMappings=GBR\nInstalledData=usa\n+can\n",
+       {"gbr", "fra", "usa", "can"},
        {"GBR"}},
   };
   for (const auto& [text, data, maps] : cases) {

@@ -130,11 +130,8 @@ std::vector<uint32_t> IniText::ValueLines(uint32_t section, std::string_view key
 
   IniLineOwner owner;
   for (uint32_t i = known != keys.end() ? known->second : 0; i < lines.size(); ++i) {
-    const bool is_own = EqualNoCase(owner.Of(lines[i]), key);
-    const bool is_entry = is_own && (is_list || value.empty() || IsFurtherIniLine(lines[i]));
-    if (is_entry) value.push_back(i);
-    const bool goes_on = is_own ? is_entry : EqualNoCase(owner.Next(), key);
-    if (!goes_on && !value.empty()) break;
+    if (!is_list && !value.empty() && IniLineEndsValue(lines[i])) break;
+    if (EqualNoCase(owner.Of(lines[i]), key)) value.push_back(i);
   }
   return value;
 }
@@ -176,9 +173,11 @@ void IniText::SetValues(uint32_t section, const IniValues& values) {
     open_end_ = false;
     const std::vector<uint32_t> places = ValueLines(section, key);
     // What stands alike at the end of both keeps its lines, so that one entry can come or go among
-    // many.
+    // many. Below a second line with the key none may, since that line might go.
+    const auto has_key = [&](uint32_t line) { return !IsFurtherIniLine(lines[line]); };
+    const bool is_in_one_place = std::ranges::count_if(places, has_key) <= 1;
     size_t kept = 0;
-    while (kept + 1 < std::min(places.size(), value.size()) &&
+    while (is_in_one_place && kept + 1 < std::min(places.size(), value.size()) &&
            Value(section, places[places.size() - 1 - kept]) == value[value.size() - 1 - kept]) {
       ++kept;
     }

@@ -48,7 +48,8 @@ class IniText {
   std::string SectionText(uint32_t section) const;
 
   // The lines that hold the value of a key; none when the section has no such key. Whose they are
-  // says ini_lines.h. Each entry of a shared list may stand behind the key again.
+  // says ini_lines.h. What stands between the entries of a shared list does not matter: they would
+  // come to count when it goes.
   std::vector<uint32_t> ValueLines(uint32_t section, std::string_view key) const;
   // The first of them.
   uint32_t FindKey(uint32_t section, std::string_view key) const;

@@ -14,11 +14,33 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-std::vector<std::string> History() {
-  std::vector<std::string> lines;
-  CErrorLog::Instance().GetErrorHistory(false, lines);
-  return lines;
-}
+// The program's texts, its error log and the thread's history outlast a test.
+class Program : public testing::Test {
+ protected:
+  Program() {
+    CAppCommon::DeleteInstance();
+    CErrorLog::Instance().Clear();
+  }
+  ~Program() override { gui::SetErrorPresenter({}); }
+
+  // What the test has reported.
+  std::vector<std::string> History() const {
+    std::vector<std::string> lines = WholeHistory();
+    lines.resize(lines.size() - earlier_);
+    return lines;
+  }
+
+ private:
+  static std::vector<std::string> WholeHistory() {
+    std::vector<std::string> lines;
+    CErrorLog::Instance().GetErrorHistory(false, lines);
+    return lines;
+  }
+  const size_t earlier_ = WholeHistory().size();
+};
+using Exception = Program;
+using ErrorLog = Program;
+using AppCommon = Program;
 
 TEST(Texts, FillTheirPlacesAndSurviveWrongOnes) {
   const std::pair<const char*, const char*> cases[] = {{"%2 then %1%0 never", "7 then a"},
@@ -30,7 +52,7 @@ TEST(Texts, FillTheirPlacesAndSurviveWrongOnes) {
   for (const auto& [pattern, filled] : cases) EXPECT_EQ(gui::FillIn(pattern, {"a", 7}), filled);
 }
 
-TEST(Exception, ReportsItselfOnceAndPassesOverWarnings) {
+TEST_F(Exception, ReportsItselfOnceAndPassesOverWarnings) {
   const TestKernel kernel;
   static KXHookNode<KXLevelHandler> node;
   KXHookRegister(KXChainLevel(), node, [](KXStatus code) -> uint16_t { return code == -77; });
@@ -50,7 +72,7 @@ TEST(Exception, ReportsItselfOnceAndPassesOverWarnings) {
   }
 }
 
-TEST(ErrorLog, CutsLongTextsWithoutLosingAny) {
+TEST_F(ErrorLog, CutsLongTextsWithoutLosingAny) {
   const std::string words = [] {
     std::string text;
     while (text.size() < 600) text += "word ";
@@ -73,7 +95,7 @@ TEST(ErrorLog, CutsLongTextsWithoutLosingAny) {
   }
 }
 
-TEST(ErrorLog, ShowsTheLastErrorThatWasNotSuppressed) {
+TEST_F(ErrorLog, ShowsTheLastErrorThatWasNotSuppressed) {
   CErrorLog& log = CErrorLog::Instance();
   std::vector<gui::ErrorReport> shown;
   gui::SetErrorPresenter(
@@ -94,7 +116,7 @@ TEST(ErrorLog, ShowsTheLastErrorThatWasNotSuppressed) {
   EXPECT_THAT(History(), ElementsAre(HasSubstr("kept")));
 }
 
-TEST(AppCommon, BrandsTextsAndKeepsDetailsInTheirSections) {
+TEST_F(AppCommon, BrandsTextsAndKeepsDetailsInTheirSections) {
   CAppCommon& common = CAppCommon::Instance();
   EXPECT_EQ(common.Branded("Orvo Zim Help"), "Orvo Zim Help");
   common.brand_name = "Orvo Finder";
