@@ -10,6 +10,7 @@
 #include "kernel/error.h"
 #include "kernel/ini/comments.h"
 #include "kernel/ini/ini_lines.h"
+#include "kernel/ini/layout_keys.h"
 #include "kernel/ini/layout_lines.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/memory.h"
@@ -70,40 +71,10 @@ Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool h
   return merged;
 }
 
-struct KeysOfMapping {
-  std::string mapping;
-  Lines keys;
-};
-
-// Of each data mapping that has a layout among these keys. Beside a mapping GBRA, GBRAComment is no
-// key of GBR, but GBRAddressLine1 is. Anybody may have made layouts for any number of mappings, so
-// no key is held against all of them.
-std::vector<KeysOfMapping> LayoutsAmong(const Lines& keys) {
-  constexpr size_t kLongestId = 40;  // as a key prefix
-  std::vector<KeysOfMapping> layouts;
-  std::unordered_map<std::string, size_t, HashNoCase, SameNoCase> places;
-  for (const std::string& key : keys) {
-    const size_t id_length = key.size() - std::min(key.size(), std::strlen(kLineCountKey));
-    if (id_length > kLongestId || !EqualNoCase(key.substr(id_length), kLineCountKey)) continue;
-    const std::string id = key.substr(0, id_length);
-    if (places.try_emplace(id, layouts.size()).second) layouts.push_back({id, {}});
-  }
-  for (const std::string& key : keys) {
-    for (size_t length = std::min(key.size(), kLongestId + 1); length-- > 0;) {
-      if ((CharClass(key[length]) & kCharUpper) == 0) continue;
-      const auto found = places.find(std::string_view(key).substr(0, length));
-      if (found == places.end()) continue;
-      layouts[found->second].keys.push_back(key);
-      break;
-    }
-  }
-  return layouts;
-}
-
 // A section may hold a layout for each data mapping. One that one side has removed and the other
 // has changed stays whole, whoever did which: it would be of no use in parts.
 void MatchLayouts(SectionValues& before, SectionValues& now, SectionValues& theirs) {
-  for (const auto& [mapping, keys] : LayoutsAmong(KeysOf({&before, &now, &theirs}))) {
+  for (const auto& [mapping, keys] : KeysByMapping(KeysOf({&before, &now, &theirs}))) {
     const bool is_old = HasLayout({before, mapping});
     const bool is_kept = HasLayout({now, mapping}), is_theirs = HasLayout({theirs, mapping});
     if (is_old && is_kept && is_theirs) {
@@ -177,12 +148,16 @@ KXStatus LeaveCommonKeys(KXIni& text, const KXIni& other, const std::string& sec
   NameSet kept = KeysSwitchedOff(other, section);
   // Lines of two layouts that have little in common would make a third that nobody wants, and those
   // that have been removed since would come back.
-  for (const auto& [mapping, keys] : LayoutsAmong(own.Keys())) {
+  for (const auto& [mapping, keys] : KeysByMapping(own.Keys())) {
     const LayoutValues layout{own, mapping}, known{theirs, mapping};
     if (!HasLayout(known)) continue;
     const bool may_have_all =
         !is_out_of_date || layout.Number(kLineCountKey) == known.Number(kLineCountKey);
-    if (!may_have_all || !LeaveLinesOf(known, layout)) kept.insert(keys.begin(), keys.end());
+    if (may_have_all && LeaveLinesOf(known, layout)) continue;
+    // Without a mapping, [KXDefault] has also what is no layout's.
+    std::ranges::copy_if(keys, std::inserter(kept, kept.end()), [&](const std::string& key) {
+      return !mapping.empty() || IsLayoutKey(key);
+    });
   }
 
   for (const std::string& key : KeysOf({&own})) {

@@ -11,8 +11,7 @@ namespace kernel {
 //
 //   - Where somebody else has changed the same key, the edit wins.
 //   - Of lists such as DataMappings each entry is merged by itself, and so is each line of a
-//   layout,
-//     whatever number it has by now.
+//     layout, whatever number it has by now.
 //   - A layout that one has removed and the other has changed stays whole.
 [[nodiscard]] KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current);
 

@@ -93,7 +93,7 @@ TEST(Merging, ANewLayoutTakesNothingBackThatItsSectionSaysOfTheData) {
 constexpr char kOffice[] =
     "[KXDefault]\nDataMappings=GBR,UK,GBR\n+LUX,Luxembourg,LUX\n+NLD,Netherlands,NLD\nMappingNames="
     "GBR,"
-    "GB\n+NLD,Nederland\nLanguage=44\n"
+    "GB\n+NLD,Nederland\nLanguage=44\nAddressLineCount=1\nAddressLine1=U\n"
     "\n# For the post room.\n[Orders]\nGBRAddressLineCount=1\nGBRAddressLine1=S\nGBRPasteLine=x\n"
     "\n[Letter]\nAddressLineCount=1\nAddressLine1=T\n";
 
@@ -220,6 +220,10 @@ TEST(Merging, WithoutAnOriginBothGetWhatOnlyOneHas) {
       {"Count=1\nGBRAddressLine1=S", "Count=2\nGBRAddressLine1=N\nGBRAddressLine2=T",
        "Count=1\nGBRAddressLine1=S", "=", "Count=1\nGBRAddressLine1=S"},
       {"Line=x", "Line=y", "Line=x", "=", "Line=x"},
+      {"Language=44\nAddressLineCount=1\nAddressLine1=U",
+       "Language=44\nAddressLineCount=1\nAddressLine1=V\nUIEngine=1",
+       "Language=44\nAddressLineCount=1\nAddressLine1=U\nUIEngine=1", "=",
+       "Language=44\nAddressLineCount=1\nAddressLine1=U\nUIEngine=1"},
       {"GBRPasteLine=x", ";GBRPasteLine=x", ";GBRPasteLine=x\nGBRPasteLine=x", "=",
        ";GBRPasteLine=x\nGBRPasteLine=x"},
   };

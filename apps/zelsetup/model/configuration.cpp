@@ -9,6 +9,7 @@
 #include "engine/transport/housekeeping/server_config.h"
 #include "gui/framework/base/error_log.h"
 #include "kernel/error.h"
+#include "kernel/ini/layout_keys.h"
 #include "kernel/list.h"
 #include "kernel/memory.h"
 #include "kernel/program/language.h"
@@ -25,7 +26,7 @@ constexpr char kConfiguredKey[] = "Configured";
 KXStatus TakeOverDefaultLayout(const KXIni& configuration, const std::string& mapping) {
   SectionKeys plain(configuration, kDefaultSection), own(configuration, kDefaultSection, mapping);
   for (const std::string& key : kernel::IniKeys(configuration, kDefaultSection)) {
-    if (IsLayoutKey(key) && !own.Has(key)) RETURN_IF_ERROR(own.Set(key, plain.All(key)));
+    if (kernel::IsLayoutKey(key) && !own.Has(key)) RETURN_IF_ERROR(own.Set(key, plain.All(key)));
   }
   return own.Set(kConfiguredKey, {"200"});
 }
@@ -36,10 +37,11 @@ std::map<std::string, Lines> SettingsBesideLines(const KXIni& configuration,
   SectionKeys found(configuration, kDefaultSection, mapping, kIniPlainKeysToo);
   std::map<std::string, Lines> settings;
   for (std::string key : kernel::IniKeys(configuration, kDefaultSection)) {
-    if (!IsLayoutKey(key) && kernel::StartsWithNoCase(key, mapping)) key.erase(0, mapping.size());
+    if (!kernel::IsLayoutKey(key) && kernel::StartsWithNoCase(key, mapping))
+      key.erase(0, mapping.size());
     const bool is_of_lines =
         kernel::StartsWithNoCase(key, "AddressLine") || kernel::EqualNoCase(key, "AddenzaLines");
-    if (IsLayoutKey(key) && !is_of_lines) settings[key] = found.All(key);
+    if (kernel::IsLayoutKey(key) && !is_of_lines) settings[key] = found.All(key);
   }
   return settings;
 }

@@ -26,9 +26,6 @@ struct SectionLine {
 };
 using SectionLines = std::vector<SectionLine>;
 
-// Whether a key, without prefix, is one of those that the editor reads or writes for a layout.
-bool IsLayoutKey(std::string_view key);
-
 }  // namespace zelsetup
 
 class KXLayout {

@@ -4,17 +4,12 @@
 #include <utility>
 
 #include "apps/zelsetup/model/layout.h"
+#include "kernel/ini/layout_keys.h"
 #include "kernel/memory.h"
-#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace zelsetup {
 namespace {
-
-bool StartsWithAny(std::string_view key, const Lines& ids) {
-  return std::ranges::any_of(
-      ids, [&](const std::string& id) { return kernel::StartsWithNoCase(key, id); });
-}
 
 // Comments count too: those at the end of a section are often about the next one.
 bool HoldsNothing(KXIni configuration, const std::string& section) {
@@ -28,33 +23,23 @@ LayoutKeys::LayoutKeys(KXIni configuration, Lines mapping_ids)
     : configuration_(std::move(configuration)), ids_(std::move(mapping_ids)) {}
 
 Lines LayoutKeys::Of(const std::string& section, const std::string& mapping) const {
-  Lines keys = kernel::IniKeys(configuration_, SectionOf(section).c_str());
-  if (mapping.empty()) return keys;
+  const Lines all = kernel::IniKeys(configuration_, SectionOf(section).c_str());
+  return mapping.empty() ? all : KeysFor(mapping, all);
+}
 
-  Lines longer_ids = ids_;
-  std::erase_if(longer_ids, [&](const std::string& id) { return id.size() <= mapping.size(); });
-  std::erase_if(keys, [&](std::string_view key) {
-    if (!kernel::StartsWithNoCase(key, mapping)) return true;
-    // Beside a mapping GBRA, GBRAddressLine1 is still a key of GBR; Comment is none of COM.
-    if (IsLayoutKey(key.substr(mapping.size()))) return false;
-    return IsLayoutKey(key) || StartsWithAny(key, longer_ids);
-  });
-  return keys;
+Lines LayoutKeys::KeysFor(const std::string& mapping, const Lines& all) const {
+  Lines ids = ids_;
+  ids.push_back(mapping);
+  for (kernel::KeysOfMapping& found : kernel::KeysByMapping(all, ids)) {
+    if (kernel::EqualNoCase(found.mapping, mapping)) return std::move(found.keys);
+  }
+  return {};
 }
 
 // They hold for every layout of the section that has no such key under its own prefix.
 Lines LayoutKeys::WithoutPrefix(const std::string& section) const {
-  Lines keys = kernel::IniKeys(configuration_, section.c_str());
-  // A mapping that has been removed is still known by the lines that it left behind.
-  Lines ids = ids_;
-  for (const std::string& key : keys) {
-    const size_t id_length = kernel::FindNoCase(key, "AddressLine");
-    if (id_length != 0 && id_length != key.npos) ids.push_back(key.substr(0, id_length));
-  }
-  std::erase_if(keys, [&](std::string_view key) {
-    return kernel::EqualNoCase(key, kCountriesKey) ||
-           (!IsLayoutKey(key) && StartsWithAny(key, ids));
-  });
+  Lines keys = KeysFor({}, Of(section, {}));
+  std::erase_if(keys, [](std::string_view key) { return kernel::EqualNoCase(key, kCountriesKey); });
   return keys;
 }
 

@@ -27,6 +27,7 @@ class LayoutKeys {
   [[nodiscard]] KXStatus Delete(const std::string& section, const std::string& mapping) const;
 
  private:
+  Lines KeysFor(const std::string& mapping, const Lines& all) const;
   Lines WithoutPrefix(const std::string& section) const;
   bool HasSection(const std::string& section) const;
   bool IsAloneIn(const std::string& section, const std::string& mapping) const;

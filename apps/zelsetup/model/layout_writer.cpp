@@ -31,53 +31,6 @@ constexpr SubsidiaryText kSubsidiaryTexts[] = {
     {"ExpandSecondaryDataSetPrompt", &KXLayout::expand_secondary_prompt,
      "Click here to display results from secondary dataset"}};
 
-// Without the numbers that some of them end in. The hot key is no key of the section.
-constexpr std::string_view kLayoutKeys[] = {"Comment",
-                                            "LastEdited",
-                                            "Configured",
-                                            "DirectSearch",
-                                            "DirectAccept",
-                                            "PasteQuery",
-                                            "PasteQueryLen",
-                                            "PasteQueryLine",
-                                            "InitialEngine",
-                                            "AddressLineCount",
-                                            "AddenzaLines",
-                                            "AddressLine",
-                                            "CDFVariation",
-                                            "CDFVersion",
-                                            "CapitaliseItem",
-                                            "AbbreviateItem",
-                                            "ExcludeItem",
-                                            "SeparateElements",
-                                            "ElementSeparator",
-                                            "RetentionElementSeparator",
-                                            "PrependElementSeparator",
-                                            "SeparateElementSeparator",
-                                            "ConditionalFormat",
-                                            "TerminateLines",
-                                            "LineTerminator",
-                                            "FlattenDiacritics",
-                                            "ElementExtras",
-                                            "UseSecondaryPostcode",
-                                            "SecondaryResultDisplay",
-                                            "ExpandAllDatasetsPrompt",
-                                            "ExpandSecondaryDataSetPrompt",
-                                            "PaddingCharacter",
-                                            "MultiValueDPSeparator",
-                                            "ReadOnlyAddress",
-                                            "AllowPartialAddress",
-                                            "InvalidateAncillary",
-                                            "UseExtendedRetention",
-                                            "PasteMode",
-                                            "PasteSpeed",
-                                            "PasteKeyBegin",
-                                            "PasteKeyEnd",
-                                            "PasteHeader",
-                                            "PasteFooter",
-                                            "PasteSelect",
-                                            "PasteLine"};
-
 const char* YesOrNo(bool value) { return value ? "Yes" : "No"; }
 const char* TrueOrFalse(bool value) { return value ? "TRUE" : "FALSE"; }
 std::string OrUsual(const std::string& value, const char* usual) {
@@ -237,12 +190,6 @@ bool IsInheritedKey(std::string_view key) {
 const char* zelsetup::PasteModeName(PasteMode mode) {
   constexpr const char* kNames[] = {"None", "Keypress", "File", "Clipboard"};
   return kNames[static_cast<size_t>(mode)];
-}
-
-bool zelsetup::IsLayoutKey(std::string_view key) {
-  key = key.substr(0, key.find_last_not_of("0123456789") + 1);
-  return std::any_of(std::begin(kLayoutKeys), std::end(kLayoutKeys),
-                     [&](std::string_view known) { return kernel::EqualNoCase(known, key); });
 }
 
 SectionLines KXLayout::Contents() const {
