@@ -28,7 +28,7 @@ bool IsDay(std::string_view behind) { return behind.starts_with('.') && kernel::
 class BuildingReader {
  public:
   BuildingReader(std::span<const ListPart> parts, const ListCountry& country,
-                 const CountryWords& words, ListedAddress& address)
+                 const CountryWords& words, const ListNames& list, ListedAddress& address)
       : parts_(parts),
         country_(country),
         words_(words),
@@ -36,7 +36,7 @@ class BuildingReader {
         habits_(house_numbers::HabitsOf(country.data_set)),
         address_(address),
         names_(country, words),
-        notes_(country, words, names_, address),
+        notes_(country, words, list, names_, address),
         house_(country, words, address),
         has_own_house_(std::ranges::count(parts, ColumnUse::kPremise, &ListPart::use) > 0),
         roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
@@ -101,7 +101,7 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const auto box = words_.Boxes().Read(text);
   const bool has_address = names_.HasStreet() && !address_.number.empty();
   if (box && has_address && notes_.IsRemark(box->rest, names_.Last())) {
-    address_.Lose(text, "it is a note");  // "box 3 in the cellar"
+    address_.LoseNote(text);  // "box 3 in the cellar"
     return {};
   }
   if (box) {
@@ -119,15 +119,14 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
     const size_t digits = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
     if (digits == text.size() || !country_.number_follows_street) note = digits;
   }
-  if (note > 0) address_.Lose(kernel::Trim(text.substr(0, note)), "it is a note");
+  if (note > 0) address_.LoseNote(kernel::Trim(text.substr(0, note)));
   return text.substr(note);
 }
 
 void BuildingReader::AddName(std::string_view name, Sign sign) {
   name = WithoutSigns(name);
   if (name.empty()) return;
-  const bool is_part = sign < Sign::kType && words_.NamesPart(name) && !streets_.HasType(name) &&
-                       (words_.IsPart(name) || !notes_.IsRemark(name, names_.Last()));
+  const bool is_part = sign < Sign::kType && words_.IsPart(name) && !streets_.HasType(name);
   if (is_part) return AppendPart(address_.part, name);
   const bool is_firm =
       sign == Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
@@ -140,7 +139,7 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
   if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
   names_.Add(kernel::Trim(name.substr(0, end)), sign);
-  is_note ? address_.Lose(behind, "it is a note") : AddName(behind, Sign::kNone);
+  is_note ? address_.LoseNote(behind) : AddName(behind, Sign::kNone);
 }
 
 // --- Where the number stands before the street.
@@ -149,7 +148,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   // A house may have its name in the column for flats, but what is neither is a note.
   const bool is_note = part.use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
                        (kernel::HasDigit(text) || notes_.IsRemark(text, ""));
-  if (is_note) return address_.Lose(text, "it is a note");
+  if (is_note) return address_.LoseNote(text);
   const size_t floor = EndOfFloor(text);
   AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
   text.remove_prefix(floor);
@@ -178,11 +177,11 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
     end = numbers.EndOf(number);
     has_house |= TakeNumber(number, between, end < text.size(), has_house);
   }
-  if (note < text.size()) address_.Lose(text.substr(note), "it is a note");
+  if (note < text.size()) address_.LoseNote(text.substr(note));
   std::string_view rest = kernel::Trim(text.substr(end, note - end));
   // "37 or so"
   if (part.use == ColumnUse::kPremise && has_house && notes_.IsRemark(rest, "")) {
-    return address_.Lose(rest, "it is a note");
+    return address_.LoseNote(rest);
   }
   const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
   const size_t building = may_have_building ? EndOfBuilding(rest) : 0;
@@ -340,7 +339,7 @@ bool BuildingReader::AddPart(std::string_view text) {
   if (is_part) {
     AppendPart(address_.part, text);
   } else {
-    address_.Lose(text, "it is a note");
+    address_.LoseNote(text);
   }
   return is_part;
 }
@@ -451,8 +450,8 @@ bool BuildingReader::IsOfStreet(std::string_view number, std::string_view name) 
 }  // namespace
 
 void ReadBuilding(std::span<const ListPart> parts, const ListCountry& country,
-                  const CountryWords& words, ListedAddress& address) {
-  BuildingReader(parts, country, words, address).Read();
+                  const CountryWords& words, const ListNames& list, ListedAddress& address) {
+  BuildingReader(parts, country, words, list, address).Read();
 }
 
 }  // namespace lldbuild

@@ -19,6 +19,7 @@
 
 namespace lldbuild {
 
+class ListNames;
 struct ListedAddress;
 
 // A text between commas.
@@ -28,6 +29,6 @@ struct ListPart {
 };
 
 void ReadBuilding(std::span<const ListPart> parts, const ListCountry& country,
-                  const CountryWords& words, ListedAddress& address);
+                  const CountryWords& words, const ListNames& list, ListedAddress& address);
 
 }  // namespace lldbuild

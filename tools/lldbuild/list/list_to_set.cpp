@@ -12,6 +12,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/settings_text.h"
+#include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/set_line.h"
@@ -124,17 +125,25 @@ void ListConverter::ReadRows(std::string_view list) {
   unused_ = columns.Unused();
   rows_.reserve(rows.size());
   const size_t first = columns.FirstRow();
+  ListNames names;
+  std::vector<const ListRow*> read;  // for each of the addresses
   for (const ListRow& row : std::span(rows).subspan(first)) {
     // Programs repeat the names of the columns on each page.
     if (first > 0 && row.cells == rows[first - 1].cells) continue;
     AddressRow& added = rows_.emplace_back();
     added.line = row.line;
-    columns.Read(row, added.address);
+    columns.Read(row, ListNames(), added.address);
+    names.Learn(added.address);
     for (const std::string& text : row.simplified) {
       added.changes.push_back("letters that no data set can hold to " + text);
     }
+    read.push_back(&row);
   }
-  ConfirmVillages(rows_);
+  for (size_t i = 0; i < rows_.size(); ++i) {
+    rows_[i].address = ListedAddress();
+    columns.Read(*read[i], names, rows_[i].address);
+    names.SortBehindStreet(rows_[i].address);
+  }
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
       if (MayKeepCapitals(kind, row.address)) kind.spellings.Note(InFull(kind, row.address));

@@ -509,6 +509,23 @@ TEST_F(List, KnowsVillagesByTheOtherRows) {
 }
 
 // The rarer of two towns is a slip, if no postcode speaks for both.
+// A text that may be a name or a note is what the other rows say.
+TEST_F(List, TakesNoNoteForAName) {
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n"
+                      "3 Kingsway,Wexcombe,AB1 2CD\n"
+                      "5 KINGSWAY GOLD,WEXCOMBE,AB1 2CD\n"
+                      "\"7 Mill Road, Gold\",Wexcombe,AB1 3CD\n"
+                      "\"9 Mill Road, Head Office\",Wexcombe,AB1 3CD\n"
+                      "11 Mill Road Sea View,Wexcombe,AB1 3CD\n"
+                      "13 Mill Road closed,Wexcombe,AB1 3CD\n"),
+            "L21:Wexcombe; S11:Kingsway; C11:AB1 2CD; P11:3\n"
+            "L21:Wexcombe; S11:Kingsway; C11:AB1 2CD; P11:5\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:7\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:9\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:11\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:13\n");
+}
+
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
   const std::string addresses = Addresses(
       "Address,Town,Postcode\n"

@@ -110,7 +110,7 @@ class CellReader {
     };
     for (std::string contact;
          may_be_contact && !(contact = TakeContact(cell, may_be_owner)).empty();) {
-      address_.Lose(contact, "it is a note");
+      address_.LoseNote(contact);
     }
     if (cell.empty()) return;
     const bool is_of_house = use == kPremise || use == kFlat;
@@ -162,7 +162,7 @@ class CellReader {
     const bool is_note = country_.IsRemark(place.substr(bracket), place.substr(0, bracket));
     const size_t start = std::min(words_.StartOfNote(place), is_note ? bracket : place.size());
     if (start == place.size()) return place;
-    address_.Lose(place.substr(start), "it is a note");
+    address_.LoseNote(place.substr(start));
     place = place.substr(0, start);
     while (!place.empty() && !kernel::IsAlnum(place.back())) place.remove_suffix(1);
     return place;
@@ -242,7 +242,7 @@ class CellReader {
       if (words_.IsPart(inside)) {
         cell.append(", ").append(inside);
       } else if (!inside.empty()) {
-        address_.Lose(inside, "it is a note");
+        address_.LoseNote(inside);
       }
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
@@ -576,7 +576,7 @@ size_t ListColumns::CountAdded(const ListRow& row, const std::vector<ColumnUse>&
   return has_moved ? added : 0;
 }
 
-void ListColumns::Read(const ListRow& row, ListedAddress& address) const {
+void ListColumns::Read(const ListRow& row, const ListNames& names, ListedAddress& address) const {
   const AddressColumns& columns = FilledIn(row);
   const auto& [uses, first_line] = columns;
   if (&columns != &addresses_[0]) {
@@ -601,7 +601,7 @@ void ListColumns::Read(const ListRow& row, ListedAddress& address) const {
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
   JoinBox(words_, reader.Parts());
   ReadPlace(has_town_column, country_, words_, reader.Parts(), address);
-  ReadBuilding(reader.Parts(), country_, words_, address);
+  ReadBuilding(reader.Parts(), country_, words_, names, address);
   LosePeople(row, uses, words_, address);
   FitToData(country_, address);
 }

@@ -25,13 +25,18 @@ struct ListedAddress {
   std::string plot;             // of a house that has no number yet: "Plot 7"
   std::string box_element, box;
   std::string round, street, locality, town, county, postcode;
-  std::string country;               // where it lies, if the list's data have no place for it
-  std::string behind_street;         // names that are villages if the list knows them
+  std::string country;        // where it lies, if the list's data have no place for it
+  std::string behind_street;  // names that are villages if the list knows them
+  bool has_note = false;
   std::vector<std::string> losses;   // what is not kept: "key under the mat to nothing, as ..."
   std::vector<std::string> guesses;  // what may mean something else: "12/14 to houses 12-14"
 
   void Lose(std::string_view text, std::string_view reason) {
     losses.push_back(std::string(text).append(" to nothing, as ").append(reason));
+  }
+  void LoseNote(std::string_view text) {
+    has_note = true;
+    Lose(text, "it is a note");
   }
 };
 
@@ -46,6 +51,8 @@ inline void AppendPart(std::string& text, std::string_view added) {
   text += added;
 }
 
+class ListNames;
+
 class ListColumns {
  public:
   // From the names above the addresses. Without names the first row must be an address itself, its
@@ -56,7 +63,7 @@ class ListColumns {
   size_t FirstRow() const { return first_row_; }
   const std::vector<std::string>& Unused() const { return unused_; }
   // Into an address that holds nothing yet.
-  void Read(const ListRow& row, ListedAddress& address) const;
+  void Read(const ListRow& row, const ListNames& names, ListedAddress& address) const;
 
  private:
   // From the row at the beginning.

@@ -125,7 +125,7 @@ class PlaceReader {
           words_.StartOfNote(last) == 0 ||
           (follows_postcode && (has_town || country_.IsRemark(last, parts_.front().text)));
       if (!is_note) return;
-      address_.Lose(last, "it is a note");
+      address_.LoseNote(last);
       parts_.pop_back();
     }
   }
@@ -198,7 +198,7 @@ class PlaceReader {
       const bool follows_town = !country_.number_follows_street && end < at;
       if (follows_town) {
         town = line.substr(end + 1, at - end - 1);
-        if (!rest.empty()) address_.Lose(rest, "it is a note");
+        if (!rest.empty()) address_.LoseNote(rest);
       } else {
         end = at;
         town = std::move(rest);

@@ -131,47 +131,6 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town,
 
 }  // namespace
 
-void ConfirmVillages(std::span<AddressRow> rows) {
-  constexpr std::string_view kAnyTown = "*";
-  std::unordered_map<std::string, std::string> villages;  // with the town of the first row
-  const auto for_each = [](std::string_view names, auto visit) {
-    for (const std::string_view name : kernel::Split(names, ',')) {
-      if (!name.empty()) visit(kernel::Trim(name));
-    }
-  };
-  const auto know = [&](std::string_view name) { villages[kernel::Upper(name)] = kAnyTown; };
-  for (const AddressRow& row : rows) {
-    for_each(row.address.locality, know);
-    for_each(row.address.town, know);
-    for_each(row.address.behind_street, [&](std::string_view name) {
-      if (HasOwnCapitals(name)) know(name);
-    });
-  }
-  std::set<std::string> repeated, elsewhere;
-  for (const AddressRow& row : rows) {
-    const std::string town = kernel::Upper(row.address.town);
-    for_each(row.address.behind_street, [&](std::string_view name) {
-      const std::string letters = kernel::Upper(name);
-      const auto [known, is_new] = villages.try_emplace(letters, town);
-      if (!is_new) (known->second == town ? repeated : elsewhere).insert(letters);
-    });
-  }
-  for (AddressRow& row : rows) {
-    ListedAddress& address = row.address;
-    for_each(std::exchange(address.behind_street, {}), [&](std::string_view name) {
-      const std::string letters = kernel::Upper(name);
-      const bool is_known = villages[letters] == kAnyTown ||
-                            (repeated.contains(letters) && !elsewhere.contains(letters));
-      if (kernel::EqualNoCase(name, address.town)) return;
-      if (is_known) {
-        AppendPart(address.locality, name);
-      } else {
-        address.Lose(name, "no other row knows such a village");
-      }
-    });
-  }
-}
-
 // A town that another one is meant by must be the rarer one. One that a postcode speaks for is no
 // slip in rows without any either.
 void MendTowns(std::span<AddressRow> rows) {

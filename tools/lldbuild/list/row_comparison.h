@@ -22,9 +22,6 @@ struct SharedCounty {
   std::vector<uint32_t> lines;  // of the rows that lacked it
 };
 
-// What stands behind a street is a village if it is written like a name, or the list has it
-// elsewhere: notes in capitals look like one.
-void ConfirmVillages(std::span<AddressRow> rows);
 // "Hexam" is the Hexham of more rows with such postcodes.
 void MendTowns(std::span<AddressRow> rows);
 // With the county in some rows only, a town would be two, each with a part of its streets. Its

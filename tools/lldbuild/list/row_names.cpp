@@ -89,7 +89,7 @@ void RowNames::Sort(ListedAddress& address) {
     const bool is_note = i > street ? IsNoteBehind(names_[street].text, name, address)
                                     : i < street && IsNoteBefore(name, address.town);
     if (is_note) {
-      address.Lose(name, "it is a note");
+      address.LoseNote(name);
     } else {
       AppendPart(i < street    ? address.house
                  : i == street ? address.street

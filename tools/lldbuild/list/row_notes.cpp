@@ -4,6 +4,7 @@
 
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
@@ -15,12 +16,13 @@ using house_numbers::Counts;
 using house_numbers::Number;
 using settings::WordKind;
 
-RowNotes::RowNotes(const ListCountry& country, const CountryWords& words, const RowNames& names,
-                   ListedAddress& address)
+RowNotes::RowNotes(const ListCountry& country, const CountryWords& words, const ListNames& list,
+                   const RowNames& names, ListedAddress& address)
     : country_(country),
       words_(words),
       streets_(words.Streets()),
       habits_(house_numbers::HabitsOf(country.data_set)),
+      list_(list),
       names_(names),
       address_(address) {}
 
@@ -45,7 +47,7 @@ std::string_view RowNotes::WithoutRemark(std::string_view text, ColumnUse use) {
   } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
     start = end;  // "Ford Road Tuesdays only"
   }
-  address_.Lose(kernel::Trim(text.substr(start)), "it is a note");
+  address_.LoseNote(kernel::Trim(text.substr(start)));
   return kernel::Trim(text.substr(0, start));
 }
 
@@ -93,6 +95,9 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
 
 size_t RowNotes::EndOfStreet(std::string_view text) const {
   const size_t end = streets_.EndWithin(text);
+  if (!streets_.HasType(text.substr(0, end))) {
+    if (const size_t known = list_.EndOfStreet(text, address_.town); known > 0) return known;
+  }
   std::string_view rest = text;
   const bool is_whole = end < text.size() || streets_.HasType(text) ||
                         words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));

@@ -12,13 +12,14 @@
 
 namespace lldbuild {
 
+class ListNames;
 struct ListedAddress;
 
 class RowNotes {
  public:
   // All of them are the caller's, who reads the row.
-  RowNotes(const ListCountry& country, const CountryWords& words, const RowNames& names,
-           ListedAddress& address);
+  RowNotes(const ListCountry& country, const CountryWords& words, const ListNames& list,
+           const RowNames& names, ListedAddress& address);
 
   // Whether a text behind a name is none: it is written otherwise than the name and the town.
   bool IsRemark(std::string_view text, std::string_view before) const;
@@ -39,6 +40,7 @@ class RowNotes {
   const CountryWords& words_;
   const StreetNames& streets_;
   const house_numbers::Habits& habits_;
+  const ListNames& list_;
   const RowNames& names_;
   ListedAddress& address_;
 };

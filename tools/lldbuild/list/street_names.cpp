@@ -125,7 +125,9 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     const bool goes_on = end + 1 == start && (is_number || ends_name || !DirectionOf(word).empty());
     // "Mill Lane up the drive"
     const bool is_note = end < start && !goes_on && IsSmall(word) && !IsSmall(line.substr(0, end));
-    if (is_note) break;
+    // "High Street Sea View": nothing tells that the words between belong to the name.
+    const bool is_other = end + 1 < start;
+    if (is_note || is_other) break;
     if (is_type || goes_on) end = at;
     before = word;
   }

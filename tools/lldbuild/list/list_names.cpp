@@ -1,0 +1,91 @@
+#include "tools/lldbuild/list/list_names.h"
+
+#include <utility>
+
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/spellings.h"
+
+namespace lldbuild {
+
+namespace {
+
+std::string KeyOf(std::string_view town, std::string_view street) {
+  return kernel::Upper(town) + "|" + kernel::Upper(street);
+}
+
+template <typename Visit>
+void ForEachName(std::string_view names, Visit visit) {
+  for (const std::string_view name : kernel::Split(names, ',')) {
+    if (!name.empty()) visit(kernel::Trim(name));
+  }
+}
+
+// Where a house has its neighbours: among those with such a postcode, and of them in its street,
+// which villages of one town may have alike.
+std::vector<std::string> AreasOf(const ListedAddress& address) {
+  constexpr size_t kLastLetters = 2;  // of "AB1 2CD"
+  const std::string& code = address.postcode;
+  const std::string area =
+      KeyOf(address.town, code.substr(0, code.size() - std::min(code.size(), kLastLetters)));
+  return {area, KeyOf(area, address.street)};
+}
+
+}  // namespace
+
+void ListNames::Learn(const ListedAddress& address) {
+  ++rows_;
+  has_notes_ |= address.has_note;
+  const auto know = [&](std::string_view name) { places_.insert(kernel::Upper(name)); };
+  ForEachName(address.town, know);
+  ForEachName(address.locality, know);
+  if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
+  for (const std::string& area : AreasOf(address)) {
+    Area& neighbours = areas_[area];
+    neighbours.rows += address.locality.empty() ? 1 : 0;
+    ForEachName(address.behind_street,
+                [&](std::string_view name) { ++neighbours.behind[kernel::Upper(name)]; });
+  }
+}
+
+size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) const {
+  for (size_t end = text.size(); end > 0;
+       end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace)) {
+    const auto known = streets_.find(KeyOf(town, text.substr(0, end)));
+    // The text itself is one of the rows.
+    const int others = known == streets_.end() ? 0 : known->second - (end == text.size());
+    if (others > 0) return end;
+  }
+  return 0;
+}
+
+// Neighbours are in the same village, but have notes of their own.
+bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) const {
+  const std::string letters = kernel::Upper(name);
+  if (places_.contains(letters)) return true;
+  constexpr int kFewRows = 20;  // from which nothing can be told
+  if (!has_notes_ && rows_ < kFewRows && HasOwnCapitals(name)) return true;
+  bool has_neighbours = false;  // in its street
+  for (const std::string& area : AreasOf(address)) {
+    const auto known = areas_.find(area);
+    if (known == areas_.end()) continue;
+    const auto& [rows, behind] = known->second;
+    const auto found = behind.find(letters);
+    const int together = found == behind.end() ? 0 : found->second;
+    if (together > 1 && 2 * together >= rows) return true;
+    has_neighbours = rows > 1;
+  }
+  return !has_neighbours && !has_notes_ && rows_ >= kFewRows;
+}
+
+void ListNames::SortBehindStreet(ListedAddress& address) const {
+  ForEachName(std::exchange(address.behind_street, {}), [&](std::string_view name) {
+    if (kernel::EqualNoCase(name, address.town)) return;
+    if (IsVillage(name, address)) {
+      AppendPart(address.locality, name);
+    } else {
+      address.LoseNote(name);
+    }
+  });
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,43 @@
+// The names that the rows of a list have in common. A list is read twice: first to learn them, and
+// then to tell by them what a text is that says nothing by itself. "Kingsway Gold" may be a street,
+// or one with a note behind it; if another row has a Kingsway in that town, it is a note.
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "tools/lldbuild/list/listed_address.h"
+
+namespace lldbuild {
+
+class ListNames {
+ public:
+  // From an address of the first reading.
+  void Learn(const ListedAddress& address);
+
+  // Whether rows have notes, so that what nothing supports may be one as well.
+  bool HasNotes() const { return has_notes_; }
+  // How much of a text is the name of a street that another row has in that town; 0 if none has.
+  size_t EndOfStreet(std::string_view text, std::string_view town) const;
+  // The villages among the names behind a street move to where they belong, and the others are
+  // lost.
+  void SortBehindStreet(ListedAddress& address) const;
+
+ private:
+  struct Area {
+    int rows = 0;
+    std::map<std::string, int> behind;  // the names that rows have behind their street
+  };
+
+  bool IsVillage(std::string_view name, const ListedAddress& address) const;
+
+  int rows_ = 0;
+  bool has_notes_ = false;
+  std::set<std::string> places_;        // towns, and villages in a column of their own
+  std::map<std::string, int> streets_;  // by town and name, with the number of rows
+  std::map<std::string, Area> areas_;
+};
+
+}  // namespace lldbuild
