@@ -47,7 +47,7 @@ TEST(Ranges, HandTheirMemberDownToTheAddressesBelow) {
 
 TEST(Grouping, ABuildingHeadsWhatWasFoundInIt) {
   TestLists lists("AUS");
-  UFPicklist& found = lists.Search("exchange tower");
+  UFPicklist& found = lists.Search("market square");
   ASSERT_THAT(found.entries, SizeIs(6));
   GroupPicklist(lists.context, found);
   EXPECT_THAT(lists.Lines(found), ElementsAre(StartsWith("Exchange Tower, 20 Market Square")));

@@ -12,6 +12,7 @@
 #include "engine/framework/base/text_filters.h"
 #include "engine/framework/picklist/premise_ranges.h"
 #include "engine/indexes/house_numbers/comparison.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
@@ -28,12 +29,20 @@ bool Counts(const LL2MatchItem& item) {
   return (item.flags & kMatchKinds) != 0 && (item.flags & kMatchRepeated) == 0;
 }
 
+bool AreWhole(std::span<const LL2MatchItem> items) {
+  return std::ranges::all_of(items, [](const LL2MatchItem& item) {
+    return !Counts(item) || (item.flags & kMatchWhole) != 0;
+  });
+}
+
 // Other spellings of a text: with its street type as the data have it, with its last word completed
 // to a point of the compass, or with its first one as the data set abbreviates it.
 std::vector<std::string> OtherSpellings(const ListContext& context, std::string_view text) {
   std::vector<std::string> spellings;
-  std::string like_data = SpeltLikeData(*context.filters, text);
-  if (!like_data.empty()) spellings.push_back(std::move(like_data));
+  for (std::string& other :
+       std::array{SpeltLikeData(*context.filters, text), house_numbers::WithOtherOrdinal(text)}) {
+    if (!other.empty()) spellings.push_back(std::move(other));
+  }
   const size_t last = text.rfind(' ') + 1;
   if (context.habits->has_directions && last < text.size()) {
     const std::string_view direction =
@@ -59,6 +68,8 @@ class Refiner {
   Refiner(const ListContext& context, std::string_view text, bool refuses_neighbours,
           UFPicklist& refined);
   void Refine(const UFMatch& source);
+  // Whether the text fits, and not only as the beginning of a name.
+  bool NamesWhole(const LL2Data& address) { return Match(address) && AreWhole(items_); }
 
  private:
   bool MayBeTyped(const DDFElementCode& element);
@@ -323,9 +334,7 @@ bool Refiner::ChooseTypedMember(UFMatch& added) const {
 void Refiner::AddMatched(const UFMatch& source) {
   UFMatch& added = Add(source);
   if (!keeps_scores_) added.wScore = LL2ScoreMatchItems(items_, scoring_order_);
-  added.typed_whole = std::ranges::all_of(items_, [](const LL2MatchItem& item) {
-    return !Counts(item) || (item.flags & kMatchWhole) != 0;
-  });
+  added.typed_whole = AreWhole(items_);
   NoteMatchedNames(added);
 
   if (ChooseTypedMember(added)) {
@@ -460,7 +469,9 @@ void KeepNamedPremises(const ListContext& context, std::string_view text, UFPick
     const size_t before = list.entries.size();
     const bool is_open = held->ptData != nullptr && OpenRun(*held->ptData) != nullptr;
     if (is_open) refiner.Refine(*held);
-    if (list.entries.size() == before) list.Add(std::move(held));
+    if (list.entries.size() > before) continue;
+    held->typed_whole = held->ptData != nullptr && refiner.NamesWhole(*held->ptData);
+    list.Add(std::move(held));
   }
   list.dwMatches = HeldAddresses(list);
 }

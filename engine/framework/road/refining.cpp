@@ -219,6 +219,32 @@ KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
   return 0;
 }
 
+// A name may also be that of a firm or flat in one of the houses: there is another Tesco.
+// `not_held` tells how many are too many to be listed.
+KXStatus AddNamedWithin(UFInstance& instance, const UFPicklist& list, UFPicklist& refined,
+                        uint32_t* not_held) {
+  const std::string& text = refined.sSearch;
+  const bool is_name = kernel::HasLetter(text) && !kernel::HasDigit(text);
+  if (!is_name || refined.entries.empty() || list.ptStepFrom == nullptr || !HasMoreBelow(list)) {
+    return 0;
+  }
+  UFPicklist within;
+  within.ptParent = list.ptParent;
+  within.ptStepFrom = list.ptStepFrom;
+  within.dwStepFromOffset = list.dwStepFromOffset;
+  within.sSearch = text;
+  const VisitingList visit(instance, within);
+  RETURN_IF_ERROR(ufin_SendSearchToServer(instance));
+  *not_held = within.dwMatches - std::min(within.dwMatches, HeldAddresses(within));
+  for (auto& found : within.entries) {
+    const bool is_new = std::ranges::none_of(refined.entries, [&](const auto& held) {
+      return held->KeyPosition() == found->KeyPosition();
+    });
+    if (is_new) refined.Add(std::move(found));
+  }
+  return 0;
+}
+
 // The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
 // list of Main St.
 std::optional<std::string> OwnPartOf(const UFInstance& instance, const UFPicklist& list,
@@ -264,14 +290,16 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view
   RefineEntries(context, list, WithPoBoxSpeltOut(text), refined);
   AddEntryBeforePlace(instance, list, refined);
   if (RefinesTypedownsList(instance)) RETURN_IF_ERROR(AddHouseOfLetter(instance, refined));
-  refined.dwMatches = HeldAddresses(refined);
-  refined.Filled(Extent::kWhole);
+  uint32_t not_held = 0;
+  RETURN_IF_ERROR(AddNamedWithin(instance, list, refined, &not_held));
+  refined.dwMatches = HeldAddresses(refined) + not_held;
+  refined.Filled(not_held > 0 ? Extent::kPart : Extent::kWhole);
 
   SortPicklist(context, refined);
   RETURN_IF_ERROR(MergeNeighbours(instance));
   SortPicklist(context, refined, {.merge = true});
   ClearScoresBelowFirstList(instance);
-  refined.dwMatches = HeldAddresses(refined);
+  refined.dwMatches = HeldAddresses(refined) + not_held;
   return FormatTexts(context, refined);
 }
 

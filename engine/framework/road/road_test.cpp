@@ -115,15 +115,21 @@ TEST(Road, ALongListIsRefinedAsAShortOneIs) {
   for (const auto& [map, street, entry] : {std::array{"GBR", "high street", "Anytown"},
                                            {"USA", "main st", "Anytown"},
                                            {"AUS", "high street", "Sampleton"}}) {
-    TestSearch short_list({.map = map}), long_list({.map = map});
-    long_list.SetThreshold(6);
-    for (TestSearch* search : {&short_list, &long_list}) {
+    // The last list is too long to be held by the client, and searched by the server.
+    TestSearch whole({.map = map}), shown_in_part({.map = map}),
+        searched({.map = map, .settings = "ShowAllThreshold=5\n"});
+    shown_in_part.SetThreshold(6);
+    searched.SetThreshold(5);
+    for (TestSearch* search : {&whole, &shown_in_part, &searched}) {
       search->Search(street);
       search->StepIn(entry);
     }
     for (const char* text :
-         {"2", "20", "200", "27", "14", "5", "44", "sample", "flat 2", "xyz", "25 f"}) {
-      EXPECT_EQ(long_list.Refine(text), short_list.Refine(text)) << map << " " << text;
+         {"2", "20", "200", "27", "14", "5", "44", "sample", "flat 2", "xyz", "25 f", "1", "4"}) {
+      const Lines expected = whole.Refine(text);
+      EXPECT_EQ(shown_in_part.Refine(text), expected) << map << " " << text;
+      if (expected.size() > 5) continue;
+      EXPECT_EQ(searched.Refine(text), expected) << map << " " << text;
     }
   }
 }

@@ -11,6 +11,7 @@
 #include "engine/framework/road/road.h"
 #include "engine/framework/trace_dump.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -143,8 +144,10 @@ KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
     if (!box.empty()) RETURN_IF_ERROR(search(box));
   }
   if (!is_done) RETURN_IF_ERROR(search(typed));
-  const std::string like_data = SpeltLikeData(*instance.data->filters, typed);
-  if (!is_done && !like_data.empty()) RETURN_IF_ERROR(search(like_data));
+  for (const std::string& text :
+       {SpeltLikeData(*instance.data->filters, typed), house_numbers::WithOtherOrdinal(typed)}) {
+    if (!is_done && !text.empty()) RETURN_IF_ERROR(search(text));
+  }
   for (const std::string& text : house_numbers::OtherWritings(numbers)) {
     if (!is_done) RETURN_IF_ERROR(search(text));
   }
@@ -155,6 +158,20 @@ KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
 // Clears a text that only says what the list has in common.
 KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search& request) {
   auto is_done = [&] { return instance.current->dwMatches > 0 || request.text.empty(); };
+  // "1" is number 1 rather than a Flat 1, and "apt 2" no number 25.
+  const house_numbers::TypedNumbers numbers(*instance.data->habits, request.text);
+  const bool names_unit = std::ranges::any_of(numbers.All(), &house_numbers::Number::IsWithinHouse);
+  const bool names_only_units = numbers.AreWithinHouse();
+  const auto premise =
+      std::ranges::find(request.elements, datafiles::kPremise, &DDFElementCode::object);
+  if (premise != request.elements.end() && names_unit == names_only_units) {
+    wire::Search of_level = request;
+    std::erase_if(of_level.elements, [&, own = *premise](const DDFElementCode& element) {
+      return element.object == own.object && (element.level == own.level) == names_only_units;
+    });
+    RETURN_IF_ERROR(SearchInAnySpelling(instance, of_level));
+    if (is_done()) return 0;
+  }
   RETURN_IF_ERROR(SearchInAnySpelling(instance, request));
   if (is_done() || above == nullptr || !HasStreet(*above)) return 0;
 

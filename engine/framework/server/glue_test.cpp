@@ -72,9 +72,7 @@ TEST_F(SearchServerTest, FindsMembersOfRangesAndTheAddressesInABuilding) {
   EXPECT_THAT(Shown(Search("12")), ElementsAre("P11:{2..20/2}=12.!"));
   EXPECT_THAT(Shown(Search("1")),
               testing::IsSupersetOf({"P11:{2..20/2}.", "P11:{1..15/2}.", "P11:{1..15/2}=1.!"}));
-  EXPECT_THAT(Shown(Search("market house")),
-              testing::UnorderedElementsAre("42!", "Sample & Daughters Solicitors.!",
-                                            "Anytown Dental Practice.!"));
+  EXPECT_THAT(Shown(Search("market house")), ElementsAre("42!"));
   EXPECT_THAT(Shown(Search("99")), IsEmpty());
 }
 

@@ -121,18 +121,6 @@ KXStatus USGConfirmMatch(UFGlueInstance& glue, const UFGlueMatch_t& match, uint3
   return 0;
 }
 
-// Whether the data have an address of the house alone.
-KXStatus IsAddressItself(UFGlueInstance& glue, uint32_t house, bool* is_address) {
-  LL2Search& data = glue.Data();
-  uint16_t object = 0;
-  RETURN_IF_ERROR(data.SetPosition(house));
-  KXStatus moved = data.FirstChild(nullptr, &object);
-  for (; moved == 0 && !*is_address; moved = data.NextSibling(nullptr, &object)) {
-    *is_address = object == kPlaceholder || object == kPostcode;
-  }
-  return moved == kNoSuchPosition ? 0 : moved;
-}
-
 // Replaces a match that is neither a leaf nor a range by the addresses that it stands for.
 KXStatus FollowToAddresses(UFGlueInstance& glue, const UFGlueMatch_t& match) {
   uint16_t object = 0;
@@ -149,12 +137,12 @@ KXStatus FollowToAddresses(UFGlueInstance& glue, const UFGlueMatch_t& match) {
   if ((match.dwFlags & wire::kDeliveryPoint) != 0 && !listed_by_its_range) {
     glue.found.AddLike(match, match.dwDataPos, wire::kLeaf);
   }
-  const bool is_house =
-      object == kPremise && glue.record.objects.front().levels.front().number == 0;
-  bool is_address = false, has_copy = false;
-  if (is_house) RETURN_IF_ERROR(IsAddressItself(glue, match.dwDataPos, &is_address));
-  // With what lies in it; its own address would say the same.
-  if (is_house && !is_address) glue.found.AddLike(match, match.dwDataPos);
+  // A house stays one entry, as in the list of its street: what lies in it is a step away.
+  if (object == kPremise && glue.record.objects.front().levels.front().number == 0) {
+    glue.found.AddLike(match, match.dwDataPos);
+    return 0;
+  }
+  bool has_copy = false;
   return USGConfirmMatch(glue, match, match.dwDataPos, &has_copy);
 }
 

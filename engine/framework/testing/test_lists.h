@@ -46,7 +46,7 @@ class TestLists {
                .base = &base};
   }
 
-  // Everything that the words find, followed down to the addresses.
+  // Everything that the words find, followed down to the addresses; a house stays one entry.
   UFPicklist& Search(const char* words) {
     const std::vector<DDFElementCode> all = {{datafiles::kPlace},
                                              {datafiles::kStreet},
