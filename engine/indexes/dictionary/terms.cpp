@@ -140,7 +140,11 @@ class TermReader {
     const bool is_behind_type = before.name.empty() && !before.qualifiers.empty();
     if (is_dropped && is_behind_type && OnlyTypesFollow(at)) return false;
     if (is_misplaced || before.errors + match.differences > rules_.differences) return false;
-    if (is_behind_type && rules_.differences > 0 && EndsStreetAt(at + match.words)) return false;
+    const bool is_like_type = before.name.empty() && match.differences > 0 &&
+                              DirectionInFull(qualifier.replacement).empty();
+    if ((is_behind_type || is_like_type) && rules_.differences > 0 &&
+        EndsStreetAt(at + match.words))
+      return false;
 
     Reading reading = before;
     reading.errors += match.differences;
@@ -159,7 +163,7 @@ class TermReader {
   }
 
   // The Whaf of "whaf road anytown" is its street's name, and no Wharf in front of Anytown Road.
-  // But "us rotue 5 s" is a highway.
+  // Nor is "the avnue loxley" Loxley Avenue. But "us rotue 5 s" is a highway.
   bool EndsStreetAt(size_t next) const {
     const settings::Habits* habits = rules_.habits;
     return habits != nullptr && !habits->type_leads && next < words_.size() &&

@@ -147,7 +147,10 @@ Answer House(const Question& asked) {
       std::ranges::any_of(asked.line.numbers, [&](const Number& other) {
         return &other != &asked.typed && PartOfOwnNumber(asked.With(other)).IsThere();
       });
-  if (is_whole) answer.verdict = Verdict::kWhole;
+  if (is_whole) {
+    answer.verdict = Verdict::kWhole;
+    answer.shares_element = true;
+  }
   return answer;
 }
 

@@ -86,12 +86,32 @@ bool IsOtherKind(const Question& asked, std::string_view name, bool has_number) 
   return typed.counts == Counts::kFloor ? has_unit && !has_floor : has_floor && !has_unit;
 }
 
-// The door typed behind a floor, or null.
-const Number* DoorBehind(const TypedLine& line, const Number& floor) {
-  const Number* next = &floor + 1;
+// The next number of the line, or null.
+const Number* NumberBehind(const TypedLine& line, const Number& number) {
+  const Number* next = &number + 1;
   const bool is_of_line =
-      &floor >= line.numbers.data() && next < line.numbers.data() + line.numbers.size();
-  return is_of_line && next->counts == Counts::kDoor ? next : nullptr;
+      &number >= line.numbers.data() && next < line.numbers.data() + line.numbers.size();
+  return is_of_line ? next : nullptr;
+}
+
+// Whether the data call the unit as it was typed, "Apartment" for "apt". "2/25" says no word, and
+// needs none where a unit always stands before its house.
+bool IsCalledSo(const Question& asked, std::string_view name) {
+  const Number& typed = asked.typed;
+  const std::string_view word = Runs{name}.Next();
+  if (!typed.word.empty() || word.empty()) {
+    const auto row_of = [&](std::string_view unit) {
+      return asked.line.habits->words.Find(settings::WordKind::kUnit, unit);
+    };
+    return kernel::EqualFold(word, typed.word) ||
+           (row_of(word) != nullptr && row_of(word) == row_of(typed.word));
+  }
+  const Number* next = NumberBehind(asked.line, typed);
+  const bool joins_house = next != nullptr && next->counts == Counts::kHouse &&
+                           typed.whole.end() + 1 == next->whole.begin() &&
+                           *typed.whole.end() != ' ';
+  return (joins_house && asked.line.habits->unit_goes_first) ||
+         IsSameRun(asked, Runs::Of(typed).Next(), word);
 }
 
 // The number of a unit begins its name or stands behind a word of that, as the data may have words
@@ -115,9 +135,9 @@ Verdict CompareUnit(const Question& asked, std::string_view name) {
     may_begin = may_be_door || (run.size() > 1 && kernel::IsAnyLetter(run[0]));
   }
   const Number* door = asked.typed.counts == Counts::kFloor && best == Verdict::kMore
-                           ? DoorBehind(asked.line, asked.typed)
+                           ? NumberBehind(asked.line, asked.typed)
                            : nullptr;
-  if (door == nullptr) return best;
+  if (door == nullptr || door->counts != Counts::kDoor) return best;
   return CompareUnit(asked.With(*door), name) >= Verdict::kMore ? Verdict::kWhole
                                                                 : Verdict::kAnother;
 }
@@ -188,9 +208,9 @@ Answer AnswerOfRuns(const Question& asked, Wants wants) {
       uint32_t member = datafiles::kNoMember;
       const Verdict verdict = CompareMember(asked, level, run, &member);
       if (verdict <= best.verdict) continue;
-      const std::string_view word =
-          run.ptTag.empty() ? std::string_view() : Runs{run.ptTag.front().sTagData}.Next();
-      best = {verdict, ItemOf(element, level, member), kernel::EqualFold(word, asked.typed.word)};
+      const std::string_view words =
+          run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
+      best = {verdict, ItemOf(element, level, member), IsCalledSo(asked, words)};
     }
   }
   return best;
@@ -226,7 +246,7 @@ Answer Unit(const Question& asked) {
     if (!MayBeAtLevel(asked, level.number)) continue;
     for (const LL2Tag& tag : level.tags) {
       const DDFElementCode element = {datafiles::kPremise, level.number, tag.number};
-      const std::string_view name = FirstName(tag.sTagData), word = Runs{name}.Next();
+      const std::string_view name = FirstName(tag.sTagData);
       // The B of number 42B is no flat where people also write BIS so.
       const bool is_of_house = element == kOwnNumber ||
                                (level.number == 0 && asked.line.habits->has_bis &&
@@ -234,10 +254,7 @@ Answer Unit(const Question& asked) {
       if (is_of_house) continue;
       const Verdict verdict = CompareUnit(asked, name);
       if (verdict <= best.verdict) continue;
-      const bool has_word = asked.typed.word.empty()
-                                ? IsSameRun(asked, Runs::Of(asked.typed).Next(), word)
-                                : kernel::EqualFold(word, asked.typed.word);
-      best = {verdict, ItemOf(element, level), has_word};
+      best = {verdict, ItemOf(element, level), IsCalledSo(asked, name)};
     }
   }
   return best;

@@ -29,8 +29,10 @@ class FitSearch {
 
     const std::vector<std::string> texts = leftovers_.TextsBelow();
     RETURN_IF_ERROR(ScanFor(item, texts.front()));
+    // "14/a" is the house 14A or Flat A in 14, and "13/15" the house 13-15 or Unit 13 in 15.
+    const bool has_two_meanings = texts.front().find('/') != std::string::npos;
     for (const std::string& text : std::span(texts).subspan(1)) {
-      if (best_.front().fit.uncovered > 0) RETURN_IF_ERROR(ScanFor(item, text));
+      if (best_.front().fit.uncovered > 0 || has_two_meanings) RETURN_IF_ERROR(ScanFor(item, text));
     }
     return 0;
   }

@@ -169,7 +169,7 @@ TEST_F(SingleLine, NeedsNoCommas) {
   Expect("FRX", {{"14 rue de l'eglise 96100 villexemple", "14 Rue de l'Église Villexemple"}});
   Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton"},
                  {"high street 2/14 sampleton", "Unit 2 14 High Street Sampleton"},
-                 {"high street 2/1402, sampleton vic", "High Street Sampleton [2] [1402]"},
+                 {"high street 2/1402, sampleton vic", "High Street Sampleton [2/1402]"},
                  {"high street 14 2998", "14 High Street Sampleton"}});
   engine_.shown = "P21 P11 S11 L31";
   Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Anytown"},
@@ -192,8 +192,8 @@ TEST_F(SingleLine, NeedsNoCommas) {
 TEST_F(SingleLine, KeepsWhatItTakesForATypingMistake) {
   Expect("GBR", {{"12 new high street, anytown", "12 High Street Anytown [new]"}});
   Expect("DEU", {{"hauptstr. 3 fo, musterstadt", "3 Hauptstraße Musterstadt [fo]"}});
-  Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample"},
-                 {"1 ct anytown", "1 Sample [ct]|Sample [ct]"}});
+  Expect("USA",
+         {{"530 e 5th ave, anytown", "530 5th Ave E Sample"}, {"1 ct anytown", "Sample [1 ct]"}});
   // Nobody sees that Anytown is also Newtown.
   Expect("GBR", {{"high street, nortown", "High Street Anytown [nortown]"},
                  {"high street, newtwon", "High Street Anytown"}});
@@ -227,7 +227,7 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
           {"flat 2, 99 old high street, anytown", "High Street Anytown [flat 2] [99 old]"},
           {"flat b, 16 staton raod, samplebury", "Station Road Samplebury [flat b] [16]"},
           {"40, anytown, ab1 2cd", "High Street Anytown [40]|40 High Street Anytown [ab1 2cd]"}});
-  Expect("AUS", {{"2/15 old high street, sampleton nsw", "High Street Sampleton [2] [15 old]"},
+  Expect("AUS", {{"2/15 old high street, sampleton nsw", "High Street Sampleton [2/15 old]"},
                  {"acme pty ltd 2/14 high street, sampleton",
                   "Unit 2 14 High Street Sampleton [acme pty ltd]"},
                  {"sampleton high street 3/14", "Unit 3 14 High Street Sampleton"},

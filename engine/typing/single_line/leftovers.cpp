@@ -291,10 +291,10 @@ void Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit
   for (const Number& number : piece.numbers) {
     const house_numbers::Answer found = AnswerOf(numbers_.line, number, data);
     if (found.verdict < Verdict::kPart) continue;
-    // "42 Edge Hill" is hardly Flat 42 of a building there that has but a name.
+    // "42 Edge Hill" is hardly Flat 42 of a building there that has but a name, nor Lot 42.
     const bool is_flat_of_other = number.counts == Counts::kHouse &&
                                   piece.match->object == kStreet && found.item.object == kPremise &&
-                                  found.item.level > 0 && !HasHouseNumber(data) &&
+                                  found.item.level + found.item.tag > 0 && !HasHouseNumber(data) &&
                                   !numbers_.line.house_may_be_unit.value_or(false);
     Answer answer{found.item, 0, ScoreOf(found, number, is_flat_of_other), found.shares_element};
     answer.item.start = static_cast<uint32_t>(number.value.data() - piece.text.data());

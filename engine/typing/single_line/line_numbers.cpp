@@ -39,7 +39,7 @@ std::string_view LineNumbers::TextAside(size_t term) const {
 
 LineNumbers::Place LineNumbers::PlaceOf(size_t term, const Number& house) const {
   const BKSTermMatch& match = matches_[term];
-  const bool leads = house.whole.data() == Of(term).Text().data();
+  const bool leads = !kernel::HasLetter(Of(term).Before(house));  // also the 14 of "2/14 High St"
   const bool stands_alone = Of(term).AreAll();
   const bool is_beside_street = match.object == kStreet && !match.non_indexed_word.empty();
   const bool is_beside_name =
@@ -73,7 +73,7 @@ void LineNumbers::FindHouse() {
         place > best || (place == best && !task_.instance.habits->number_follows_street);
     if (place == Place::kNowhere || !is_better || task_.HasFormOfPostcode(text)) continue;
     // "r Notre Dame 08310" has no house 08310.
-    const bool leads = house->whole.data() == text.data();
+    const bool leads = !kernel::HasLetter(Of(term).Before(*house));
     if (!leads && task_.HasFormOfPostcode(house->whole)) continue;
     house_ = house;
     best = place;

@@ -296,13 +296,13 @@ bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
   return false;
 }
 
-// "Lot 9,High Street" for "Lot 9 High Street": elsewhere it may be number 9. Empty where no unit
-// begins the text.
+// "Lot 9,High Street" for "Lot 9 High Street": elsewhere it may be number 9. And "Unit 2,14 High
+// Street" for "Unit 2/14 High Street". Empty where no unit begins the text.
 std::string WithUnitInFrontApart(const TypedNumbers& numbers) {
   const std::string_view typed = numbers.Text();
   const Number* unit = numbers.Find(Counts::kUnit);
   const bool leads = unit != nullptr && !unit->word.empty() && unit->whole.data() == typed.data();
-  if (!leads || kernel::CharAt(typed, unit->whole.size()) != ' ') return {};
+  if (!leads || !kernel::IsAmong(kernel::CharAt(typed, unit->whole.size()), " /")) return {};
   // "Unit 2-14 High Street" may be unit 2 of number 14.
   if (unit->whole.find('-') != std::string_view::npos) return {};
   return std::string(typed).replace(unit->whole.size(), 1, ",");

@@ -473,7 +473,21 @@ class ResultMaker {
       sum += ScoreOfDoubtedPostcode(candidate.data);
     }
     const size_t score = std::min<size_t>(sum / parts, kFullScore);
-    return static_cast<uint16_t>(task_.is_perhaps_other && score > 0 ? score - 1 : score);
+    const bool is_doubtful = task_.is_perhaps_other || NamesPlaceAlone(candidate.data);
+    return static_cast<uint16_t>(is_doubtful && score > 0 ? score - 1 : score);
+  }
+
+  // Nobody who types "41 anytown" means the only street there that has a number 41, nor Box 41.
+  bool NamesPlaceAlone(const LL2Data& data) const {
+    const LL2Level* street = data.FindLevel(kStreet, 0);
+    for (size_t i = 0; i < terms_.size(); ++i) {
+      const uint32_t node = terms_[i].range_start + task_.instance.shifts[report_->index];
+      const bool is_place =
+          terms_[i].object == kPlace || terms_[i].object == kCountry ||
+          (terms_[i].object == kPostcode && street != nullptr && node < street->dwPos);
+      if (terms_[i].TookPart() ? !is_place : !leftovers_.NumbersOf(i).AreAll()) return false;
+    }
+    return street != nullptr || WithChosenMembers(data).FindObject(kPoBox) != nullptr;
   }
 
   // Of several streets of that name the one with the most similar postcode comes first.
