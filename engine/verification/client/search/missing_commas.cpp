@@ -121,25 +121,29 @@ std::vector<size_t> CommasBehindStreet(const SLCInstance& instance, std::string_
   return commas;
 }
 
-// Where a flat or floor begins that was not found and follows other words, or 0: the "Unit 2" of
-// "14 High Street, Sampleton NSW 2998 Unit 2" stands behind the town.
-size_t StartOfUnitBehindWords(const SLCInstance& instance, std::string_view text) {
-  const bool has_found = instance.search.HasFound();
-  if (has_found && instance.search.unmatched.empty()) return 0;
-  const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
-  std::string_view unit_before;
-  for (const house_numbers::Number& number : numbers.All()) {
-    if (!number.IsWithinHouse()) continue;
-    const std::string_view before = kernel::Trim(numbers.Before(number));
-    const bool follows_unit = std::exchange(unit_before, number.whole).end() == before.end();
-    const bool follows_word = !before.empty() && kernel::IsAlnum(before.back()) && !follows_unit;
-    const auto is_left = [&](const protocol::UnusedItem& item) {
-      return kernel::FindNoCase(instance.TextOf(item), number.whole) != std::string_view::npos;
-    };
-    if (follows_word && (!has_found || std::ranges::any_of(instance.search.unmatched, is_left)))
-      return numbers.Before(number).size();
-  }
-  return 0;
+// "14 High Street, Sampleton, Unit 2" for "14 High Street, Sampleton Unit 2", and "Sample Shoes, Unit
+// 2, High Street" for the line without commas. Empty where the unit stands apart already.
+std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
+  const auto is_unit = [](const house_numbers::Number& number) {
+    return number.IsWithinHouse() &&
+           (number.counts != house_numbers::Counts::kUnit || !number.word.empty());
+  };
+  const auto first = std::ranges::find_if(numbers.All(), is_unit);
+  if (first == numbers.All().end()) return {};
+  const auto last = std::find_if_not(first, numbers.All().end(), is_unit) - 1;
+  const std::string_view before = numbers.Before(*first), behind = numbers.Behind(*last);
+  const auto is_parted = [](std::string_view beside, size_t end) {
+    return beside.empty() || !kernel::IsAlnum(beside[end]);
+  };
+  const std::string_view words_before = kernel::Trim(before), words_behind = kernel::Trim(behind);
+  const bool begins_part = is_parted(words_before, words_before.size() - 1),
+             ends_part = is_parted(words_behind, 0);
+  if (begins_part && ends_part) return {};
+  return std::string(before)
+      .append(begins_part ? "" : ", ")
+      .append(first->whole.begin(), last->whole.end())
+      .append(ends_part ? "" : ", ")
+      .append(behind);
 }
 
 // Where the word ends that "Box 12 High Street" begins with, or 0: without "PO" it may stand before
@@ -168,21 +172,23 @@ size_t EndOfBoxBeforeHouse(const SLCInstance& instance, std::string_view text) {
 }  // namespace
 
 MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view text) {
-  std::vector<size_t> places;
-  auto add = [&](size_t place) {
-    const bool is_new = place > 0 && std::ranges::count(places, place) == 0;
-    if (is_new) places.push_back(place);
+  std::vector<std::string> texts;
+  const auto add = [&](size_t place) {
+    if (place == 0) return false;
+    std::string parted = std::string(text).insert(place, ", ");
+    const bool is_new = std::ranges::count(texts, parted) == 0;
+    if (is_new) texts.push_back(std::move(parted));
     return is_new;
   };
   const SearchState& search = instance.search;
-  add(StartOfUnitBehindWords(instance, text));
+  if (std::string apart = WithUnitApart({*instance.settings.habits, text}); !apart.empty())
+    texts.push_back(std::move(apart));
   add(OtherStreetEnd(instance, text));
   std::ranges::for_each(CommasBehindStreet(instance, text), add);
   if (!search.HasAddress()) add(EndOfBoxBeforeHouse(instance, text));
   const bool may_hide_town = !search.HasFound() && !instance.Block().postcode.token;
-  const size_t last_word = may_hide_town ? StartOfLastWord(text) : 0;
-  const bool is_new = add(last_word);
-  return {std::move(places), is_new ? last_word : 0};
+  const bool has_last_word = may_hide_town && add(StartOfLastWord(text));
+  return {std::move(texts), has_last_word};
 }
 
 }  // namespace search_client

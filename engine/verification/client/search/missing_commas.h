@@ -1,6 +1,7 @@
 // Where an address that was typed without commas may lack one.
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -9,10 +10,10 @@
 namespace search_client {
 
 struct MissingCommas {
-  std::vector<size_t> places;  // of the text, the likeliest first
-  // The last of them, where only the last word stands behind the comma, or 0. It may be the town,
-  // but hardly any other part of the address.
-  size_t last_word = 0;
+  std::vector<std::string> texts;  // with them, the likeliest first
+  // Whether the last text parts only the last word. It may be the town, but hardly any other part
+  // of the address.
+  bool has_last_word = false;
 };
 
 // As the answer shows that the text has led to.

@@ -231,7 +231,7 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   Quality best_quality(instance);
   if (best_quality.is_sure) return 0;
   const MissingCommas missing = FindMissingCommas(instance, text);
-  if (missing.places.empty()) return 0;
+  if (missing.texts.empty()) return 0;
 
   // The Hull of "Kingston Upon Hull" hides no town.
   const auto is_behind_town = [&](const protocol::UnusedItem& item) {
@@ -240,9 +240,9 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 
   Answer best(instance);
   const SearchState& search = instance.search;
-  for (const size_t comma : missing.places) {
+  for (const std::string& parted : missing.texts) {
     if (IsLate(instance)) break;
-    RETURN_IF_ERROR(SearchWithCountry(instance, std::string(text).insert(comma, ", ")));
+    RETURN_IF_ERROR(SearchWithCountry(instance, parted));
     const Quality quality(instance);
     const bool is_other_house = search.HasAddress() && LeavesHouse(instance, text);
     // Of several addresses nothing is told that they leave over, such as the South of "7 Station
@@ -250,7 +250,8 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
     const bool are_several = best.search.IsOneAddress() && search.matches.size() > 1;
     const bool hid_town =
         search.IsOneAddress() && std::ranges::all_of(search.unmatched, is_behind_town);
-    const bool is_doubtful = are_several || (comma == missing.last_word && !hid_town);
+    const bool is_last_word = missing.has_last_word && &parted == &missing.texts.back();
+    const bool is_doubtful = are_several || (is_last_word && !hid_town);
     if (quality.rank <= best_quality.rank || is_other_house || is_doubtful) continue;
     if (search.HasAddress()) return 0;
     best_quality = quality;
@@ -258,22 +259,6 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   }
   best.PutBack(instance);
   return 0;
-}
-
-// "18 104 Ave, Apt 305, Anytown" for "18 104 Ave Apt 305 Anytown". Empty for any other text.
-std::string WithUnitBehindApart(const house_numbers::TypedNumbers& numbers) {
-  const house_numbers::Number *house = numbers.House(),
-                              *unit = numbers.Find(house_numbers::Counts::kUnit);
-  const bool follows_street = house != nullptr && unit != nullptr && house < unit &&
-                              !unit->word.empty() &&
-                              kernel::HasLetter({house->whole.end(), unit->whole.begin()});
-  if (!follows_street) return {};
-  const std::string_view before = kernel::Trim(numbers.Before(*unit));
-  std::string_view behind = kernel::Trim(numbers.Behind(*unit));
-  const bool ends_part = behind.empty() || behind.starts_with(',');
-  if (before.ends_with(',') && ends_part) return {};
-  if (ends_part) behind = behind.substr(std::min<size_t>(1, behind.size()));
-  return std::string(before).append(", ").append(unit->whole).append(", ").append(behind);
 }
 
 // "RR 2" for "Rural Route 2", as the data have it. Empty for any other text.
@@ -320,7 +305,7 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition(numbers),
         house_numbers::WithUsualFloor({habits, floors}), house_numbers::WithHouseApart(numbers),
-        marked, WithUnitBehindApart(numbers), WithShortRoute(habits, text), in_digits, of_name}) {
+        marked, WithShortRoute(habits, text), in_digits, of_name}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
