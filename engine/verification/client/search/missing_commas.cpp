@@ -121,8 +121,8 @@ std::vector<size_t> CommasBehindStreet(const SLCInstance& instance, std::string_
   return commas;
 }
 
-// "14 High Street, Sampleton, Unit 2" for "14 High Street, Sampleton Unit 2", and "Sample Shoes, Unit
-// 2, High Street" for the line without commas. Empty where the unit stands apart already.
+// "14 High Street, Sampleton, Unit 2" for "14 High Street, Sampleton Unit 2", and "Sample Shoes,
+// Unit 2, High Street" for the line without commas. Empty where the unit stands apart already.
 std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
   const auto is_unit = [](const house_numbers::Number& number) {
     return number.IsWithinHouse() &&

@@ -180,15 +180,15 @@ class DefaultItems {
     return behind > 1 && std::ranges::none_of(tokens_, names_house);
   }
 
-  // The first token with a house number has its street too, and the "Green Lane Samplebury" of
-  // "Rose Cottage, Green Lane Samplebury AB2 5LW" both.
+  // The first token with a house number has its street too. Beside a postcode nobody has parted the
+  // "Green Lane Samplebury" of "Rose Cottage, Green Lane Samplebury AB2 5LW".
   bool HoldsStreet(size_t index) const {
     const auto names_house = [&](const TOKToken& token) {
       return !token.consumed && SLCNamesHouse(settings_, token.text);
     };
     const auto token = tokens_.begin() + static_cast<std::ptrdiff_t>(index);
-    return (names_house(*token) || SLCStreetEnd(settings_, token->text) > 0) &&
-           std::none_of(tokens_.begin(), token, names_house);
+    const bool has_both = postcode_.token && SLCStreetEnd(settings_, token->text) > 0;
+    return (names_house(*token) || has_both) && std::none_of(tokens_.begin(), token, names_house);
   }
 
   // The "RR 2 Anytown ON" of an address that was typed without commas.

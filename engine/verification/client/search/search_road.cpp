@@ -253,7 +253,7 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
     const bool is_last_word = missing.has_last_word && &parted == &missing.texts.back();
     const bool is_doubtful = are_several || (is_last_word && !hid_town);
     if (quality.rank <= best_quality.rank || is_other_house || is_doubtful) continue;
-    if (search.HasAddress()) return 0;
+    if (quality.is_sure) return 0;
     best_quality = quality;
     best = Answer(instance);
   }

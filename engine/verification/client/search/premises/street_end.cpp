@@ -170,6 +170,7 @@ class StreetReader {
 
   // "12 High Street Anytown" and "85 State Route 73 Jericho".
   size_t BehindType() const {
+    const size_t ordinal_end = BareOrdinal();  // the 82 of "5 82 St NW" is a name
     size_t end = 0;
     bool has_name = false, has_type = false, follows_type = false, is_numbered = false;
     for (std::string_view rest = text_; !rest.empty();) {
@@ -178,7 +179,7 @@ class StreetReader {
         end = route;
         break;
       }
-      const bool is_number = IsNumber(word);
+      const bool is_number = IsNumber(word) && PlaceOf(word) + word.size() != ordinal_end;
       const bool is_route =
           kernel::IsDigit(kernel::CharAt(rest, 0)) &&
           indexes::EndsInNumberedRoad(numbers_.ReadBy(), text_.substr(0, EndBefore(rest)));

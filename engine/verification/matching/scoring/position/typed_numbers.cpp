@@ -36,9 +36,10 @@ bool IsFloorNumber(const SLGInstance& instance, MapView map, const SLGMapEntry& 
   return floor && !IsMapped(map, entry.token, *floor);
 }
 
-// "#" says no more than that it is a number.
+// "#" says no more than that it is a number, but a door stands behind its floor.
 bool HasOwnWord(const house_numbers::Number& number) {
-  return !number.word.empty() && number.word != "#";
+  return number.counts == house_numbers::Counts::kDoor ||
+         (!number.word.empty() && number.word != "#");
 }
 
 // What the record has for a unit or floor, in whichever house. The 1 of "Flat 1-3" may be Flat 1.
@@ -347,7 +348,7 @@ bool HasOtherUnit(const SLGInstance& instance, const LL2Data& record) {
     const bool is_floor = kernel::IsAnyLetter(kernel::CharAt(token.text, 0)) &&
                           habits.words.Has(settings::WordKind::kFloorName, token.text);
     for (const house_numbers::Number& number : is_floor ? std::span(&floor, 1) : numbers.All()) {
-      if (number.counts != Counts::kUnit && number.counts != Counts::kFloor) continue;
+      if (!number.IsWithinHouse()) continue;
       const house_numbers::Answer answer = AnswerAlone(habits, number, record);
       const DDFElementCode element = {answer.item.object, answer.item.level, answer.item.tag};
       // The Basement Flat is no Flat 2 of "Basement Flat 2".
