@@ -8,7 +8,6 @@
 #include "engine/typing/key_finder/client.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
-#include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 
 namespace catalogue {

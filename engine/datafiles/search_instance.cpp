@@ -4,7 +4,6 @@
 #include <numeric>
 
 #include "engine/datafiles/records/merge.h"
-#include "engine/datafiles/scans/scan_memory.h"
 
 using namespace datafiles;
 
@@ -186,7 +185,7 @@ KXStatus LL2Search::PositionsToShow(std::span<const uint32_t> positions,
     position &= ~kPositionMark;
     if (tree_.PartOf(position) == nullptr) return kNoSuchPosition;
   }
-  std::sort(wanted.begin(), wanted.end());
+  std::ranges::sort(wanted);
   wanted.erase(std::unique(wanted.begin(), wanted.end()), wanted.end());
   KXStatus status = DropCovered(&wanted);
   list_.clear();
@@ -205,10 +204,10 @@ KXStatus LL2Search::DropCovered(std::vector<uint32_t>* positions) const {
     TreePath path;
     RETURN_IF_ERROR(tree_.PathTo(position, &path));
     auto above = path.All().subspan(position == 0 ? 0 : 1);
-    bool covered = (!kept.empty() && kept.front() == 0) ||
-                   std::any_of(above.begin(), above.end(), [&](uint32_t node) {
-                     return std::binary_search(kept.begin(), kept.end(), node);
-                   });
+    bool covered =
+        (!kept.empty() && kept.front() == 0) || std::ranges::any_of(above, [&](uint32_t node) {
+          return std::ranges::binary_search(kept, node);
+        });
     if (!covered) kept.push_back(position);
   }
   *positions = std::move(kept);

@@ -12,7 +12,7 @@ using datafiles::kNextItem;
 using datafiles::kPremise;
 
 size_t FindFirst(std::string_view text, bool (*test)(char)) {
-  return static_cast<size_t>(std::find_if(text.begin(), text.end(), test) - text.begin());
+  return static_cast<size_t>(std::ranges::find_if(text, test) - text.begin());
 }
 
 bool IsControl(char c) { return c > 0 && c < ' '; }
@@ -57,12 +57,10 @@ std::optional<std::string_view> PlainPremisePart(std::string_view data_set,
                                                  const DDFElementCode& element,
                                                  std::string_view text) {
   const bool plain = element.object == kPremise &&
-                     std::any_of(std::begin(kPlainPremises), std::end(kPlainPremises),
-                                 [&](const PlainPremise& entry) {
-                                   return entry.level == element.level &&
-                                          entry.tag == element.tag &&
-                                          kernel::EqualNoCase(entry.data_set, data_set);
-                                 });
+                     std::ranges::any_of(kPlainPremises, [&](const PlainPremise& entry) {
+                       return entry.level == element.level && entry.tag == element.tag &&
+                              kernel::EqualNoCase(entry.data_set, data_set);
+                     });
   if (!plain) return std::nullopt;
   // "3-15", and below the building "12B".
   const bool range = element.level == 0;
@@ -96,12 +94,10 @@ std::string_view MailboxNumber(std::string_view text) {
 void PlacePrivateMailbox(UFElementData& data) {
   LL2Object* unplaced = data.FindObject(datafiles::kUnplaced);
   if (unplaced == nullptr || LL2FindTag(data, kPrivateMailbox) != nullptr) return;
-  auto level =
-      std::find_if(unplaced->levels.begin(), unplaced->levels.end(), [](const auto& entry) {
-        return (entry.number == 0 || entry.number == 2) && !entry.tags.empty() &&
-               entry.tags.front().number == 0 &&
-               !MailboxNumber(entry.tags.front().sTagData).empty();
-      });
+  auto level = std::ranges::find_if(unplaced->levels, [](const auto& entry) {
+    return (entry.number == 0 || entry.number == 2) && !entry.tags.empty() &&
+           entry.tags.front().number == 0 && !MailboxNumber(entry.tags.front().sTagData).empty();
+  });
   if (level == unplaced->levels.end()) return;
   const std::string number(MailboxNumber(level->tags.front().sTagData));
   const datafiles::LevelData place = *level;

@@ -19,8 +19,8 @@ using settings::ConditionKind;
 enum class TextClass { kNeither, kDigits, kLetters };
 
 TextClass ClassOf(std::string_view text) {
-  if (std::any_of(text.begin(), text.end(), kernel::IsDigit)) return TextClass::kDigits;
-  const bool letters = std::any_of(text.begin(), text.end(), kernel::IsAnyLetter);
+  if (std::ranges::any_of(text, kernel::IsDigit)) return TextClass::kDigits;
+  const bool letters = std::ranges::any_of(text, kernel::IsAnyLetter);
   return letters ? TextClass::kLetters : TextClass::kNeither;
 }
 

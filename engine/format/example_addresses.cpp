@@ -27,8 +27,8 @@ void SetSubItem(std::string& text, uint16_t item, std::string_view value) {
 
 // The code of an address belongs to its first level.
 KXStatus SetCode(const FMTInstance& instance, std::string_view code, UFElementData& data) {
-  auto object = std::find_if(data.objects.begin(), data.objects.end(),
-                             [](const LL2Object& entry) { return !entry.levels.empty(); });
+  auto object = std::ranges::find_if(data.objects,
+                                     [](const LL2Object& entry) { return !entry.levels.empty(); });
   if (code.empty() || object == data.objects.end()) return 0;
   LL2Level& level = object->levels.front();
   level.dwPos = 1;

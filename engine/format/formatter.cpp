@@ -10,7 +10,6 @@
 #include "engine/settings/settings.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "kernel/error.h"
-#include "kernel/text/text.h"
 
 namespace {
 
@@ -209,8 +208,8 @@ const DDFElementTable& FMTGetElementTable(const FMTInstance& instance) {
 bool FMTIsPremiseUnknown(const DDFCommonRecord& common, const UFElementData& data) {
   const settings::ElementList& premises = common.unknownPremise;
   if (premises.empty()) return false;
-  const bool known = std::any_of(premises.begin(), premises.end(),
-                                 [&](const DDFElementCode& code) { return LL2HasTag(data, code); });
+  const bool known = std::ranges::any_of(
+      premises, [&](const DDFElementCode& code) { return LL2HasTag(data, code); });
   const LL2Object* street = data.FindObject(datafiles::kStreet);
   return !known && street != nullptr && street->FindLevel(0) != nullptr;
 }

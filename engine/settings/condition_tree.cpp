@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kernel/text/characters.h"
-#include "kernel/text/text.h"
 
 namespace settings {
 namespace {
@@ -114,9 +113,9 @@ bool DDFEvaluateCondition(const settings::Condition& node, const settings::Condi
   auto holds = [&](const settings::Condition& part) { return DDFEvaluateCondition(part, tests); };
   switch (node.kind) {
     case Kind::kAnd:
-      return std::all_of(node.parts.begin(), node.parts.end(), holds);
+      return std::ranges::all_of(node.parts, holds);
     case Kind::kOr:
-      return std::any_of(node.parts.begin(), node.parts.end(), holds);
+      return std::ranges::any_of(node.parts, holds);
     case Kind::kNot:
       return !holds(node.parts[0]);
     case Kind::kLetters:

@@ -7,9 +7,9 @@
 namespace settings {
 
 bool HasWord(const Words& words, std::string_view word) {
-  auto place = std::lower_bound(
-      words.begin(), words.end(), word,
-      [](std::string_view a, std::string_view b) { return kernel::CompareNoCase(a, b) < 0; });
+  auto place = std::ranges::lower_bound(words, word, [](std::string_view a, std::string_view b) {
+    return kernel::CompareNoCase(a, b) < 0;
+  });
   return place != words.end() && kernel::EqualNoCase(*place, word);
 }
 

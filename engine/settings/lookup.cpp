@@ -17,8 +17,9 @@ constexpr std::string_view kWithoutCommon[] = {
 
 bool MayUseCommon(std::string_view section) {
   return !kernel::StartsWithNoCase(section, "Variation") &&
-         std::none_of(std::begin(kWithoutCommon), std::end(kWithoutCommon),
-                      [&](std::string_view name) { return kernel::EqualNoCase(name, section); });
+         std::ranges::none_of(kWithoutCommon, [&](std::string_view name) {
+           return kernel::EqualNoCase(name, section);
+         });
 }
 
 }  // namespace

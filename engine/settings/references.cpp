@@ -21,7 +21,7 @@ size_t FindCircle(const std::vector<std::vector<size_t>>& references) {
       if (--names_left[other] == 0) free.push_back(other);
     }
   }
-  auto left = std::find_if(names_left.begin(), names_left.end(), [](size_t n) { return n > 0; });
+  auto left = std::ranges::find_if(names_left, [](size_t n) { return n > 0; });
   return static_cast<size_t>(left - names_left.begin());
 }
 

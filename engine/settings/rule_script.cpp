@@ -1,7 +1,6 @@
 #include "engine/settings/rule_script.h"
 
 #include <algorithm>
-#include <string>
 
 #include "engine/settings/settings.h"
 #include "kernel/bytes.h"
@@ -22,8 +21,8 @@ constexpr int kDeepestGroup = 50;
 class RuleCompiler {
  public:
   RuleCompiler(std::string_view text, SLGRuleScript& script) : script_(script) {
-    std::copy_if(text.begin(), text.end(), std::back_inserter(text_),
-                 [](char c) { return !kernel::IsSpace(c); });
+    std::ranges::copy_if(text, std::back_inserter(text_),
+                         [](char c) { return !kernel::IsSpace(c); });
   }
 
   KXStatus Rule() {
@@ -122,8 +121,7 @@ class RuleCompiler {
     size_t end = text_.find(']', place_);
     if (end == std::string::npos) return false;
     std::string_view digits = std::string_view(text_).substr(place_ + 1, end - place_ - 1);
-    if (digits.empty() || digits.size() > 2 ||
-        !std::all_of(digits.begin(), digits.end(), kernel::IsDigit)) {
+    if (digits.empty() || digits.size() > 2 || !std::ranges::all_of(digits, kernel::IsDigit)) {
       return false;
     }
     int number = 0;

@@ -9,7 +9,6 @@
 #include "kernel/program/language.h"
 #include "kernel/program/system_info.h"
 #include "kernel/text/accents.h"
-#include "kernel/text/text.h"
 
 using namespace kernel::literals;
 

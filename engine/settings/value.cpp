@@ -22,7 +22,7 @@ std::string_view WordOf(const TolerantWord& entry) { return entry.word; }
 // Of equal words the first one stays.
 template <typename Word>
 void SortWords(std::vector<Word>& words) {
-  std::stable_sort(words.begin(), words.end(), [](const Word& a, const Word& b) {
+  std::ranges::stable_sort(words, [](const Word& a, const Word& b) {
     return kernel::CompareNoCase(WordOf(a), WordOf(b)) < 0;
   });
   auto same = [](const Word& a, const Word& b) {

@@ -1,9 +1,6 @@
 #include "engine/settings/vocabulary.h"
 
-#include <algorithm>
-
 #include "kernel/program/language.h"
-#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace settings {

@@ -30,8 +30,7 @@ void COMConnection::StoreUserData(const void* key, std::shared_ptr<void> data) {
   // Declared before the lock, so that the old object goes after it.
   std::shared_ptr<void> old;
   std::lock_guard guard(lock_);
-  auto slot = std::find_if(user_data_.begin(), user_data_.end(),
-                           [&](const Slot& candidate) { return candidate.key == key; });
+  auto slot = std::ranges::find(user_data_, key, &Slot::key);
   if (slot == user_data_.end()) {
     if (data != nullptr) user_data_.push_back({key, std::move(data)});
     return;

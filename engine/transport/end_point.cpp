@@ -5,9 +5,7 @@
 
 #include "engine/transport/served_connection.h"
 #include "engine/transport/tcp/frames.h"
-#include "kernel/error.h"
 #include "kernel/logs/log.h"
-#include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
 namespace transport {
@@ -187,7 +185,7 @@ std::vector<std::shared_ptr<Handler>> EndPoint::TextHandlers() const {
   for (const auto& module : Modules()) {
     if (module->first_code == kFirstTextCode) handlers.push_back(module->handler);
   }
-  std::reverse(handlers.begin(), handlers.end());
+  std::ranges::reverse(handlers);
   return handlers;
 }
 

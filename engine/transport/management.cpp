@@ -86,7 +86,7 @@ KXStatus Scan(COMQuery& query) {
     const auto claims = [&](const auto& module) {
       return module->api.id != 0 && Answer(module->handler->Scan(*connection)) != 0;
     };
-    if (std::none_of(modules.begin(), modules.end(), claims)) continue;
+    if (std::ranges::none_of(modules, claims)) continue;
     const auto index = static_cast<uint32_t>(query.values.size() + 1);
     query.values.push_back(ACCValue::Number(index, connection->Number()));
   }

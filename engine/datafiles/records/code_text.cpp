@@ -159,8 +159,7 @@ KXStatus AncillaryFromCode(LL2Level& level, std::string_view code, CodeScheme sc
   std::vector<std::string_view> codes = kernel::Split(code, kNextMember);
   std::vector<uint8_t> bytes;
   auto append_all = [&](auto append) {
-    return std::all_of(codes.begin(), codes.end(),
-                       [&](std::string_view one) { return append(bytes, one); });
+    return std::ranges::all_of(codes, [&](std::string_view one) { return append(bytes, one); });
   };
   bool fits = false;
   switch (scheme) {

@@ -10,8 +10,8 @@ using datafiles::kRange;
 using kernel::ElementsAgree;
 
 bool HasOfficialName(const LL2Level& level) {
-  return std::any_of(level.tags.begin(), level.tags.end(),
-                     [](const LL2Tag& tag) { return !FirstName(tag.sTagData).empty(); });
+  return std::ranges::any_of(level.tags,
+                             [](const LL2Tag& tag) { return !FirstName(tag.sTagData).empty(); });
 }
 
 // Whether the range stands for the element, which a run without texts does by its number alone.
@@ -19,22 +19,22 @@ bool StandsFor(const LL2RangeItem& item, const DDFElementCode& code) {
   if (item.ptTag.empty()) {
     return ElementsAgree(code, {item.wObjType, item.wLevelNum, item.wTagNumber});
   }
-  return std::any_of(item.ptTag.begin(), item.ptTag.end(), [&](const LL2Tag& tag) {
+  return std::ranges::any_of(item.ptTag, [&](const LL2Tag& tag) {
     auto number = static_cast<uint16_t>(item.wTagNumber + tag.number);
     return ElementsAgree(code, {item.wObjType, item.wLevelNum, number});
   });
 }
 
 bool StandsFor(const LL2Range& range, const DDFElementCode& code) {
-  return std::any_of(range.items.begin(), range.items.end(),
-                     [&](const LL2RangeItem& item) { return StandsFor(item, code); });
+  return std::ranges::any_of(range.items,
+                             [&](const LL2RangeItem& item) { return StandsFor(item, code); });
 }
 
 bool HasRangeFor(const LL2Data& data, const DDFElementCode& code) {
   const LL2Object* ranges = data.FindObject(kRange);
-  return ranges != nullptr &&
-         std::any_of(ranges->levels.begin(), ranges->levels.end(),
-                     [&](const LL2Level& level) { return StandsFor(level.range, code); });
+  return ranges != nullptr && std::ranges::any_of(ranges->levels, [&](const LL2Level& level) {
+           return StandsFor(level.range, code);
+         });
 }
 
 void RemoveLevel(LL2Data& data, LL2Object& object, LL2Level& level) {
@@ -255,9 +255,8 @@ void UFCollectLevelsByPosition(std::vector<UFLevelEntry>& entries, const LL2Data
 }
 
 size_t UFFindLevelPosition(std::span<const UFLevelEntry> entries, uint32_t position, bool* found) {
-  auto place = std::lower_bound(
-      entries.begin(), entries.end(), position,
-      [](const UFLevelEntry& entry, uint32_t sought) { return entry.level->dwPos < sought; });
+  auto place = std::ranges::lower_bound(
+      entries, position, {}, [](const UFLevelEntry& entry) { return entry.level->dwPos; });
   *found = place != entries.end() && place->level->dwPos == position;
   return static_cast<size_t>(place - entries.begin());
 }

@@ -9,10 +9,9 @@ namespace {
 using datafiles::kRange;
 
 bool SameTexts(const LL2Level& a, const LL2Level& b) {
-  return std::equal(a.tags.begin(), a.tags.end(), b.tags.begin(), b.tags.end(),
-                    [](const LL2Tag& x, const LL2Tag& y) {
-                      return x.number == y.number && x.sTagData == y.sTagData;
-                    });
+  return std::ranges::equal(a.tags, b.tags, [](const LL2Tag& x, const LL2Tag& y) {
+    return x.number == y.number && x.sTagData == y.sTagData;
+  });
 }
 
 // A node of the tree is known by its position; what the engines added to a record has none.
@@ -61,11 +60,11 @@ bool AreNeighbours(const LL2Data& data, uint32_t above, uint32_t below) {
 
 bool RunInParallel(const LL2Range& a, const LL2Range& b) {
   auto stands_for_other_object = [&](const LL2RangeItem& item) {
-    return std::none_of(b.items.begin(), b.items.end(),
-                        [&](const LL2RangeItem& other) { return other.wObjType == item.wObjType; });
+    return std::ranges::none_of(
+        b.items, [&](const LL2RangeItem& other) { return other.wObjType == item.wObjType; });
   };
   return !a.empty() && !b.empty() && a.dwCount == b.dwCount &&
-         std::all_of(a.items.begin(), a.items.end(), stands_for_other_object);
+         std::ranges::all_of(a.items, stands_for_other_object);
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ uint32_t Step(const LL2RangeItem& item) {
 }
 
 bool FirstNumber(std::string_view text, uint32_t* number) {
-  auto start = std::find_if(text.begin(), text.end(), kernel::IsDigit);
+  auto start = std::ranges::find_if(text, kernel::IsDigit);
   const char* end = text.data() + text.size();
   return std::from_chars(text.data() + (start - text.begin()), end, *number).ec == std::errc();
 }
@@ -130,7 +130,7 @@ std::span<const uint8_t> MemberAncillary(const LL2Level& level, uint32_t member)
 }
 
 bool InRange(const LL2Range& range, std::string_view text, const DDFElementCode& filter) {
-  return std::any_of(range.items.begin(), range.items.end(), [&](const LL2RangeItem& item) {
+  return std::ranges::any_of(range.items, [&](const LL2RangeItem& item) {
     return kernel::ElementsAgree(filter, {item.wObjType, item.wLevelNum}) &&
            MemberOfText(range, item, text) != kNoMember;
   });
@@ -171,7 +171,7 @@ void ExpandRange(LL2Data& data, const LL2RangeItem& chosen) {
   };
   for (LL2Level& candidate : ranges->levels) {
     const LL2Range& range = candidate.range;
-    auto item = std::find_if(range.items.begin(), range.items.end(), same_run);
+    auto item = std::ranges::find_if(range.items, same_run);
     if (item == range.items.end()) continue;
     uint32_t member = MemberOfText(range, *item, chosen.psMatch);
     if (member == kNoMember) continue;
@@ -193,8 +193,8 @@ LL2Data WithChosenMembers(const LL2Data& data) {
   const LL2Object* ranges = data.FindObject(kRange);
   if (ranges == nullptr) return address;
   for (const LL2Level& level : ranges->levels) {
-    auto chosen = std::find_if(level.range.items.begin(), level.range.items.end(),
-                               [](const LL2RangeItem& item) { return !item.psMatch.empty(); });
+    auto chosen = std::ranges::find_if(
+        level.range.items, [](const LL2RangeItem& item) { return !item.psMatch.empty(); });
     if (chosen != level.range.items.end()) ExpandRange(address, *chosen);
   }
   if (LL2Object* open = address.FindObject(kRange)) address.objects.Remove(open);

@@ -51,7 +51,7 @@ class ReusedList {
   }
   void Assign(std::span<const T> source) {
     if (source.size() > slots_.size()) slots_.resize(source.size());
-    std::copy(source.begin(), source.end(), slots_.begin());
+    std::ranges::copy(source, slots_.begin());
     size_ = source.size();
   }
   void Remove(T* entry) {

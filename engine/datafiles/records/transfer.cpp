@@ -78,9 +78,8 @@ void PackRecord(ByteWriter& out, const LL2Data* data, uint32_t mask, FormOfLevel
   out.Text(data->data_set);
   out.U32(data->position_base);
   out.U32(data->position_limit);
-  out.U16(static_cast<uint16_t>(
-      std::count_if(data->objects.begin(), data->objects.end(),
-                    [&](const LL2Object& object) { return IsSelected(object, mask); })));
+  out.U16(static_cast<uint16_t>(std::ranges::count_if(
+      data->objects, [&](const LL2Object& object) { return IsSelected(object, mask); })));
   for (const LL2Object& object : data->objects) {
     if (!IsSelected(object, mask)) continue;
     out.U16(object.type);
@@ -105,7 +104,7 @@ bool MayBeReferredTo(const LL2Level& level) {
            tag.sTagData[0] != datafiles::kNextName;
   };
   return level.dwPos != 0 && level.range.empty() &&
-         (level.tags.empty() || std::any_of(level.tags.begin(), level.tags.end(), has_name));
+         (level.tags.empty() || std::ranges::any_of(level.tags, has_name));
 }
 
 // --- Reading
@@ -224,9 +223,7 @@ void LevelReuse::PackData(ByteWriter& buffer, const LL2Data* data, uint32_t obje
 }
 
 std::vector<LevelReuse::SentLevel>::iterator LevelReuse::Find(uint32_t position) {
-  return std::lower_bound(
-      sent_.begin(), sent_.end(), position,
-      [](const SentLevel& sent, uint32_t sought) { return sent.position < sought; });
+  return std::ranges::lower_bound(sent_, position, {}, &SentLevel::position);
 }
 
 bool LevelReuse::MayRefer(uint16_t object, const LL2Level& level) {

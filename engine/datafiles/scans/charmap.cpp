@@ -1,6 +1,5 @@
 #include "engine/datafiles/scans/charmap.h"
 
-#include <algorithm>
 #include <numeric>
 
 #include "engine/datafiles/records/element_data.h"

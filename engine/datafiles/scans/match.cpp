@@ -27,7 +27,7 @@ uint32_t Grade(const LL2MatchItem& item) {
 
 // Place of the item's element in the order, or its length.
 size_t PlaceInOrder(const LL2MatchItem& item, std::span<const DDFElementCode> order) {
-  auto place = std::find_if(order.begin(), order.end(), [&](const DDFElementCode& code) {
+  auto place = std::ranges::find_if(order, [&](const DDFElementCode& code) {
     return kernel::ElementsAgree(code, {item.object, item.level, item.tag});
   });
   return static_cast<size_t>(place - order.begin());
@@ -78,8 +78,8 @@ bool LL2ResolveDuplicateMatches(std::span<LL2MatchItem> items, bool* member) {
 
 size_t LL2FirstFullMatch(std::span<const LL2MatchItem> items) {
   constexpr uint32_t kFull = kMatchMember | datafiles::kMatchWhole | datafiles::kMatchBeginning;
-  auto full = std::find_if(items.begin(), items.end(),
-                           [](const LL2MatchItem& item) { return (item.flags & kFull) == kFull; });
+  auto full = std::ranges::find_if(
+      items, [](const LL2MatchItem& item) { return (item.flags & kFull) == kFull; });
   return static_cast<size_t>(full - items.begin());
 }
 

@@ -222,10 +222,9 @@ KXStatus Scan::StateAbove(const JoinedTree::Part& part, uint32_t own, PathState*
     status = tree_.PathTo(above, &path);
     if (status != 0) return status;
     auto all = path.All();
-    size_t depth =
-        request_.start == 0
-            ? all.size()
-            : static_cast<size_t>(std::find(all.begin(), all.end(), request_.start) - all.begin());
+    size_t depth = request_.start == 0
+                       ? all.size()
+                       : static_cast<size_t>(std::ranges::find(all, request_.start) - all.begin());
     if (depth == all.size() && request_.start != 0) return part.store.Damaged("NODE");
     above_state_ = start_state_;
     while (depth > 0 && above_state_ != kLeaveOut && status == 0) {
@@ -265,9 +264,9 @@ KXStatus Scan::Judge(const JoinedTree::Part& part, uint32_t own, bool report, Pa
 bool Scan::HasChild(const JoinedTree::Part& part, uint32_t own) const {
   if (part.store.Node(own).end > own + 1) return true;
   if (&part != &tree_.Base()) return false;
-  return std::any_of(
-      tree_.AdditionalParts().begin(), tree_.AdditionalParts().end(),
-      [&](const JoinedTree::Part& additional) { return additional.links.HasGraft(own); });
+  return std::ranges::any_of(tree_.AdditionalParts(), [&](const JoinedTree::Part& additional) {
+    return additional.links.HasGraft(own);
+  });
 }
 
 // A building that holds further addresses is one only through its placeholder.
@@ -291,8 +290,8 @@ KXStatus Scan::IsPassedThrough(const JoinedTree::Part& part, uint32_t own, bool*
   // An address that ends in its postcode must not vanish behind its residents.
   if (IsAddress(part, own)) return 0;
   KXStatus status = part.store.ReadRecord(own, &memory_.record);
-  *passed = std::all_of(memory_.record.levels.begin(), memory_.record.levels.end(),
-                        [](const StoredLevel& level) { return level.object == kPostcode; });
+  *passed = std::ranges::all_of(memory_.record.levels,
+                                [](const StoredLevel& level) { return level.object == kPostcode; });
   return status;
 }
 

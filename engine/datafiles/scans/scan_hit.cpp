@@ -11,10 +11,9 @@ namespace {
 bool IsOf(const LL2MatchItem& item, uint16_t object, const LL2Level& level) {
   if (item.position != level.dwPos) return false;
   if (level.range.empty()) return item.object == object && item.level == level.number;
-  return std::any_of(level.range.items.begin(), level.range.items.end(),
-                     [&](const LL2RangeItem& run) {
-                       return run.wObjType == item.object && run.wLevelNum == item.level;
-                     });
+  return std::ranges::any_of(level.range.items, [&](const LL2RangeItem& run) {
+    return run.wObjType == item.object && run.wLevelNum == item.level;
+  });
 }
 
 }  // namespace

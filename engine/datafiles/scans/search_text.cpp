@@ -377,7 +377,7 @@ void SearchText::MatchElement(const DDFElementCode& code, std::string_view text,
   if (!MayFit(text) || !Admits(code)) return;
   Run room[kMaxWords];
   std::span<Run> runs(room, word_count_);
-  std::fill(runs.begin(), runs.end(), Run{});
+  std::ranges::fill(runs, Run{});
   FindRuns(code.object, text, runs);
   for (;;) {
     Run best{};
@@ -523,8 +523,8 @@ uint32_t SearchText::Choose(std::span<LL2MatchItem> items) const {
     }
     if (best == items.size()) break;
     LL2MatchItem& item = items[best];
-    bool excluded = std::any_of(items.begin(), items.end(),
-                                [&](const LL2MatchItem& taken) { return excludes(taken, item); });
+    bool excluded = std::ranges::any_of(
+        items, [&](const LL2MatchItem& taken) { return excludes(taken, item); });
     if (excluded || (words_of(best) & ~covered) == 0) {
       item.flags |= kMatchRepeated;
     } else {

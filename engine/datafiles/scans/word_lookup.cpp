@@ -1,7 +1,5 @@
 #include "engine/datafiles/scans/word_lookup.h"
 
-#include <algorithm>
-
 #include "kernel/text/characters.h"
 
 namespace datafiles {
@@ -11,7 +9,7 @@ namespace {
 bool IsBoxWord(std::string_view word, std::span<const std::string> types) {
   constexpr std::string_view kBoxWords[] = {"PO", "BOX", "POBOX"};
   if (std::ranges::find(kBoxWords, word) != std::end(kBoxWords)) return true;
-  return std::any_of(types.begin(), types.end(), [&](std::string type) {
+  return std::ranges::any_of(types, [&](std::string type) {
     LL2NormaliseText(type, TextKind::kData);
     return (" " + type + " ").find(" " + std::string(word) + " ") != std::string::npos;
   });

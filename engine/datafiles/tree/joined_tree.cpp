@@ -153,8 +153,8 @@ KXStatus JoinedTree::PathTo(uint32_t position, TreePath* path) const {
 }
 
 bool JoinedTree::HasAdditional(uint32_t begin, uint32_t end) const {
-  return std::any_of(parts_.begin(), parts_.end(),
-                     [&](const Part& part) { return part.links.HasGrafts(begin, end); });
+  return std::ranges::any_of(parts_,
+                             [&](const Part& part) { return part.links.HasGrafts(begin, end); });
 }
 
 KXStatus JoinedTree::ReadData(uint32_t position, uint32_t above, StoredRecord& scratch,

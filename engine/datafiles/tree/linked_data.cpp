@@ -151,7 +151,7 @@ KXStatus LL2Search::ExpandResultPositions(std::vector<uint32_t>* positions,
         });
     if (status != 0) return status;
   }
-  std::sort(results.begin(), results.end());
+  std::ranges::sort(results);
   results.erase(std::unique(results.begin(), results.end()), results.end());
   positions->clear();
   members->clear();

@@ -89,12 +89,7 @@ KXStatus Links::Below(const Store& store, uint32_t begin, uint32_t end, uint32_t
 }
 
 std::span<const MergeEntry> Links::Merged(uint32_t base) const {
-  auto begin = std::lower_bound(
-      merged_.begin(), merged_.end(), base,
-      [](const MergeEntry& entry, uint32_t wanted) { return entry.merged < wanted; });
-  auto end = std::find_if(begin, merged_.end(),
-                          [&](const MergeEntry& entry) { return entry.merged != base; });
-  return {begin, end};
+  return std::ranges::equal_range(merged_, base, {}, &MergeEntry::merged);
 }
 
 }  // namespace datafiles

@@ -213,9 +213,8 @@ KXStatus DC2Handle::List() {
 
 bool DC2Handle::Bind(OpenSet& set) const {
   const std::vector<AddenzaSetDef>& all = known_.definitions;
-  auto found = std::find_if(all.begin(), all.end(), [&](const AddenzaSetDef& entry) {
-    return kernel::EqualNoCase(entry.code, set.code);
-  });
+  auto found = std::ranges::find_if(
+      all, [&](const AddenzaSetDef& entry) { return kernel::EqualNoCase(entry.code, set.code); });
   if (found == all.end()) return false;
   const auto place = static_cast<size_t>(found - all.begin());
   set.definition = &*found;
@@ -238,8 +237,8 @@ bool DC2Handle::BindAgain(OpenSet& set) const {
 }
 
 std::vector<DC2Handle::OpenSet>::const_iterator DC2Handle::FindOpen(const std::string& code) const {
-  return std::find_if(open_.begin(), open_.end(),
-                      [&](const OpenSet& set) { return kernel::EqualNoCase(set.code, code); });
+  return std::ranges::find_if(
+      open_, [&](const OpenSet& set) { return kernel::EqualNoCase(set.code, code); });
 }
 
 bool DC2Handle::IsOpen(const std::string& code) const { return FindOpen(code) != open_.end(); }
@@ -279,8 +278,7 @@ KXStatus DC2Handle::Lookup(std::span<const AddenzaLookupKey> keys, bool suppress
   return kernel::AtDoor([&]() -> KXStatus {
     KXAllocating what("DC2: Unable to allocate results");
     AnswerHere(keys);
-    const bool served =
-        std::any_of(open_.begin(), open_.end(), [](const OpenSet& set) { return set.served; });
+    const bool served = std::ranges::any_of(open_, &OpenSet::served);
     if (served || suppression) {
       RETURN_IF_ERROR(AskServer(keys, suppression));
       Complete(keys);
@@ -330,9 +328,7 @@ KXStatus DC2Handle::AskServer(std::span<const AddenzaLookupKey> keys, bool suppr
 void DC2Handle::Complete(std::span<const AddenzaLookupKey> keys) {
   for (OpenSet& set : open_) {
     if (!set.served || set.builtin == nullptr) continue;
-    auto result =
-        std::find_if(results_.begin(), results_.end(),
-                     [&](const AddenzaSetResult& entry) { return entry.set == set.definition; });
+    auto result = std::ranges::find(results_, set.definition, &AddenzaSetResult::set);
     if (result != results_.end()) {
       addenza::AnswerBuiltinSet(*set.builtin, keys, set.kept, *result);
     } else {

@@ -139,9 +139,9 @@ KXStatus DS2Close(DS2Handle& handle, ByteReader& in) {
   constexpr size_t kLongestCode = 9;
   const std::string_view code = in.Text().substr(0, kLongestCode);
   if (!in.Ok()) return Malformed();
-  auto opened = std::find_if(
-      handle.opened.begin(), handle.opened.end(),
-      [&](const OpenedSet& entry) { return kernel::EqualNoCase(entry.definition->code, code); });
+  auto opened = std::ranges::find_if(handle.opened, [&](const OpenedSet& entry) {
+    return kernel::EqualNoCase(entry.definition->code, code);
+  });
   if (opened == handle.opened.end()) return 0;
   const KXStatus status = WD2Dispatch(WD2CloseSet{.set = opened->set});
   handle.opened.erase(opened);

@@ -44,7 +44,7 @@ bool Applies(const SetFile& file, const LL2DataRef& reference, const AddressKey&
 
 // One look at each place is enough.
 void AddDedupeRefArray(Positions positions, int32_t sub_item, WD2RefEntries& entries) {
-  const bool known = std::any_of(entries.begin(), entries.end(), [&](const WD2RefEntry& entry) {
+  const bool known = std::ranges::any_of(entries, [&](const WD2RefEntry& entry) {
     return entry.sub_item == sub_item && std::ranges::equal(entry.positions, positions);
   });
   if (known) return;
@@ -57,7 +57,7 @@ void AddDedupeRefArray(Positions positions, int32_t sub_item, WD2RefEntries& ent
 void ReadRecords(const SetFile& file, WD2RefEntry& entry) {
   Positions positions = entry.positions;
   if (Has(file, SetFile::kDeepestOnly)) positions = positions.last(1);
-  const bool read = std::all_of(positions.begin(), positions.end(), [&](uint32_t position) {
+  const bool read = std::ranges::all_of(positions, [&](uint32_t position) {
     return WD2ReadRecord(file, position, entry.sub_item, entry.records) == 0;
   });
   if (!read) entry.records.Clear();

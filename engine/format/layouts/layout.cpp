@@ -99,7 +99,7 @@ const std::string& FMTGetLineItemList(const FMTLayoutSpec& layout, uint16_t line
 }
 
 bool FMTLineHasFixedItem(const FMTLayoutSpec& layout, uint16_t line) {
-  return std::any_of(layout.items.begin(), layout.items.end(), [line](const FMTLayoutItem& item) {
+  return std::ranges::any_of(layout.items, [line](const FMTLayoutItem& item) {
     return item.IsFixed() && item.first_line == line;
   });
 }
@@ -111,8 +111,8 @@ std::span<const FMTLayoutItem> FMTGetLayoutItems(const FMTLayoutSpec& layout) {
 bool FMTLayoutShowsElement(const FMTLayoutSpec& layout, const DDFElementCode& element,
                            bool use_mappings, uint16_t* item_index) {
   auto find = [&](auto shows) {
-    auto item = std::find_if(layout.items.begin(), layout.items.end(),
-                             [&](const FMTLayoutItem& entry) { return shows(entry.element); });
+    auto item = std::ranges::find_if(
+        layout.items, [&](const FMTLayoutItem& entry) { return shows(entry.element); });
     const bool found = item != layout.items.end();
     if (item_index != nullptr) {
       *item_index = found ? static_cast<uint16_t>(item - layout.items.begin()) : kAnyElement;

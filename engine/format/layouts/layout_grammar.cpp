@@ -66,7 +66,7 @@ AddenzaReference::Found FindAddenzaItem(const DDFElementTable& table, std::strin
 
   const std::vector<Level>& sets = table.objects[kAddenzaItem].levels;
   const std::string_view code = reference->set_code;
-  auto set = std::find_if(sets.begin(), sets.end(), [&](const Level& level) {
+  auto set = std::ranges::find_if(sets, [&](const Level& level) {
     return !level.tags.empty() &&
            kernel::EqualFold(std::string_view(level.tags[0].fullName).substr(0, code.size()), code);
   });
@@ -76,7 +76,7 @@ AddenzaReference::Found FindAddenzaItem(const DDFElementTable& table, std::strin
     KXComponentLog(kComponentAddenza, "Configured Addenza Set not available:", detail.c_str());
   }
 
-  auto item = std::find_if(set->tags.begin(), set->tags.end(), [&](const Tag& tag) {
+  auto item = std::ranges::find_if(set->tags, [&](const Tag& tag) {
     const std::string_view full_name = tag.fullName;
     return full_name.size() > code.size() &&
            kernel::EqualFold(full_name.substr(code.size() + 1), name);
@@ -329,8 +329,7 @@ bool LineParser::HasFrame() const {
 
 void LineParser::MarkLine(uint16_t object) {
   ++elements_;
-  auto mark = std::find_if(std::begin(kLineMarks), std::end(kLineMarks),
-                           [&](const LineMark& entry) { return entry.object == object; });
+  auto mark = std::ranges::find(kLineMarks, object, &LineMark::object);
   if (mark == std::end(kLineMarks)) {
     Line().flags |= FMTLayoutLine::kHasElements;
   } else {

@@ -30,8 +30,8 @@ bool ServesDataMap(LayoutKeys& keys, const std::string& map) {
   if (!keys.Has("CountryBase")) return true;
   const std::string countries = keys.Text("CountryBase", 255);
   const std::vector<std::string_view> names = kernel::Split(countries, ' ');
-  return std::any_of(names.begin(), names.end(),
-                     [&](std::string_view name) { return kernel::EqualNoCase(name, map); });
+  return std::ranges::any_of(names,
+                             [&](std::string_view name) { return kernel::EqualNoCase(name, map); });
 }
 
 SubPremiseFormat ReadSubPremiseFormat(LayoutKeys& keys) {
@@ -89,8 +89,7 @@ KXStatus ReadLines(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec&
     layout.lines[line].text = std::move(texts[line]);
   }
   RETURN_IF_ERROR(parser.Finish());
-  if (std::none_of(layout.items.begin(), layout.items.end(),
-                   [](const FMTLayoutItem& item) { return item.IsFixed(); })) {
+  if (std::ranges::none_of(layout.items, &FMTLayoutItem::IsFixed)) {
     layout.variation->evenFill = false;
   }
   return 0;
@@ -193,7 +192,7 @@ void ActivateDeliveryPoints(const FMTInstance& instance, LayoutKeys& keys, FMTLa
   const HKHDataSet& base = *instance.data_map->base;
   if (!keys.CheckedFlag("DPVEnabled", true) || !kernel::EqualNoCase(base.name, "USA") ||
       keys.In(KXDefaultSection()).Has("CRC") || instance.addenza == nullptr ||
-      std::find(layout.sets.begin(), layout.sets.end(), kSet) != layout.sets.end()) {
+      std::ranges::find(layout.sets, kSet) != layout.sets.end()) {
     return;
   }
   if (!KXFileExists(base.directory.c_str(), "usadpv", HKHFileKindName(HKHDataSet::kAddenza))) {

@@ -9,8 +9,8 @@
 namespace format {
 
 void AddSet(FMTLayoutSpec& layout, std::string_view code) {
-  const bool known = std::any_of(layout.sets.begin(), layout.sets.end(),
-                                 [&](const auto& set) { return kernel::EqualNoCase(set, code); });
+  const bool known = std::ranges::any_of(
+      layout.sets, [&](const auto& set) { return kernel::EqualNoCase(set, code); });
   if (!known) layout.sets.emplace_back(code);
 }
 

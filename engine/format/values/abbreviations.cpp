@@ -71,7 +71,7 @@ KXStatus LoadAbbreviations(KXIni& settings, size_t variation_count,
   for (const std::string& line : lines) {
     if (!ReadAbbreviation(line, entries.emplace_back())) return RefuseLayout(kKey);
   }
-  std::stable_sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) {
+  std::ranges::stable_sort(entries, [](const auto& a, const auto& b) {
     return std::forward_as_tuple(b.longText.size(), a.longText, a.element.object, a.flags) <
            std::forward_as_tuple(a.longText.size(), b.longText, b.element.object, b.flags);
   });

@@ -11,7 +11,6 @@
 #include "engine/format/values/range_text.h"
 #include "engine/format/values/value_conditions.h"
 #include "kernel/logs/log.h"
-#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace format {
@@ -162,7 +161,7 @@ void Write(const ValueSource& source, const Wanted& wanted, std::string& text) {
   } else {
     OrderStreetParts(DataSetCode(source), element, text);
   }
-  if (std::any_of(text.begin(), text.end(), IsSeparator)) {
+  if (std::ranges::any_of(text, IsSeparator)) {
     const bool local_premise = element.object == kPremise && IsLocalPremises(DataSetCode(source));
     JoinSubItems(FindSubItems(*instance.elements, element), local_premise, text);
   }

@@ -16,7 +16,7 @@ constexpr KXStatus kLastLookupError = -11500;
 
 // The text is eight digits, year first; anything else is no date.
 KXDate ReadDate(std::string_view text) {
-  if (text.size() != 8 || !std::all_of(text.begin(), text.end(), kernel::IsDigit)) return {};
+  if (text.size() != 8 || !std::ranges::all_of(text, kernel::IsDigit)) return {};
   auto number = [&](size_t place, size_t length) {
     return static_cast<uint16_t>(kernel::ToLong(text.substr(place, length)));
   };
@@ -62,17 +62,16 @@ uint32_t FailureFlag(KXStatus status) {
 
 const AddenzaSetResult* FindSetResult(std::span<const AddenzaSetResult> results,
                                       std::string_view code) {
-  auto result = std::find_if(results.begin(), results.end(), [&](const AddenzaSetResult& entry) {
+  auto result = std::ranges::find_if(results, [&](const AddenzaSetResult& entry) {
     return entry.set != nullptr && kernel::EqualNoCase(entry.set->code, code);
   });
   return result != results.end() ? &*result : nullptr;
 }
 
 const AddenzaFieldValue* FindField(const AddenzaResultLine& line, std::string_view name) {
-  auto value =
-      std::find_if(line.values.begin(), line.values.end(), [&](const AddenzaFieldValue& entry) {
-        return entry.field != nullptr && kernel::EqualNoCase(entry.field->name, name);
-      });
+  auto value = std::ranges::find_if(line.values, [&](const AddenzaFieldValue& entry) {
+    return entry.field != nullptr && kernel::EqualNoCase(entry.field->name, name);
+  });
   return value != line.values.end() ? &*value : nullptr;
 }
 

@@ -89,11 +89,11 @@ void ItemValues::ReplaceCharacters(std::string& text) const {
 
 void ItemValues::ChangeCase(const FMTLayoutItem& item, std::string& text) const {
   if ((item.flags & FMTLayoutItem::kCapitals) != 0) {
-    std::transform(text.begin(), text.end(), text.begin(), kernel::ToUpper);
+    std::ranges::transform(text, text.begin(), kernel::ToUpper);
     Trace("Capitalised");
   }
   if ((item.flags & FMTLayoutItem::kSmallLetters) != 0) {
-    std::transform(text.begin(), text.end(), text.begin(), kernel::ToLower);
+    std::ranges::transform(text, text.begin(), kernel::ToLower);
     Trace("Lower case");
   }
 }

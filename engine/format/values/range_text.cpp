@@ -7,7 +7,6 @@
 #include "engine/format/values/element_value.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
-#include "kernel/text/text.h"
 
 namespace format {
 namespace {
@@ -60,13 +59,12 @@ std::string WholeRun(const LL2Range& range, const LL2RangeItem& item, std::strin
 uint32_t ChosenMember(const LL2Range& range) {
   const uint32_t member = datafiles::ChosenMember(range);
   if (!range.bIsChildI) return member;
-  const bool itself =
-      std::any_of(range.items.begin(), range.items.end(), [](const LL2RangeItem& item) {
-        if (item.psMatch.empty()) return false;
-        std::string_view text = FirstPattern(item);
-        if (text.ends_with(kMemberNumber)) text.remove_suffix(1);
-        return text.empty() ? item.psMatch[0] == ' ' : text == item.psMatch;
-      });
+  const bool itself = std::ranges::any_of(range.items, [](const LL2RangeItem& item) {
+    if (item.psMatch.empty()) return false;
+    std::string_view text = FirstPattern(item);
+    if (text.ends_with(kMemberNumber)) text.remove_suffix(1);
+    return text.empty() ? item.psMatch[0] == ' ' : text == item.psMatch;
+  });
   return itself ? kWithoutNumber : member;
 }
 

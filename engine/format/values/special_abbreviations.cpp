@@ -43,9 +43,8 @@ std::vector<Match> FindMatches(std::string_view line, const AbbreviationGroup& g
       if (StandsAt(line, place, rule)) matches.push_back({&rule, place});
     }
   }
-  std::stable_sort(matches.begin(), matches.end(),
-                   [](const Match& a, const Match& b) { return a.place < b.place; });
-  if (from_end) std::reverse(matches.begin(), matches.end());
+  std::ranges::stable_sort(matches, {}, &Match::place);
+  if (from_end) std::ranges::reverse(matches);
   return matches;
 }
 
@@ -69,7 +68,7 @@ void ApplyGroup(const AbbreviationGroup& group, uint16_t flags, size_t width, KX
 
 // Whether a layout line names the element, and nothing else may stand where it goes.
 bool IsFixedOn(const FMTLayoutSpec& layout, size_t line, const DDFElementCode& element) {
-  return std::any_of(layout.items.begin(), layout.items.end(), [&](const FMTLayoutItem& item) {
+  return std::ranges::any_of(layout.items, [&](const FMTLayoutItem& item) {
     return item.element.object == element.object && item.element.level == element.level &&
            item.element.tag == element.tag && (item.flags & FMTLayoutItem::kNamed) != 0 &&
            item.IsFixed() && item.first_line == line;
@@ -84,9 +83,9 @@ const AbbreviationRuleSet* FindRuleSet(const settings::FormatRecord& rules,
   };
   const settings::ConditionTests tests{.leaf = holds,
                                        .qualifier = [](const Condition&) { return false; }};
-  auto found = std::find_if(
-      rules.ruleSets.begin(), rules.ruleSets.end(),
-      [&](const AbbreviationRuleSet& set) { return DDFEvaluateCondition(set.condition, tests); });
+  auto found = std::ranges::find_if(rules.ruleSets, [&](const AbbreviationRuleSet& set) {
+    return DDFEvaluateCondition(set.condition, tests);
+  });
   return found != rules.ruleSets.end() ? &*found : nullptr;
 }
 

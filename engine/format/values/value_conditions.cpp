@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/format/instance.h"
 #include "engine/format/values/element_value.h"
 #include "kernel/text/text.h"
 
@@ -62,7 +61,7 @@ const ConditionalFormat* FindCondition(const FMTLayoutSpec& layout, const FMTLay
 uint16_t FMTResolveItemTag(const FMTLayoutSpec& layout, const UFElementLevel& level,
                            uint16_t object, const FMTLayoutItem* item) {
   if (item == nullptr) {
-    auto found = std::find_if(layout.items.begin(), layout.items.end(), [&](const auto& entry) {
+    auto found = std::ranges::find_if(layout.items, [&](const auto& entry) {
       return entry.element.object == object && entry.element.level == level.number;
     });
     if (found == layout.items.end()) return kAnyElement;

@@ -3,7 +3,6 @@
 #include <charconv>
 
 #include "engine/settings/records/record_readers.h"
-#include "kernel/text/characters.h"
 
 namespace settings {
 namespace {

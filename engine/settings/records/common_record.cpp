@@ -36,7 +36,7 @@ void ReadElementRule(Fields& line, Facts::ElementRule& rule) {
 
 void ReadUniqueZips(const Value& value, Facts& record) {
   record.uniqueZips = value.List();
-  std::sort(record.uniqueZips.begin(), record.uniqueZips.end());
+  std::ranges::sort(record.uniqueZips);
 }
 
 void ReadScheme(const Value& value, Facts& record) {

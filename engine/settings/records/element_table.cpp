@@ -42,8 +42,7 @@ constexpr char kNoSeparator = '~';
 Table::Tag ParseTag(std::string_view text) {
   Table::Tag tag;
   for (; !text.empty(); text.remove_prefix(1)) {
-    auto mark = std::find_if(std::begin(kTagMarks), std::end(kTagMarks),
-                             [&](const TagMark& entry) { return entry.mark == text[0]; });
+    auto mark = std::ranges::find(kTagMarks, text[0], &TagMark::mark);
     if (mark == std::end(kTagMarks)) break;
     tag.flags |= mark->flag;
   }

@@ -79,9 +79,8 @@ std::vector<size_t> FindGroups(const Value& value, std::string_view names,
   std::vector<size_t> places;
   for (std::string_view name : kernel::Split(names, ' ')) {
     if (name.empty()) continue;
-    auto group = std::find_if(groups.begin(), groups.end(), [&](const AbbreviationGroup& entry) {
-      return entry.name == name.substr(0, kLongestGroupName);
-    });
+    auto group =
+        std::ranges::find(groups, name.substr(0, kLongestGroupName), &AbbreviationGroup::name);
     if (group == groups.end() || places.size() == kMostGroups) {
       value.Refuse();
       break;
@@ -119,8 +118,7 @@ constexpr Key<FormatRecord> kFormatKeys[] = {
 std::optional<uint32_t> AbbreviationFlags(std::string_view letters) {
   uint32_t flags = 0;
   for (char letter : letters) {
-    auto entry = std::find_if(std::begin(kAbbreviationLetters), std::end(kAbbreviationLetters),
-                              [&](const FlagLetter& known) { return known.letter == letter; });
+    auto entry = std::ranges::find(kAbbreviationLetters, letter, &FlagLetter::letter);
     if (entry == std::end(kAbbreviationLetters)) return std::nullopt;
     flags |= entry->flag;
   }

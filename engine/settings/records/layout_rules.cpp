@@ -175,9 +175,7 @@ std::optional<size_t> DDFFindItemOrderEntry(const settings::Variation& variation
                                             std::span<const settings::OrderEntry> order,
                                             const DDFElementCode& element) {
   auto find = [&](const DDFElementCode& code) -> std::optional<size_t> {
-    auto place = std::find_if(order.begin(), order.end(), [&](const settings::OrderEntry& entry) {
-      return entry.element == code;
-    });
+    auto place = std::ranges::find(order, code, &settings::OrderEntry::element);
     if (place == order.end()) return std::nullopt;
     return static_cast<size_t>(place - order.begin());
   };
@@ -190,8 +188,7 @@ std::optional<size_t> DDFFindItemOrderEntry(const settings::Variation& variation
 
 bool DDFIsBreakPair(const settings::Variation& variation, const DDFElementCode& a,
                     const DDFElementCode& b) {
-  return std::any_of(
-      variation.breakPairs.begin(), variation.breakPairs.end(), [&](const auto& pair) {
-        return DDFCompareElements(pair.first, a) == 0 && DDFCompareElements(pair.second, b) == 0;
-      });
+  return std::ranges::any_of(variation.breakPairs, [&](const auto& pair) {
+    return DDFCompareElements(pair.first, a) == 0 && DDFCompareElements(pair.second, b) == 0;
+  });
 }

@@ -138,7 +138,7 @@ void ReadGenderWords(const Value& value, Record& record) {
   GenderWords& words = record.*member;
   words.elements = value.Part(value.First()).Codes();
   words.words = RowsOf(value.FurtherLines(), ReadGenderWord);
-  std::stable_sort(words.words.begin(), words.words.end(), [](const auto& a, const auto& b) {
+  std::ranges::stable_sort(words.words, [](const auto& a, const auto& b) {
     return kernel::CompareNoCase(a.word, b.word) < 0;
   });
 }

@@ -1,7 +1,6 @@
 #include "engine/settings/records/picklist_record.h"
 
 #include "engine/settings/records/record_readers.h"
-#include "kernel/text/text.h"
 
 namespace settings {
 namespace {

@@ -166,7 +166,7 @@ constexpr Key<Settings> kRetentionRulesKeys[] = {
 
 // Whether the lists and templates that are referred to exist.
 bool AllThere(const Settings& settings, const std::vector<SLGRetentionReference>& references) {
-  return std::all_of(references.begin(), references.end(), [&](const auto& reference) {
+  return std::ranges::all_of(references, [&](const auto& reference) {
     return reference.resource <= settings.resources.size() &&
            reference.pattern <= settings.templates.size() &&
            (reference.resource == 0) != (reference.pattern == 0);

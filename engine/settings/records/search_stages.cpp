@@ -37,9 +37,8 @@ void ReadScript(const Value& value, SearchStage& stage) {
 void ReadEditDistance(const Value& value, SearchStage& stage) {
   ReadScript<&SearchStage::editDistance>(value, stage);
   auto parts = kernel::Split(stage.editDistance, ';');
-  const auto defaults = std::count_if(parts.begin(), parts.end(), [](std::string_view part) {
-    return kernel::StartsWithNoCase(part, "DEF");
-  });
+  const auto defaults = std::ranges::count_if(
+      parts, [](std::string_view part) { return kernel::StartsWithNoCase(part, "DEF"); });
   if (defaults != 1) value.Refuse();
 }
 

@@ -121,8 +121,8 @@ constexpr VCMEntry kBases[] = {
 template <typename Row>
 Row FindRow(std::span<const Row> rows, std::string_view name, size_t code_length) {
   name = name.substr(0, code_length);
-  auto found = std::find_if(rows.begin(), rows.end(),
-                            [&](const Row& row) { return kernel::EqualNoCase(row.code, name); });
+  auto found = std::ranges::find_if(
+      rows, [&](const Row& row) { return kernel::EqualNoCase(row.code, name); });
   return found != rows.end() ? *found : Row{};
 }
 

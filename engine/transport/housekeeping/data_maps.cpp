@@ -59,7 +59,7 @@ KXStatus AddMember(const HKHDataSet& set, HKDataMap_t* map) {
 KXStatus AddKeyFinders(const HKHDataSet& base, const std::vector<std::string>& members,
                        HKDataMap_t* map) {
   for (const HKHDataSet* set : base.key_finders) {
-    const bool named = std::any_of(members.begin(), members.end(), [&](const std::string& member) {
+    const bool named = std::ranges::any_of(members, [&](const std::string& member) {
       return kernel::EqualNoCase(member, set->name) ||
              kernel::EqualNoCase(member, set->compatible_set);
     });

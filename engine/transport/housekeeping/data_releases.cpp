@@ -141,7 +141,7 @@ bool CanDelete(const std::string& directory, InstalledLists& lists) {
   const KXStatus listed = kernel::ListDirectory(kernel::JoinPath(directory, "*.*").c_str(),
                                                 kListDirectories | kListHidden, &below);
   return listed == 0 && !directory.empty() && !folder.empty() && below.empty() &&
-         std::find(needed.begin(), needed.end(), folder) == needed.end();
+         std::ranges::find(needed, folder) == needed.end();
 }
 
 KXStatus HKGDeleteDataDirectory(const std::string& directory) {
@@ -213,9 +213,8 @@ bool HKGIsEntry(const std::string& line, uint32_t id) {
 KXStatus HKGUseOrDeleteEntry(const COMChange& change) {
   InstalledLists lists;
   const Lines lines = lists.Get(kernel::kAllInstalledDataKey);
-  const auto line = std::find_if(lines.begin(), lines.end(), [&](const std::string& candidate) {
-    return HKGIsEntry(candidate, change.item);
-  });
+  const auto line = std::ranges::find_if(
+      lines, [&](const std::string& candidate) { return HKGIsEntry(candidate, change.item); });
   if (line == lines.end()) return lists.Status();
   if (change.remove) return HKGDeleteEntry(*line, lists);
   lists.HKGMakeInstalled(*line, true);
@@ -237,8 +236,7 @@ constexpr HKGManagementFunction kFunctions[] = {
 };
 
 const HKGManagementFunction* FindFunction(uint32_t row) {
-  auto found = std::find_if(std::begin(kFunctions), std::end(kFunctions),
-                            [&](const HKGManagementFunction& f) { return f.row == row; });
+  auto found = std::ranges::find(kFunctions, row, &HKGManagementFunction::row);
   return found != std::end(kFunctions) ? found : nullptr;
 }
 
@@ -249,7 +247,7 @@ constexpr KXLangTable kColumns[] = {
 };
 
 bool Contains(const HKHDataSets& sets, const HKHDataSet& set) {
-  return std::any_of(sets.begin(), sets.end(), [&](const HKHDataSet& other) {
+  return std::ranges::any_of(sets, [&](const HKHDataSet& other) {
     return other.kind == set.kind && other.name == set.name && other.directory == set.directory;
   });
 }

@@ -179,9 +179,8 @@ KXStatus BaseSetLoader::HKSLoadSdpSets(HKHDataSet& owner) {
     const HKHDataSet* set = AddCompanion(HKHDataSet::kSuppression, file, owner.directory, owner);
     if (set == nullptr) continue;
     owner.suppression.push_back(set);
-    auto addenza = std::find_if(sets_.begin(), sets_.end(), [&](const HKHDataSet& other) {
-      return other.Is(set->name, HKHDataSet::kAddenza);
-    });
+    auto addenza = std::ranges::find_if(
+        sets_, [&](const HKHDataSet& other) { return other.Is(set->name, HKHDataSet::kAddenza); });
     if (addenza != sets_.end()) addenza->contents |= HKHDataSet::kHasSuppressionSet;
   }
   return keys.Status();
@@ -211,8 +210,7 @@ KXStatus BaseSetLoader::HKSCheckDualSearchFiles() {
   Keys keys(*settings_, base_->section);
   const std::vector<std::string> entries = keys.Names("DSFiles");
   base_->dual_search_files =
-      !entries.empty() &&
-      std::all_of(entries.begin(), entries.end(), [&](const std::string& entry) {
+      !entries.empty() && std::ranges::all_of(entries, [&](const std::string& entry) {
         return Noted(HKSCheckFile(entry, *base_), entry, base_->directory) == 0;
       });
   return keys.Status();
@@ -223,7 +221,7 @@ KXStatus BaseSetLoader::HKSLoadAddressBooks(const std::vector<std::string>& dire
   for (const std::string& file : keys.Names("AddressBooks")) {
     std::vector<std::string> places = {base_->directory};
     places.insert(places.end(), directories.begin(), directories.end());
-    auto place = std::find_if(places.begin(), places.end(), [&](const std::string& directory) {
+    auto place = std::ranges::find_if(places, [&](const std::string& directory) {
       return KXFileExists(directory.c_str(), file.c_str(),
                           HKHFileKindName(HKHDataSet::kAddressBook));
     });

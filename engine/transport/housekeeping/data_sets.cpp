@@ -105,15 +105,15 @@ const char* HKHFileKindName(HKHSetKind kind) {
 
 const HKHDataSet* HKHFindDataSetInList(std::string_view name, HKHSetKind kinds,
                                        const HKHSetList& sets) {
-  auto found = std::find_if(sets.begin(), sets.end(),
-                            [&](const HKHDataSet* set) { return set->Is(name, kinds); });
+  auto found =
+      std::ranges::find_if(sets, [&](const HKHDataSet* set) { return set->Is(name, kinds); });
   return found != sets.end() ? *found : nullptr;
 }
 
 const HKHDataSet* HKHFindDataSetInList(std::string_view name, HKHSetKind kinds,
                                        const HKHDataSets& sets) {
-  auto found = std::find_if(sets.begin(), sets.end(),
-                            [&](const HKHDataSet& set) { return set.Is(name, kinds); });
+  auto found =
+      std::ranges::find_if(sets, [&](const HKHDataSet& set) { return set.Is(name, kinds); });
   return found != sets.end() ? &*found : nullptr;
 }
 

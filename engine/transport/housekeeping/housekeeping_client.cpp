@@ -72,7 +72,7 @@ class HKCClient {
 };
 
 KXStatus HKCClient::Get(const Content& content, const std::string& name, HKCHeldEntry* entry) {
-  auto place = std::find_if(held_.begin(), held_.end(), [&](const HKCHeldEntry& held) {
+  auto place = std::ranges::find_if(held_, [&](const HKCHeldEntry& held) {
     return held->kind == content.kind && held->name == name;
   });
   if (place != held_.end()) {
@@ -105,8 +105,8 @@ KXStatus HKCClient::Fetch(const Content& content, const std::string& name,
   return Ask(content.question, request, [&](const COMMessage& reply) {
     ByteReader in(reply.bytes);
     const uint32_t id = in.U32();
-    auto same = std::find_if(known.begin(), known.end(),
-                             [&](const HKCHeldEntry& held) { return in.Ok() && held->id == id; });
+    auto same = std::ranges::find_if(
+        known, [&](const HKCHeldEntry& held) { return in.Ok() && held->id == id; });
     if (same != known.end()) {
       *entry = *same;
       return 0;

@@ -20,7 +20,7 @@ constexpr std::string_view kBesideGbr[] = {"LPG", "LP1", "LP2", "LP3", "LP4",
 // With the additional sets of the map that belong to this base set.
 bool HKHBaseAllows(const HKHDataSet& base, const HKDataMap_t& map, uint16_t use) {
   if (((UsesOfBase(base.name).uses | base.allowed_uses) & use) == 0) return false;
-  return std::all_of(map.additional.begin(), map.additional.end(), [&](const HKHDataSet* set) {
+  return std::ranges::all_of(map.additional, [&](const HKHDataSet* set) {
     return !kernel::EqualNoCase(HKHRootDataSet(*set).name, base.name) ||
            ((UsesBeside(base.name, set->name) | set->allowed_uses) & use) != 0;
   });
@@ -30,9 +30,8 @@ bool HKHMapAllows(const HKDataMap_t& map, uint16_t use) {
   if (map.base == nullptr || !HKHBaseAllows(*map.base, map, use)) return false;
   if (map.subsidiary.empty()) return true;
   const HKHDataSet& second = *map.subsidiary[0];
-  const bool may_be_joined =
-      use == kInteractiveUse && second.name == "GBR" &&
-      std::count(std::begin(kBesideGbr), std::end(kBesideGbr), map.base->name);
+  const bool may_be_joined = use == kInteractiveUse && second.name == "GBR" &&
+                             std::ranges::count(kBesideGbr, map.base->name);
   return may_be_joined && HKHBaseAllows(second, map, use);
 }
 
@@ -40,7 +39,7 @@ bool AllowsCapability(const HKDataMap_t& map, uint16_t use) {
   if (map.base == nullptr) return false;
   const std::string& base = map.base->name;
   return (UsesOfBase(base).uses & use) != 0 &&
-         std::all_of(map.additional.begin(), map.additional.end(), [&](const HKHDataSet* set) {
+         std::ranges::all_of(map.additional, [&](const HKHDataSet* set) {
            return (UsesBeside(base, set->name) & use) != 0;
          });
 }

@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <string>
 
-#include "kernel/logs/log.h"
 #include "kernel/text/text.h"
 
 namespace transport {

@@ -49,7 +49,7 @@ void TextSource::Add(std::span<const uint8_t> bytes) {
     const auto begins = [](uint8_t byte) {
       return kernel::IsLetter(static_cast<char>(byte)) || kernel::IsDigit(static_cast<char>(byte));
     };
-    bytes = {std::find_if(bytes.begin(), bytes.end(), begins), bytes.end()};
+    bytes = {std::ranges::find_if(bytes, begins), bytes.end()};
   }
   text_.append(bytes.begin(), bytes.end());
   if (text_.size() > kLongestPayload) return socket_.End(kMessageTooLong);
@@ -60,8 +60,8 @@ void TextSource::Add(std::span<const uint8_t> bytes) {
   for (Listener& listener : listeners_) order.push_back(&listener);
   std::stable_partition(order.begin(), order.end(),
                         [](const Listener* listener) { return listener->wants_more; });
-  const auto claimed = std::find_if(order.begin(), order.end(),
-                                    [&](Listener* listener) { return Offer(*listener); });
+  const auto claimed =
+      std::ranges::find_if(order, [&](Listener* listener) { return Offer(*listener); });
   first_ = claimed != order.end();
   if (first_) Serve(**claimed);
 }

@@ -25,7 +25,7 @@ KXStatus Failed(const char* why) { return KXReportError(kBuiltinSetFailed, why);
 
 std::string LettersAndDigits(std::string_view text) {
   std::string kept;
-  std::copy_if(text.begin(), text.end(), std::back_inserter(kept), kernel::IsAlnum);
+  std::ranges::copy_if(text, std::back_inserter(kept), kernel::IsAlnum);
   return kept;
 }
 
@@ -182,8 +182,7 @@ constexpr BuiltinItem kBritishItems[] = {{"CustBar", "Customer Barcode", 12, kBa
 
 KXStatus AnswerSingaporean(AddenzaComputeRequest& request) {
   std::string postcode(ElementName(request.data, {datafiles::kPostcode}));
-  const bool complete =
-      postcode.size() == 6 && std::all_of(postcode.begin(), postcode.end(), kernel::IsDigit);
+  const bool complete = postcode.size() == 6 && std::ranges::all_of(postcode, kernel::IsDigit);
   if (complete && AppendCheckCharacter(postcode)) request.line.values[0].text = postcode;
   return 0;
 }
@@ -230,8 +229,7 @@ KXStatus AnswerDutch(AddenzaComputeRequest& request) {
   const std::string_view postcode = ElementName(address, {datafiles::kPostcode}).substr(0, 7);
   std::string house = HouseCode(PremiseText(request.data, address));
   if (house.empty()) house = ElementName(address, {datafiles::kPoBox}).substr(0, 5);
-  if (house.empty() || std::none_of(postcode.begin(), postcode.end(), kernel::IsAnyLetter))
-    return 0;
+  if (house.empty() || std::ranges::none_of(postcode, kernel::IsAnyLetter)) return 0;
   std::string& value = request.line.values[0].text;
   value = LettersAndDigits(postcode);
   if (value.size() != 6) return Failed("Invalid postcode");

@@ -34,7 +34,7 @@ std::string_view Finding(const UFElementData& data, uint16_t tag) {
 // Empty unless there are exactly so many digits.
 std::string_view FindDigits(const UFElementData& data, uint16_t tag, size_t count) {
   const std::string_view text = Finding(data, tag);
-  const bool digits = std::all_of(text.begin(), text.end(), kernel::IsDigit);
+  const bool digits = std::ranges::all_of(text, kernel::IsDigit);
   return digits && text.size() == count ? text : std::string_view();
 }
 

@@ -96,8 +96,7 @@ const BuiltinSet* FindBuiltinSet(std::string_view code) {
 }
 
 const BuiltinSet* FindCompletion(const AddenzaSetDef& served) {
-  const auto gaps = std::count_if(served.fields.begin(), served.fields.end(),
-                                  [](const AddenzaFieldDef& field) { return field.settings_only; });
+  const auto gaps = std::ranges::count_if(served.fields, &AddenzaFieldDef::settings_only);
   if (gaps == 0 || gaps == std::ssize(served.fields)) return nullptr;
   for (const AddenzaBuiltinSet& row : kBuiltinSets) {
     if (row.completes && kernel::EqualNoCase(row.set.code, served.code)) return &row.set;
@@ -108,9 +107,8 @@ const BuiltinSet* FindCompletion(const AddenzaSetDef& served) {
 void DC2AddBuiltinSets(const HKDataMap_t& map, std::vector<AddenzaSetDef>& sets) {
   for (const AddenzaBuiltinSet& row : kBuiltinSets) {
     if (HKHFindDataSet(row.data_set, row.kind, map) == nullptr) continue;
-    const bool known = std::any_of(sets.begin(), sets.end(), [&](const AddenzaSetDef& set) {
-      return set.code == row.set.code;
-    });
+    const bool known = std::ranges::any_of(
+        sets, [&](const AddenzaSetDef& set) { return set.code == row.set.code; });
     if (!known) sets.push_back(DescribeBuiltinSet(row.set));
   }
 }

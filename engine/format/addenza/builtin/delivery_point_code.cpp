@@ -28,7 +28,7 @@ unsigned DigitValue(char digit) { return static_cast<unsigned>(digit - '0'); }
 std::string TwoDigits(unsigned number) { return kernel::Format("%02u", number % 100); }
 
 bool AllDigits(std::string_view text) {
-  return !text.empty() && std::all_of(text.begin(), text.end(), IsDigit);
+  return !text.empty() && std::ranges::all_of(text, IsDigit);
 }
 
 bool IsFraction(std::string_view text) {
@@ -46,7 +46,7 @@ std::string_view WithoutFraction(std::string_view text) {
 
 std::string DigitsOf(std::string_view text) {
   std::string digits;
-  std::copy_if(text.begin(), text.end(), std::back_inserter(digits), IsDigit);
+  std::ranges::copy_if(text, std::back_inserter(digits), IsDigit);
   return digits;
 }
 
@@ -81,7 +81,7 @@ std::string PointOfUnit(std::string_view text, bool has_placeholder) {
   if (has_placeholder) return kNoNumber;
   text = WithoutFraction(text);
   const std::string digits = DigitsOf(text);
-  const auto letter = std::find_if(text.begin(), text.end(), IsLetter);
+  const auto letter = std::ranges::find_if(text, IsLetter);
   if (digits.empty()) {
     const char last_letter = *std::find_if(text.rbegin(), text.rend(), IsLetter);
     return TwoDigits(static_cast<unsigned>(kernel::ToLower(last_letter)) - 24);

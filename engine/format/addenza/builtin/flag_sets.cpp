@@ -25,11 +25,10 @@ const LL2Level* FindCodedValues(const UFElementData& data) {
 const LL2Level* FindSuppression(const UFElementData& data, std::string_view set) {
   const LL2Object* findings = data.FindObject(datafiles::kFinding);
   if (findings == nullptr) return nullptr;
-  auto level =
-      std::find_if(findings->levels.begin(), findings->levels.end(), [&](const LL2Level& entry) {
-        const LL2Tag* code = entry.FindTag(0);
-        return code != nullptr && code->sTagData == set;
-      });
+  auto level = std::ranges::find_if(findings->levels, [&](const LL2Level& entry) {
+    const LL2Tag* code = entry.FindTag(0);
+    return code != nullptr && code->sTagData == set;
+  });
   return level != findings->levels.end() ? level : nullptr;
 }
 
@@ -84,10 +83,9 @@ constexpr BuiltinItem kAustralianMortality[] = {
 constexpr BuiltinItem kNotYetBuilt[] = {{"NtYtBlt", "Not Yet Built", 3}};
 
 KXStatus AnswerNotYetBuilt(AddenzaComputeRequest& request) {
-  const bool found =
-      std::any_of(request.keys.begin(), request.keys.end(), [](const AddenzaLookupKey& key) {
-        return key.reference != nullptr && kernel::EqualNoCase(key.reference->data_set, "GBRNYB");
-      });
+  const bool found = std::ranges::any_of(request.keys, [](const AddenzaLookupKey& key) {
+    return key.reference != nullptr && kernel::EqualNoCase(key.reference->data_set, "GBRNYB");
+  });
   if (found) request.line.values[0].text = "YES";
   return 0;
 }

@@ -10,9 +10,7 @@ namespace addenza {
 namespace {
 
 bool HasText(const LL2Tag& tag) { return !tag.sTagData.empty(); }
-bool HasAnyText(const LL2Level& level) {
-  return std::any_of(level.tags.begin(), level.tags.end(), HasText);
-}
+bool HasAnyText(const LL2Level& level) { return std::ranges::any_of(level.tags, HasText); }
 bool HasFirstText(const LL2Level& level) {
   return !level.tags.empty() && HasText(level.tags.front());
 }
@@ -40,7 +38,7 @@ bool StandsForPremise(const LL2Range& range, const LL2RangeItem& item) {
   if (item.wObjType != datafiles::kPremise) return false;
   const LL2RangeItem& first = range.items.front();  // has the texts of all
   if (first.ptTag.empty()) return TellsPremise(item.wLevelNum, first.wTagNumber);
-  return std::any_of(first.ptTag.begin(), first.ptTag.end(), [&](const LL2Tag& tag) {
+  return std::ranges::any_of(first.ptTag, [&](const LL2Tag& tag) {
     return TellsPremise(item.wLevelNum, static_cast<uint16_t>(first.wTagNumber + tag.number));
   });
 }

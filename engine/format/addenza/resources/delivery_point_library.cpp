@@ -261,7 +261,7 @@ KXStatus DeliveryPointLibrary::Open(const BDWStart& request) {
 
   std::array<char, 256> version{};
   Function<void(char*)>("z4ver")(version.data());
-  version_.assign(version.begin(), std::find(version.begin(), version.end(), '\0'));
+  version_.assign(version.begin(), std::ranges::find(version, '\0'));
   const char* date = Function<const char*()>("z4DpvGetDate")();
   (void)KXDateParse(kernel::OrEmpty(date), "yyyymmdd", &date_);
   Log(kLogConfiguration, "DPV Data date:", kernel::DateText("dd/mm/yyyy", date_));

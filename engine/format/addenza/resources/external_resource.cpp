@@ -33,9 +33,8 @@ constexpr AddressField kAddressFields[] = {
 // The selection stands for the number where it may say more: "12A", "12 1/2". Parallel runs, such
 // as that of the +4 codes, follow the member.
 void ChooseMember(LL2Range& range, int32_t sub_item, std::string_view selection) {
-  const auto numbers = std::find_if(range.items.begin(), range.items.end(), [](const auto& item) {
-    return item.wObjType != datafiles::kPostcode;
-  });
+  const auto numbers = std::ranges::find_if(
+      range.items, [](const auto& item) { return item.wObjType != datafiles::kPostcode; });
   auto member = sub_item < 0 ? kNoMember : static_cast<uint32_t>(sub_item);
   if (numbers != range.items.end()) {
     selection.remove_prefix(selection.rfind(kNextItem) + 1);  // whole without one
@@ -66,7 +65,7 @@ std::string ElementText(const LL2Data& data, const DDFElementCode& element) {
   const LL2Range* range = LL2GetRangeOfData(data);
   if (text.empty() && range != nullptr) text = MemberElement(*range, element);
   if (element.item != kAnyElement) return std::string(datafiles::SubItem(text, element.item));
-  std::replace(text.begin(), text.end(), kNextItem, ' ');
+  std::ranges::replace(text, kNextItem, ' ');
   return text;
 }
 

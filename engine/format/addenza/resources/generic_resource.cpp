@@ -312,8 +312,8 @@ KXStatus GenericResource::Open(const SetContext& set, AddenzaSetDef& definition)
   if (values > kMostFields) return fail(kDamaged);
   definition.fields.assign(values, {});
   FieldDefiner definer(section_, set.file.version, definition.fields);
-  const bool defined = std::all_of(descriptors_.begin(), descriptors_.end(),
-                                   [&](Descriptor& entry) { return definer.Define(entry); });
+  const bool defined =
+      std::ranges::all_of(descriptors_, [&](Descriptor& entry) { return definer.Define(entry); });
   return defined ? 0 : fail(kDamaged);
 }
 

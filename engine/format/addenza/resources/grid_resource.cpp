@@ -70,8 +70,8 @@ bool GridResource::ReadFields(ByteReader& body) {
   body.U8();
   for (uint8_t left = body.U8(); left > 0 && body.Ok(); --left) {
     const std::string_view name = body.Text();
-    auto known = std::find_if(std::begin(kKinds), std::end(kKinds),
-                              [&](const auto& entry) { return entry.first == name; });
+    auto known =
+        std::ranges::find_if(kKinds, [&](const auto& entry) { return entry.first == name; });
     Field field;
     field.kind = known != std::end(kKinds) ? known->second : Kind::kUnknown;
     const uint32_t id = body.U32();
@@ -93,14 +93,12 @@ bool GridResource::ReadFields(ByteReader& body) {
 }
 
 size_t GridResource::FindId(uint32_t id) const {
-  auto found = std::find_if(fields_.begin(), fields_.end(),
-                            [&](const Field& field) { return field.id == id; });
+  auto found = std::ranges::find(fields_, id, &Field::id);
   return static_cast<size_t>(found - fields_.begin());
 }
 
 size_t GridResource::FindKind(Kind kind) const {
-  auto found = std::find_if(fields_.begin(), fields_.end(),
-                            [&](const Field& field) { return field.kind == kind; });
+  auto found = std::ranges::find(fields_, kind, &Field::kind);
   return static_cast<size_t>(found - fields_.begin());
 }
 
@@ -186,9 +184,7 @@ KXStatus GridResource::MakeGridReference(const Field& field, const Values& value
   constexpr size_t kSquareDigits = 2;  // which the letters replace
   const Value &easting = values[field.link], &northing = values[field.northing];
   if (!easting.known || !northing.known) return 0;
-  auto precision =
-      std::find_if(std::begin(kPrecisions), std::end(kPrecisions),
-                   [&](const Precision& entry) { return entry.length == field.length; });
+  auto precision = std::ranges::find(kPrecisions, field.length, &Precision::length);
   if (precision == std::end(kPrecisions)) return KXReportError(kNewerFormat, "Grid reference");
   const uint32_t east = easting.number / precision->square;
   const uint32_t north = northing.number / precision->square;
@@ -244,7 +240,7 @@ KXStatus GridResource::Lookup(const SetContext&, const AddenzaSetDef& definition
                               std::span<const WD2RefEntry> entries, const AddressKey&,
                               std::vector<AddenzaResultLine>& lines) {
   KXAllocating what("Allocating result structure");
-  auto entry = std::find_if(entries.begin(), entries.end(), [&](const WD2RefEntry& candidate) {
+  auto entry = std::ranges::find_if(entries, [&](const WD2RefEntry& candidate) {
     return FindPattern(candidate.records) != nullptr;
   });
   if (entry == entries.end()) return kNothingFound;

@@ -58,7 +58,7 @@ KXStatus SetFile::Read(std::span<const uint8_t> file, const std::string& full_na
   const bool in_order = names <= tables && tables <= records && records <= file.size();
   if (!in_order) return KXReportError(kDamaged, file_name.c_str());
   const auto region = file.subspan(names, tables - names);
-  resource.assign(region.begin(), std::find(region.begin(), region.end(), 0));
+  resource.assign(region.begin(), std::ranges::find(region, 0));
   const size_t prefix = resource.find('-') + 1;  // 0 without one
   name = CurrentName(std::string_view(resource).substr(prefix));
 

@@ -36,9 +36,8 @@ void addenza::CloseInstance::operator()(WD2Instance* instance) const {
 }
 
 WD2Set* WD2Instance::FindKnown(const HKHDataSet& data_set) const {
-  auto known = std::find_if(sets_.begin(), sets_.end(), [&](const auto& set) {
-    return set->DataSet().Is(data_set.name, data_set.kind);
-  });
+  auto known = std::ranges::find_if(
+      sets_, [&](const auto& set) { return set->DataSet().Is(data_set.name, data_set.kind); });
   return known != sets_.end() ? known->get() : nullptr;
 }
 
