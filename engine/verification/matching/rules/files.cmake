@@ -32,13 +32,11 @@ list(APPEND folder_sources
   leftovers/descriptors.cpp
   leftovers/retained_items.cpp
   leftovers/retained_tags.cpp
-  leftovers/retention_cursor.cpp
   leftovers/retention_rules.cpp
   leftovers/templates.cpp
   leftovers/text_blocks.cpp
   leftovers/unused_text.cpp
   partials/equivalents.cpp
-  partials/partial_level.cpp
   partials/partial_matches.cpp
   partials/partial_positions.cpp
   partials/postcode_completion.cpp

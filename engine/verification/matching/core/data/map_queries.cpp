@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/datafiles/records/range.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/types/instance.h"
 

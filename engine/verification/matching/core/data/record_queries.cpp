@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/datafiles/search_instance.h"
-#include "engine/verification/matching/core/types/match.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/stages/dictionaries.h"
 #include "engine/verification/matching/core/text/text_compare.h"
-#include "engine/verification/matching/core/types/gaps.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"

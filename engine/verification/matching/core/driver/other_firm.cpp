@@ -5,16 +5,12 @@
 
 #include "engine/datafiles/search_instance.h"
 #include "engine/verification/client/support/numbers.h"
-#include "engine/verification/matching/core/data/map_queries.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_compare.h"
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/core/types/gaps.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/position/skipped_words.h"
 #include "engine/verification/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/scanning.h"
-#include "kernel/text/text.h"
 
 namespace matching {
 namespace {

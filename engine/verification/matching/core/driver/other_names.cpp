@@ -7,8 +7,6 @@
 #include "engine/verification/matching/core/data/finders.h"
 #include "engine/verification/matching/core/data/typedown_lookup.h"
 #include "engine/verification/matching/core/stages/dictionaries.h"
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/core/types/gaps.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/position/rule_texts.h"
 #include "kernel/text/scanning.h"

@@ -8,16 +8,12 @@
 #include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/client/protocol/trace_texts.h"
 #include "engine/verification/client/support/element_texts.h"
-#include "engine/verification/matching/core/data/element_search.h"
-#include "engine/verification/matching/core/data/map_queries.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/driver/known_firms.h"
 #include "engine/verification/matching/core/driver/other_firm.h"
 #include "engine/verification/matching/core/driver/other_names.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/flag_masks.h"
 #include "engine/verification/matching/core/types/instance.h"
-#include "engine/verification/matching/rules/partials/partial_matches.h"
 #include "engine/verification/matching/scoring/position/typed_numbers.h"
 
 namespace matching {

@@ -6,7 +6,6 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/scoring/stage_scripts/stage_scripts.h"
 #include "engine/verification/matching/scoring/units/equivalence_table.h"
 #include "engine/verification/matching/scoring/units/token_index.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/framework/server/map_dictionaries.h"
-#include "engine/tokeniser/country_table.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "engine/verification/client/support/messages.h"
 #include "engine/verification/matching/core/data/finders.h"

@@ -5,11 +5,11 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/verification/matching/core/data/finders.h"
 #include "engine/verification/matching/core/text/term_texts.h"
-#include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
 #include "engine/verification/matching/core/types/hooks.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/stage_scripts/stage_scripts.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {

@@ -7,7 +7,6 @@
 #include "engine/verification/matching/core/data/address_place.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/scoring/choice/candidate.h"
-#include "kernel/error.h"
 #include "kernel/text/text.h"
 
 namespace matching {

@@ -6,10 +6,9 @@
 #include "engine/verification/matching/core/stages/best_places.h"
 #include "engine/verification/matching/core/stages/dictionaries.h"
 #include "engine/verification/matching/core/text/term_texts.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/hooks.h"
 #include "engine/verification/matching/core/types/instance.h"
-#include "engine/verification/matching/rules/partials/partial_positions.h"
+#include "engine/verification/matching/rules/partials/partials.h"
 #include "kernel/text/characters.h"
 
 namespace matching {

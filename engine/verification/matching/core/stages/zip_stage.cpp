@@ -14,7 +14,6 @@
 #include "engine/verification/matching/core/stages/stepping_stage.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/scoring/descent/drilling.h"
 #include "engine/verification/matching/scoring/descent/steps.h"
 #include "engine/verification/matching/scoring/elements/element_score.h"

@@ -3,13 +3,12 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/word_lists.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 
-using matching::IsAlnum;
+using kernel::IsAlnum;
 
 namespace {
 

@@ -1,5 +1,5 @@
 // What an Australian search keeps beyond what every search does. Its rules stand in
-// rules/australia, whose stages.h tells how they work together.
+// rules/australia, whose australia.h tells how they work together.
 #pragma once
 
 #include <string>

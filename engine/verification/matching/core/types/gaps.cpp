@@ -3,7 +3,6 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
-#include "kernel/text/text.h"
 
 void matching::ListGaps(TokensView tokens, MapView map, Gaps& gaps) {
   gaps.clear();

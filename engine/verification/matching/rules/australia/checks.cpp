@@ -1,12 +1,8 @@
-#include "engine/verification/matching/rules/australia/checks.h"
+#include "engine/verification/matching/rules/australia/australia.h"
 
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/rules/australia/built_in_rule.h"
-#include "engine/verification/matching/rules/australia/delivery_ids.h"
-#include "engine/verification/matching/rules/australia/secondary.h"
 #include "kernel/lasting.h"
 #include "kernel/text/text.h"
 

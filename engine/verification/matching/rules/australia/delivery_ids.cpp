@@ -1,11 +1,10 @@
-#include "engine/verification/matching/rules/australia/delivery_ids.h"
+#include "engine/verification/matching/rules/australia/australia.h"
 
 #include <algorithm>
 #include <tuple>
 
 #include "engine/datafiles/records/code_text.h"
 #include "engine/datafiles/search_instance.h"
-#include "engine/verification/client/protocol/element_flags.h"
 #include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/element_search.h"
@@ -13,11 +12,7 @@
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/rules/australia/acceptance.h"
-#include "engine/verification/matching/rules/australia/built_in_rule.h"
-#include "engine/verification/matching/rules/partials/partial_level.h"
-#include "engine/verification/matching/rules/partials/partial_positions.h"
+#include "engine/verification/matching/rules/partials/partials.h"
 #include "engine/verification/matching/scoring/choice/decision.h"
 #include "engine/verification/matching/scoring/position/element_order.h"
 #include "engine/verification/matching/scoring/position/leftovers.h"

@@ -1,4 +1,4 @@
-#include "engine/verification/matching/rules/australia/secondary.h"
+#include "engine/verification/matching/rules/australia/australia.h"
 
 #include <algorithm>
 
@@ -9,9 +9,7 @@
 #include "engine/verification/client/support/numbers.h"
 #include "engine/verification/client/support/premise_words.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/hooks.h"
-#include "engine/verification/matching/rules/australia/built_in_rule.h"
 #include "engine/verification/matching/scoring/position/leftovers.h"
 #include "kernel/error.h"
 #include "kernel/lasting.h"

@@ -1,4 +1,4 @@
-#include "engine/verification/matching/rules/australia/stages.h"
+#include "engine/verification/matching/rules/australia/australia.h"
 
 #include <algorithm>
 
@@ -8,11 +8,7 @@
 #include "engine/verification/matching/core/stages/place_search.h"
 #include "engine/verification/matching/core/stages/stepping_stage.h"
 #include "engine/verification/matching/core/types/hooks.h"
-#include "engine/verification/matching/rules/australia/built_in_rule.h"
-#include "engine/verification/matching/rules/australia/delivery_ids.h"
-#include "engine/verification/matching/rules/australia/secondary.h"
-#include "engine/verification/matching/rules/australia/terms.h"
-#include "engine/verification/matching/rules/partials/partial_matches.h"
+#include "engine/verification/matching/rules/partials/partials.h"
 #include "engine/verification/matching/scoring/descent/drilling.h"
 #include "engine/verification/matching/scoring/descent/steps.h"
 #include "engine/verification/matching/scoring/descent/tree_points.h"

@@ -1,4 +1,4 @@
-#include "engine/verification/matching/rules/australia/terms.h"
+#include "engine/verification/matching/rules/australia/australia.h"
 
 #include <algorithm>
 
@@ -8,8 +8,6 @@
 #include "engine/verification/matching/core/stages/dictionary_terms.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/core/types/instance.h"
 #include "kernel/error.h"
 
 namespace matching::australia {

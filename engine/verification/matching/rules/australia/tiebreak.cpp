@@ -1,12 +1,10 @@
-#include "engine/verification/matching/rules/australia/tiebreak.h"
+#include "engine/verification/matching/rules/australia/australia.h"
 
 #include "engine/datafiles/search_instance.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/map_queries.h"
 #include "engine/verification/matching/core/data/typedown_lookup.h"
 #include "engine/verification/matching/core/stages/announce.h"
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/rules/australia/built_in_rule.h"
 #include "kernel/lasting.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"

@@ -1,17 +1,11 @@
 // Where the rules of rules/australia enter a search. They are for the postal data, AUS; the
 // geocoded data are searched like those of any country.
+#include "engine/verification/matching/rules/australia/australia.h"
 #include "engine/verification/client/protocol/detail_flags.h"
 #include "engine/verification/client/protocol/element_flags.h"
-#include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/stages/place_search.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/flag_masks.h"
-#include "engine/verification/matching/rules/australia/acceptance.h"
-#include "engine/verification/matching/rules/australia/checks.h"
-#include "engine/verification/matching/rules/australia/delivery_ids.h"
-#include "engine/verification/matching/rules/australia/stages.h"
-#include "engine/verification/matching/rules/australia/tiebreak.h"
 #include "engine/verification/matching/rules/countries/countries.h"
 #include "engine/verification/matching/rules/results/element_flags.h"
 #include "engine/verification/matching/scoring/choice/acceptance.h"

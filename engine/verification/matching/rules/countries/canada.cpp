@@ -1,7 +1,6 @@
 // The rules of Canada.
 #include "engine/verification/client/protocol/check_flags.h"
 #include "engine/verification/matching/core/text/token_text.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/countries.h"
 #include "engine/verification/matching/rules/countries/north_america.h"
 #include "engine/verification/matching/scoring/choice/contest.h"

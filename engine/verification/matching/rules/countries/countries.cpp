@@ -2,7 +2,7 @@
 
 #include "engine/tokeniser/token_flags.h"
 #include "engine/verification/matching/core/stages/place_search.h"
-#include "engine/verification/matching/rules/partials/partial_positions.h"
+#include "engine/verification/matching/rules/partials/partials.h"
 #include "engine/verification/matching/rules/results/element_flags.h"
 #include "engine/verification/matching/scoring/choice/candidate.h"
 #include "engine/verification/matching/scoring/choice/contest.h"

@@ -5,7 +5,6 @@
 #include "engine/verification/client/protocol/element_flags.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/stages/zip_stage.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/street_check.h"
 #include "engine/verification/matching/rules/countries/usa.h"
 #include "engine/verification/matching/testing/scoring_rig.h"

@@ -1,9 +1,7 @@
 // The rules of Germany.
 #include "engine/verification/client/protocol/element_flags.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/text/token_text.h"
 #include "engine/verification/matching/core/text/word_lists.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/by_postcode.h"
 #include "engine/verification/matching/rules/countries/countries.h"
 #include "engine/verification/matching/rules/results/element_flags.h"

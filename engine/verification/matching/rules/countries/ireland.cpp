@@ -8,7 +8,6 @@
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/rules/countries/countries.h"
 #include "engine/verification/matching/rules/results/element_flags.h"

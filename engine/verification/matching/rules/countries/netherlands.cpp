@@ -1,6 +1,5 @@
 // The rules of the Netherlands.
 #include "engine/verification/client/protocol/element_flags.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/by_postcode.h"
 #include "engine/verification/matching/rules/countries/countries.h"
 #include "engine/verification/matching/rules/results/element_flags.h"

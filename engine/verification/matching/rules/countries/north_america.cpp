@@ -7,7 +7,6 @@
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/map_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/street_check.h"
 #include "engine/verification/matching/scoring/position/assignment.h"
 #include "engine/verification/matching/scoring/position/element_match.h"

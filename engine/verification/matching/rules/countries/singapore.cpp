@@ -2,11 +2,10 @@
 
 #include "engine/verification/client/protocol/element_flags.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/flag_masks.h"
 #include "engine/verification/matching/rules/countries/by_postcode.h"
 #include "engine/verification/matching/rules/countries/countries.h"
-#include "engine/verification/matching/rules/results/unused_input.h"
+#include "engine/verification/matching/rules/results/results.h"
 #include "kernel/error.h"
 
 void SLGCountrySGPInsertFloorUnit(const SLGInstance& instance, SLGMatch& match, std::string& text) {

@@ -4,9 +4,7 @@
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/verification/matching/core/data/map_queries.h"
-#include "engine/verification/matching/core/text/spans.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/position/element_match.h"
 #include "engine/verification/matching/scoring/position/rule_texts.h"

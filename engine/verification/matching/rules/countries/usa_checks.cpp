@@ -7,7 +7,6 @@
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/record_queries.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/usa.h"
 #include "engine/verification/matching/rules/partials/postcode_completion.h"
 #include "engine/verification/matching/scoring/position/rule_tests.h"

@@ -5,7 +5,6 @@
 
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/element_search.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/usa.h"
 #include "engine/verification/matching/scoring/choice/contest.h"
 #include "engine/verification/matching/scoring/elements/thresholds.h"

@@ -11,11 +11,9 @@
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/usa.h"
 #include "engine/verification/matching/scoring/elements/thresholds.h"
 #include "engine/verification/matching/scoring/position/typed_numbers.h"
-#include "kernel/text/text.h"
 
 namespace matching {
 namespace {

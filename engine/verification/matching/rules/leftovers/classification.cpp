@@ -8,8 +8,6 @@
 #include "engine/verification/matching/core/driver/input_rules.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/word_lists.h"
-#include "engine/verification/matching/core/types/instance.h"
-#include "engine/verification/matching/rules/leftovers/descriptors.h"
 #include "engine/verification/matching/scoring/position/excuses.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"

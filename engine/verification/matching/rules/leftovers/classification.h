@@ -9,10 +9,25 @@
 // out of order. One that is left with a single element which the record lacks is retained as that.
 #pragma once
 
+#include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/rules/leftovers/text_blocks.h"
 
-struct SLGInstance;
-struct SLGMatch;
+// For a match that has just been stored; the states are those of its scoring. Sets its retained
+// items and, with Certification, the results of the three rules of reliability. These may ask with
+// the test K which of its elements were typed as something else.
+void SLGTextEvaluateReliability(SLGInstance& instance, SLGMatch& match,
+                                const SLGElementStateTable& states);
 
 // Notes in the match where its street and hamlet were typed, and whether its postcode is exempt.
 matching::TextBlocks SLGTextClassifyUnmapped(const SLGInstance& instance, SLGMatch& match);
+
+namespace matching {
+
+// Settle the blocks that say by their words what they are, and split them where a phrase or a
+// number begins or ends. In "Résidence Les Pins, 12 bis rue de la Paix" RESIDENCE begins a phrase
+// that is no postal element, and RUE one that is a street; the number beside that street is then
+// the house number, and BIS its suffix.
+void SettleDescriptorPhrases(const SLGInstance& instance, TextBlocks& blocks);
+void SettleHouseNumber(const SLGInstance& instance, TextBlocks& blocks);
+
+}  // namespace matching

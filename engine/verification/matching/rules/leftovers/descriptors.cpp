@@ -1,4 +1,4 @@
-#include "engine/verification/matching/rules/leftovers/descriptors.h"
+#include "engine/verification/matching/rules/leftovers/classification.h"
 
 #include <functional>
 
@@ -6,7 +6,6 @@
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/word_lists.h"
-#include "engine/verification/matching/core/types/instance.h"
 
 namespace matching {
 namespace {

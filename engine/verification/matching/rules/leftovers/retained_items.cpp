@@ -1,5 +1,3 @@
-#include "engine/verification/matching/rules/leftovers/retained_items.h"
-
 #include <algorithm>
 #include <tuple>
 

@@ -1,16 +1,16 @@
 #include "engine/verification/matching/rules/leftovers/retention_rules.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/client/support/numbers.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/hooks.h"
 #include "engine/verification/matching/rules/leftovers/retained_tags.h"
-#include "engine/verification/matching/rules/leftovers/retention_cursor.h"
+#include "engine/verification/matching/rules/leftovers/templates.h"
 #include "engine/verification/matching/scoring/position/excuses.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
@@ -82,6 +82,64 @@ void Capitalise(std::string& text) {
   for (size_t at = 0; at < text.size(); ++at) {
     if (kernel::StartsWord(text, at)) text[at] = kernel::ToUpper(text[at]);
   }
+}
+
+// Walks over the gaps that a match's map leaves in the input, one after the other. At 123 Main St,
+// "123 Main St Rear Apt 9" has one with a text: "Rear Apt 9". The map may grow on the way.
+struct SLGRetentionCursor : LeftoverText {
+  Gap gap;
+  size_t token = 0, next = 0;  // where in the input the search for the next gap begins
+
+  // The entries of the map on either side, as it was when the text was found.
+  std::optional<size_t> left, right;
+  bool left_adjacent = false, right_adjacent = false;  // no other gap lies between
+  bool glued = false;                                  // no blank parts it from its neighbour
+};
+
+// False when the gap has no text.
+bool SLGRetentionBuildText(const SLGInstance& instance, SLGRetentionCursor& cursor) {
+  const SLGToken& token = instance.request.tokens[cursor.token];
+  const bool has_own_levels = instance.options.Country().last_retained_level != 0;
+  // The text of a box is only its number.
+  const bool is_box =
+      has_own_levels && token.IsOnly(datafiles::kPoBox) && cursor.gap.size() == token.text.size();
+  const std::string_view text =
+      is_box ? token.filtered_text : std::string_view(token.text).substr(0, cursor.gap.to);
+  const size_t end = kernel::SkipBackWhile(text, text.size(), [](char c) { return !IsAlnum(c); });
+  const size_t start = SkipWhile(text, cursor.gap.from, [&](char c) {
+    return !IsAlnum(c) && c != '#' && !(has_own_levels && c == '@');
+  });
+  if (start >= end) return false;
+
+  cursor.glued = start > 0 ? !kernel::IsSpace(text[start - 1])
+                           : text.size() < token.text.size() && !kernel::IsSpace(text.back());
+  cursor.start = start;
+  cursor.text = text.substr(start, end - start);
+  return true;
+}
+
+// Moves to the next gap that holds a letter or a digit; false at the end. The text is without the
+// punctuation at its ends. The map must be sorted.
+bool SLGTextNextUnmappedText(const SLGInstance& instance, const SLGMatch& match,
+                             SLGRetentionCursor& cursor) {
+  Gaps& gaps = instance.scratch.gaps;
+  ListGaps(instance.request.tokens, match.map, gaps);
+  for (const Gap& gap : gaps) {
+    if (std::tuple<size_t, size_t>(gap.token, gap.to) <= std::tuple(cursor.token, cursor.next))
+      continue;
+    cursor.gap = gap;
+    cursor.token = gap.token;
+    cursor.next = gap.to;
+    if (!SLGRetentionBuildText(instance, cursor)) continue;
+
+    const std::span<const Gap> neighbours = GapsBefore(gaps, gap.right);
+    cursor.left = gap.HasLeft() ? std::optional(gap.left()) : std::nullopt;
+    cursor.right = gap.right < match.map.size() ? std::optional<size_t>(gap.right) : std::nullopt;
+    cursor.left_adjacent = cursor.left && &gap == &neighbours.front();
+    cursor.right_adjacent = cursor.right && &gap == &neighbours.back();
+    return true;
+  }
+  return false;
 }
 
 // One rule at work on one match.

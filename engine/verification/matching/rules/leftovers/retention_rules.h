@@ -1,7 +1,6 @@
 // The setting ExtendedRetentionRules keeps input that matched nothing, such as a flat that the data
-// lack. Each rule walks over the stretches that the map leaves out (retention_cursor.h), tests
-// their neighbours and their text (templates.h), and writes those that pass into an element. The
-// rule
+// lack. Each rule walks over the stretches that the map leaves out, tests their neighbours and
+// their text (templates.h), and writes those that pass into an element. The rule
 //
 //   S11,[1],[2],U11,Unit,[1 32]
 //

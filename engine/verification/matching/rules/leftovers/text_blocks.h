@@ -5,8 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/core/types/match_map.h"
+#include "engine/verification/matching/core/types/objects.h"
 
 namespace matching {
 

@@ -7,7 +7,6 @@
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
 #include "engine/verification/matching/core/types/flag_masks.h"
-#include "engine/verification/matching/core/types/gaps.h"
 #include "engine/verification/matching/rules/leftovers/retained_tags.h"
 #include "engine/verification/matching/scoring/position/leftovers.h"
 #include "kernel/error.h"

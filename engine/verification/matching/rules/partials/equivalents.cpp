@@ -1,4 +1,4 @@
-#include "engine/verification/matching/rules/partials/equivalents.h"
+#include "engine/verification/matching/rules/partials/partials.h"
 
 #include <algorithm>
 #include <optional>
@@ -13,8 +13,6 @@
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/rules/partials/partial_level.h"
 #include "engine/verification/matching/rules/results/element_flags.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"

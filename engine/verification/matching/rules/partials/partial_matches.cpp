@@ -2,16 +2,13 @@
 // final ends that. "99 High Street, Anytown" has no premise to offer, so High Street becomes the
 // match and 99 is unused input. A partial that passes its level's rule takes the place of any whole
 // match: those come here only when they were too poor to stop at.
-#include "engine/verification/matching/rules/partials/partial_matches.h"
+#include "engine/verification/matching/rules/partials/partials.h"
 
 #include "engine/datafiles/search_instance.h"
 #include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/driver/other_names.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/hooks.h"
-#include "engine/verification/matching/rules/partials/equivalents.h"
-#include "engine/verification/matching/rules/partials/partial_level.h"
 #include "engine/verification/matching/rules/partials/postcode_completion.h"
 #include "engine/verification/matching/rules/results/element_flags.h"
 #include "engine/verification/matching/scoring/choice/as_typed.h"

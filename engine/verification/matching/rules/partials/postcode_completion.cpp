@@ -11,7 +11,6 @@
 #include "engine/verification/matching/core/data/typedown_lookup.h"
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/hooks.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "kernel/text/text.h"

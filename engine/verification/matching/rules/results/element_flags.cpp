@@ -6,7 +6,6 @@
 #include "engine/verification/matching/core/text/spans.h"
 #include "engine/verification/matching/core/types/hooks.h"
 #include "engine/verification/matching/scoring/position/element_match.h"
-#include "kernel/text/text.h"
 
 namespace matching {
 

@@ -5,7 +5,6 @@
 #include <initializer_list>
 #include <span>
 
-#include "engine/verification/matching/core/types/gaps.h"
 #include "engine/verification/matching/core/types/instance.h"
 
 namespace matching {

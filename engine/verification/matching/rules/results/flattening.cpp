@@ -1,4 +1,4 @@
-#include "engine/verification/matching/rules/results/flattening.h"
+#include "engine/verification/matching/rules/results/results.h"
 
 #include <algorithm>
 #include <iterator>
@@ -11,11 +11,9 @@
 #include "engine/verification/matching/core/data/address_place.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/record_queries.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/hooks.h"
-#include "engine/verification/matching/rules/partials/partial_level.h"
+#include "engine/verification/matching/rules/partials/partials.h"
 #include "engine/verification/matching/rules/results/element_flags.h"
-#include "engine/verification/matching/rules/results/status.h"
 #include "kernel/error.h"
 
 namespace matching {

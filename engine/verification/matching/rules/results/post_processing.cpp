@@ -1,4 +1,4 @@
-#include "engine/verification/matching/rules/results/post_processing.h"
+#include "engine/verification/matching/rules/results/results.h"
 
 #include <algorithm>
 
@@ -6,11 +6,9 @@
 #include "engine/datafiles/search_instance.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/types/hooks.h"
-#include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/rules/leftovers/retention_rules.h"
 #include "engine/verification/matching/rules/leftovers/unused_text.h"
 #include "engine/verification/matching/rules/partials/postcode_completion.h"
-#include "engine/verification/matching/rules/results/flattening.h"
 
 namespace matching {
 namespace {

@@ -1,17 +1,13 @@
-#include "engine/verification/matching/rules/results/reply.h"
+#include "engine/verification/matching/rules/results/results.h"
 
 #include <algorithm>
 
 #include "engine/verification/client/protocol/match_flags.h"
 #include "engine/verification/client/protocol/result_flags.h"
-#include "engine/verification/client/protocol/result_message.h"
 #include "engine/verification/matching/core/driver/known_firms.h"
 #include "engine/verification/matching/core/driver/other_firm.h"
 #include "engine/verification/matching/core/stages/key_stage.h"
 #include "engine/verification/matching/core/types/hooks.h"
-#include "engine/verification/matching/core/types/instance.h"
-#include "engine/verification/matching/rules/results/status.h"
-#include "engine/verification/matching/rules/results/unused_input.h"
 #include "engine/verification/matching/rules/suppression/redirection.h"
 #include "engine/verification/matching/rules/suppression/sets.h"
 #include "engine/verification/matching/scoring/choice/names.h"

@@ -1,14 +1,12 @@
-#include "engine/verification/matching/rules/results/status.h"
+#include "engine/verification/matching/rules/results/results.h"
 
 #include <algorithm>
 
+#include "engine/verification/client/protocol/match_flags.h"
 #include "engine/verification/client/protocol/result_flags.h"
-#include "engine/verification/client/protocol/result_message.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
-#include "engine/verification/matching/rules/partials/partial_level.h"
 
 namespace matching {
 namespace {

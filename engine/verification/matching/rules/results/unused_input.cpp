@@ -1,4 +1,4 @@
-#include "engine/verification/matching/rules/results/unused_input.h"
+#include "engine/verification/matching/rules/results/results.h"
 
 #include <algorithm>
 #include <cassert>
@@ -14,7 +14,6 @@
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
 #include "engine/verification/matching/core/text/word_lists.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/countries/singapore.h"
 #include "engine/verification/matching/rules/countries/street_check.h"
 #include "engine/verification/matching/scoring/position/excuses.h"

@@ -10,7 +10,6 @@
 #include "engine/verification/matching/scoring/descent/drilling.h"
 #include "engine/verification/matching/scoring/descent/premise_stack.h"
 #include "kernel/error.h"
-#include "kernel/text/text.h"
 
 namespace matching {
 namespace {

@@ -7,7 +7,6 @@
 #include "engine/datafiles/search_instance.h"
 #include "engine/datafiles/testing/test_record.h"
 #include "engine/verification/matching/core/data/record_queries.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/rules/suppression/redirection.h"
 #include "engine/verification/matching/rules/suppression/set_tests.h"
 #include "engine/verification/matching/testing/searcher.h"

@@ -10,7 +10,6 @@
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/gaps.h"
 #include "engine/verification/matching/scoring/choice/contest.h"
 #include "engine/verification/matching/scoring/position/assignment.h"

@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/instance.h"
 
 namespace matching {

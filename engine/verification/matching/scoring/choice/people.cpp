@@ -6,7 +6,6 @@
 #include "engine/datafiles/search_instance.h"
 #include "engine/verification/matching/core/data/precedence.h"
 #include "engine/verification/matching/core/data/record_queries.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/scoring/choice/name_fit.h"
 #include "kernel/error.h"
 

@@ -6,7 +6,7 @@
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/types/hooks.h"
-#include "engine/verification/matching/rules/partials/partial_positions.h"
+#include "engine/verification/matching/rules/partials/partials.h"
 #include "engine/verification/matching/scoring/position/rule_evaluation.h"
 #include "engine/verification/matching/scoring/position/sibling_streets.h"
 #include "kernel/error.h"

@@ -6,7 +6,6 @@
 #include <optional>
 #include <tuple>
 
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "kernel/text/text.h"
 
 namespace matching {

@@ -16,7 +16,6 @@
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
 #include "engine/verification/matching/core/text/word_lists.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/position/skipped_words.h"
 #include "engine/verification/matching/scoring/units/equivalence_table.h"

@@ -7,7 +7,6 @@
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/text/spans.h"
 #include "engine/verification/matching/core/text/text_tools.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/gaps.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/position/element_order.h"

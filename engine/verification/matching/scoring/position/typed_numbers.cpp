@@ -7,7 +7,6 @@
 #include "engine/indexes/house_numbers/comparison.h"
 #include "engine/indexes/numbered_roads.h"
 #include "engine/verification/matching/core/text/word_lists.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/elements/element_work.h"
 #include "engine/verification/matching/scoring/units/equivalence_table.h"

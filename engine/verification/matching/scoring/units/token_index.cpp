@@ -10,7 +10,6 @@
 #include "engine/verification/matching/core/text/given_names.h"
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/word_lists.h"
-#include "engine/verification/matching/core/types/element_literal.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/units/equivalence_table.h"
 #include "kernel/error.h"

@@ -7,7 +7,6 @@
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/map_queries.h"
 #include "engine/verification/matching/core/text/text_compare.h"
-#include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/word_lists.h"
 #include "engine/verification/matching/rules/countries/new_zealand/grading.h"
 #include "engine/verification/matching/scoring/units/token_index.h"

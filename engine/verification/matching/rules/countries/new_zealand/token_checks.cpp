@@ -8,7 +8,6 @@
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/client/support/numbers.h"
 #include "engine/verification/matching/core/data/element_search.h"
-#include "engine/verification/matching/core/data/map_queries.h"
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
