@@ -82,7 +82,9 @@ void FormWindow::Rearrange() {
 
 // Cells never narrow again: a form that changed its size with every text would not stand still.
 void FormWindow::Measure() {
-  arrangement_ = Arrange(form, arrangement_.grid.cell, WorkArea().width());
+  const QSize screen = WorkArea().size();
+  const int bar = scroller_->verticalScrollBar()->sizeHint().width();
+  arrangement_ = Arrange(form, arrangement_.grid.cell, screen.width() - bar);
   const QSize below(0, status_line != nullptr ? status_line->Height() : 0);
   const QSize wanted = arrangement_.size + below;
   const auto fills = [](const auto& control) { return control->FillsForm(); };
@@ -90,11 +92,10 @@ void FormWindow::Measure() {
   const QSize least = std::ranges::all_of(form.controls, fills) ? wanted / 3 : wanted;
   canvas->setMinimumSize(least - below);
 
-  QSize shown = wanted;
-  const int tallest = WorkArea().height() * 9 / 10;  // the window has a frame too
-  if (wanted.height() > tallest) {
-    shown = {wanted.width() + scroller_->verticalScrollBar()->sizeHint().width(), tallest};
-  }
+  const QSize largest(screen.width(), screen.height() * 9 / 10);  // the window has a frame too
+  const bool is_tall = wanted.height() > largest.height();
+  const bool is_wide = wanted.width() + (is_tall ? bar : 0) > largest.width();
+  const QSize shown = (wanted + QSize(is_tall ? bar : 0, is_wide ? bar : 0)).boundedTo(largest);
   if (std::ranges::any_of(form.controls, fills) || form.Has(kFillsScreen)) {
     setMinimumSize(least.boundedTo(shown));
     if (!isVisible()) resize(shown);

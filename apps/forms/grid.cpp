@@ -12,6 +12,9 @@ namespace {
 // So much empty room at a form's edge, in cells, is taken for its margin.
 constexpr double kMarginColumns = 3.5, kMarginRows = 1.5;
 constexpr double kHalfCell = 0.5;
+// So much more than usual fixed texts may need. With large letters that can be more than a small
+// screen has.
+constexpr double kMostWidening = 1.5;
 
 // -1, 0 or 1 half steps.
 int Steps(uint32_t style, uint32_t back, uint32_t forth) {
@@ -41,7 +44,8 @@ double FreeRoom(const Control& control, const Grid& grid) {
 
 double NarrowestCell(const Form& form, double least, double most) {
   const Grid trial{TheMetrics().cell};
-  double cell = least;
+  const double widest = std::max(most, trial.cell * kMostWidening);
+  double cell = std::max(least, std::min(trial.cell, most));
   for (const auto& control : form.controls) {
     const int needed = control->NeededWidth();
     if (needed == 0) continue;
@@ -49,9 +53,9 @@ double NarrowestCell(const Form& form, double least, double most) {
                                                  : control->Place(trial).width() / trial.cell;
     // Rounding may cost a pixel at either end. What no screen could hold is shortened instead.
     const double wanted = (needed + 2) / std::max(room, kHalfCell);
-    if (wanted <= most) cell = std::max(cell, wanted);
+    if (wanted <= widest) cell = std::max(cell, wanted);
   }
-  return std::min(cell, most);
+  return cell;
 }
 
 // The room to leave at an edge where the program left `spare`.
@@ -92,7 +96,7 @@ QRect Grid::Line(const Cells& cells, uint32_t style, int height) const {
 Arrangement Arrange(const Form& form, double least_cell, int widest) {
   const Metrics& metrics = TheMetrics();
   const double most = static_cast<double>(widest - 2 * metrics.margin) / form.cells.columns;
-  const Grid grid{NarrowestCell(form, std::max(least_cell, metrics.cell), most)};
+  const Grid grid{NarrowestCell(form, least_cell, most)};
 
   const int rows = form.cells.rows - (form.Has(kStatusLine) ? 1 : 0);
   const int row_height = form.Has(kNoRowGaps) ? metrics.line + metrics.line / 4 : metrics.pitch;

@@ -26,7 +26,8 @@ struct Arrangement {
   QPoint origin;  // of the first cell in the window
   QSize size;     // without the status line
 };
-// The cells are no narrower than `least_cell`, unless the form would outgrow `widest`.
+// The cells are no narrower than `least_cell`. The form outgrows `widest` only where its texts
+// would be cut.
 Arrangement Arrange(const Form& form, double least_cell, int widest);
 
 }  // namespace forms

@@ -19,8 +19,8 @@
 namespace forms {
 namespace {
 
-// The widest form has 100 columns, and MostColumns leaves out two.
-constexpr int kFewestScreenRows = 24, kFewestScreenColumns = 102;
+// The widest form, a log, has 105 columns, and MostColumns leaves out two.
+constexpr int kFewestScreenRows = 24, kFewestScreenColumns = 107;
 constexpr int kLargestFontNumber = 200;
 constexpr int kGapBetweenRows = 3;
 // Programs count on about five characters of prose in four cells. With that much room few forms

@@ -161,7 +161,7 @@ TEST_F(Zelmigrate, ARunThatFailsOrOnlyAnswersSaysSoAndChangesNothing) {
 }
 
 TEST_F(Zelmigrate, ThePagesImportAFileThatWasFoundAndShowTheLog) {
-  FormUser user;
+  FormUser user(FormUser::Look::kSmallScreen);
   setenv("HOME", folder.Path().c_str(), 1);
   for (const char* subfolder : {"TAVELIN/Office", "TAVELIN/Batch"}) {
     std::filesystem::create_directories(subfolder);

@@ -179,10 +179,10 @@ void ExpectTidy(const forms::Form& form, const std::string& name) {
 // The desktop's boxes are the real ones. Its file dialog would start threads and read the disk.
 class FormUser::Session : public gui::Respondent {
  public:
-  explicit Session(Look look) : has_small_screen(look == Look::kSmallScreen) {
+  explicit Session(Look look) {
     const std::string platform =
         "offscreen:configfile=" +
-        user_.folder.Write("screen.json", has_small_screen ? kSmallScreen : kScreen);
+        user_.folder.Write("screen.json", look == Look::kSmallScreen ? kSmallScreen : kScreen);
     setenv("QT_QPA_PLATFORM", platform.c_str(), 1);
     setenv("QT_LOGGING_RULES", "default.warning=false", 0);
     qt_ = gui::StartQt("test");
@@ -224,7 +224,6 @@ class FormUser::Session : public gui::Respondent {
     QString title, chosen = {};
     QEventLoop waiting{};
   };
-  const bool has_small_screen;
   FileDialog* file_dialog = nullptr;
   Turns* turns = nullptr;
 
@@ -462,11 +461,10 @@ bool FormUser::HasFocus(const Control& control) {
 }
 
 void FormUser::Screenshot(const std::string& name) {
-  session_->turns->Act([name, has_small_screen = session_->has_small_screen] {
+  session_->turns->Act([name] {
     QWidget* window = DesktopBox();
     if (window == nullptr) {
-      // Where the screen has no room for a whole text, its tip shows it.
-      if (!has_small_screen) ExpectTidy(FormInUse(), name);
+      ExpectTidy(FormInUse(), name);
       window = QApplication::activePopupWidget();
     }
     if (window == nullptr) window = FormInUse().window.get();
