@@ -100,7 +100,8 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const std::string_view text = notes_.WithoutRemark(part.text, part.use);
   const auto box = words_.Boxes().Read(text);
   const bool has_address = names_.HasStreet() && !address_.number.empty();
-  if (box && has_address && notes_.IsRemark(box->rest, names_.Last())) {
+  const bool is_mere_box = kernel::EqualNoCase(text.substr(0, kernel::WordEnd(text, 0)), "Box");
+  if (box && has_address && (is_mere_box || notes_.IsRemark(box->rest, names_.Last()))) {
     address_.LoseNote(text);  // "box 3 in the cellar"
     return {};
   }
@@ -196,7 +197,9 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
                 : follows_house        ? Sign::kBehindNumber
                 : is_behind_comma_     ? Sign::kBehindNumberAndComma
                                        : Sign::kNone);
-  is_behind_comma_ = has_house && rest.empty();
+  // But the number of "Mill Road 14, Nether End" has its street.
+  const bool has_street = streets_.HasType(names_.Last()) && !names_.MayBeBuilding(names_.Last());
+  is_behind_comma_ = has_house && rest.empty() && !has_street;
 }
 
 // Where the house begins in "Lower Ground Floor Flat 14 High Street", whose flat has no number; 0
@@ -294,8 +297,16 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   }
   // "Lot 7 High Street" where plots have another name, too
   const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
+  // "Farm 643" and "Garage 7", but "Rose House 14" has a name and a number
+  const bool is_mere_word = counted == between && (words_.Has(WordKind::kBuilding, counted) ||
+                                                   words_.Has(WordKind::kFirm, counted));
   const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
+                       (number.counts == Counts::kHouse && is_mere_word) ||
                        (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
+  if (is_plot && (has_house || !address_.number.empty())) {
+    address_.LoseNote(number.whole);  // "14 High Street, Pitch 12"
+    return false;
+  }
   if (is_plot) {
     const std::string_view word = number.word.empty() ? counted : std::string_view();
     AddName(between.substr(0, between.size() - word.size()),

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -38,6 +39,9 @@ void ListNames::Learn(const ListedAddress& address) {
   const auto know = [&](std::string_view name) { places_.insert(kernel::Upper(name)); };
   ForEachName(address.town, know);
   ForEachName(address.locality, know);
+  ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
+  ForEachName(address.behind_street,
+              [&](std::string_view name) { behind_street_.insert(kernel::Upper(name)); });
   if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
   for (const std::string& area : AreasOf(address)) {
     Area& neighbours = areas_[area];
@@ -58,10 +62,35 @@ size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) cons
   return 0;
 }
 
+bool ListNames::SupportsStreet(const ListedAddress& address, const CountryWords& words) const {
+  using settings::WordKind;
+  constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
+  const std::vector<std::string_view> names = kernel::Split(address.street, ' ');
+  if (!has_notes_ || names.size() <= kMostWords) return true;
+  const std::string_view last = names.back();
+  return words.MayEndName(last) || words.Has(WordKind::kDirection, last) ||
+         words.Has(WordKind::kName, last) ||
+         std::ranges::any_of(names,
+                             [&](auto name) {
+                               return words.Has(WordKind::kType, name) ||
+                                      words.Has(WordKind::kLeadingType, name);
+                             }) ||
+         EndOfStreet(address.street, address.town) == address.street.size();
+}
+
+int ListNames::RowsOfTown(std::string_view town, std::string_view postcode) const {
+  const auto known = towns_.find(KeyOf(AreaOf(postcode), town));
+  return known == towns_.end() ? 0 : known->second;
+}
+
+bool ListNames::HasBelowStreet(std::string_view name) const {
+  const std::string letters = kernel::Upper(name);
+  return places_.contains(letters) || behind_street_.contains(letters);
+}
+
 // Neighbours are in the same village, but have notes of their own.
 bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) const {
-  const std::string letters = kernel::Upper(name);
-  if (places_.contains(letters)) return true;
+  if (places_.contains(kernel::Upper(name))) return true;
   constexpr int kFewRows = 20;  // from which nothing can be told
   if (!has_notes_ && rows_ < kFewRows && HasOwnCapitals(name)) return true;
   bool has_neighbours = false;  // in its street
@@ -69,7 +98,7 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
     const auto known = areas_.find(area);
     if (known == areas_.end()) continue;
     const auto& [rows, behind] = known->second;
-    const auto found = behind.find(letters);
+    const auto found = behind.find(kernel::Upper(name));
     const int together = found == behind.end() ? 0 : found->second;
     if (together > 1 && 2 * together >= rows) return true;
     has_neighbours = rows > 1;

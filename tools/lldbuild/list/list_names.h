@@ -21,6 +21,12 @@ class ListNames {
   bool HasNotes() const { return has_notes_; }
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
   size_t EndOfStreet(std::string_view text, std::string_view town) const;
+  // Whether a street has more than its place in the row that speaks for it.
+  bool SupportsStreet(const ListedAddress& address, const CountryWords& words) const;
+  // How many rows with such a postcode have the town.
+  int RowsOfTown(std::string_view town, std::string_view postcode) const;
+  // Whether another row has that name below its street.
+  bool HasBelowStreet(std::string_view name) const;
   // The villages among the names behind a street move to where they belong, and the others are
   // lost.
   void SortBehindStreet(ListedAddress& address) const;
@@ -35,8 +41,10 @@ class ListNames {
 
   int rows_ = 0;
   bool has_notes_ = false;
-  std::set<std::string> places_;        // towns, and villages in a column of their own
-  std::map<std::string, int> streets_;  // by town and name, with the number of rows
+  std::set<std::string> places_;         // towns, and villages in a column of their own
+  std::set<std::string> behind_street_;  // what may be one or a note
+  std::map<std::string, int> towns_;     // by area and name, with the number of rows
+  std::map<std::string, int> streets_;   // by town and name, with the number of rows
   std::map<std::string, Area> areas_;
 };
 

@@ -143,6 +143,8 @@ void ListConverter::ReadRows(std::string_view list) {
     rows_[i].address = ListedAddress();
     columns.Read(*read[i], names, rows_[i].address);
     names.SortBehindStreet(rows_[i].address);
+    rows_[i].has_street =
+        country_.number_follows_street || names.SupportsStreet(rows_[i].address, words_);
   }
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
@@ -196,6 +198,7 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
                        : !kernel::HasAlnum(row.address.town) ? "it has no town"
                        : line.empty()                        ? "it has neither a house nor a firm"
                        : line.size() > kLongestLine          ? "it is too long"
+                       : !row.has_street                     ? "nothing tells where its street ends"
                                                              : nullptr;
   if (reason != nullptr) {
     std::vector<std::string> all = std::move(row.address.losses);

@@ -517,13 +517,31 @@ TEST_F(List, TakesNoNoteForAName) {
                       "\"7 Mill Road, Gold\",Wexcombe,AB1 3CD\n"
                       "\"9 Mill Road, Head Office\",Wexcombe,AB1 3CD\n"
                       "11 Mill Road Sea View,Wexcombe,AB1 3CD\n"
-                      "13 Mill Road closed,Wexcombe,AB1 3CD\n"),
+                      "13 Mill Road closed,Wexcombe,AB1 3CD\n"
+                      "15 Mill Road U14,Wexcombe,AB1 3CD\n"
+                      "\"17 Mill Road, Pitch 12\",Wexcombe,AB1 3CD\n"
+                      "19 NEWTON GATE STAMP BOOK,WEXCOMBE,AB1 3CD\n"),
             "L21:Wexcombe; S11:Kingsway; C11:AB1 2CD; P11:3\n"
             "L21:Wexcombe; S11:Kingsway; C11:AB1 2CD; P11:5\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:7\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:9\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:11\n"
-            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:13\n");
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:13\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:15\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:17\n");
+  EXPECT_THAT(report_.remarks,
+              testing::Contains(HasSubstr("10: left out, as nothing tells where")));
+  EXPECT_EQ(Addresses("Address,Postcode\n"
+                      "\"3 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"
+                      "\"5 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"
+                      "\"7 Mill Road, Ashby, Wexcombe; side door\",AB1 2CD\n"
+                      "\"9 Mill Road, Ashby, Wexcombe NEW TENANT\",AB1 2CD\n"
+                      "11 Mill Road Ashby Wexcombe,AB1 2CD\n"),
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:3\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:9\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:11\n");
 }
 
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {

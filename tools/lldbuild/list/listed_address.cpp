@@ -600,7 +600,7 @@ void ListColumns::Read(const ListRow& row, const ListNames& names, ListedAddress
   }
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
   JoinBox(words_, reader.Parts());
-  ReadPlace(has_town_column, country_, words_, reader.Parts(), address);
+  ReadPlace(has_town_column, country_, words_, names, reader.Parts(), address);
   ReadBuilding(reader.Parts(), country_, words_, names, address);
   LosePeople(row, uses, words_, address);
   FitToData(country_, address);

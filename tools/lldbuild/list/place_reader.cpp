@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 
 namespace lldbuild {
@@ -38,15 +39,15 @@ std::string TakePostcode(std::string& text, const ListCountry& country) {
 
 class PlaceReader {
  public:
-  PlaceReader(const ListCountry& country, const CountryWords& words, std::vector<ListPart>& parts,
-              ListedAddress& address)
-      : country_(country), words_(words), parts_(parts), address_(address) {}
+  PlaceReader(const ListCountry& country, const CountryWords& words, const ListNames& list,
+              std::vector<ListPart>& parts, ListedAddress& address)
+      : country_(country), words_(words), list_(list), parts_(parts), address_(address) {}
 
   void Read(bool has_town_column) {
     // The D of a house "5 D" is not Germany.
     const bool may_be_country =
         parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
-    if (may_be_country && IsCountry(parts_.back().text)) parts_.pop_back();
+    while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
     LoseNotesBehindPlace();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
     if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
@@ -68,6 +69,7 @@ class PlaceReader {
     // slipped.
     Last();
     if (parts_.size() == 1) PartOneLine();
+    LoseNotesBehindTown();
     // What stands in the column for streets is none.
     if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
       return;
@@ -76,6 +78,38 @@ class PlaceReader {
     parts_.pop_back();
     if (has_town_column) {
       address_.guesses.push_back("no town to " + address_.town + ", which ends the address");
+    }
+  }
+
+  // "Bristol VOID" and "Southville Bristol", where other rows have a Bristol.
+  void TakeOthersOffTown() {
+    std::string& town = address_.town;
+    // "Wexcombe. Dog bites!", but "St. Ives"
+    constexpr size_t kShortestWord = 4;
+    const size_t stop = std::min(town.find(". "), town.size());
+    if (stop < town.size() && stop - kernel::WordStart(town, stop) >= kShortestWord) {
+      address_.LoseNote(std::string_view(town).substr(stop + 2));
+      town.resize(stop);
+    }
+    if (list_.RowsOfTown(town, address_.postcode) > 1) return;
+    for (size_t start = 0; start < town.size();
+         start = kernel::SkipBlanks(town, kernel::WordEnd(town, start))) {
+      for (size_t end = town.size(); end > start; --end) {
+        if (kernel::IsAlnum(kernel::CharAt(town, end)) || !kernel::IsAlnum(town[end - 1])) continue;
+        const std::string name = town.substr(start, end - start);
+        if (end - start == town.size() || list_.RowsOfTown(name, address_.postcode) < 2) continue;
+        const std::string before(kernel::Trim(std::string_view(town).substr(0, start))),
+            behind(kernel::Trim(std::string_view(town).substr(end)));
+        const bool is_note =
+            behind.empty() || !kernel::IsAlnum(behind[0]) ||
+            country_.IsRemark(behind.substr(0, kernel::WordEnd(behind, 0)), name) ||
+            words_.BeginsWithCareOf(behind);
+        if (!is_note || (!before.empty() && !list_.HasBelowStreet(before))) continue;
+        if (!behind.empty()) address_.LoseNote(behind);
+        if (!before.empty()) parts_.push_back({before, ColumnUse::kLine});
+        town = name;
+        return;
+      }
     }
   }
 
@@ -130,10 +164,26 @@ class PlaceReader {
     }
   }
 
-  // "14 High Street" and "Flat 3" are no towns, but "Dublin 4" is one.
+  // "40 Bath Road, Saltford, Bristol; side door": no other row has such a town, but they have the
+  // one before it.
+  void LoseNotesBehindTown() {
+    const auto rows_of = [&](const ListPart& part) {
+      return list_.RowsOfTown(part.text, address_.postcode);
+    };
+    if (parts_.size() < 3 || rows_of(parts_.back()) > 1) return;
+    const auto town = std::ranges::find_if(parts_.rbegin(), parts_.rend() - 1,
+                                           [&](const ListPart& part) { return rows_of(part) > 1; });
+    if (town == parts_.rend() - 1) return;
+    for (; &parts_.back() != &*town; parts_.pop_back()) address_.LoseNote(parts_.back().text);
+  }
+
+  // "14 High Street", "Bath Road 40" and "Flat 3" are no towns, but "Dublin 4" is one.
   bool IsHouse(std::string_view text) const {
+    const std::string_view name =
+        kernel::Trim(text.substr(0, kernel::SkipBackWhile(text, text.size(), kernel::IsDigit)));
     return kernel::IsDigit(text.front()) ||
-           (kernel::IsDigit(text.back()) && words_.NamesPart(text));
+           (name.size() < text.size() &&
+            (words_.NamesPart(name) || words_.Streets().HasType(name)));
   }
   // Whether a line ends with its street: "12 High Street"
   bool EndsWithStreet(std::string_view line) const {
@@ -189,6 +239,12 @@ class PlaceReader {
   void PartOneLine() {
     const std::string line = parts_.front().text;
     size_t end = words_.Streets().EndWithin(line);
+    // "50 Ashley Hill Wexcombe", which other rows have
+    for (size_t at = 0; at < line.size() && end == line.size();
+         at = kernel::WordEnd(line, at + 1)) {
+      const std::string_view last = std::string_view(line).substr(at);
+      if (list_.RowsOfTown(kernel::Trim(last), address_.postcode) > 1) end = at;
+    }
     std::string town(kernel::Trim(std::string_view(line).substr(end)));
     for (size_t at = kernel::WordEnd(line, 0); at < line.size() && address_.postcode.empty();
          at = kernel::WordEnd(line, at + 1)) {
@@ -279,6 +335,11 @@ class PlaceReader {
     } else if (const auto* names = provinces.FindAlsoShort(address_.county)) {
       address_.county = names->front();
     } else if (!country_.provinces.empty()) {
+      // "Denmark" and "Indiana USA", in lists without a column for the country
+      for (size_t at = 0; at < address_.county.size() && address_.country.empty();
+           at = kernel::SkipBlanks(address_.county, kernel::WordEnd(address_.county, at))) {
+        IsCountry(std::string_view(address_.county).substr(at));
+      }
       address_.Lose(address_.county, "it is no province");
       address_.county.clear();
     }
@@ -286,6 +347,7 @@ class PlaceReader {
 
   const ListCountry& country_;
   const CountryWords& words_;
+  const ListNames& list_;
   std::vector<ListPart>& parts_;
   ListedAddress& address_;
   std::string nothing_;
@@ -294,9 +356,10 @@ class PlaceReader {
 }  // namespace
 
 void ReadPlace(bool has_town_column, const ListCountry& country, const CountryWords& words,
-               std::vector<ListPart>& parts, ListedAddress& address) {
-  PlaceReader reader(country, words, parts, address);
+               const ListNames& list, std::vector<ListPart>& parts, ListedAddress& address) {
+  PlaceReader reader(country, words, list, parts, address);
   reader.Read(has_town_column);
+  reader.TakeOthersOffTown();
   reader.TakeNumberOffTown();
 }
 

@@ -10,6 +10,6 @@ namespace lldbuild {
 
 // Takes the texts that say it off the parts.
 void ReadPlace(bool has_town_column, const ListCountry& country, const CountryWords& words,
-               std::vector<ListPart>& parts, ListedAddress& address);
+               const ListNames& list, std::vector<ListPart>& parts, ListedAddress& address);
 
 }  // namespace lldbuild

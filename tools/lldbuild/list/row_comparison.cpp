@@ -16,12 +16,6 @@ namespace {
 
 using Postcodes = ListCountry::Postcodes;
 
-// The letters or the digit by which a country's postcodes begin in one part of it.
-std::string_view AreaOf(std::string_view postcode) {
-  const size_t letters = kernel::SkipWhile(postcode, 0, kernel::IsLetter);
-  return postcode.substr(0, std::max<size_t>(letters, 1));
-}
-
 bool HasHouse(const ListedAddress& address) {
   return !address.house.empty() || !address.number.empty();
 }
@@ -130,6 +124,11 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town,
 }
 
 }  // namespace
+
+std::string_view AreaOf(std::string_view postcode) {
+  const size_t letters = kernel::SkipWhile(postcode, 0, kernel::IsLetter);
+  return postcode.substr(0, std::max<size_t>(letters, 1));
+}
 
 // A town that another one is meant by must be the rarer one. One that a postcode speaks for is no
 // slip in rows without any either.

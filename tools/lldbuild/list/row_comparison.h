@@ -14,6 +14,7 @@ namespace lldbuild {
 struct AddressRow {
   uint32_t line = 0;  // of the list
   ListedAddress address;
+  bool has_street = true;
   std::vector<std::string> changes;  // that are sure, unlike the guesses of the address
 };
 
@@ -22,6 +23,8 @@ struct SharedCounty {
   std::vector<uint32_t> lines;  // of the rows that lacked it
 };
 
+// The letters or the digit by which a country's postcodes begin in one part of it.
+std::string_view AreaOf(std::string_view postcode);
 // "Hexam" is the Hexham of more rows with such postcodes.
 void MendTowns(std::span<AddressRow> rows);
 // With the county in some rows only, a town would be two, each with a part of its streets. Its

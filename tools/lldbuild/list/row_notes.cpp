@@ -67,6 +67,9 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
     return is_note ? start_of(rest) : text.size();
   }
   const bool follows_street = names_.HasStreet();
+  // "U14" is a unit in front of its house, and a team behind it.
+  const bool is_code = number.word.size() == 1 && kernel::IsLetter(number.word[0]);
+  if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
   const bool follows_name = !name.empty() && !names_.Last().empty();
   if (follows_name && !streets_.HasType(name)) {
     const bool has_whole_address = follows_street && !address_.number.empty();
@@ -80,8 +83,8 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
   const std::string_view street = follows_street ? names_.Last() : name;
   if (says_what_it_counts) {
     // "ground floor bell"
-    const bool is_note =
-        kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
+    const bool is_note = kernel::HasLetter(behind) && !words_.IsPart(behind) &&
+                         (!kernel::HasDigit(number.whole) || IsRemark(behind, street));
     return is_note ? numbers.StartOf(number) : text.size();
   }
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
@@ -95,7 +98,7 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
 
 size_t RowNotes::EndOfStreet(std::string_view text) const {
   const size_t end = streets_.EndWithin(text);
-  if (!streets_.HasType(text.substr(0, end))) {
+  if (!streets_.HasType(text)) {
     if (const size_t known = list_.EndOfStreet(text, address_.town); known > 0) return known;
   }
   std::string_view rest = text;

@@ -114,7 +114,9 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     const std::string_view word = line.substr(start, at - start);
     // "22 St Mary's Road" does not end with its first word.
     const bool follows_name = !before.empty() && !kernel::IsDigit(before.back());
-    const bool is_type = follows_name && words_.Has(WordKind::kType, word);
+    // "Park View Road", but "High Street close to the park"
+    const bool may_be_type = end == line.size() || at == line.size();
+    const bool is_type = follows_name && may_be_type && words_.Has(WordKind::kType, word);
     // "Highway 7" and "Concession Rd 7 E"
     const bool is_number =
         kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() &&
