@@ -99,12 +99,14 @@ TEST_F(DataSetLoader, ABaseSetThatFailsGoesWithItsCompanions) {
       {"DPFiles", "SynchroniseFiles=tst:none\nDPFiles", 0, "LP1"},  // reported
       {"DPFiles", "SynchroniseFiles=tst:own\nDPFiles", 0, "LP1 TST TSTDEM"},
       {"DPFiles", "SynchroniseFiles=tst:foreign\nDPFiles", housekeeping::kOtherRelease, "LP1"},
+      {"DPFiles", "SynchroniseFiles=tst:unsaid\nDPFiles", housekeeping::kOtherRelease, "LP1"},
   };
   installation.WriteDataFile("tst/tstdem.dap", TestInstallation::Release(kRelease));
   installation.WriteDataFile("tst/tst.old", TestInstallation::Release("01/06/2025"));
   const std::string release = TestInstallation::Release(kRelease);
   installation.WriteDataFile("tst/tst.own", release + "Build=1\n");
   installation.WriteDataFile("tst/tst.foreign", release + "Build=2\n");
+  installation.WriteDataFile("tst/tst.unsaid", release);
   const std::string settings = "[KXDefault]\nBuild=1" +
                                TestInstallation::BaseSettings("TST", kRelease, "Test").substr(11) +
                                "DPFiles=tstdem\n" + TestInstallation::Section("TSTDEM", "Items");

@@ -213,9 +213,9 @@ KXStatus HKSCheckFile(const std::string& entry, const HKHDataSet& set) {
   HKHDataSet release;
   if (status == 0) status = ReadRelease(*file.instance, &release);
   if (status == 0) status = HKSCheckDate(release.date_text, set.date_text, name, extension);
-  const std::string build = BuildOf(file.settings),
-                    expected = BuildOf(HKHRootDataSet(set).settings);
-  if (status != 0 || build.empty() || expected.empty() || build == expected) return status;
+  // Clients do not have the settings of a set.
+  const std::string expected = BuildOf(HKHRootDataSet(set).settings);
+  if (status != 0 || expected.empty() || BuildOf(file.settings) == expected) return status;
   return KXReportError(kOtherRelease, "Data file '" + WithExtension(name, extension) +
                                           "' was made from other addresses");
 }
