@@ -143,6 +143,8 @@ void ListConverter::ReadRows(std::string_view list) {
     rows_[i].address = ListedAddress();
     columns.Read(*read[i], names, rows_[i].address);
     names.SortBehindStreet(rows_[i].address);
+    // What lies abroad tells nothing of its neighbours here.
+    if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
     rows_[i].has_street =
         country_.number_follows_street || names.SupportsStreet(rows_[i].address, words_);
   }

@@ -58,6 +58,12 @@ class PlaceReader {
         address_.postcode = code;
       }
     }
+    // "CH-8001"
+    const size_t dash = address_.postcode.find('-');
+    const bool is_abroad = !country_.postcode_letters.empty() && dash < 4 &&
+                           !kernel::HasDigit(address_.postcode.substr(0, dash)) &&
+                           country_.PostcodeOf(address_.postcode).empty();
+    if (is_abroad) address_.country = address_.postcode.substr(0, dash);
     TakeCountryOffTown();
     TakeStreetOffTown();
     TakeCountyOffTown();
@@ -95,7 +101,9 @@ class PlaceReader {
     for (size_t start = 0; start < town.size();
          start = kernel::SkipBlanks(town, kernel::WordEnd(town, start))) {
       for (size_t end = town.size(); end > start; --end) {
-        if (kernel::IsAlnum(kernel::CharAt(town, end)) || !kernel::IsAlnum(town[end - 1])) continue;
+        // "Frankfurt/Main" and "Wexcombe-Ashby" are whole names.
+        const bool may_end = end == town.size() || kernel::IsAmong(town[end], " .,;:!?(");
+        if (!may_end || !kernel::IsAlnum(town[end - 1])) continue;
         const std::string name = town.substr(start, end - start);
         if (end - start == town.size() || list_.RowsOfTown(name, address_.postcode) < 2) continue;
         const std::string before(kernel::Trim(std::string_view(town).substr(0, start))),

@@ -34,8 +34,14 @@ bool HasOwnCapitals(std::string_view name) {
 const std::string& Spellings::Best(const std::string& name) const {
   const auto found = counts_.find(LettersIn(name));
   if (found == counts_.end()) return name;
-  return std::ranges::max_element(found->second, {}, [](const auto& row) { return row.second; })
-      ->first;
+  // Of as many the one that says more: "Nürnberg", not "Nuernberg", and "Kobern-Gondorf".
+  const auto rank = [](const auto& row) {
+    const auto says_more = [](char c) {
+      return c == '-' || (kernel::IsAnyLetter(c) && !kernel::IsLetter(c));
+    };
+    return std::pair(row.second, std::ranges::count_if(row.first, says_more));
+  };
+  return std::ranges::max_element(found->second, {}, rank)->first;
 }
 
 // Capitals, accents and signs do not count: "Weißbach" is "WEISSBACH". A saint may be short.
