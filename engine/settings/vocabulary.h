@@ -176,4 +176,13 @@ class Vocabulary {
   std::array<std::array<uint32_t, kInitials>, std::size(kWordKinds)> marks_ = {};
 };
 
+// --- Counties stand in many addresses whose data have none.
+
+// "Cork" for "Co. Cork", "Co.Cork" and "County Cork".
+std::string_view WithoutCounty(std::string_view name);
+
+// Whether a text is called like a county: "Norfolk" and "Hants" are listed, "Co. Durham" and
+// "Aberdeenshire" say so themselves.
+bool NamesCounty(const Vocabulary& words, std::string_view text);
+
 }  // namespace settings

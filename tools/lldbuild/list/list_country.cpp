@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/settings/counties.h"
+#include "engine/settings/vocabulary.h"
 #include "engine/tokeniser/regions.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"

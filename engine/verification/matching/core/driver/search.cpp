@@ -114,8 +114,8 @@ KXStatus SearchByStages(SLGInstance& instance) {
   SLGTextPrepareTokens(instance);
   RulesOfCountry(instance.options.kind).CheckInput(instance);
   RETURN_IF_ERROR(SearchByKeys(instance));
-  const auto own_stages = RulesOfCountry(instance.options.kind).RunOwnStages(instance);
-  RETURN_IF_ERROR(own_stages ? *own_stages : RunStages(instance));
+  const auto own_stages = RulesOfCountry(instance.options.kind).RunOwnStages;
+  RETURN_IF_ERROR(own_stages != nullptr ? own_stages(instance) : RunStages(instance));
 
   const uint32_t levels = instance.search.stopped ? 0 : PartialLevelsToConsider(instance);
   if (levels != 0) RETURN_IF_ERROR(SLGConsiderPartials(instance, levels));

@@ -63,93 +63,78 @@ constexpr PlaceSearchRow kAusSearches[] = {
     {PlaceSearch::kBordering, {2, 2, 1}, 2, kAusBordering, /*states_have_codes=*/true},
 };
 
-class Australia final : public CountryRules {
-  std::span<const PlaceSearchRow> PlaceSearches() const override { return kAusSearches; }
-  std::span<const FlagRule> ElementFlagRules() const override { return kAustralia; }
+// --- Candidates.
 
-  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
-                  SLGMatch& match) const override {
-    SLGBestSetElementFlags(instance, {instance, record, match}, match.element_flags);
-    SLGCountryAUSStateBits(record, match.detail_flags);
+// The identifier of a whole street or locality is no address.
+KXStatus ScoreAustralianCandidate(SLGInstance& instance, LL2Data& record,
+                                  const Candidate& candidate) {
+  australia::DeliveryIdNote note;
+  if (record.FindObject(datafiles::kPlaceholder) != nullptr) {
+    RETURN_IF_ERROR(SLGPartialNoteCandidate(instance, &record, candidate.position, note));
   }
+  if (note.is_id) return 0;
+  return instance.search.stage == AusStage::kTolerant
+             ? GenericScoreResult(instance, record, candidate)
+             : SLGCountryAUSAcceptCandidate(instance, record, candidate);
+}
 
-  void ForgetElement(SLGMatch& match, const DDFElementCode& element) const override {
-    if (element.object == datafiles::kPlace && element.level <= 1 && element.tag <= 1)
-      match.element_flags &= ~Aus::kLocality;
-  }
-
-  std::optional<KXStatus> RunOwnStages(SLGInstance& instance) const override {
-    return SLGAusSearchStages(instance);
-  }
-
-  std::optional<bool> IsSearchComplete(SLGInstance& instance) const override {
-    return SLGCountryAUSMayStopSearch(instance);
-  }
-
-  KXStatus NotePlace(SLGInstance& instance, uint32_t position) const override {
-    australia::DeliveryIdNote note;
-    return SLGPartialNoteCandidate(instance, nullptr, position, note);
-  }
-
-  KXStatus NoteStep(SLGInstance& instance, const LL2Data& record, uint32_t position,
-                    bool* skip) const override {
-    australia::DeliveryIdNote note;
-    RETURN_IF_ERROR(SLGPartialNoteCandidate(instance, &record, position, note));
-    *skip = note.is_alone;
-    return 0;
-  }
-
-  KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                               SLGElementStateTable& states,
-                               const PositionScoring&) const override {
-    SLGCountryAUSCheckScoredPosition(instance, record, match, states);
-    return 0;
-  }
-
-  void CheckStreet(SLGInstance& instance, const SLGScriptContext& step) const override {
-    SLGCountryAUSTiebreak(instance, step);
-  }
-
-  // The identifier of a whole street or locality is no address.
-  KXStatus ScoreCandidate(SLGInstance& instance, LL2Data& record,
-                          const Candidate& candidate) const override {
-    australia::DeliveryIdNote note;
-    if (record.FindObject(datafiles::kPlaceholder) != nullptr) {
-      RETURN_IF_ERROR(SLGPartialNoteCandidate(instance, &record, candidate.position, note));
-    }
-    if (note.is_id) return 0;
-    return instance.search.stage == AusStage::kTolerant
-               ? GenericScoreResult(instance, record, candidate)
-               : SLGCountryAUSAcceptCandidate(instance, record, candidate);
-  }
-
-  // Several kinds were typed; or a plain box without its postcode, and another kind matched.
-  bool DoubtsBox(const SLGInstance& instance, ScoredCandidate& candidate) const override {
-    constexpr uint16_t kPlainBoxOnly = 1;
-    const uint16_t typed = instance.request.box_types;
-    const auto matched = [&](const DDFElementCode& element) {
-      return TermHolds(
-          instance,
-          {.states = candidate.states, .record = candidate.record, .map = candidate.match.map},
-          element, RuleTest::kMatched, RuleEffects::kNone);
-    };
-    const bool is_doubtful =
-        SLGHasSeveralBits(typed) ||
-        (typed == kPlainBoxOnly && !matched("C11"_element) && matched("B12"_element));
-    return is_doubtful && SLGAddMatchFlagExt(instance, candidate.match.element_flags,
-                                             Aus::kBoxTypeDoubtful, 1) != 0;
-  }
-
-  KXStatus EndStepping(SLGInstance& instance) const override {
-    return SLGTypedownTiebreakCheck(instance);
-  }
-};
+// Several kinds were typed; or a plain box without its postcode, and another kind matched.
+bool DoubtsAustralianBox(const SLGInstance& instance, ScoredCandidate& candidate) {
+  constexpr uint16_t kPlainBoxOnly = 1;
+  const uint16_t typed = instance.request.box_types;
+  const auto matched = [&](const DDFElementCode& element) {
+    return TermHolds(
+        instance,
+        {.states = candidate.states, .record = candidate.record, .map = candidate.match.map},
+        element, RuleTest::kMatched, RuleEffects::kNone);
+  };
+  const bool is_doubtful =
+      SLGHasSeveralBits(typed) ||
+      (typed == kPlainBoxOnly && !matched("C11"_element) && matched("B12"_element));
+  return is_doubtful &&
+         SLGAddMatchFlagExt(instance, candidate.match.element_flags, Aus::kBoxTypeDoubtful, 1) != 0;
+}
 
 }  // namespace
 
-const CountryRules& RulesOfAustralia() {
-  static const Australia kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfAustralia = {
+    .PlaceSearches = []() -> std::span<const PlaceSearchRow> { return kAusSearches; },
+    .RunOwnStages = SLGAusSearchStages,
+    .IsSearchComplete = [](SLGInstance& instance) -> std::optional<bool> {
+      return SLGCountryAUSMayStopSearch(instance);
+    },
+    .NotePlace =
+        [](SLGInstance& instance, uint32_t position) {
+          australia::DeliveryIdNote note;
+          return SLGPartialNoteCandidate(instance, nullptr, position, note);
+        },
+    .NoteStep = [](SLGInstance& instance, const LL2Data& record, uint32_t position,
+                   bool* skip) -> KXStatus {
+      australia::DeliveryIdNote note;
+      RETURN_IF_ERROR(SLGPartialNoteCandidate(instance, &record, position, note));
+      *skip = note.is_alone;
+      return 0;
+    },
+    .CheckScoredPosition = [](SLGInstance& instance, LL2Data& record, SLGMatch& match,
+                              SLGElementStateTable& states, const PositionScoring&) -> KXStatus {
+      SLGCountryAUSCheckScoredPosition(instance, record, match, states);
+      return 0;
+    },
+    .CheckStreet = SLGCountryAUSTiebreak,
+    .ScoreCandidate = ScoreAustralianCandidate,
+    .DoubtsBox = DoubtsAustralianBox,
+    .EndStepping = SLGTypedownTiebreakCheck,
+    .ElementFlagRules = []() -> std::span<const FlagRule> { return kAustralia; },
+    .CheckMatch =
+        [](const SLGInstance& instance, const LL2Data& record, SLGMatch& match) {
+          SLGBestSetElementFlags(instance, {instance, record, match}, match.element_flags);
+          SLGCountryAUSStateBits(record, match.detail_flags);
+        },
+    .ForgetElement =
+        [](SLGMatch& match, const DDFElementCode& element) {
+          if (element.object == datafiles::kPlace && element.level <= 1 && element.tag <= 1)
+            match.element_flags &= ~Aus::kLocality;
+        },
+};
 
 }  // namespace matching

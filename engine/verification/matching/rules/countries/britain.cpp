@@ -417,53 +417,47 @@ std::string_view SLGCountryGBRCleanTerm(bool is_gazetteer, std::string_view text
   }
 }
 
-class Britain final : public CountryRules {
- public:
-  explicit Britain(bool is_gazetteer) : is_gazetteer_(is_gazetteer) {}
+void CheckBritishMatch(const SLGInstance& instance, const LL2Data& record, SLGMatch& match) {
+  static_assert(Gbr::kPostcodeRecoded == Lpg::kPostcodeRecoded);
+  if (SLGTextPostcodeValueFlag(record, std::nullopt)) match.element_flags |= Gbr::kPostcodeRecoded;
+  if (!instance.options.Is(DataSetKind::kLpg)) SLGCountryGBRNameFlags(instance, record, match);
+}
 
- private:
-  void CleanTerm(const SLGInstance&, std::string& term) const override {
-    term = SLGCountryGBRCleanTerm(is_gazetteer_, term);
-  }
+void ForgetBritishElement(SLGMatch& match, const DDFElementCode& element) {
+  if (SameElement(element, "C11"_element)) match.element_flags &= ~Gbr::kPostcodeRecoded;
+}
 
-  std::span<const PlaceSearchRow> PlaceSearches() const override {
-    return is_gazetteer_ ? std::span<const PlaceSearchRow>(kGazetteerSearches) : kPostalSearches;
-  }
-
-  std::span<const FlagRule> ElementFlagRules() const override {
-    return is_gazetteer_ ? std::span<const FlagRule>(kGazetteer) : kBritain;
-  }
-
-  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
-                  SLGMatch& match) const override {
-    static_assert(Gbr::kPostcodeRecoded == Lpg::kPostcodeRecoded);
-    if (SLGTextPostcodeValueFlag(record, std::nullopt))
-      match.element_flags |= Gbr::kPostcodeRecoded;
-    if (!is_gazetteer_) SLGCountryGBRNameFlags(instance, record, match);
-  }
-
-  void ForgetElement(SLGMatch& match, const DDFElementCode& element) const override {
-    if (SameElement(element, "C11"_element)) match.element_flags &= ~Gbr::kPostcodeRecoded;
-    if (!is_gazetteer_) ClearBritishDetails(match, element);
-  }
-
-  void Choose(Contest& contest) const override { SLGCompareWithBest(contest); }
-  bool MayPrefer(Contest& contest) const override { return MaybeBetterInBritain(contest); }
-
-  const bool is_gazetteer_;
-};
+void CleanBritishTerm(const SLGInstance& instance, std::string& term) {
+  term = SLGCountryGBRCleanTerm(instance.options.Is(DataSetKind::kLpg), term);
+}
 
 }  // namespace british
 }  // namespace
 
-const CountryRules& RulesOfBritain() {
-  static const british::Britain kRules(/*is_gazetteer=*/false);
-  return kRules;
-}
+constinit const CountryRules kRulesOfBritain = {
+    .CleanTerm = british::CleanBritishTerm,
+    .PlaceSearches = []() -> std::span<const PlaceSearchRow> { return british::kPostalSearches; },
+    .Choose = british::SLGCompareWithBest,
+    .MayPrefer = british::MaybeBetterInBritain,
+    .ElementFlagRules = []() -> std::span<const FlagRule> { return british::kBritain; },
+    .CheckMatch = british::CheckBritishMatch,
+    .ForgetElement =
+        [](SLGMatch& match, const DDFElementCode& element) {
+          british::ForgetBritishElement(match, element);
+          british::ClearBritishDetails(match, element);
+        },
+};
 
-const CountryRules& RulesOfBritishGazetteer() {
-  static const british::Britain kRules(/*is_gazetteer=*/true);
-  return kRules;
-}
+constinit const CountryRules kRulesOfBritishGazetteer = {
+    .CleanTerm = british::CleanBritishTerm,
+    .PlaceSearches = []() -> std::span<const PlaceSearchRow> {
+      return british::kGazetteerSearches;
+    },
+    .Choose = british::SLGCompareWithBest,
+    .MayPrefer = british::MaybeBetterInBritain,
+    .ElementFlagRules = []() -> std::span<const FlagRule> { return british::kGazetteer; },
+    .CheckMatch = british::CheckBritishMatch,
+    .ForgetElement = british::ForgetBritishElement,
+};
 
 }  // namespace matching

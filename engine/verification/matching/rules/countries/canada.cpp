@@ -49,8 +49,8 @@ void SLGCountryCANDowngrade(SLGInstance& instance) {
   });
 }
 
-void SLGTextCANRetainedBits(const LL2Data& record, uint32_t& check_flags) {
-  NoteRetainedLevels(record, 5, CheckFlags::kRetained, check_flags);
+void SLGTextCANRetainedBits(SLGMatch& match) {
+  NoteRetainedLevels(match.data, 5, CheckFlags::kRetained, match.check_flags);
 }
 
 // --- The choice: a well matched street beats a house number that matches in another street.
@@ -85,50 +85,37 @@ void SLGCompareCAN(Contest& contest) {
                    "Deeming new match better due to premise / street conflict");
 }
 
-class Canada final : public CountryRules {
-  // A rural route is an address by itself. It must not win by its town and postal code alone over
-  // the street that was typed.
-  KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                               SLGElementStateTable&,
-                               const PositionScoring& scoring) const override {
-    constexpr int kDeficit = 90;
-    constexpr uint32_t kOwnObjects = ObjectBits(datafiles::kStreet, datafiles::kPremise,
-                                                datafiles::kOrganisation, datafiles::kPoBox);
-    Figures& figures = match.figures;
-    const bool is_untyped_route = scoring.leaf && figures.street.total == 0 &&
-                                  (figures.objects & kOwnObjects) == ObjectBit(datafiles::kStreet);
-    if (is_untyped_route && figures.score > kDeficit &&
-        SLGTokenHasListedText(instance, record, datafiles::kStreet)) {
-      figures.score -= kDeficit;
-      if (instance.trace.Detail()) instance.trace.Print("Total Score = %u\n\n", figures.score);
-    }
-    return 0;
+// A rural route is an address by itself. It must not win by its town and postal code alone over the
+// street that was typed.
+KXStatus LowerUntypedRoute(SLGInstance& instance, LL2Data& record, SLGMatch& match,
+                           SLGElementStateTable&, const PositionScoring& scoring) {
+  constexpr int kDeficit = 90;
+  constexpr uint32_t kOwnObjects = ObjectBits(datafiles::kStreet, datafiles::kPremise,
+                                              datafiles::kOrganisation, datafiles::kPoBox);
+  Figures& figures = match.figures;
+  const bool is_untyped_route = scoring.leaf && figures.street.total == 0 &&
+                                (figures.objects & kOwnObjects) == ObjectBit(datafiles::kStreet);
+  if (is_untyped_route && figures.score > kDeficit &&
+      SLGTokenHasListedText(instance, record, datafiles::kStreet)) {
+    figures.score -= kDeficit;
+    if (instance.trace.Detail()) instance.trace.Print("Total Score = %u\n\n", figures.score);
   }
-
-  void Choose(Contest& contest) const override { SLGCompareCAN(contest); }
-
-  bool MayPrefer(Contest& contest) const override {
-    const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
-    return candidate.score < best.score && NoWorseIn(candidate, best, kStreetClass);
-  }
-
-  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
-                  SLGMatch& match) const override {
-    SLGCountryCANCheckMatch(instance, record, match);
-  }
-
-  void NoteRetainedText(SLGMatch& match) const override {
-    SLGTextCANRetainedBits(match.data, match.check_flags);
-  }
-
-  void LowerConfidence(SLGInstance& instance) const override { SLGCountryCANDowngrade(instance); }
-};
+  return 0;
+}
 
 }  // namespace
 
-const CountryRules& RulesOfCanada() {
-  static const Canada kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfCanada = {
+    .CheckScoredPosition = LowerUntypedRoute,
+    .Choose = SLGCompareCAN,
+    .MayPrefer =
+        [](Contest& contest) {
+          const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+          return candidate.score < best.score && NoWorseIn(candidate, best, kStreetClass);
+        },
+    .CheckMatch = SLGCountryCANCheckMatch,
+    .NoteRetainedText = SLGTextCANRetainedBits,
+    .LowerConfidence = SLGCountryCANDowngrade,
+};
 
 }  // namespace matching

@@ -7,59 +7,52 @@
 #include "engine/verification/matching/scoring/choice/candidate.h"
 #include "engine/verification/matching/scoring/choice/contest.h"
 
-KXStatus matching::CountryRules::NotePlace(SLGInstance& instance, uint32_t position) const {
+namespace matching {
+
+std::span<const PlaceSearchRow> NoPlaceSearches() { return {}; }
+std::span<const FlagRule> NoFlagRules() { return {}; }
+KXStatus NoteAsPartial(SLGInstance& instance, uint32_t position) {
   return SLGPartialAddPosition(instance, ObjectBit(datafiles::kPlace), position);
 }
 
-KXStatus matching::CountryRules::ScoreCandidate(SLGInstance& instance, LL2Data& record,
-                                                const Candidate& candidate) const {
-  return GenericScoreResult(instance, record, candidate);
-}
-
-std::span<const matching::PlaceSearchRow> matching::CountryRules::PlaceSearches() const {
-  return {};
-}
-
-std::span<const matching::FlagRule> matching::CountryRules::ElementFlagRules() const { return {}; }
-
-bool matching::CountryRules::PrefersUnlessLower(Contest& contest) const {
-  if (contest.candidate.figures.score <= contest.best.figures.score) Choose(contest);
+bool PrefersUnlessLower(Contest& contest, void (*choose)(Contest&)) {
+  if (contest.candidate.figures.score <= contest.best.figures.score) choose(contest);
   return contest.prefer;
 }
 
-const matching::CountryRules& matching::RulesOfCountry(DataSetKind kind) {
-  struct NoRules final : CountryRules {};
-  static const NoRules kNoRules;
+const CountryRules& RulesOfCountry(DataSetKind kind) {
+  static constexpr CountryRules kNoRules;
   using enum DataSetKind;
-
   switch (kind) {
     case kAus:
-      return RulesOfAustralia();
+      return kRulesOfAustralia;
     case kAug:
-      return RulesOfGeocodedAustralia();
+      return kRulesOfGeocodedAustralia;
     case kCan:
-      return RulesOfCanada();
+      return kRulesOfCanada;
     case kDeu:
-      return RulesOfGermany();
+      return kRulesOfGermany;
     case kFrp:
-      return RulesOfFrenchPostcodes();
+      return kRulesOfFrenchPostcodes;
     case kFrx:
-      return RulesOfFrance();
+      return kRulesOfFrance;
     case kGbr:
-      return RulesOfBritain();
+      return kRulesOfBritain;
     case kIrl:
-      return RulesOfIreland();
+      return kRulesOfIreland;
     case kLpg:
-      return RulesOfBritishGazetteer();
+      return kRulesOfBritishGazetteer;
     case kNld:
-      return RulesOfNetherlands();
+      return kRulesOfNetherlands;
     case kNzl:
-      return RulesOfNewZealand();
+      return kRulesOfNewZealand;
     case kSgf:
-      return RulesOfSingaporeByBuilding();
+      return kRulesOfSingaporeByBuilding;
     case kUsa:
-      return RulesOfUnitedStates();
+      return kRulesOfUnitedStates;
     default:
       return kNoRules;
   }
 }
+
+}  // namespace matching

@@ -5,18 +5,12 @@
 
 namespace matching {
 
-const CountryRules& RulesOfAustralia();
-const CountryRules& RulesOfBritain();
-const CountryRules& RulesOfBritishGazetteer();
-const CountryRules& RulesOfCanada();
-const CountryRules& RulesOfFrance();
-const CountryRules& RulesOfFrenchPostcodes();
-const CountryRules& RulesOfGeocodedAustralia();
-const CountryRules& RulesOfGermany();
-const CountryRules& RulesOfIreland();
-const CountryRules& RulesOfNetherlands();
-const CountryRules& RulesOfNewZealand();
-const CountryRules& RulesOfSingaporeByBuilding();
-const CountryRules& RulesOfUnitedStates();
+extern const CountryRules kRulesOfAustralia, kRulesOfBritain, kRulesOfBritishGazetteer,
+    kRulesOfCanada, kRulesOfFrance, kRulesOfFrenchPostcodes, kRulesOfGeocodedAustralia,
+    kRulesOfGermany, kRulesOfIreland, kRulesOfNetherlands, kRulesOfNewZealand,
+    kRulesOfSingaporeByBuilding, kRulesOfUnitedStates;
+
+// An answer of MayPrefer: asks Choose itself, unless the score speaks for the candidate anyhow.
+bool PrefersUnlessLower(Contest& contest, void (*choose)(Contest&));
 
 }  // namespace matching

@@ -251,87 +251,67 @@ constexpr PlaceSearchRow kSearches[] = {
     {PlaceSearch::kPlaces, {4, 4}, 2, kPlaces},
 };
 
-class France final : public CountryRules {
-  void CheckInput(SLGInstance& instance) const override { SLGCheckFrenchInput(instance); }
-
-  // "rue Haute" of "Palais Rose 3 rue Haute".
-  void CleanTerm(const SLGInstance&, std::string& term) const override {
-    term = kernel::Trim(SLGTextRemoveNumberWord(term));
+// The department is the beginning of the postcode, and counts only in its place.
+void AdjustFrenchPoints(Figures& figures, int& total) {
+  const uint16_t department = figures.place.Cell(0, 0);
+  TakePoints(figures.place.total, department);
+  if (figures.postcode.total == 0) figures.postcode.total = department / 2;
+  // The shares of three sub-items lose a point by rounding.
+  if (figures.street.total == kFullScore - 1) {
+    ++figures.street.total;
+    ++total;
   }
+}
 
-  std::span<const PlaceSearchRow> PlaceSearches() const override { return kSearches; }
-
-  // The department is the beginning of the postcode, and counts only in its place.
-  void AdjustPoints(Figures& figures, int& total) const override {
-    const uint16_t department = figures.place.Cell(0, 0);
-    TakePoints(figures.place.total, department);
-    if (figures.postcode.total == 0) figures.postcode.total = department / 2;
-    // The shares of three sub-items lose a point by rounding.
-    if (figures.street.total == kFullScore - 1) {
-      ++figures.street.total;
-      ++total;
-    }
-  }
-
-  KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                               SLGElementStateTable& states,
-                               const PositionScoring&) const override {
-    WithdrawDoubtfulDepartment(instance, record, match, states);
-    WithdrawSuffixWithoutNumber(instance.trace, match, states);
-    return 0;
-  }
-
-  std::optional<bool> BeatsInterimBest(const SLGInstance& instance,
-                                       const Figures& step) const override {
-    if (!instance.options.Certification) return std::nullopt;
-    const bool wins = step.score > 0 && SLGAccreditationBetterThanInterim(instance, step);
-    if (wins && instance.trace.Detail())
-      instance.trace.Write("[Interim score is best so far, according to accreditation rules]\n\n");
-    return wins;
-  }
-
-  void Choose(Contest& contest) const override { SLGCompareFRX(contest); }
-
-  // To be no worse is not enough: a twin must come out as the equal of the best.
-  bool MayPrefer(Contest& contest) const override {
-    return contest.instance.options.Certification && PrefersUnlessLower(contest);
-  }
-
-  void NoteStoredMatch(SLGInstance& instance, SLGMatch& match,
-                       const SLGElementStateTable& states) const override {
-    SLGTextEvaluateReliability(instance, match, states);
-  }
-
-  KXStatus PostProcess(SLGInstance& instance) const override {
-    SLGCountryFRXPostProcess(instance, instance.search.best);
-    for (SLGMatch& match : instance.search.alternatives) SLGCountryFRXPostProcess(instance, match);
-    return 0;
-  }
-
-  bool ListUnusedInput(const SLGInstance& instance, const SLGMatch& match,
-                       std::vector<protocol::UnusedItem>& items) const override {
-    SLGResultEncodeRetainedInfo(instance, match, items);
-    ListRest(instance, match, items);
-    return true;
-  }
-};
-
-// The data set FRP knows only postcodes.
-class FrenchPostcodes final : public CountryRules {
-  void Choose(Contest& contest) const override { SLGCompareFRX(contest); }
-};
+std::optional<bool> BeatsBestStep(const SLGInstance& instance, const Figures& step) {
+  if (!instance.options.Certification) return std::nullopt;
+  const bool wins = step.score > 0 && SLGAccreditationBetterThanInterim(instance, step);
+  if (wins && instance.trace.Detail())
+    instance.trace.Write("[Interim score is best so far, according to accreditation rules]\n\n");
+  return wins;
+}
 
 }  // namespace france
 }  // namespace
 
-const CountryRules& RulesOfFrance() {
-  static const france::France kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfFrance = {
+    .CheckInput = SLGCheckFrenchInput,
+    // "rue Haute" of "Palais Rose 3 rue Haute".
+    .CleanTerm = [](const SLGInstance&,
+                    std::string& term) { term = kernel::Trim(SLGTextRemoveNumberWord(term)); },
+    .PlaceSearches = []() -> std::span<const PlaceSearchRow> { return france::kSearches; },
+    .AdjustPoints = france::AdjustFrenchPoints,
+    .CheckScoredPosition = [](SLGInstance& instance, LL2Data& record, SLGMatch& match,
+                              SLGElementStateTable& states, const PositionScoring&) -> KXStatus {
+      france::WithdrawDoubtfulDepartment(instance, record, match, states);
+      france::WithdrawSuffixWithoutNumber(instance.trace, match, states);
+      return 0;
+    },
+    .BeatsInterimBest = france::BeatsBestStep,
+    .Choose = SLGCompareFRX,
+    // To be no worse is not enough: a twin must come out as the equal of the best.
+    .MayPrefer =
+        [](Contest& contest) {
+          return contest.instance.options.Certification &&
+                 PrefersUnlessLower(contest, SLGCompareFRX);
+        },
+    .NoteStoredMatch = SLGTextEvaluateReliability,
+    .PostProcess = [](SLGInstance& instance) -> KXStatus {
+      SearchState& search = instance.search;
+      france::SLGCountryFRXPostProcess(instance, search.best);
+      for (SLGMatch& match : search.alternatives) france::SLGCountryFRXPostProcess(instance, match);
+      return 0;
+    },
+    .ListUnusedInput =
+        [](const SLGInstance& instance, const SLGMatch& match,
+           std::vector<protocol::UnusedItem>& items) {
+          france::SLGResultEncodeRetainedInfo(instance, match, items);
+          france::ListRest(instance, match, items);
+          return true;
+        },
+};
 
-const CountryRules& RulesOfFrenchPostcodes() {
-  static const france::FrenchPostcodes kRules;
-  return kRules;
-}
+// The data set FRP knows only postcodes.
+constinit const CountryRules kRulesOfFrenchPostcodes = {.Choose = SLGCompareFRX};
 
 }  // namespace matching

@@ -188,34 +188,29 @@ constexpr PlaceSearchRow kSearches[] = {
     {PlaceSearch::kBordering, {2, 2, 1}, 2, kBordering},
 };
 
-class GeocodedAustralia final : public CountryRules {
-  std::span<const PlaceSearchRow> PlaceSearches() const override { return kSearches; }
-  std::span<const FlagRule> ElementFlagRules() const override { return kGeocodedAustralia; }
-
-  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
-                  SLGMatch& match) const override {
-    SLGCountryAUGElementFlags({instance, record, match}, match.element_flags);
-  }
-
-  void ForgetElement(SLGMatch& match, const DDFElementCode& element) const override {
-    if (SameElement(element, kNumber))
-      match.element_flags &= ~(Aug::kNumberAlone | Aug::kSecondaryWanted);
-  }
-
-  void Choose(Contest& contest) const override {
-    CompareTwins(contest);
-    if (contest.instance.request.search_mode == SearchMode::kDataOnly) CompareSubPremises(contest);
-  }
-
-  bool MayPrefer(Contest& contest) const override { return PrefersUnlessLower(contest); }
-};
+void ChooseTwin(Contest& contest) {
+  CompareTwins(contest);
+  if (contest.instance.request.search_mode == SearchMode::kDataOnly) CompareSubPremises(contest);
+}
 
 }  // namespace geocoded
 }  // namespace
 
-const CountryRules& RulesOfGeocodedAustralia() {
-  static const geocoded::GeocodedAustralia kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfGeocodedAustralia = {
+    .PlaceSearches = []() -> std::span<const PlaceSearchRow> { return geocoded::kSearches; },
+    .Choose = geocoded::ChooseTwin,
+    .MayPrefer = [](Contest& contest) { return PrefersUnlessLower(contest, geocoded::ChooseTwin); },
+    .ElementFlagRules = []() -> std::span<const FlagRule> { return geocoded::kGeocodedAustralia; },
+    .CheckMatch =
+        [](const SLGInstance& instance, const LL2Data& record, SLGMatch& match) {
+          geocoded::SLGCountryAUGElementFlags({instance, record, match}, match.element_flags);
+        },
+    .ForgetElement =
+        [](SLGMatch& match, const DDFElementCode& element) {
+          constexpr uint32_t kAboutNumber =
+              geocoded::Aug::kNumberAlone | geocoded::Aug::kSecondaryWanted;
+          if (SameElement(element, geocoded::kNumber)) match.element_flags &= ~kAboutNumber;
+        },
+};
 
 }  // namespace matching

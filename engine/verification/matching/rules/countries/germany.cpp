@@ -32,20 +32,13 @@ std::string SLGCountryDEUCleanTerm(const SLGInstance& instance, std::string_view
 
 const FlagRule kGermany[] = {{ElementFlags::Deu::kHasOtherTown, FlagTest::kHeld, {"L22"_element}}};
 
-class Germany final : public CountryRules {
-  std::span<const FlagRule> ElementFlagRules() const override { return kGermany; }
-  void CleanTerm(const SLGInstance& instance, std::string& term) const override {
-    term = SLGCountryDEUCleanTerm(instance, term);
-  }
-
-  void Choose(Contest& contest) const override { CompareByPostcode(contest, true); }
-};
-
 }  // namespace
 
-const CountryRules& RulesOfGermany() {
-  static const Germany kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfGermany = {
+    .CleanTerm = [](const SLGInstance& instance,
+                    std::string& term) { term = SLGCountryDEUCleanTerm(instance, term); },
+    .Choose = [](Contest& contest) { CompareByPostcode(contest, true); },
+    .ElementFlagRules = []() -> std::span<const FlagRule> { return kGermany; },
+};
 
 }  // namespace matching

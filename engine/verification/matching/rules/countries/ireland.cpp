@@ -207,35 +207,25 @@ void SLGCompareIRL(Contest& contest) {
                    own.AboveExact({"S21"_element, "S22"_element}) >= 0);
 }
 
-class Ireland final : public CountryRules {
-  std::span<const FlagRule> ElementFlagRules() const override { return kIreland; }
-
-  void Choose(Contest& contest) const override { SLGCompareIRL(contest); }
-
-  bool MayPrefer(Contest& contest) const override {
-    const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
-    return candidate.mismatches > best.mismatches &&
-           candidate.mismatches - best.mismatches == candidate.exact_mappings - best.exact_mappings;
-  }
-
-  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
-                  SLGMatch& match) const override {
-    match.element_flags |= DistrictFlags(instance.request.tokens, record);
-    if (SLGCountryIRLStreetInInput(instance, record)) {
-      match.element_flags |= Irl::kStreetTyped;
-    }
-  }
-
-  KXStatus PostProcess(SLGInstance& instance) const override {
-    return SLGCountryIRLPartialCode(instance);
-  }
-};
-
 }  // namespace
 
-const CountryRules& RulesOfIreland() {
-  static const Ireland kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfIreland = {
+    .Choose = SLGCompareIRL,
+    .MayPrefer =
+        [](Contest& contest) {
+          const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+          return candidate.mismatches > best.mismatches &&
+                 candidate.mismatches - best.mismatches ==
+                     candidate.exact_mappings - best.exact_mappings;
+        },
+    .ElementFlagRules = []() -> std::span<const FlagRule> { return kIreland; },
+    .CheckMatch =
+        [](const SLGInstance& instance, const LL2Data& record, SLGMatch& match) {
+          match.element_flags |= DistrictFlags(instance.request.tokens, record);
+          if (SLGCountryIRLStreetInInput(instance, record))
+            match.element_flags |= Irl::kStreetTyped;
+        },
+    .PostProcess = SLGCountryIRLPartialCode,
+};
 
 }  // namespace matching

@@ -30,19 +30,12 @@ bool WinsOnStreetAndPostcode(const Contender& winner, const Contender& loser) {
           x.exact_mappings > y.exact_mappings);
 }
 
-class Netherlands final : public CountryRules {
-  std::span<const FlagRule> ElementFlagRules() const override { return kNetherlands; }
-
-  void Choose(Contest& contest) const override {
-    CompareByStreetAndPostcode(contest, WinsOnStreetAndPostcode);
-  }
-};
-
 }  // namespace
 
-const CountryRules& RulesOfNetherlands() {
-  static const Netherlands kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfNetherlands = {
+    .Choose =
+        [](Contest& contest) { CompareByStreetAndPostcode(contest, WinsOnStreetAndPostcode); },
+    .ElementFlagRules = []() -> std::span<const FlagRule> { return kNetherlands; },
+};
 
 }  // namespace matching

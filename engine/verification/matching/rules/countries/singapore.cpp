@@ -27,23 +27,13 @@ void SLGCountrySGPInsertFloorUnit(const SLGInstance& instance, SLGMatch& match, 
 }
 
 namespace matching {
-namespace {
 
-class SingaporeByBuilding final : public CountryRules {
-  void Choose(Contest& contest) const override {
-    const Figures& candidate = contest.candidate.figures;
-    const bool names_its_building =
-        (candidate.premise.total > 100 || candidate.postcode.total != 0) &&
-        NoWorseIn(candidate, contest.Interim(), kPostcodeClass);
-    CompareByPostcode(contest, !names_its_building);
-  }
-};
-
-}  // namespace
-
-const CountryRules& RulesOfSingaporeByBuilding() {
-  static const SingaporeByBuilding kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfSingaporeByBuilding = {.Choose = [](Contest& contest) {
+  const Figures& candidate = contest.candidate.figures;
+  const bool names_its_building =
+      (candidate.premise.total > 100 || candidate.postcode.total != 0) &&
+      NoWorseIn(candidate, contest.Interim(), kPostcodeClass);
+  CompareByPostcode(contest, !names_its_building);
+}};
 
 }  // namespace matching

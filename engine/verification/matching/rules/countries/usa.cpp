@@ -91,8 +91,9 @@ void SLGCountryUSACheckMatch(const SLGInstance& instance, const LL2Data& record,
 constexpr uint16_t kAmericanRetainedLevels = 4;
 constexpr uint32_t kFirstAmericanRetainedBit = CheckFlags::kRetained << 1;
 
-void SLGTextUSARetainedBits(const LL2Data& record, uint32_t& check_flags) {
-  NoteRetainedLevels(record, kAmericanRetainedLevels, kFirstAmericanRetainedBit, check_flags);
+void SLGTextUSARetainedBits(SLGMatch& match) {
+  NoteRetainedLevels(match.data, kAmericanRetainedLevels, kFirstAmericanRetainedBit,
+                     match.check_flags);
 }
 
 // --- Confidence.
@@ -240,75 +241,50 @@ constexpr PlaceSearchRow kUsaSearches[] = {
      .first_of_two_is_street = true},
 };
 
-class UnitedStates final : public CountryRules {
-  std::span<const PlaceSearchRow> PlaceSearches() const override { return kUsaSearches; }
-
-  void CleanTerm(const SLGInstance& instance, std::string& term) const override {
-    term = SLGCountryUSACutAtSecondary(term, instance.Settings().CleanStreetResource);
-  }
-
-  std::optional<bool> IsSearchComplete(SLGInstance& instance) const override {
-    SearchState& search = instance.search;
-    if (search.phase == Phase::kZip) return SLGIsCsmSearchComplete(search);
-    const Figures& best = search.best.figures;
-    const bool will_not_improve =
-        best.confidence == kAverageConfidence && best.mismatches == 0 && search.may_stop;
-    return will_not_improve ? std::optional(true) : std::nullopt;
-  }
-
-  KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                               SLGElementStateTable& states,
-                               const PositionScoring& scoring) const override {
-    return SLGCountryUSACheckScoredPosition(instance, record, match, states, scoring.position);
-  }
-
-  void NotePoorLeaf(SLGInstance& instance, std::span<const LL2MatchItem> path) const override {
-    SLGCountryUSAAddHighriseDefault(instance, path);
-  }
-
-  void Choose(Contest& contest) const override { SLGCompareUSA(contest); }
-  bool MayPrefer(Contest& contest) const override { return MaybeBetterInUnitedStates(contest); }
-
-  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
-                  SLGMatch& match) const override {
-    SLGCountryUSACheckMatch(instance, record, match);
-  }
-
-  // The building is offered in place of its default address, so that a flat can be chosen.
-  uint32_t PartialLevels(const SLGInstance& instance, uint32_t usual) const override {
-    constexpr uint16_t kExactZip = 100;
-    const SLGMatch& best = instance.search.best;
-    if (IsHighriseDefault(instance, best) && best.figures.postcode.total == kExactZip) return usual;
-    return SLGCheckRetainedPartial(instance) ? ObjectBit(datafiles::kPremise) : usual;
-  }
-
-  KXStatus CompletePartial(SLGInstance& instance, LL2Data& record, uint32_t position,
-                           uint16_t level) const override {
-    return level == datafiles::kPremise ? SLGCountryUSAFillPlusFour(instance, record, position) : 0;
-  }
-
-  KXStatus PostProcess(SLGInstance& instance) const override {
-    if (!instance.options.verification) return 0;
-    RETURN_IF_ERROR(SLGCountryUSARefineBySubpremise(instance));
-    return SLGCountryUSADescendToChild(instance);
-  }
-
-  void MergeFlatMatches(std::vector<SLGMatch>& flat, uint32_t& match_flags) const override {
-    MergeHouseAndItsFirm(flat, match_flags);
-  }
-
-  void NoteRetainedText(SLGMatch& match) const override {
-    SLGTextUSARetainedBits(match.data, match.check_flags);
-  }
-
-  void LowerConfidence(SLGInstance& instance) const override { SLGCountryUSADowngrade(instance); }
-};
+// The building is offered in place of its default address, so that a flat can be chosen.
+uint32_t PartialLevelsOfBuilding(const SLGInstance& instance, uint32_t usual) {
+  constexpr uint16_t kExactZip = 100;
+  const SLGMatch& best = instance.search.best;
+  if (IsHighriseDefault(instance, best) && best.figures.postcode.total == kExactZip) return usual;
+  return SLGCheckRetainedPartial(instance) ? ObjectBit(datafiles::kPremise) : usual;
+}
 
 }  // namespace
 
-const CountryRules& RulesOfUnitedStates() {
-  static const UnitedStates kRules;
-  return kRules;
-}
+constinit const CountryRules kRulesOfUnitedStates = {
+    .CleanTerm =
+        [](const SLGInstance& instance, std::string& term) {
+          term = SLGCountryUSACutAtSecondary(term, instance.Settings().CleanStreetResource);
+        },
+    .PlaceSearches = []() -> std::span<const PlaceSearchRow> { return kUsaSearches; },
+    .IsSearchComplete = [](SLGInstance& instance) -> std::optional<bool> {
+      SearchState& search = instance.search;
+      if (search.phase == Phase::kZip) return SLGIsCsmSearchComplete(search);
+      const Figures& best = search.best.figures;
+      const bool will_not_improve =
+          best.confidence == kAverageConfidence && best.mismatches == 0 && search.may_stop;
+      return will_not_improve ? std::optional(true) : std::nullopt;
+    },
+    .CheckScoredPosition = SLGCountryUSACheckScoredPosition,
+    .Choose = SLGCompareUSA,
+    .MayPrefer = MaybeBetterInUnitedStates,
+    .NotePoorLeaf = SLGCountryUSAAddHighriseDefault,
+    .CheckMatch = SLGCountryUSACheckMatch,
+    .PartialLevels = PartialLevelsOfBuilding,
+    .CompletePartial =
+        [](SLGInstance& instance, LL2Data& record, uint32_t position, uint16_t level) {
+          return level == datafiles::kPremise
+                     ? SLGCountryUSAFillPlusFour(instance, record, position)
+                     : 0;
+        },
+    .PostProcess = [](SLGInstance& instance) -> KXStatus {
+      if (!instance.options.verification) return 0;
+      RETURN_IF_ERROR(SLGCountryUSARefineBySubpremise(instance));
+      return SLGCountryUSADescendToChild(instance);
+    },
+    .NoteRetainedText = SLGTextUSARetainedBits,
+    .LowerConfidence = SLGCountryUSADowngrade,
+    .MergeFlatMatches = MergeHouseAndItsFirm,
+};
 
 }  // namespace matching

@@ -11,8 +11,8 @@
 // Fills in SLGMatch::usa. With CleaningAction D it also notes the record's +4 code.
 [[nodiscard]] KXStatus SLGCountryUSACheckScoredPosition(SLGInstance& instance, LL2Data& record,
                                                         SLGMatch& match,
-                                                        const SLGElementStateTable& states,
-                                                        uint32_t position);
+                                                        SLGElementStateTable& states,
+                                                        const matching::PositionScoring& scoring);
 
 // Gives a house the +4 code of its only child, or else one that was noted for its street.
 [[nodiscard]] KXStatus SLGCountryUSAFillPlusFour(SLGInstance& instance, LL2Data& record,
@@ -35,5 +35,5 @@ bool SLGTextMatchesRetainedPositions(const SLGInstance& instance, const SLGMatch
 void SLGCompareUSA(matching::Contest& contest);
 
 namespace matching {
-bool MaybeBetterInUnitedStates(const Contest& contest);
+bool MaybeBetterInUnitedStates(Contest& contest);
 }

@@ -9,6 +9,7 @@
 #include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/rules/countries/usa.h"
 #include "engine/verification/matching/rules/partials/postcode_completion.h"
+#include "engine/verification/matching/scoring/position/position_score.h"
 #include "engine/verification/matching/scoring/position/rule_tests.h"
 #include "kernel/error.h"
 
@@ -118,15 +119,16 @@ bool IsUntypedFlat(const LL2MatchItem& item) {
 }  // namespace matching
 
 KXStatus SLGCountryUSACheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                                          const SLGElementStateTable& states, uint32_t position) {
+                                          SLGElementStateTable& states,
+                                          const matching::PositionScoring& scoring) {
   using namespace matching;
   using namespace matching::usa_checks;
   match.usa.premise_range = SLGCountryUSAPremiseIsRange(record);
   match.usa.not_deliverable = IsNotDeliverable(record);
-  RETURN_IF_ERROR(
-      SLGCountryUSAPremiseRangeBelow(instance, record, position, &match.usa.highrise_default));
+  RETURN_IF_ERROR(SLGCountryUSAPremiseRangeBelow(instance, record, scoring.position,
+                                                 &match.usa.highrise_default));
   if (instance.request.search_mode == SearchMode::kDataOnly) {
-    SLGCountryUSANotePlusFour(instance, record, position);
+    SLGCountryUSANotePlusFour(instance, record, scoring.position);
   }
 
   const auto is_matched_exactly = [&](const DDFElementCode& element) {

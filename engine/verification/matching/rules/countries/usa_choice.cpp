@@ -171,7 +171,7 @@ int StreetNearerBy(const Contender& candidate, const Contender& best) {
 }  // namespace american
 }  // namespace
 
-bool MaybeBetterInUnitedStates(const Contest& contest) {
+bool MaybeBetterInUnitedStates(Contest& contest) {
   const Contender &candidate = contest.candidate, &best = contest.best;
   if (!candidate.match.usa.premise_matched || !best.match.usa.premise_matched ||
       candidate.figures.score > best.figures.score)

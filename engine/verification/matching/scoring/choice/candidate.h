@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/verification/matching/core/types/hooks.h"
 #include "engine/verification/matching/core/types/match_map.h"
 #include "engine/verification/matching/core/types/objects.h"
 #include "kernel/types.h"
@@ -25,8 +26,3 @@ struct Candidate {
 };
 
 }  // namespace matching
-
-// A candidate that is not accepted is no error. The record is the caller's scratch: it may be
-// changed.
-[[nodiscard]] KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
-                                          const matching::Candidate& candidate);

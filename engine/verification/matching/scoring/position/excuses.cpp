@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
-#include "engine/settings/counties.h"
+#include "engine/settings/vocabulary.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/client/support/numbers.h"
 #include "engine/verification/matching/core/data/element_search.h"

@@ -212,22 +212,17 @@ bool UsesFewerAliases(const Contender& winner, const Contender& loser) {
          x.item_distance == y.item_distance && x.order_overrides <= y.order_overrides;
 }
 
-class NewZealand final : public CountryRules {
-  std::span<const FlagRule> ElementFlagRules() const override { return kNewZealand; }
-
-  void Choose(Contest& contest) const override {
-    contest.BothWays(UsesFewerAliases, nullptr, nullptr);
-  }
-
-  bool MayPrefer(Contest& contest) const override { return PrefersUnlessLower(contest); }
-
-  KXStatus PostProcess(SLGInstance& instance) const override { return SLGNzPostProcess(instance); }
-};
+void ChooseOfficialName(Contest& contest) { contest.BothWays(UsesFewerAliases, nullptr, nullptr); }
 
 }  // namespace
 }  // namespace matching::new_zealand
 
-const matching::CountryRules& matching::RulesOfNewZealand() {
-  static const new_zealand::NewZealand kRules;
-  return kRules;
-}
+constinit const matching::CountryRules matching::kRulesOfNewZealand = {
+    .Choose = new_zealand::ChooseOfficialName,
+    .MayPrefer =
+        [](Contest& contest) {
+          return PrefersUnlessLower(contest, new_zealand::ChooseOfficialName);
+        },
+    .ElementFlagRules = []() -> std::span<const FlagRule> { return new_zealand::kNewZealand; },
+    .PostProcess = new_zealand::SLGNzPostProcess,
+};
