@@ -78,15 +78,13 @@ std::vector<PlaceCandidate> Narrowed(const Tokens& tokens,
 PriorityList TryList(const SLGInstance& instance, int number,
                      std::initializer_list<Element> elements, bool needs_first = false) {
   const Trace& trace = instance.trace;
-  if (trace.Detail()) trace.Print("\nTrying priority list %d...\n", number);
+  trace.Tell("\nTrying priority list %d...\n", number);
   PriorityList list{number};
   for (const Element element : elements) {
     std::vector<PlaceCandidate> narrowed = Narrowed(instance.request.tokens, list.places, element);
     list.matched[element] = !narrowed.empty();
-    if (trace.Detail()) {
-      trace.Print("Element {%d:%d} %smatched\n", kLevels[element].object, kLevels[element].level,
-                  narrowed.empty() ? "not " : "");
-    }
+    trace.Tell("Element {%d:%d} %smatched\n", kLevels[element].object, kLevels[element].level,
+               narrowed.empty() ? "not " : "");
     if (!narrowed.empty()) list.places = std::move(narrowed);
     if (list.places.empty() && needs_first) break;
   }
@@ -149,7 +147,7 @@ void SLGScoreFindBestPlacePositions(SLGInstance& instance) {
   using namespace matching;
   using namespace matching::best_places;
   KXAllocating what("SLG: Unable to allocate memory for 'best place' array");
-  if (instance.trace.Detail()) instance.trace.Write("\nFinding best place positions...\n");
+  instance.trace.Tell("\nFinding best place positions...\n");
   const std::vector<PriorityList> lists = ListsToUse(instance);
 
   std::vector<AgreedPlace>& agreed = instance.search.agreed_places;

@@ -46,7 +46,7 @@ KXStatus SLGBrenvikStageHit(SLGInstance& instance, BKSMatchReport& hit, uint16_t
   RETURN_IF_ERROR(LookBelowNewSteps(instance));
 
   if (engine.parents && !instance.search.stopped) {
-    if (instance.trace.Detail()) instance.trace.Write("\n[Considering Brenvik match parents]\n");
+    instance.trace.Tell("\n[Considering Brenvik match parents]\n");
     RETURN_IF_ERROR(SLGScoreParentPosition(instance, hit.position, scoring, false));
     RETURN_IF_ERROR(LookBelowNewSteps(instance));
   }

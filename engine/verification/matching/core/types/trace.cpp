@@ -1,6 +1,5 @@
 #include "engine/verification/matching/core/types/trace.h"
 
-#include <cstdarg>
 #include <cstdio>
 #include <tuple>
 
@@ -19,13 +18,25 @@ void Trace::Write(std::string_view text) const {
   }
 }
 
-void Trace::Print(const char* format, ...) const {
+void Trace::Format(const char* format, va_list arguments) const {
   char text[sizeof buffer_.text];
+  std::vsnprintf(text, sizeof text, format, arguments);
+  Write(text);
+}
+
+void Trace::Print(const char* format, ...) const {
   va_list arguments;
   va_start(arguments, format);
-  std::vsnprintf(text, sizeof text, format, arguments);
+  Format(format, arguments);
   va_end(arguments);
-  Write(text);
+}
+
+void Trace::Tell(const char* format, ...) const {
+  if (!Detail()) return;
+  va_list arguments;
+  va_start(arguments, format);
+  Format(format, arguments);
+  va_end(arguments);
 }
 
 void Trace::Flush() const {

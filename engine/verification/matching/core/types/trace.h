@@ -6,6 +6,7 @@
 // Tracing never changes a result, and a trace that cannot be sent fails no search.
 #pragma once
 
+#include <cstdarg>
 #include <string>
 #include <string_view>
 
@@ -30,6 +31,8 @@ class Trace {
   // Writing is const, as it says nothing about the state of the instance.
   void Write(std::string_view text) const;
   [[gnu::format(printf, 2, 3)]] void Print(const char* format, ...) const;
+  // The same, for those who want the details. Nothing is formatted for others.
+  [[gnu::format(printf, 2, 3)]] void Tell(const char* format, ...) const;
   // Sends what has been written and not yet sent.
   void Flush() const;
 
@@ -53,6 +56,8 @@ class Trace {
   };
 
  private:
+  void Format(const char* format, va_list arguments) const;
+
   mutable KXELGTrace buffer_;
   mutable bool muted_ = false;
   std::string* copy_ = nullptr;

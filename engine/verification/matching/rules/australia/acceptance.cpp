@@ -44,14 +44,14 @@ class Acceptance {
     if (kind_ == PointKind::kReferenceRange || match_.aus.perfect_secondary) {
       search_.aus.skip_bordering = true;
       if (is_bordering_)
-        Tell(instance_, "[Good premise match - no bordering locality matching allowed]\n");
+        instance_.trace.Tell("[Good premise match - no bordering locality matching allowed]\n");
     }
     if (!MakesStageAmbiguous()) Store();
   }
 
  private:
-  bool Refuse(std::string_view reason) const {
-    Tell(instance_, reason);
+  bool Refuse(const char* reason) const {
+    instance_.trace.Tell("%s", reason);
     return false;
   }
 
@@ -72,7 +72,7 @@ class Acceptance {
   bool SecondaryAllows() {
     if (!match_.aus.secondary_set) return true;
     if (match_.aus.perfect_secondary) {
-      Tell(instance_, "[Perfect secondary match identified]\n");
+      instance_.trace.Tell("[Perfect secondary match identified]\n");
       return true;
     }
     return search_.aus.imperfect_secondaries++ == 0 && !search_.best.aus.perfect_secondary;
@@ -132,13 +132,14 @@ class Acceptance {
     if (!has_rival && !(ends_search && search_.aus.street_type_changed)) return false;
 
     if (!ends_search) {
-      Tell(instance_,
-           "\nNo address acceptable at this search stage - more than one legitimate match "
-           "possibility\n");
+      instance_.trace.Tell(
+          "\nNo address acceptable at this search stage - more than one legitimate match "
+          "possibility\n");
     } else if (has_rival) {
-      Tell(instance_, "\nMore than one legitimate bordering locality match. No match required\n");
+      instance_.trace.Tell(
+          "\nMore than one legitimate bordering locality match. No match required\n");
     } else {
-      Tell(instance_, "\n[Ambiguous bordering locality match detected. No match required.]\n");
+      instance_.trace.Tell("\n[Ambiguous bordering locality match detected. No match required.]\n");
     }
     search_.aus.ambiguous = true;
     search_.may_stop = search_.aus.no_result = ends_search;
@@ -146,7 +147,7 @@ class Acceptance {
   }
 
   void Store() {
-    Tell(instance_, "\n[Address stored as best match to date]\n\n");
+    instance_.trace.Tell("\n[Address stored as best match to date]\n\n");
     search_.may_stop = true;
     search_.consider_partials = false;
     search_.best_is_ambiguous = scored_.origin.from_ambiguous_step;

@@ -49,10 +49,6 @@ class BuiltInRule {
 // The locality has matched by one of its own names, and nothing is left over beside it.
 inline constexpr std::string_view kLocalityRule = "(L21M+L22M).!(L21U+L21I+L22U+L22I)";
 
-inline void Tell(const SLGInstance& instance, std::string_view text) {
-  if (instance.trace.Detail()) instance.trace.Write(text);
-}
-
 // The letter with which an identifier begins.
 enum class PointKind : char {
   kNone = 0,

@@ -51,7 +51,7 @@ void SLGCountryAUSSyncBordering(const SLGInstance& instance, const LL2Data& reco
     return;
   }
 
-  Tell(instance, WhyNotSynchronised(locality != nullptr, postcode != nullptr));
+  instance.trace.Tell("%s", WhyNotSynchronised(locality != nullptr, postcode != nullptr));
   for (const DDFElementCode& element : {kNeighbours, kNeighbourCodes}) {
     if (!SLGMapHasElement(map, element)) continue;
     SLGMapRemoveElement(map, element);
@@ -79,13 +79,14 @@ void NotePrimaryMatch(SLGInstance& instance, bool type_is_bad) {
   AustralianValues& aus = instance.search.aus;
   if (type_is_bad) {
     aus.street_type_changed = true;
-    Tell(instance, "\n[Identified a ambiguous match by changing the street type / type suffix]\n");
+    instance.trace.Tell(
+        "\n[Identified a ambiguous match by changing the street type / type suffix]\n");
   } else if (!aus.street_type_changed) {
     aus.skip_bordering = true;
     if (!SLGCountryAUSIsBorderingStage(instance.search.stage)) return;
-    Tell(instance,
-         "\n[Identified a primary match (possibly range) that will prevent Bordering locality "
-         "search]\n");
+    instance.trace.Tell(
+        "\n[Identified a primary match (possibly range) that will prevent Bordering locality "
+        "search]\n");
   }
 }
 
@@ -98,7 +99,7 @@ void LowerRivalNumbers(SLGInstance& instance, const LL2Data& record, SLGMatch& m
     return;
   }
   match.aus.downgrade_level = best.aus.downgrade_level = kAverageConfidence;
-  Tell(instance, "\nAmbiguous building number match found - confidence will be reduced\n\n");
+  instance.trace.Tell("\nAmbiguous building number match found - confidence will be reduced\n\n");
 }
 
 void SLGCountryAUSPremiseChecks(SLGInstance& instance, const SLGScriptContext& scored,
@@ -122,9 +123,7 @@ void SLGCountryAUSPremiseChecks(SLGInstance& instance, const SLGScriptContext& s
   if (is_certified && own.inexact_number) LowerRivalNumbers(instance, scored.record, match);
   if (!own.secondary_set || own.perfect_secondary) return;
   TakePoints(match.figures.score, kImperfectSecondaryDeficit);
-  if (instance.trace.Detail()) {
-    instance.trace.Print("\nDeficit for inexact secondary match: %d\n", kImperfectSecondaryDeficit);
-  }
+  instance.trace.Tell("\nDeficit for inexact secondary match: %d\n", kImperfectSecondaryDeficit);
 }
 
 // A unit is no primary point: of two that are equally good it would be just the first.
@@ -146,8 +145,8 @@ void SLGCountryAUSCheckScoredPosition(SLGInstance& instance, LL2Data& record, SL
   if (SLGCountryAUSIsBorderingStage(instance.search.stage)) {
     SLGCountryAUSSyncBordering(instance, record, match.map, states);
   }
-  Tell(instance, "\n***Start of AUS-specific premise checks***\n");
+  instance.trace.Tell("\n***Start of AUS-specific premise checks***\n");
   SLGCountryAUSPremiseChecks(instance, {states, record, match.map}, match);
-  Tell(instance, "\n***End of AUS-specific premise checks***\n\n");
+  instance.trace.Tell("\n***End of AUS-specific premise checks***\n\n");
   SLGTiebreakNoteMatch(instance.search.best, instance.search.aus_lists.delivery_point);
 }

@@ -133,7 +133,7 @@ class IdTrial {
   }
 
   void TellOfLevel(const char* before, const char* after) const {
-    if (instance_.trace.Detail()) instance_.trace.Print("%s%s%s", before, level_.label, after);
+    instance_.trace.Tell("%s%s%s", before, level_.label, after);
   }
 
  private:
@@ -143,7 +143,7 @@ class IdTrial {
       trace.Print("%s%s position: %u\n", trace.Detail() ? "\n" : "", level_.label, position);
     RETURN_IF_ERROR(instance_.data.tree->GetDataAt(position, &record_));
     if ((SLGElementObjectBits(record_) & level_.objects_below) != 0) {
-      Tell(instance_, level_.refusal);
+      instance_.trace.Tell("%s", level_.refusal);
       return 0;
     }
 

@@ -174,7 +174,7 @@ bool SLGCountryAUSInputHasSecondary(const SLGInstance& instance, matching::MapVi
 void SLGCountryAUSSecondarySwap(SLGInstance& instance) {
   using namespace matching::australia;
   SLGMatch& best = instance.search.best;
-  Tell(instance, "[Valid secondary match has been identified]\n");
+  instance.trace.Tell("[Valid secondary match has been identified]\n");
   const SLGMapEntry* entry = FirstSecondaryEntry(best.map);
   if (entry == nullptr) return;
   const DDFElementCode element = WholeElement(*entry);
@@ -184,10 +184,8 @@ void SLGCountryAUSSecondarySwap(SLGInstance& instance) {
 
   KXAllocating what("SLG: Reallocating flat/unit tag data");
   const std::string type(typed.name), old_type(stored.type.empty() ? "<blank>" : stored.type);
-  if (instance.trace.Detail()) {
-    instance.trace.Print("[Performing premise swap ( '%s' with '%s' )]\n", old_type.c_str(),
-                         type.c_str());
-  }
+  instance.trace.Tell("[Performing premise swap ( '%s' with '%s' )]\n", old_type.c_str(),
+                      type.c_str());
   WriteFlatOrUnit(best.data, element, type + datafiles::kNextItem + std::string(stored.number));
   best.element_flags &= ~ElementFlags::Aus::kUnit;
   best.element_flags |= ElementFlags::Aus::kSecondarySwapped;

@@ -31,7 +31,7 @@ class StageSequence {
     if (!IsAccepted()) RETURN_IF_ERROR(RunStage(AusStage::kAlias, &StageSequence::RescoreSteps));
 
     if (search_.aus.skip_bordering) {
-      Tell(instance_, "\nSkipping Bordering Locality search stages\n");
+      instance_.trace.Tell("\nSkipping Bordering Locality search stages\n");
     } else if (!IsAccepted()) {
       RETURN_IF_ERROR(RunStage(AusStage::kBordering, &StageSequence::SearchNeighbours));
       if (!IsAccepted()) {
@@ -210,7 +210,7 @@ void FinishSecondary(SLGInstance& instance) {
   const SLGMatch& point = search.aus_lists.delivery_point;
   if ((best.result_flags & ResultFlags::kPartial) != 0 &&
       best.figures.confidence == kHighConfidence && point.figures.confidence == kHighConfidence) {
-    Tell(instance, "\n[Partial has been set to match to primary point]\n\n");
+    instance.trace.Tell("\n[Partial has been set to match to primary point]\n\n");
     best = point;
     search.best_position = best.position;
     search.alternatives.clear();

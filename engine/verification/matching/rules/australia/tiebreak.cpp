@@ -37,7 +37,7 @@ bool NeedsTypedownCheck(const SLGInstance& instance) {
 void NoteWrongLocality(SLGInstance& instance, const SLGScriptContext& step,
                        const DDFElementCode& state) {
   SLGTiebreakRecord& tiebreak = instance.search.aus.tiebreak;
-  Tell(instance, "\n[TB] Only Locality is wrong\n");
+  instance.trace.Tell("\n[TB] Only Locality is wrong\n");
   tiebreak.locality_wrong = true;
   if (!NeedsTypedownCheck(instance)) return;
 
@@ -64,13 +64,13 @@ void NoteWhatIsWrong(SLGInstance& instance, const SLGScriptContext& step) {
 
   if (!holds(rules.street_name)) {
     if (!holds(rules.core_street_name) || !type || !locality) return;
-    Tell(instance, "\n[TB] Only Street Name is wrong\n");
+    instance.trace.Tell("\n[TB] Only Street Name is wrong\n");
     tiebreak.street_name_wrong = true;
   } else if (locality && !type) {
-    Tell(instance, "\n[TB] Only Street Type is wrong\n");
+    instance.trace.Tell("\n[TB] Only Street Type is wrong\n");
     tiebreak.street_type_wrong = true;
   } else if (locality) {
-    Tell(instance, "\n[TB] Full Street Match Found\n");
+    instance.trace.Tell("\n[TB] Full Street Match Found\n");
     tiebreak.full_street_match = true;
   } else if (type && state) {
     NoteWrongLocality(instance, step, state_code ? "L11"_element : "L12"_element);
@@ -115,7 +115,7 @@ void SLGCountryAUSTiebreak(SLGInstance& instance, const SLGScriptContext& step) 
   if (!instance.options.Certification || instance.search.stage != matching::AusStage::kTolerant) {
     return;
   }
-  Tell(instance, "\n*** Start of AUS Tiebreak Processing***\n");
+  instance.trace.Tell("\n*** Start of AUS Tiebreak Processing***\n");
   NoteWhatIsWrong(instance, step);
 
   // The street that was typed in every respect may come after its rivals, and settles the matter.
@@ -129,7 +129,7 @@ void SLGCountryAUSTiebreak(SLGInstance& instance, const SLGScriptContext& step) 
         "match with street name or type wrong\n%*sRecord cannot be matched.\n",
         kIndent, "", kIndent, "");
   }
-  Tell(instance, "\n***End of AUS Tiebreak Processing***\n");
+  instance.trace.Tell("\n***End of AUS Tiebreak Processing***\n");
 }
 
 KXStatus SLGTypedownTiebreakCheck(SLGInstance& instance) {

@@ -98,7 +98,7 @@ KXStatus LowerUntypedRoute(SLGInstance& instance, LL2Data& record, SLGMatch& mat
   if (is_untyped_route && figures.score > kDeficit &&
       SLGTokenHasListedText(instance, record, datafiles::kStreet)) {
     figures.score -= kDeficit;
-    if (instance.trace.Detail()) instance.trace.Print("Total Score = %u\n\n", figures.score);
+    instance.trace.Tell("Total Score = %u\n\n", figures.score);
   }
   return 0;
 }

@@ -72,8 +72,7 @@ void WithdrawDoubtfulDepartment(const SLGInstance& instance, LL2Data& record, SL
     figures.postcode.total = 0;
   }
   Unmap(kDepartment, match, states);
-  if (instance.trace.Detail())
-    instance.trace.Write("\nUnreliable department match - removing score and mapping\n\n");
+  instance.trace.Tell("\nUnreliable department match - removing score and mapping\n\n");
 }
 
 // The BIS of "7 bis" says nothing for house 12 BIS.
@@ -86,8 +85,7 @@ void WithdrawSuffixWithoutNumber(const Trace& trace, SLGMatch& match,
   if (figures.street_and_premise_added) TakePoints(figures.score, suffix);
   figures.premise.total = 0;
   Unmap(kHouseSuffix, match, states);
-  if (trace.Detail())
-    trace.Write("\nPremise suffix match without premise match - removing score and mapping\n\n");
+  trace.Tell("\nPremise suffix match without premise match - removing score and mapping\n\n");
 }
 
 // --- Retained items.
@@ -148,7 +146,7 @@ void SLGResultEncodeRetainedInfo(const SLGInstance& instance, const SLGMatch& ma
   constexpr uint16_t kLineValues[] = {0, 0x1000, 0x2000, 0x4000, 0x8000, 0x100, 0x100};
   constexpr uint16_t kFirstLineWithoutPunctuation = 3;
   const Trace& trace = instance.trace;
-  if (trace.Detail()) trace.Write("\nRetained information:\n");
+  trace.Tell("\nRetained information:\n");
   for (size_t i = 0; i < match.retained.size(); ++i) {
     const SLGRetainedItem& item = match.retained[i];
     const uint16_t token = instance.request.tokens[item.token].index;
@@ -158,8 +156,7 @@ void SLGResultEncodeRetainedInfo(const SLGInstance& instance, const SLGMatch& ma
                       .text = SLGTextCompressSeparators(item.text)});
       continue;
     }
-    if (trace.Detail())
-      trace.Print("    [Element %zu] %s (Line=%x)\n", i, item.text.c_str(), item.line);
+    trace.Tell("    [Element %zu] %s (Line=%x)\n", i, item.text.c_str(), item.line);
     sent.push_back({.token = token,
                     .flags = static_cast<uint16_t>(item.flags | UnusedFlags::kOpen),
                     .line = kLineValues[item.line],

@@ -131,10 +131,10 @@ KXStatus IsPreferred(SLGInstance& instance, SLGMatch& match, bool* holds) {
     RETURN_IF_ERROR(SLGScorePosition(instance, scratch.node = match.data, scratch.candidate_match,
                                      scratch.best_states, scoring));
   }
-  if (instance.trace.Detail()) instance.trace.Write("Setting Match code for IRL Partial\n\n");
+  instance.trace.Tell("Setting Match code for IRL Partial\n\n");
   *holds = RuleHolds(instance, "Preferred", instance.Settings().Preferred,
                      {scratch.best_states, match.data, match.map});
-  if (instance.trace.Detail()) instance.trace.Write("\n");
+  instance.trace.Tell("\n");
   return 0;
 }
 

@@ -172,9 +172,7 @@ void SLGCountryUSAAddHighriseDefault(SLGInstance& instance, std::span<const LL2M
   }
 
   search.usa.highrise_default_seen = true;
-  if (instance.trace.Detail()) {
-    instance.trace.Write("\nPartial matches may be considered later for this poor leaf match\n");
-  }
+  instance.trace.Tell("\nPartial matches may be considered later for this poor leaf match\n");
   KXAllocating what("SLG: Failed to resize HD match array");
   std::vector<uint32_t>& noted = search.highrise_positions;
   const auto place = std::ranges::lower_bound(noted, search.scan_root, std::greater());

@@ -44,11 +44,9 @@ bool SLGTextInInputTokens(const Tokens& tokens, std::string_view text) {
 void ChooseByUnit(SLGInstance& instance) {
   SearchState& search = instance.search;
   const Trace& trace = instance.trace;
-  if (trace.Detail()) {
-    trace.Write(
-        "\n\nMultiple match found: checking to see if results can be refined through string "
-        "matching on subpremise...\n");
-  }
+  trace.Tell(
+      "\n\nMultiple match found: checking to see if results can be refined through string "
+      "matching on subpremise...\n");
 
   SLGMatch* chosen = nullptr;
   int exact = 0;
@@ -57,13 +55,13 @@ void ChooseByUnit(SLGInstance& instance) {
     SLGMatch& match = i == 0 ? search.best : search.alternatives[i - 1];
     SLHGetElementText(match.data, kUnit, unit);
     if (unit.empty() || !SLGTextInInputTokens(instance.request.tokens, unit)) continue;
-    if (trace.Detail()) trace.Print("Exact Match found at %u\n", match.position);
+    trace.Tell("Exact Match found at %u\n", match.position);
     chosen = &match;
     ++exact;
   }
 
   if (exact == 1) {
-    if (trace.Detail()) trace.Write("\nSingle exact match found and will be returned\n\n");
+    trace.Tell("\nSingle exact match found and will be returned\n\n");
     if (chosen != &search.best) search.best = std::move(*chosen);
     search.best_position = search.best.position;
     search.alternatives.clear();
@@ -155,9 +153,7 @@ KXStatus LookForUnitBelow(SLGInstance& instance) {
 
   const std::string number =
       instance.request.tokens[entry->token].text.substr(entry->characters.first);
-  if (trace.Detail()) {
-    trace.Print("Scanmatch on possible unmapped subpremise: %s, from %u\n", number.c_str(), start);
-  }
+  trace.Tell("Scanmatch on possible unmapped subpremise: %s, from %u\n", number.c_str(), start);
   LL2ScanRequest scan{.search = instance.data.tree.get(),
                       .kind = datafiles::ScanKind::kAddresses,
                       .start = start,
@@ -173,7 +169,7 @@ KXStatus LookForUnitBelow(SLGInstance& instance) {
   SLGSortMap(best.map);
   best.match_flags &= ~(MatchFlags::kStreetPartial | MatchFlags::kPlacePartial);
   if (SLGIsPositionFlag4000(best.data, best.position)) MakeWhole(best);
-  if (trace.Detail()) trace.Print("\nScanmatch has returned a better match at %u\n", best.position);
+  trace.Tell("\nScanmatch has returned a better match at %u\n", best.position);
   return 0;
 }
 

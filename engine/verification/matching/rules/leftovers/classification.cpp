@@ -28,8 +28,7 @@ void EraseBlock(TextBlocks& blocks, size_t index) {
 }
 
 void WarnOfTooManyClasses(const Trace& trace) {
-  if (trace.Detail())
-    trace.Write("WARNING: Too many OLTIs in block while classifying unmapped text\n\n");
+  trace.Tell("WARNING: Too many OLTIs in block while classifying unmapped text\n\n");
 }
 
 // --- Cutting the input.

@@ -283,13 +283,11 @@ void AddEquivalent(SLGInstance& instance, SLGMatch& candidate, const LL2Data& re
 void SLGResultHandleEquivalentBest(SLGInstance& instance, SLGMatch& candidate,
                                    const LL2Data& record, SLGMatch& best) {
   if (instance.options.Country().keeps_first_of_equals && !instance.options.verification) {
-    if (instance.trace.Detail())
-      instance.trace.Write("\n[Equivalent best match found; marking as ambiguous]\n\n");
+    instance.trace.Tell("\n[Equivalent best match found; marking as ambiguous]\n\n");
     best.frx.ambiguous = true;
     return;
   }
-  if (instance.trace.Detail())
-    instance.trace.Write("\n[Partialising equivalent best matches to date]\n\n");
+  instance.trace.Tell("\n[Partialising equivalent best matches to date]\n\n");
   if (instance.options.verification)
     return matching::OfferOrStepBack(instance, candidate, record, best);
   matching::CommonPart(instance, best).ReduceTo(record);

@@ -130,7 +130,7 @@ KXStatus PartialTrial::Run() {
 }
 
 bool PartialTrial::Refuse(const char* reason) const {
-  if (instance_.trace.Detail()) instance_.trace.Print("\nAddress not acceptable -%s\n", reason);
+  instance_.trace.Tell("\nAddress not acceptable -%s\n", reason);
   return false;
 }
 
@@ -202,7 +202,7 @@ bool PartialTrial::IsDoubtful() {
 }
 
 KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
-  if (instance_.trace.Detail()) instance_.trace.Print("%s partial: %u\n", level_.name, position);
+  instance_.trace.Tell("%s partial: %u\n", level_.name, position);
   RETURN_IF_ERROR(instance_.data.tree->GetDataAt(position, &record_));
   if (level_.object == datafiles::kPlace) {
     SLGRecordRemoveObjects(record_,
@@ -293,8 +293,7 @@ void PartialTrial::NoteEquivalent() {
   }
   if (!IsDataOnly()) return;
   search_.best.figures.confidence = kAverageConfidence;
-  if (instance_.trace.Detail())
-    instance_.trace.Write("\nBest match NOT acceptable - equivalent quality matches available\n");
+  instance_.trace.Tell("\nBest match NOT acceptable - equivalent quality matches available\n");
   is_final_ = false;
 }
 
@@ -315,8 +314,7 @@ KXStatus PartialTrial::Store(bool is_last) {
   const DDFVelmoraSettings& rules = instance_.Settings();
   search_.best_position = match_.position;
   is_final_ = EndsLowerLevels(is_last);
-  if (instance_.trace.Detail())
-    instance_.trace.Write("\n[Partial address stored as best match to date]\n");
+  instance_.trace.Tell("\n[Partial address stored as best match to date]\n");
   if (rules.StoreBestPartialMatchBlock) instance_.scratch.best_states = states_;
 
   match_.match_flags |= SLGCheckElementRules(instance_, record_, match_.map);

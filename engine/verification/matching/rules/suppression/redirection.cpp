@@ -175,18 +175,14 @@ class Redirection {
 
     const Trace& trace = instance_.trace;
     const char* name = state_.current[chosen_].set->name.c_str();
-    if (trace.Detail()) {
-      trace.Print(
-          "[Redirection suppression scoring started - applying forwarding address from %s]\n\n",
-          name);
-    }
+    trace.Tell(
+        "[Redirection suppression scoring started - applying forwarding address from %s]\n\n",
+        name);
     ListForSuppression(instance_, address);
     const KXStatus status = SLGScoreWithPremiseStack(instance_, {.position = start});
-    if (trace.Detail()) {
-      trace.Print(
-          "[Redirection suppression scoring finished - applied forwarding address from %s]\n\n",
-          name);
-    }
+    trace.Tell(
+        "[Redirection suppression scoring finished - applied forwarding address from %s]\n\n",
+        name);
     return status == kStopSearch ? 0 : status;
   }
 
@@ -222,7 +218,7 @@ KXStatus ScoreAtForwardingAddress(SLGInstance& instance, LL2Data& record,
     return 0;
   }
 
-  if (instance.trace.Detail()) instance.trace.Write("\n[Address stored as best match to date]\n");
+  instance.trace.Tell("\n[Address stored as best match to date]\n");
   match.position = candidate.position;
   match.figures.confidence = kHighConfidence;
   match.data = record;

@@ -133,9 +133,7 @@ class Tester {
     Write("DateOfDeath", ValueOf(*death.record, "DeathDate"));
     if (!Held(kRulesOfDeaths.person)) Write("Gender Flag", "");
     if (result_.level != Level::kHousehold) RETURN_IF_ERROR(ExtendMatchTo(death.item->position));
-    if (instance_.trace.Detail()) {
-      instance_.trace.Print("\nBest Addenza match is at position: %u\n", death.item->position);
-    }
+    instance_.trace.Tell("\nBest Addenza match is at position: %u\n", death.item->position);
     return Conclude(true);
   }
 

@@ -124,7 +124,7 @@ void AskRulesOfSet(const SLGInstance& instance, SLGSuppressionResult& result,
                                     .name_map = match.name_map};
   const std::vector<SLGRuleScript>& rules = result.set->rules;
   for (size_t i = 0; i < std::min(rules.size(), result.rules.size()); ++i) {
-    if (instance.trace.Detail()) instance.trace.Print("Suppression rule %zu= ", i + 1);
+    instance.trace.Tell("Suppression rule %zu= ", i + 1);
     result.rules[i] = SLGEvaluateScript(instance, rules[i], context);
     if (instance.trace.Detail()) instance.trace.Write(result.rules[i] ? " = 1\n" : " = 0\n");
   }
@@ -231,15 +231,13 @@ KXStatus SLGSuppressionScoring(SLGInstance& instance, SLGSuppressionResult& resu
                                const SLGElementStateTable& states) {
   using namespace matching;
   const Trace& trace = instance.trace;
-  if (trace.Detail()) trace.Write("\nSuppression scoring\n------------------------------\n");
+  trace.Tell("\nSuppression scoring\n------------------------------\n");
   static_cast<SuppressionVerdict&>(result) = {};
   result.forwarding = {};
   AskRulesOfSet(instance, result, states);
   if (result.rules.none()) {
-    if (trace.Detail()) {
-      trace.Print("\n# Suppression: Match to %s FAILS: no suppression rules evaluate true\n\n",
-                  result.set->name.c_str());
-    }
+    trace.Tell("\n# Suppression: Match to %s FAILS: no suppression rules evaluate true\n\n",
+               result.set->name.c_str());
     return 0;
   }
 
