@@ -85,6 +85,7 @@ void CZimDlg::BuildMenus() {
   commands_.Fill(search, {kSeparator, command::kOptions});
 
   data_set_menu_ = menuBar()->addMenu(gui::QtText(text::kMenuDataset));
+  data_set_menu_->setStyle(menuBar()->style());  // it may be taller than the screen
   data_set_menu_->menuAction()->setVisible(false);
   BuildViewMenu();
 

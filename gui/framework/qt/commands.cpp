@@ -17,17 +17,18 @@
 namespace gui {
 namespace {
 
-// A tap on Alt, and Esc in a menu, would give the keyboard to the menu bar, which does not show it:
-// what is typed next would be lost. Menus open by their underlined letters.
-class NeverHasKeyboard : public QProxyStyle {
+class MenuStyle : public QProxyStyle {
  public:
-  explicit NeverHasKeyboard(QMenuBar* bar) : QProxyStyle(bar->style()->name()) { setParent(bar); }
+  explicit MenuStyle(QMenuBar* bar) : QProxyStyle(bar->style()->name()) { setParent(bar); }
 
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* details) const override {
-    return hint == SH_MenuBar_AltKeyNavigation
-               ? 0
-               : QProxyStyle::styleHint(hint, option, widget, details);
+    // A tap on Alt, and Esc in a menu, would give the keyboard to the menu bar, which does not show
+    // it: what is typed next would be lost. Menus open by their underlined letters.
+    if (hint == SH_MenuBar_AltKeyNavigation) return 0;
+    // A menu that is taller than the screen would go on beside it.
+    if (hint == SH_Menu_Scrollable) return 1;
+    return QProxyStyle::styleHint(hint, option, widget, details);
   }
 };
 
@@ -36,7 +37,7 @@ class NeverHasKeyboard : public QProxyStyle {
 Commands::Commands(QWidget* window, std::span<const Command> table, std::function<void(int)> run)
     : window_(window) {
   if (auto* main_window = qobject_cast<QMainWindow*>(window)) {
-    main_window->menuBar()->setStyle(new NeverHasKeyboard(main_window->menuBar()));
+    main_window->menuBar()->setStyle(new MenuStyle(main_window->menuBar()));
   }
   for (const Command& command : table) {
     auto* action = new QAction(ToQt(CAppCommon::Instance().Branded(Pattern(command.text))), window);
