@@ -2,8 +2,15 @@
 
 namespace matching {
 
-void CompareByStreetAndPostcode(Contest& contest,
-                                bool (*wins)(const Contender&, const Contender&)) {
+void CompareByStreetAndPostcode(Contest& contest, bool street_suffices) {
+  const auto wins = [&](const Contender& winner, const Contender& loser) {
+    const Figures &x = winner.figures, &y = loser.figures;
+    const bool is_cleaner = x.mismatches < y.mismatches || x.confidence > y.confidence ||
+                            x.exact_mappings > y.exact_mappings;
+    return x.score < y.score && is_cleaner && CoversMore(x, y) && EqualIn(x, y, kBoxClass) &&
+           NoWorseIn(x, y, kStreetClass, kPostcodeClass) &&
+           (BetterIn(x, y, kPostcodeClass) || (street_suffices && BetterIn(x, y, kStreetClass)));
+  };
   contest.BothWays(
       wins, "BUT better street and postcode combination address already stored",
       "BUT inferior score address preferred with better street and postcode combination");

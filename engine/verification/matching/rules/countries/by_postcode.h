@@ -5,9 +5,9 @@
 
 namespace matching {
 
-// `wins` says whether a lower score wins by its street and postcode. A step that has led to no
-// address may do so too.
-void CompareByStreetAndPostcode(Contest& contest, bool (*wins)(const Contender&, const Contender&));
+// A cleaner match with the better postcode wins with a lower score; so does one with the better
+// street, where that suffices. A step that has led to no address may do so too.
+void CompareByStreetAndPostcode(Contest& contest, bool street_suffices);
 
 // Street or house, together with the postcode, outweigh the score.
 void CompareByPostcode(Contest& contest, bool street_rule_applies);

@@ -183,17 +183,6 @@ void CompareByAccreditation(Contest& contest) {
   contest.PreferIf(better == Better::kFirst && score <= best);
 }
 
-// --- Without certification.
-
-bool HasBetterStreetOrPostcode(const Contender& winner, const Contender& loser) {
-  const Figures &x = winner.figures, &y = loser.figures;
-  const bool is_cleaner = x.mismatches < y.mismatches || x.confidence > y.confidence ||
-                          x.exact_mappings > y.exact_mappings;
-  return x.score < y.score && is_cleaner && CoversMore(x, y) && EqualIn(x, y, kBoxClass) &&
-         NoWorseIn(x, y, kStreetClass, kPostcodeClass) &&
-         !EqualIn(x, y, kStreetClass, kPostcodeClass);
-}
-
 }  // namespace accreditation
 }  // namespace
 }  // namespace matching
@@ -202,7 +191,7 @@ void SLGCompareFRX(matching::Contest& contest) {
   using namespace matching;
   const Options& options = contest.instance.options;
   if (options.PlacesDecide()) return accreditation::CompareByAccreditation(contest);
-  CompareByStreetAndPostcode(contest, accreditation::HasBetterStreetOrPostcode);
+  CompareByStreetAndPostcode(contest, true);
 }
 
 bool SLGAccreditationBetterThanInterim(const SLGInstance& instance, const matching::Figures& step) {

@@ -22,19 +22,10 @@ const FlagRule kNetherlands[] = {
     {Nld::kNumber, kUnmatched, {"P111"_element, "P112"_element}},
 };
 
-bool WinsOnStreetAndPostcode(const Contender& winner, const Contender& loser) {
-  const Figures &x = winner.figures, &y = loser.figures;
-  return x.score < y.score && CoversMore(x, y) && NoWorseIn(x, y, kStreetClass) &&
-         BetterIn(x, y, kPostcodeClass) && EqualIn(x, y, kBoxClass) &&
-         (x.mismatches < y.mismatches || x.confidence > y.confidence ||
-          x.exact_mappings > y.exact_mappings);
-}
-
 }  // namespace
 
 constinit const CountryRules kRulesOfNetherlands = {
-    .Choose =
-        [](Contest& contest) { CompareByStreetAndPostcode(contest, WinsOnStreetAndPostcode); },
+    .Choose = [](Contest& contest) { CompareByStreetAndPostcode(contest, false); },
     .ElementFlagRules = []() -> std::span<const FlagRule> { return kNetherlands; },
 };
 
