@@ -82,10 +82,10 @@ uint8_t SLGElementStateTable::FoldLevel(const DDFElementCode& code) const {
   return flags;
 }
 
-uint8_t SLGElementStateTable::State(const DDFElementCode& code, bool use_summary) const {
+uint8_t SLGElementStateTable::State(const DDFElementCode& code) const {
   if (code.object >= matching::kScoredObjects) return ElementState::kNotInRecord;
   const bool has_item = code.item <= matching::kScoredItems;
-  if (use_summary && !has_item && Summary(code) != ElementState::kUnset) return Summary(code);
+  if (!has_item && Summary(code) != ElementState::kUnset) return Summary(code);
 
   uint8_t best = 0;
   const OpenNumbers levels(code.level, matching::kScoredLevels);

@@ -68,7 +68,7 @@ class SLGElementStateTable {
 
   // The state of a code whose level, tag and item may each be open. Within a level a close sub-item
   // decides over an exact one, and that over one without a match; of the levels the best counts.
-  uint8_t State(const DDFElementCode& code, bool use_summary = true) const;
+  uint8_t State(const DDFElementCode& code) const;
 
   // Costs as much as was set.
   void Clear();

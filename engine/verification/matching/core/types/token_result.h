@@ -18,7 +18,6 @@ using ObjectStates = std::array<uint8_t, size_t{kScoredLevels} * kScoredTags * k
 struct TokenFigures {
   uint16_t score = 0;  // 0: nothing has matched
   uint16_t input_coverage = 0, data_coverage = 0;
-  uint16_t strong_matches = 0;
   uint16_t out_of_order = 0;
   GenderCheck gender = GenderCheck::kUnknown;
 };

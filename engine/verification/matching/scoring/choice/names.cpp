@@ -194,7 +194,7 @@ class Chooser {
       constexpr uint16_t kFullScore = 100;
       states_.SetItem(entry.element,
                       entry.score == kFullScore ? ElementState::kExact : ElementState::kClose);
-      CountEntry(instance_, entry, name_);
+      CountEntry(entry, name_);
     }
   }
 

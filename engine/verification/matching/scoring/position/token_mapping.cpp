@@ -56,7 +56,7 @@ void SLGNameBuildMapping(const SLGInstance& instance, SLGElementStateTable& stat
       LL2FindTag(result.record, cell->element)->wMatchNum = cell->name_number;
     }
     states.SetItem(cell->element, StateOfCell(instance, *cell));
-    CountEntry(instance, result.map.emplace_back(EntryOfCell(*cell)), result);
+    CountEntry(result.map.emplace_back(EntryOfCell(*cell)), result);
   }
 }
 
@@ -78,12 +78,10 @@ KXStatus MapKeyTokens(SLGInstance& instance, SLGElementStateTable& states, Token
   return 0;
 }
 
-void CountEntry(const SLGInstance& instance, const SLGMapEntry& entry, TokenFigures& figures) {
+void CountEntry(const SLGMapEntry& entry, TokenFigures& figures) {
   figures.score += entry.score;
   figures.input_coverage += static_cast<uint16_t>(entry.input_span.Length());
   figures.data_coverage += static_cast<uint16_t>(entry.data_span.Length());
-  figures.strong_matches += entry.coverage_class == kCoverageClean && !entry.equivalent_form &&
-                            entry.score >= ExactThreshold(instance, entry.element);
 }
 
 ObjectStates StatesOfObject(const SLGElementStateTable& table, uint16_t object) {

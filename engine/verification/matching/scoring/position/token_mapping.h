@@ -14,7 +14,7 @@ namespace matching {
                                     TokenResult& result);
 
 // Adds what the entry counts for to the figures.
-void CountEntry(const SLGInstance& instance, const SLGMapEntry& entry, TokenFigures& figures);
+void CountEntry(const SLGMapEntry& entry, TokenFigures& figures);
 
 ObjectStates StatesOfObject(const SLGElementStateTable& table, uint16_t object);
 void SetStatesOfObject(SLGElementStateTable& table, uint16_t object, const ObjectStates& states);
