@@ -19,10 +19,6 @@
 namespace matching {
 namespace {
 
-bool IsPartialOrAmbiguous(const SLGMatch& match) {
-  return (match.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) != 0;
-}
-
 // A match that is no single address must not carry the codes of one. The groups and localities of
 // Australia have codes of their own.
 void DropCodesOfPartial(SLGInstance& instance) {
@@ -30,14 +26,14 @@ void DropCodesOfPartial(SLGInstance& instance) {
   SLGMatch& best = instance.search.best;
   const bool has_own_codes =
       instance.options.Country().delivers_to_streets && (best.element_flags & kOwnCodes) != 0;
-  if (IsPartialOrAmbiguous(best) && !has_own_codes) SLHClearAllLevelExtras(best.data);
+  if (!best.IsWhole() && !has_own_codes) SLHClearAllLevelExtras(best.data);
 }
 
 // A building whose flats were not typed is printed without them: "Unit A ... F" is no line of an
 // address.
 void DropUntypedFlats(SLGMatch& match) {
   LL2Object* ranges = match.data.FindObject(datafiles::kRange);
-  if (ranges == nullptr || (match.result_flags & ResultFlags::kPartial) == 0) return;
+  if (ranges == nullptr || !match.IsPartial()) return;
   const auto is_untyped_flat = [](const LL2Level& level) {
     return !level.range.empty() && std::ranges::all_of(level.range.items, [](const auto& run) {
       return run.psMatch.empty();
@@ -118,7 +114,7 @@ void DiscardMatches(SearchState& search) {
 void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
   constexpr uint16_t kUnmatchedNumberDeficit = 10;
   uint16_t& confidence = best.figures.confidence;
-  if (best.aus.downgrade_level < kHighConfidence && !IsPartialOrAmbiguous(best)) {
+  if (best.aus.downgrade_level < kHighConfidence && best.IsWhole()) {
     confidence = std::min(confidence, best.aus.downgrade_level);
     best.figures.deficit += SLGAddMatchFlag(instance, best.match_flags,
                                             MatchFlags::kUnmatchedNumber, kUnmatchedNumberDeficit);
@@ -158,7 +154,7 @@ bool FitsElsewhere(SLGInstance& instance) {
 bool IsUntypedFlat(SLGInstance& instance) {
   const SLGMatch& best = instance.search.best;
   const uint16_t first_level = instance.options.Country().first_flat_level;
-  return first_level != 0 && !IsPartialOrAmbiguous(best) && HasUntypedFlat(best, first_level);
+  return first_level != 0 && best.IsWhole() && HasUntypedFlat(best, first_level);
 }
 
 bool IsPerhapsOtherFirm(SLGInstance& instance) {
@@ -221,10 +217,9 @@ void AdjustOutcome(SLGInstance& instance) {
   LowerConfidenceByCountry(instance, best);
   // Of a building that one firm has for itself the data know no address without the firm.
   const bool stands_for_house = (best.match_flags & MatchFlags::kPremisePartial) != 0 ||
-                                (IsPartialOrAmbiguous(best) && !instance.options.verification);
+                                (!best.IsWhole() && !instance.options.verification);
   const bool is_other_firm = stands_for_house && HasOtherFirm(instance, best);
-  if (best.HasRecord() && (!IsPartialOrAmbiguous(best) || is_other_firm))
-    LeaveOutOtherFlat(instance, best);
+  if (best.HasRecord() && (best.IsWhole() || is_other_firm)) LeaveOutOtherFlat(instance, best);
   if (IsDoubtful(instance)) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;

@@ -1,7 +1,6 @@
 #include "engine/verification/matching/core/stages/stepping_stage.h"
 
 #include "engine/verification/client/protocol/match_flags.h"
-#include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/matching/core/data/typedown_lookup.h"
 #include "engine/verification/matching/core/stages/announce.h"
 #include "engine/verification/matching/core/stages/typedown_words.h"
@@ -227,9 +226,7 @@ bool PostcodeFindStands(const SearchState& search) {
       (best.figures.objects & ObjectBits(datafiles::kPremise, datafiles::kPoBox)) != 0;
   const bool is_sure =
       best.figures.confidence == kHighConfidence || (best.match_flags & kDoubts) == 0;
-  const bool is_whole =
-      (best.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
-  return search.timed_out || has_premise || (best.HasRecord() && is_sure && is_whole);
+  return search.timed_out || has_premise || (best.HasRecord() && is_sure && best.IsWhole());
 }
 
 bool MayBeSingaporePlace(const SLGToken& token) {

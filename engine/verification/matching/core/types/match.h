@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/client/protocol/result_message.h"
 #include "engine/verification/matching/core/types/match_map.h"
 #include "engine/verification/matching/core/types/objects.h"
@@ -129,6 +130,11 @@ struct SLGMatch : matching::MatchValues {
   std::vector<SLGRetainedItem> retained;
 
   bool HasRecord() const { return !data.objects.empty(); }
+  bool IsPartial() const { return (result_flags & ResultFlags::kPartial) != 0; }
+  // One address, with nothing left to choose.
+  bool IsWhole() const {
+    return (result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
+  }
 };
 
 // As new, but for the memory that it keeps.

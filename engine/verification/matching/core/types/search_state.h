@@ -146,6 +146,12 @@ struct SearchState : SearchValues {
   SuppressionState suppression;
   NameState name;
 
+  // The best match comes first.
+  template <typename Visit>
+  void ForEachMatch(Visit visit) {
+    visit(best);
+    for (SLGMatch& match : alternatives) visit(match);
+  }
   // As new, but for the memory that it keeps.
   void Reset();
 };

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/verification/client/protocol/match_flags.h"
-#include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/matching/core/driver/search.h"
 #include "engine/verification/matching/core/stages/place_search.h"
 #include "engine/verification/matching/core/stages/stepping_stage.h"
@@ -202,14 +201,13 @@ void FinishSecondary(SLGInstance& instance) {
   SLGMatch& best = search.best;
   if (!best.aus.secondary_set || best.figures.confidence == kLowConfidence) return;
 
-  const bool is_whole =
-      (best.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
-  if (is_whole && instance.options.RetainSecondaryType) return SLGCountryAUSSecondarySwap(instance);
+  if (best.IsWhole() && instance.options.RetainSecondaryType)
+    return SLGCountryAUSSecondarySwap(instance);
 
   // Where the unit cannot be told, a sure match of the building is worth more than a partial one.
   const SLGMatch& point = search.aus_lists.delivery_point;
-  if ((best.result_flags & ResultFlags::kPartial) != 0 &&
-      best.figures.confidence == kHighConfidence && point.figures.confidence == kHighConfidence) {
+  if (best.IsPartial() && best.figures.confidence == kHighConfidence &&
+      point.figures.confidence == kHighConfidence) {
     instance.trace.Tell("\n[Partial has been set to match to primary point]\n\n");
     best = point;
     search.best_position = best.position;

@@ -226,8 +226,7 @@ void MarkReliability(const SLGInstance& instance, SLGMatch& match, const Retaine
 void SLGCountryFRXPostProcess(const SLGInstance& instance, SLGMatch& match) {
   // A hamlet with its postcode is an address.
   if (match.data.FindObject(datafiles::kPostcode) != nullptr &&
-      SLGHasElement(match.data, kLieuDit, {.non_empty = true}) &&
-      (match.result_flags & ResultFlags::kPartial) != 0) {
+      SLGHasElement(match.data, kLieuDit, {.non_empty = true}) && match.IsPartial()) {
     match.result_flags &= ~ResultFlags::kPartial;
     match.match_flags &= ~kPartialLevels;
   }
@@ -294,9 +293,8 @@ constinit const CountryRules kRulesOfFrance = {
         },
     .NoteStoredMatch = SLGTextEvaluateReliability,
     .PostProcess = [](SLGInstance& instance) -> KXStatus {
-      SearchState& search = instance.search;
-      france::SLGCountryFRXPostProcess(instance, search.best);
-      for (SLGMatch& match : search.alternatives) france::SLGCountryFRXPostProcess(instance, match);
+      instance.search.ForEachMatch(
+          [&](SLGMatch& match) { france::SLGCountryFRXPostProcess(instance, match); });
       return 0;
     },
     .ListUnusedInput =

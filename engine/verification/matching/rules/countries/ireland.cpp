@@ -142,7 +142,7 @@ KXStatus IsPreferred(SLGInstance& instance, SLGMatch& match, bool* holds) {
 KXStatus SLGCountryIRLPartialCode(SLGInstance& instance) {
   SLGMatch& best = instance.search.best;
   uint16_t& confidence = best.figures.confidence;
-  if ((best.result_flags & ResultFlags::kPartial) == 0 || confidence != kHighConfidence) return 0;
+  if (!best.IsPartial() || confidence != kHighConfidence) return 0;
 
   bool is_preferred = true;
   RETURN_IF_ERROR(IsPreferred(instance, best, &is_preferred));

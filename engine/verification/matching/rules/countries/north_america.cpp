@@ -3,7 +3,6 @@
 #include <bit>
 
 #include "engine/verification/client/protocol/check_flags.h"
-#include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/map_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
@@ -74,11 +73,8 @@ bool IsRegionCodeTyped(const Tokens& tokens, std::string_view codes, std::string
 
 bool SLGDowngradeByFlags(SLGMatch& match, uint32_t mask, int least, uint32_t excepted) {
   const uint32_t flags = match.check_flags & mask;
-  const bool is_whole =
-      match.HasRecord() &&
-      (match.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
-  if (!is_whole || match.figures.confidence <= kAverageConfidence || flags == excepted ||
-      std::popcount(flags) < least) {
+  if (!match.HasRecord() || !match.IsWhole() || match.figures.confidence <= kAverageConfidence ||
+      flags == excepted || std::popcount(flags) < least) {
     return false;
   }
   match.figures.confidence = kAverageConfidence;

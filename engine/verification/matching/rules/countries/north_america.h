@@ -30,13 +30,11 @@ bool SLGDowngradeByFlags(SLGMatch& match, uint32_t mask, int least, uint32_t exc
 template <typename Lower>
 void LowerEachMatch(SearchState& search, Lower lower) {
   constexpr uint32_t kOwnBits = 0xFF;
-  lower(search.best);
-  for (SLGMatch& match : search.alternatives) {
-    if ((match.check_flags & ~kOwnBits) == 0) {
+  search.ForEachMatch([&](SLGMatch& match) {
+    if ((match.check_flags & ~kOwnBits) == 0)
       match.check_flags |= search.best.check_flags & ~kOwnBits;
-    }
     lower(match);
-  }
+  });
 }
 
 // Sets a bit for each of so many levels of retained text that the record holds, from that bit on.

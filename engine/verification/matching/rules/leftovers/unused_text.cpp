@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
@@ -175,15 +174,11 @@ class Retention {
 // An operator is still to choose below a partial match, and what is left over helps with that.
 template <typename Apply>
 void ForEachFinishedMatch(SLGInstance& instance, Apply apply) {
-  const auto visit = [&](SLGMatch& match) {
-    const bool is_open =
-        instance.options.verification && (match.result_flags & ResultFlags::kPartial) != 0;
-    if (is_open || match.map.empty()) return;
+  instance.search.ForEachMatch([&](SLGMatch& match) {
+    if ((instance.options.verification && match.IsPartial()) || match.map.empty()) return;
     SLGSortMap(match.map);
     apply(match);
-  };
-  visit(instance.search.best);
-  std::ranges::for_each(instance.search.alternatives, visit);
+  });
 }
 
 }  // namespace unused_text

@@ -32,7 +32,7 @@ class Flattening {
 
   [[nodiscard]] KXStatus SLGFlattenMatch(const SLGMatch& match) {
     const LL2Level* deepest = SLGFindLastLevel(match.data);
-    const bool is_partial = deepest != nullptr && (match.result_flags & ResultFlags::kPartial) != 0;
+    const bool is_partial = deepest != nullptr && match.IsPartial();
     if (!is_partial && !SLGFlattenRangeHasNoText(match.data)) return 0;
     search_.flattened = true;
     if (!is_partial || (deepest->wAdsFlags & datafiles::kLevelDeliveryPoint) != 0) {

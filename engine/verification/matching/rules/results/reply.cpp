@@ -78,8 +78,7 @@ KXStatus SLGEncodeReply(SLGInstance& instance, ByteWriter& reply) {
   message.status = static_cast<protocol::ResultStatus>(search.result_status);
   message.maximum_reached = search.most_matches_reached;
   message.flattened = search.flattened;
-  matching::AddToReply(instance, search.best, message);
-  for (SLGMatch& match : search.alternatives) matching::AddToReply(instance, match, message);
+  search.ForEachMatch([&](SLGMatch& match) { matching::AddToReply(instance, match, message); });
 
   RETURN_IF_ERROR(SLGSuppEncodeResults(instance, search.suppression.current, message.suppression));
   SLGResultEncodeRedirection(instance, message);

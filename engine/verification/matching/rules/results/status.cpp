@@ -85,30 +85,25 @@ void CountUnits(const SLGToken& token, size_t number, size_t from, SLGMatch& mat
 }  // namespace matching
 
 void SLGResultMarkPlaceOnly(SLGInstance& instance) {
-  const auto mark = [&](SLGMatch& match) {
-    const bool is_whole =
-        (match.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
-    if (!is_whole || !matching::HoldsOnlyPlaces(match)) return;
+  instance.search.ForEachMatch([](SLGMatch& match) {
+    if (!match.IsWhole() || !matching::HoldsOnlyPlaces(match)) return;
     match.result_flags |= ResultFlags::kPartial;
     match.match_flags |= MatchFlags::kPlacePartial;
-  };
-  mark(instance.search.best);
-  std::ranges::for_each(instance.search.alternatives, mark);
+  });
 }
 
 void SLGResultSetMatchStatus(SLGInstance& instance) {
   matching::SearchState& search = instance.search;
   search.result_status = static_cast<uint16_t>(matching::StatusOfMatches(instance));
   if (instance.options.AreCertifiedElsewhere()) return;
-  SLGResultWordScore(instance, search.best);
-  for (SLGMatch& match : search.alternatives) SLGResultWordScore(instance, match);
+  search.ForEachMatch([&](SLGMatch& match) { SLGResultWordScore(instance, match); });
 }
 
 void SLGResultWordScore(const SLGInstance& instance, SLGMatch& match) {
   if (match.map.empty()) return;
   SLGSortMap(match.map);
-  const bool from_first_entry = (match.result_flags & ResultFlags::kPartial) != 0 ||
-                                instance.request.search_mode == matching::SearchMode::kEnhanced;
+  const bool from_first_entry =
+      match.IsPartial() || instance.request.search_mode == matching::SearchMode::kEnhanced;
   const SLGMapEntry& first = match.map.front();
   const matching::Tokens& tokens = instance.request.tokens;
 

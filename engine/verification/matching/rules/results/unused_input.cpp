@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "engine/verification/client/protocol/check_flags.h"
-#include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/client/protocol/unused_flags.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/client/support/numbers.h"
@@ -83,7 +82,6 @@ class UnusedAddressInput {
            entry.element.object == datafiles::kPostcode;
   }
   bool InMode(SearchMode mode) const { return instance_.request.search_mode == mode; }
-  bool IsPartial() const { return (match_.result_flags & ResultFlags::kPartial) != 0; }
   bool NumberLeadsStreet() const {
     return instance_.tables.shared->numberAssociation ==
            DDFVelmoraSharedSettings::kNumberBeforeStreet;
@@ -94,7 +92,7 @@ class UnusedAddressInput {
   }
   bool SplitsCareOf() const { return options_.SplitCareOf && InMode(SearchMode::kAddress); }
   bool MayJoinElements() const {
-    return !options_.premise_can_be_unknown && !(options_.verification && IsPartial());
+    return !options_.premise_can_be_unknown && !(options_.verification && match_.IsPartial());
   }
   uint32_t BeforeStreet() const { return first_street_ ? UnusedFlags::kBeforeMatch : 0; }
 
@@ -208,7 +206,7 @@ void UnusedAddressInput::ListStartOfToken(const LeftOver& left_over) {
                            ? SLGCareOfFind(instance_, token, first.characters.first)
                            : std::nullopt;
   if (care_of && !care_of->followed) {
-    if (options_.FormatCareOf && !IsPartial() && !SplitsCareOf()) {
+    if (options_.FormatCareOf && !match_.IsPartial() && !SplitsCareOf()) {
       KXAllocating what("SLG: Failed to store retained \"Care of\"premise prefix form");
       SLGResultSetElementText(match_.data, first.element, text, /*before=*/true);
       return Settle(text);
@@ -257,8 +255,8 @@ bool UnusedAddressInput::MayBelongToStreet(const Gap& gap) {
 
 // An operator is shown this text, so it need not count against the match too.
 void UnusedAddressInput::LeaveOutOfWordScore(const Gap& gap) {
-  const bool was_counted =
-      (!IsPartial() && !InMode(SearchMode::kEnhanced)) || (!NumberLeadsStreet() && gap.right > 0);
+  const bool was_counted = (!match_.IsPartial() && !InMode(SearchMode::kEnhanced)) ||
+                           (!NumberLeadsStreet() && gap.right > 0);
   if (!was_counted) return;
   const auto units = static_cast<uint32_t>(
       std::ranges::count_if(tokens_[gap.token].units.units, [&](const InputUnit& unit) {

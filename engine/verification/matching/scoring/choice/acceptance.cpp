@@ -151,7 +151,7 @@ KXStatus SLGAcceptCandidate(SLGInstance& instance, matching::ScoredCandidate& ca
 
   KXAllocating what("SLG: Unable to allocate map");
   match.data = candidate.record;
-  if ((match.result_flags & ResultFlags::kPartial) != 0) SLGTextSetMatchLevel(instance, match);
+  if (match.IsPartial()) SLGTextSetMatchLevel(instance, match);
   SLGMatch& stored = SLGBestStore(instance, match, candidate.holder);
   if (SLGSuppressionResult* result = candidate.origin.suppression) {
     return SLGSuppressionScoring(instance, *result, candidate.states);

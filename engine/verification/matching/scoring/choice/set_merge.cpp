@@ -5,7 +5,6 @@
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/search_instance.h"
 #include "engine/verification/client/protocol/match_flags.h"
-#include "engine/verification/client/protocol/result_flags.h"
 #include "engine/verification/matching/core/data/address_place.h"
 #include "engine/verification/matching/core/data/precedence.h"
 #include "engine/verification/matching/core/data/record_queries.h"
@@ -36,9 +35,7 @@ KXStatus LetBestOfSetCompete(SLGInstance& instance, const SLGMatch& of_set) {
   RETURN_IF_ERROR(ScoreByPrecedence(instance, record, of_set, of_set.position));
 
   // The record was read anew, and does not know of the equals that it has within its set.
-  const bool has_equals =
-      (of_set.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) != 0;
-  if (has_equals && best.position == of_set.position) best = of_set;
+  if (!of_set.IsWhole() && best.position == of_set.position) best = of_set;
   return 0;
 }
 
@@ -164,8 +161,7 @@ KXStatus SLGMergeKeyFinderMatches(SLGInstance& instance) {
   }
 
   const bool is_one_address =
-      search.best.HasRecord() && search.alternatives.empty() &&
-      (search.best.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
+      search.best.HasRecord() && search.alternatives.empty() && search.best.IsWhole();
   const bool partials_follow = search.consider_partials && instance.data.additional_sets == 1;
   if (!search.key_found || !is_one_address || partials_follow) return 0;
   return matching::WidenBestMatch(instance);

@@ -131,9 +131,9 @@ void SLGNzRestoreInputWords(SLGInstance& instance) {
       token.text.replace(word.position, word.length, word.text);
       kernel::CutAt(token.text, matching::kLongestTokenText);
       const int difference = static_cast<int>(word.text.size()) - word.length;
-      MoveEntries(instance.search.best.map, index, word.position, difference, token.text.size());
-      for (SLGMatch& match : instance.search.alternatives)
+      instance.search.ForEachMatch([&](SLGMatch& match) {
         MoveEntries(match.map, index, word.position, difference, token.text.size());
+      });
     }
     token.words.clear();
     SLGTokenEquivalences(instance, token);

@@ -37,7 +37,7 @@ const FlagRule kNewZealand[] = {
 };
 
 bool IsPartialAt(const SLGMatch& match, uint32_t level) {
-  return (match.result_flags & ResultFlags::kPartial) != 0 && (match.match_flags & level) != 0;
+  return match.IsPartial() && (match.match_flags & level) != 0;
 }
 
 // A town's boxes hang below a node without a text, which does not make the town a box.
@@ -127,10 +127,8 @@ void CorrectMatch(SLGInstance& instance, SLGMatch& match, Validity validity) {
     return SLGNzRestoreInputWords(instance);
   if (options.RetainInputSuburb && match.HasRecord()) SLGNzCorrectTown(instance, match);
 
-  const bool is_whole =
-      (match.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
   const bool has_short_form = instance.request.hyphen_seen || instance.request.slash_seen;
-  if (!options.Certification && is_whole &&
+  if (!options.Certification && match.IsWhole() &&
       (options.ConvertUnitFormat || (options.RetainUnitFormat && has_short_form))) {
     SLGNzCorrectPremiseRange(instance, match);
   }

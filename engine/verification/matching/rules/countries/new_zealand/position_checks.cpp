@@ -232,7 +232,7 @@ Validity PositionGrader::SLGNzScanChildFlags() {
 
 void PositionGrader::SLGNzDescendToChild(uint32_t child) {
   constexpr uint32_t kLevels = MatchFlags::kPremisePartial | MatchFlags::kStreetPartial;
-  if ((match_.result_flags & ResultFlags::kPartial) == 0 || (match_.match_flags & kLevels) == 0 ||
+  if (!match_.IsPartial() || (match_.match_flags & kLevels) == 0 ||
       !Note(tree_.GetDataAt(child, &record_))) {
     return;
   }
@@ -252,7 +252,7 @@ Validity PositionGrader::GradeMatchedPremise(bool ends_address) {
 Validity PositionGrader::Grade() {
   const Node node = Read(match_.position);
   const bool is_premise = node.IsPremise() || node.object == datafiles::kPlaceholder;
-  const bool is_partial = (match_.result_flags & ResultFlags::kPartial) != 0;
+  const bool is_partial = match_.IsPartial();
   Validity validity = is_premise   ? SLGNzGradePremise(match_.position)
                       : is_partial ? SLGNzExamineChildren(node)
                                    : Validity::kOpen;
