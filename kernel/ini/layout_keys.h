@@ -21,7 +21,8 @@ struct KeysOfMapping {
   std::string mapping;  // empty for keys that hold for all
   SectionValues::Lines keys;
 };
-// The keys of a section, with an entry for each mapping that has a layout there or is named.
+// The keys of a section: first those that hold for all, and then those of each mapping that has a
+// layout there or is named.
 std::vector<KeysOfMapping> KeysByMapping(const SectionValues::Lines& keys,
                                          const SectionValues::Lines& mappings = {});
 

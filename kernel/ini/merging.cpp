@@ -71,16 +71,23 @@ Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool h
   return merged;
 }
 
+// Without a mapping, [KXDefault] has also keys that are no layout's.
+std::vector<KeysOfMapping> LayoutsAmong(const Lines& keys) {
+  std::vector<KeysOfMapping> layouts = KeysByMapping(keys);
+  std::erase_if(layouts.front().keys, [](const std::string& key) { return !IsLayoutKey(key); });
+  return layouts;
+}
+
 // A section may hold a layout for each data mapping. One that one side has removed and the other
 // has changed stays whole, whoever did which: it would be of no use in parts.
 void MatchLayouts(SectionValues& before, SectionValues& now, SectionValues& theirs) {
-  for (const auto& [mapping, keys] : KeysByMapping(KeysOf({&before, &now, &theirs}))) {
+  for (const auto& [mapping, keys] : LayoutsAmong(KeysOf({&before, &now, &theirs}))) {
     const bool is_old = HasLayout({before, mapping});
     const bool is_kept = HasLayout({now, mapping}), is_theirs = HasLayout({theirs, mapping});
     if (is_old && is_kept && is_theirs) {
       NumberLinesAlike({before, mapping}, {now, mapping}, {theirs, mapping});
     }
-    if (mapping.empty() || !is_old || is_kept == is_theirs) continue;
+    if (!is_old || is_kept == is_theirs) continue;
 
     const SectionValues& keeper = is_kept ? now : theirs;
     const bool is_changed = std::ranges::any_of(
@@ -148,16 +155,12 @@ KXStatus LeaveCommonKeys(KXIni& text, const KXIni& other, const std::string& sec
   NameSet kept = KeysSwitchedOff(other, section);
   // Lines of two layouts that have little in common would make a third that nobody wants, and those
   // that have been removed since would come back.
-  for (const auto& [mapping, keys] : KeysByMapping(own.Keys())) {
+  for (const auto& [mapping, keys] : LayoutsAmong(own.Keys())) {
     const LayoutValues layout{own, mapping}, known{theirs, mapping};
     if (!HasLayout(known)) continue;
     const bool may_have_all =
         !is_out_of_date || layout.Number(kLineCountKey) == known.Number(kLineCountKey);
-    if (may_have_all && LeaveLinesOf(known, layout)) continue;
-    // Without a mapping, [KXDefault] has also what is no layout's.
-    std::ranges::copy_if(keys, std::inserter(kept, kept.end()), [&](const std::string& key) {
-      return !mapping.empty() || IsLayoutKey(key);
-    });
+    if (!may_have_all || !LeaveLinesOf(known, layout)) kept.insert(keys.begin(), keys.end());
   }
 
   for (const std::string& key : KeysOf({&own})) {

@@ -184,6 +184,17 @@ TEST(Merging, ALayoutThatSomebodyElseHasChangedIsNotDeleted) {
   EXPECT_NE(IniToText(current).find("; Ann's\n"), std::string::npos);
 }
 
+TEST(Merging, ALayoutForAllMappingsStaysWholeToo) {
+  const std::string without = "[KXDefault]\nLanguage=44\n";
+  const std::string origin = without + "AddressLineCount=1\nAddressLine1=T\n";
+  const std::string changed = origin + "PasteLine1=x\n";
+  for (const auto& [edited, others] : {std::pair(changed, without), std::pair(without, changed)}) {
+    KXIni current = IniFromText(others);
+    ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(edited), current), 0);
+    EXPECT_EQ(IniToText(current), changed);
+  }
+}
+
 TEST(Merging, ALayoutThatStaysKeepsItsHotKeyUnlessAnotherHasItNow) {
   const std::string layout = "[Orders]\nGBRAddressLineCount=1\nGBRAddressLine1=S\n";
   const std::string origin = "[KXDefault]\nHotKey=ALT+Q\n+ALT+P [Orders,GBR]\n" + layout;
