@@ -37,10 +37,10 @@ constexpr Key<AddenzaSet> kSetKeys[] = {
     {"DPADSSet", ReadText<&AddenzaSet::adsSet, 31>},
 };
 
-constexpr Key<DefinedAddenzaSet> kDefinedSetKeys[] = {
-    {"ObjDPSetCode", ReadText<&DefinedAddenzaSet::setCode, 31>},
-    {"ObjDPSetName", ReadText<&DefinedAddenzaSet::setName, 64>},
-    {"ObjDPADSSet", ReadText<&DefinedAddenzaSet::adsSet, 31>},
+constexpr Key<AddenzaSet> kDefinedSetKeys[] = {
+    {"ObjDPSetCode", ReadText<&AddenzaSet::setCode, 31>},
+    {"ObjDPSetName", ReadText<&AddenzaSet::setName, 64>},
+    {"ObjDPADSSet", ReadText<&AddenzaSet::adsSet, 31>},
 };
 
 void ReadEngineSets(const Value& value, AddenzaDataSet& record) {
@@ -83,9 +83,10 @@ constexpr Key<KeyFinderRecord> kKeyFinderKeys[] = {
     {"TPSFPSInternationalDiallingCodes", ReadDialCodes, "InternationalDiallingCodes"},
 };
 
-template <typename Set, size_t keys, size_t tags>
-void ReadSet(const Request& request, const Key<Set> (&set_keys)[keys], const char* count_key,
-             const char* field_key, const Key<AddenzaField> (&field_tags)[tags], Set& record) {
+template <size_t keys, size_t tags>
+void ReadSet(const Request& request, const Key<AddenzaSet> (&set_keys)[keys], const char* count_key,
+             const char* field_key, const Key<AddenzaField> (&field_tags)[tags],
+             AddenzaSet& record) {
   SectionReader section(request, request.name);
   if (!section.Exists()) return;
   record.setCode = kernel::Upper(request.name).substr(0, 31);

@@ -25,10 +25,7 @@ struct AddenzaSet {
 };
 
 // A set without a file, computed from elements of the address.
-struct DefinedAddenzaSet {
-  std::string setCode, setName, adsSet;
-  std::vector<AddenzaField> fields;
-};
+struct DefinedAddenzaSet : AddenzaSet {};
 
 struct SuppressionRules {
   std::vector<SLGRuleScript> rules;

@@ -176,11 +176,9 @@ KXStatus SLGRunSearch(SLGInstance& instance, ByteWriter& reply) {
 
 void SLGTraceStageCounts(SLGInstance& instance) {
   matching::SearchState& search = instance.search;
-  if (instance.trace.Detail()) {
-    instance.trace.Print("\nNumber of step matches scored at stage %d: %u\n", search.stage + 1,
-                         search.steps_scored);
-    instance.trace.Print("Number of match results scored at stage %d: %u\n", search.stage + 1,
-                         search.results_scored);
-  }
+  instance.trace.Tell("\nNumber of step matches scored at stage %d: %u\n", search.stage + 1,
+                      search.steps_scored);
+  instance.trace.Tell("Number of match results scored at stage %d: %u\n", search.stage + 1,
+                      search.results_scored);
   search.steps_scored = search.results_scored = 0;
 }

@@ -184,11 +184,9 @@ KXStatus ConsiderParentsOfFinds(SLGInstance& instance) {
   if (found.empty() || is_over()) return 0;
 
   const bool is_usa = instance.options.Country().has_zip_codes;
-  if (instance.trace.Detail()) {
-    instance.trace.Write(
-        is_usa ? "\n[Considering Typedown match parents for USA]\n"
-               : "\n[NO acceptable match found - considering Typedown match parents]\n");
-  }
+  instance.trace.Tell("%s", is_usa ? "\n[Considering Typedown match parents for USA]\n"
+                                   : "\n[NO acceptable match found - considering Typedown match "
+                                     "parents]\n");
   for (size_t i = 0; i < found.size() && !is_over(); ++i) {
     const size_t first_step = instance.search.steps.size();
     RETURN_IF_ERROR(SLGScoreParentPosition(instance, found[i], {}, is_usa));

@@ -1,7 +1,6 @@
-// The engine's account of a search, for whoever wants to know why an address was chosen. Callers
-// test before they write, so that a search without tracing formats nothing:
-//
-//   if (instance.trace.Detail()) instance.trace.Print("Total Score = %u\n", score);
+// The engine's account of a search, for whoever wants to know why an address was chosen. Who uses
+// Write or Print tests first whether it is wanted, so that a search without tracing formats
+// nothing; Tell tests that itself.
 //
 // Tracing never changes a result, and a trace that cannot be sent fails no search.
 #pragma once

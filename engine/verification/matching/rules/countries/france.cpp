@@ -262,8 +262,8 @@ void AdjustFrenchPoints(Figures& figures, int& total) {
 std::optional<bool> BeatsBestStep(const SLGInstance& instance, const Figures& step) {
   if (!instance.options.Certification) return std::nullopt;
   const bool wins = step.score > 0 && SLGAccreditationBetterThanInterim(instance, step);
-  if (wins && instance.trace.Detail())
-    instance.trace.Write("[Interim score is best so far, according to accreditation rules]\n\n");
+  if (wins)
+    instance.trace.Tell("[Interim score is best so far, according to accreditation rules]\n\n");
   return wins;
 }
 

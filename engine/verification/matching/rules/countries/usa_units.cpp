@@ -65,10 +65,10 @@ void ChooseByUnit(SLGInstance& instance) {
     if (chosen != &search.best) search.best = std::move(*chosen);
     search.best_position = search.best.position;
     search.alternatives.clear();
-  } else if (trace.Detail() && exact == 0) {
-    trace.Write("\nNo matches found - original multiple match will be returned\n\n");
-  } else if (trace.Detail()) {
-    trace.Print("\n%d matches found - original multiple match will be returned\n\n", exact);
+  } else if (exact == 0) {
+    trace.Tell("\nNo matches found - original multiple match will be returned\n\n");
+  } else {
+    trace.Tell("\n%d matches found - original multiple match will be returned\n\n", exact);
   }
 }
 

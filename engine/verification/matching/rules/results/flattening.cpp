@@ -81,8 +81,8 @@ class Flattening {
   SLGMatch* SLGFlattenAddFlat(const SLGMatch& source) {
     const uint32_t most = instance_.request.most_matches;
     if (most != 0 && flat.size() >= most) {
-      if (!search_.most_matches_reached && instance_.trace.Detail())
-        instance_.trace.Write("\nMaximum number of matches reached\n");
+      if (!search_.most_matches_reached)
+        instance_.trace.Tell("\nMaximum number of matches reached\n");
       search_.most_matches_reached = true;
       return nullptr;
     }

@@ -197,9 +197,8 @@ class Redirection {
 bool IsAtForwardingAddress(const SLGInstance& instance, const LL2Data& record) {
   const SuppressionState& state = instance.search.suppression;
   const bool is_there = PlaceOfAddress(record) == PlaceOfAddress(state.forwarding_address);
-  if (instance.trace.Detail() && !state.forwarding_member.empty()) {
-    instance.trace.Print("Redirection range check: %s\n\n", is_there ? "PASS" : "FAIL");
-  }
+  if (!state.forwarding_member.empty())
+    instance.trace.Tell("Redirection range check: %s\n\n", is_there ? "PASS" : "FAIL");
   return is_there;
 }
 

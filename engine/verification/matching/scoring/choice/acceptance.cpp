@@ -133,7 +133,7 @@ KXStatus SLGAcceptCandidate(SLGInstance& instance, matching::ScoredCandidate& ca
     return 0;
 
   candidate.is_stored = true;
-  if (instance.trace.Detail()) instance.trace.Write("\n[Address stored as best match to date]\n");
+  instance.trace.Tell("\n[Address stored as best match to date]\n");
   const bool is_for_result = candidate.IsForResult(instance);
   match.position = candidate.origin.position;
   if (is_for_result) {

@@ -299,6 +299,6 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   }
   if (scored.essential && scored.Set() == nullptr) NoteFittingHouse(instance, record, match);
   const KXStatus status = CandidateAgainstBest(instance, scored, *best).Compare();
-  if (instance.trace.Detail()) instance.trace.Write("\n\n");
+  instance.trace.Tell("\n\n");
   return status;
 }

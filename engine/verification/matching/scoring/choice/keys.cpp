@@ -13,12 +13,12 @@ KXStatus SLGScoreKeyFinderResult(SLGInstance& instance, const LL2Data& record, u
                                  SLGElementStateTable& states, SLGKeyResult& keys) {
   KXAllocating what("SLG: KeyFinder scoring map allocation");
   const Trace& trace = instance.trace;
-  if (trace.Detail()) trace.Print("\nScoring keyfinder result at position: %u\n\n", position);
+  trace.Tell("\nScoring keyfinder result at position: %u\n\n", position);
   bool found = false;
   RETURN_IF_ERROR(
       instance.data.tree->GetRelatedData(record, datafiles::kRelatedKeys, &keys.record, &found));
   RETURN_IF_ERROR(MapKeyTokens(instance, states, keys));
-  if (trace.Detail()) trace.Print("KeyFinder Score= %u\n", keys.score);
+  trace.Tell("KeyFinder Score= %u\n", keys.score);
   return 0;
 }
 
@@ -39,9 +39,7 @@ KXStatus SLGPrepareKeyFinderResult(SLGInstance& instance, const LL2Data& record,
     return 0;
   }
 
-  if (instance.trace.Detail()) {
-    instance.trace.Write("\n[Key stored as best match for this address]\n\n");
-  }
+  instance.trace.Tell("\n[Key stored as best match for this address]\n\n");
   match.key_data = keys.record;
   match.key_map = keys.map;
   return 0;

@@ -159,7 +159,7 @@ class Chooser {
 
   KXStatus SLGNameScore(uint32_t position) {
     const Trace& trace = instance_.trace;
-    if (trace.Detail()) trace.Print("\nScoring name position: %u\n\n", position);
+    trace.Tell("\nScoring name position: %u\n\n", position);
     RETURN_IF_ERROR(instance_.data.tree->GetDataAt(position, &name_.record, address_));
     ReadKnownName(instance_, name_.record, known_);
     const NameFit fit = FitOfName(instance_, typed_, known_, &name_.map);
@@ -176,7 +176,7 @@ class Chooser {
     // why only the surname is left.
     const bool counts = is_person || fit.gender == GenderCheck::kConflict;
     SLGNameBuildMapping(counts ? fit.gender : GenderCheck::kUnknown);
-    if (trace.Detail()) trace.Print("Name Score= %u\n", name_.score);
+    trace.Tell("Name Score= %u\n", name_.score);
     if (PassesRule()) SLGNameStoreBest();
     return 0;
   }

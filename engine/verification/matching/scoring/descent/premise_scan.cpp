@@ -199,7 +199,7 @@ class ScanMatch {
     const LL2MatchItem& node = path.front();
     if (!FitsText(node) && DDFSearchElementList(instance_.Settings().DontScorePoorLeaf,
                                                 {node.object, node.level, node.tag})) {
-      if (instance_.trace.Detail()) instance_.trace.Write("\nPoor leaf match not scored\n");
+      instance_.trace.Tell("\nPoor leaf match not scored\n");
       RulesOfCountry(instance_.options.kind).NotePoorLeaf(instance_, path);
       return 0;
     }

@@ -19,7 +19,7 @@ bool StepRuleHolds(const SLGInstance& instance, std::string_view name, const SLG
                    const SLGScriptContext& context) {
   if (rule.empty()) return false;
   const bool holds = RuleHolds(instance, name, rule, context);
-  if (instance.trace.Detail()) instance.trace.Write("\n");
+  instance.trace.Tell("\n");
   return holds;
 }
 

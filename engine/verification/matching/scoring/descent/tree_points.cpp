@@ -72,7 +72,7 @@ bool IsLeafStep(const SLGInstance& instance, const LL2Data& record, uint32_t pos
 
 KXStatus ScorePoints(SLGInstance& instance, uint32_t position, const PointScoring& scoring) {
   if (SLGDuplicateStep(instance, position, scoring.repeat_step)) {
-    if (instance.trace.Detail()) instance.trace.Print("Already scored %u\n\n", position);
+    instance.trace.Tell("Already scored %u\n\n", position);
     return 0;
   }
 
@@ -86,7 +86,7 @@ KXStatus ScorePoints(SLGInstance& instance, uint32_t position, const PointScorin
   }
 
   if (record.objects.front().type == datafiles::kPlace) return 0;
-  if (instance.trace.Detail()) instance.trace.Write("\n[Scanning tree for possible matches]\n");
+  instance.trace.Tell("\n[Scanning tree for possible matches]\n");
   std::shared_ptr<SiblingStreets>& siblings = instance.data.finders->sibling_streets;
   if (siblings == nullptr) siblings = std::make_shared<SiblingStreets>();
   siblings->Begin(instance);
@@ -99,7 +99,7 @@ KXStatus ScorePoints(SLGInstance& instance, uint32_t position, const PointScorin
 KXStatus SLGScoreTreePoints(SLGInstance& instance, uint32_t position,
                             const matching::PointScoring& scoring) {
   position &= ~datafiles::kPositionMark;
-  if (instance.trace.Detail()) instance.trace.Print("\nScoring points in tree: %u\n", position);
+  instance.trace.Tell("\nScoring points in tree: %u\n", position);
   if (instance.data.tree->Tree().PartOf(position) == nullptr) return 0;
   return matching::EndOfWalk(matching::ScorePoints(instance, position, scoring));
 }

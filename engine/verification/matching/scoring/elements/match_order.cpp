@@ -174,5 +174,5 @@ void SLGScoreSortWordMatches(SLGInstance& instance, std::span<const SLGToken> to
   KeepItemsTogether(matches);
   SLGScoreOrderPairRules(instance.Settings(), order);
   SLGScoreOrderPremiseMatches(instance, matches);
-  if (instance.trace.Detail()) instance.trace.Write("\n\n");
+  instance.trace.Tell("\n\n");
 }

@@ -249,7 +249,7 @@ class CellAssigner {
 
   void AddPoints(const SLGWordMatch& cell, int weight) {
     const DDFElementCode& element = cell.element;
-    if (trace_.Detail()) trace_.Print("%-3d      ", weight);
+    trace_.Tell("%-3d      ", weight);
     const bool led_here = element.object == datafiles::kPostcode &&
                           scoring_.lead_object == datafiles::kPostcode &&
                           !settings_.TypedownScoreGeneric;

@@ -83,7 +83,7 @@ class MismatchCounter {
     });
     if (instance_.options.Country().villages_are_addresses) ExcuseStreetOfVillage();
 
-    if (trace_.Detail()) trace_.Print("\nPAF mismatches: %d\n", result_.count);
+    trace_.Tell("\nPAF mismatches: %d\n", result_.count);
     return result_;
   }
 
@@ -268,7 +268,7 @@ int SLGApplyMissingBonus(const SLGInstance& instance, matching::Figures& figures
 
     cell += bonus;
     sum += bonus;
-    if (instance.trace.Detail()) instance.trace.Print("\nMissing bonus of %u applied\n", bonus);
+    instance.trace.Tell("\nMissing bonus of %u applied\n", bonus);
   }
   return sum;
 }

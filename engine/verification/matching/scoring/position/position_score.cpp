@@ -78,11 +78,9 @@ void ApplyPreferredOrder(SLGInstance& instance, const settings::PreferredOrder& 
   if (!overlap || !is_near) return;
 
   other->score = 0;
-  if (instance.trace.Detail()) {
-    instance.trace.Print("\nRemoving score from OLT = %d%d%d, token = %d. Preferred OLT = %d%d%d\n",
-                         rule.other.object, rule.other.level, rule.other.tag, other->token,
-                         rule.preferred.object, rule.preferred.level, rule.preferred.tag);
-  }
+  instance.trace.Tell("\nRemoving score from OLT = %d%d%d, token = %d. Preferred OLT = %d%d%d\n",
+                      rule.other.object, rule.other.level, rule.other.tag, other->token,
+                      rule.preferred.object, rule.preferred.level, rule.preferred.tag);
   SLGScoreSortWordMatches(instance, instance.request.tokens);
 }
 
@@ -128,9 +126,7 @@ int AddUpScore(SLGInstance& instance, const LL2Data& record, SLGMatch& match,
       figures.organisation.total + figures.box.total + figures.place.total + figures.postcode.total;
 
   if (IsInWrongStreet(instance, figures, mismatches)) {
-    if (trace.Detail()) {
-      trace.Write("\nStreet score below threshold (premise score will not be added)\n");
-    }
+    trace.Tell("\nStreet score below threshold (premise score will not be added)\n");
     if (instance.options.Country().wrong_streets_are_withdrawn) {
       SLGMatchWithdrawClass(instance, match, datafiles::kStreet);
       SLGMatchWithdrawClass(instance, match, datafiles::kPremise);
@@ -141,7 +137,7 @@ int AddUpScore(SLGInstance& instance, const LL2Data& record, SLGMatch& match,
   total += figures.street.total + figures.premise.total;
 
   if (total != 0 && EarnsMissingDataBonus(instance, record, figures)) {
-    if (trace.Detail()) trace.Write("\nBonus 100 for missing data in address\n");
+    trace.Tell("\nBonus 100 for missing data in address\n");
     figures.premise.total += kMissingDataBonus;
     return total + kMissingDataBonus;
   }
@@ -156,10 +152,8 @@ void NarrowTokenMasks(SLGInstance& instance) {
     SLGToken& token = instance.request.tokens[i];
     if (token.mask_override == 0 || (token.determined.mask & ~token.mask_override) == 0) continue;
     (narrows_determined ? token.determined.mask : token.objects) &= token.mask_override;
-    if (instance.trace.Detail()) {
-      instance.trace.Print("\n\nSetting token %s object mask: token %zu, mask %x\n",
-                           narrows_determined ? "batch" : "search", i, token.mask_override);
-    }
+    instance.trace.Tell("\n\nSetting token %s object mask: token %zu, mask %x\n",
+                        narrows_determined ? "batch" : "search", i, token.mask_override);
   }
 }
 
@@ -174,7 +168,7 @@ void ChargeForPremises(const SLGInstance& instance, Figures& figures, uint16_t u
 
   if (scoring.leaf || scoring.is_step) return;
   TakePoints(figures.score, kPremiseDeficit);
-  if (trace.Detail()) trace.Write("\nDeficit for non-leaf premise match: 90\n");
+  trace.Tell("\nDeficit for non-leaf premise match: 90\n");
 }
 
 // All but what the country adds.
@@ -199,16 +193,14 @@ KXStatus ScoreByElements(SLGInstance& instance, LL2Data& record, SLGMatch& match
     ApplyPreferredOrder(instance, rule);
   }
 
-  if (trace.Detail()) {
-    trace.Write("\nPAF score   Type   Position   Weight   PostCode   Used   Rejected\n\n");
-  }
+  trace.Tell("\nPAF score   Type   Position   Weight   PostCode   Used   Rejected\n\n");
   SLGSplitStreetParts(instance, record);
   SLGPafApplyElementPairs(instance);
   const int general = SLGScoreAssignWordMatches(instance, record, match, states, scoring);
   SLGPafTotalClassScores(instance, record, match, states);
   SLGSortMap(match.map);
   MoveOffOtherNumbers(instance, match.map);
-  if (trace.Detail()) trace.Write("\n");
+  trace.Tell("\n");
 
   SLGClearMissingWordSlots(record, states);
   const Mismatches mismatches =
@@ -222,7 +214,7 @@ KXStatus ScoreByElements(SLGInstance& instance, LL2Data& record, SLGMatch& match
   if (!instance.options.premise_can_be_unknown) {
     ChargeForPremises(instance, figures, elements.unmatched, scoring);
   }
-  if (trace.Detail()) trace.Print("\nTotal Score = %u\n\n", figures.score);
+  trace.Tell("\nTotal Score = %u\n\n", figures.score);
 
   if (!instance.Settings().SubItemDistanceCount.empty()) {
     figures.item_distance = SLGMeasureSplitElementGaps(instance, match.map);

@@ -372,9 +372,7 @@ void SLGTokenEquivalences(SLGInstance& instance, SLGToken& token) {
     start = token.text.size() - SLGCareOfSkip(instance, token.text).size();
   }
 
-  if (instance.trace.Detail()) {
-    instance.trace.Write(" Pos | Equiv  | Second | Text\n------------------------------------\n");
-  }
+  instance.trace.Tell(" Pos | Equiv  | Second | Text\n------------------------------------\n");
   matching::TokenIndexer(instance, token).Read(start);
 }
 
