@@ -85,6 +85,18 @@ enum class FirstChild { kNone, kPlaceholder, kOther };
 // A walk that finds no further node is over, and has not failed.
 KXStatus EndOfWalk(KXStatus status);
 
+// Calls visit(position, object) for each child in a JoinedTree until a call gives other than 0,
+// which is the result.
+template <typename Tree, typename Visit>
+[[nodiscard]] KXStatus ForEachChild(const Tree& tree, uint32_t parent, Visit visit) {
+  uint32_t child = 0;
+  KXStatus moved = tree.FirstChild(parent, &child);
+  for (; moved == 0; moved = tree.NextSibling(child, &child)) {
+    RETURN_IF_ERROR(visit(child, tree.Object(child)));
+  }
+  return EndOfWalk(moved);
+}
+
 }  // namespace matching
 
 // What lies directly below the position; kOther for one that does not exist. The cursor stays.

@@ -117,13 +117,10 @@ bool EndsBeforeHouse(MapView map, const Gap& gap) {
 
 // Whether something directly below the building is wanted, told by its place and object.
 bool HasBelow(const SLGInstance& instance, uint32_t building, auto is_wanted) {
-  const datafiles::JoinedTree& tree = instance.data.tree->Tree();
-  uint32_t child = 0;
-  for (KXStatus moved = tree.FirstChild(building, &child); moved == 0;
-       moved = tree.NextSibling(child, &child)) {
-    if (is_wanted(child, tree.Object(child))) return true;
-  }
-  return false;
+  const auto stop_at = [&](uint32_t child, uint16_t object) {
+    return is_wanted(child, object) ? kStopSearch : 0;
+  };
+  return ForEachChild(instance.data.tree->Tree(), building, stop_at) == kStopSearch;
 }
 
 // Whether the record's firm has neighbours in its building, be it only a flat.

@@ -5,6 +5,7 @@
 #include "engine/datafiles/search_instance.h"
 #include "engine/indexes/house_numbers/comparison.h"
 #include "engine/verification/matching/core/data/finders.h"
+#include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/data/typedown_lookup.h"
 #include "engine/verification/matching/core/stages/dictionaries.h"
 #include "engine/verification/matching/core/types/instance.h"
@@ -169,17 +170,14 @@ class OtherNames {
     const house_numbers::Number* house = numbers.At(entry->characters.first);
     if (house == nullptr) return false;
     LL2Data& record = instance_.data.finders->step_record;
-    const datafiles::JoinedTree& tree = instance_.data.tree->Tree();
-    uint32_t child = 0;
-    for (KXStatus status = tree.FirstChild(postcode, &child); status == 0;
-         status = tree.NextSibling(child, &child)) {
+    const auto stop_at_letter = [&](uint32_t child, uint16_t) {
       const bool has_letter =
           instance_.data.tree->GetDataAt(child, &record) == 0 &&
           Compare(numbers.ReadBy(), *house, datafiles::ElementName(record, "P11"_element)) ==
               house_numbers::Verdict::kMore;
-      if (has_letter) return true;
-    }
-    return false;
+      return has_letter ? kStopSearch : 0;
+    };
+    return ForEachChild(instance_.data.tree->Tree(), postcode, stop_at_letter) == kStopSearch;
   }
 
   bool IsNameElsewhere(const SLGMapEntry& slip, uint16_t object) {

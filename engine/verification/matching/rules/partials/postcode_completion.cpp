@@ -16,20 +16,6 @@
 #include "kernel/text/text.h"
 
 namespace matching {
-
-KXStatus ForEachChild(LL2Search& tree, uint32_t parent,
-                      const std::function<KXStatus(uint32_t, uint16_t)>& visit) {
-  uint32_t child = 0;
-  uint16_t object = 0;
-  RETURN_IF_ERROR(tree.SetPosition(parent));
-  KXStatus status = tree.FirstChild(&child, &object);
-  for (; status == 0; status = tree.NextSibling(&child, &object)) {
-    RETURN_IF_ERROR(visit(child, object));
-    RETURN_IF_ERROR(tree.SetPosition(child));
-  }
-  return EndOfWalk(status);
-}
-
 namespace {
 
 constexpr KXStatus kWalkIsOver = 1;
@@ -56,7 +42,7 @@ bool SLGTextRecordMatchesText(std::string_view text, const LL2Data& record,
 // kWalkIsOver when the text is found.
 KXStatus SLGTextSearchSubtree(LL2Search& tree, uint32_t position, std::string_view text,
                               const DDFElementCode& element, LL2Data& node) {
-  return ForEachChild(tree, position, [&](uint32_t child, uint16_t object) -> KXStatus {
+  return ForEachChild(tree.Tree(), position, [&](uint32_t child, uint16_t object) -> KXStatus {
     if (object == element.object) {
       RETURN_IF_ERROR(tree.GetDataAt(child, &node, position));
       if (SLGHasElement(node, {element.object, element.level, kAnyElement}))
@@ -121,7 +107,7 @@ KXStatus CollectUniqueElement(LL2Search& tree, uint32_t position, const DDFEleme
                               UniqueElementSearch search, LL2Data& node,
                               std::optional<std::string>& text) {
   int children = 0;
-  return ForEachChild(tree, position, [&](uint32_t child, uint16_t object) -> KXStatus {
+  return ForEachChild(tree.Tree(), position, [&](uint32_t child, uint16_t object) -> KXStatus {
     if (search.only_child && ++children > 1) return kWalkIsOver;
     std::optional<std::string_view> own;
     if (object == element.object) {
@@ -185,6 +171,7 @@ KXStatus SLGCopyElementFromChild(LL2Search& tree, uint32_t position, LL2Data& re
 
 KXStatus SLGTextFillPartial(SLGInstance& instance, LL2Data& record, uint32_t position,
                             uint16_t level) {
+  position &= ~datafiles::kPositionMark;
   RETURN_IF_ERROR(matching::CompletePostcode(instance, record, position, level));
   return matching::RulesOfCountry(instance.options.kind)
       .CompletePartial(instance, record, position, level);

@@ -2,7 +2,6 @@
 // below the match, else the only one there.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -22,11 +21,6 @@ struct SLGInstance;
 bool SLGTextPostcodeValueFlag(const LL2Data& data, std::optional<std::string_view> text);
 
 namespace matching {
-
-// Calls visit(position, object) for each child until a call gives other than 0, which is the
-// result. The calls may move the tree's cursor.
-[[nodiscard]] KXStatus ForEachChild(LL2Search& tree, uint32_t parent,
-                                    const std::function<KXStatus(uint32_t, uint16_t)>& visit);
 
 struct UniqueElementSearch {
   bool descend = true;      // also below children that do not have the element

@@ -8,7 +8,6 @@
 #include "engine/verification/matching/core/types/hooks.h"
 #include "engine/verification/matching/rules/leftovers/retention_rules.h"
 #include "engine/verification/matching/rules/leftovers/unused_text.h"
-#include "engine/verification/matching/rules/partials/postcode_completion.h"
 
 namespace matching {
 namespace {
@@ -34,7 +33,7 @@ KXStatus SLGDescendToRangeMember(LL2Search& tree, LL2Data& record) {
   if (has_member && FindLevelWithFlag(record, datafiles::kLevelMerged) == nullptr) {
     const uint32_t range = ranges->levels.front().dwPos,
                    member = SLGRangeMemberIndex(ranges->levels.front().range);
-    status = ForEachChild(tree, range, [&](uint32_t child, uint16_t) -> KXStatus {
+    status = ForEachChild(tree.Tree(), range, [&](uint32_t child, uint16_t) -> KXStatus {
       RETURN_IF_ERROR(tree.GetDataAt(child, &below, range));
       const LL2Level* level = FindLevelWithFlag(below, datafiles::kLevelMerged);
       if (level == nullptr || level->dwMergedRangeOffset == datafiles::kNoMember ||
@@ -45,7 +44,7 @@ KXStatus SLGDescendToRangeMember(LL2Search& tree, LL2Data& record) {
     });
   } else if (const LL2Level* end = FindLevelWithFlag(record, datafiles::kLevelBaseEnd);
              end != nullptr && record.data_set.empty()) {
-    status = ForEachChild(tree, end->dwPos, [&](uint32_t child, uint16_t) -> KXStatus {
+    status = ForEachChild(tree.Tree(), end->dwPos, [&](uint32_t child, uint16_t) -> KXStatus {
       RETURN_IF_ERROR(tree.GetDataAt(child, &below));
       record.data_set = below.data_set;
       return kDone;

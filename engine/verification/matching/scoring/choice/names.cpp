@@ -131,14 +131,11 @@ class Chooser {
         address_(address) {}
 
   KXStatus SLGNameScoreSubtree(uint32_t position) {
-    uint32_t child = 0;
-    KXStatus moved = tree_.FirstChild(position, &child);
-    for (; moved == 0; moved = tree_.NextSibling(child, &child)) {
-      if (!IsNameOrPlaceholder(tree_.Object(child))) continue;
+    return ForEachChild(tree_, position, [&](uint32_t child, uint16_t object) -> KXStatus {
+      if (!IsNameOrPlaceholder(object)) return 0;
       if (IsWanted(child)) RETURN_IF_ERROR(SLGNameScore(child));
-      RETURN_IF_ERROR(SLGNameScoreSubtree(child));
-    }
-    return EndOfWalk(moved);
+      return SLGNameScoreSubtree(child);
+    });
   }
 
  private:

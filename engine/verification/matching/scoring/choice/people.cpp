@@ -110,19 +110,15 @@ class Residents {
   bool IsPerson(uint32_t node) const { return data_.Tree().Object(node) == datafiles::kName; }
 
   KXStatus CollectBelow(uint32_t node) {
-    const datafiles::JoinedTree& tree = data_.Tree();
-    const bool is_building = IsWithinAddress(tree.Object(node));
-    uint32_t child = 0;
-    KXStatus moved = tree.FirstChild(node, &child);
-    for (; moved == 0; moved = tree.NextSibling(child, &child)) {
+    const bool is_building = IsWithinAddress(data_.Tree().Object(node));
+    return ForEachChild(data_.Tree(), node, [&](uint32_t child, uint16_t object) -> KXStatus {
       if (IsPerson(child)) {
         RETURN_IF_ERROR(Add(child));
-      } else if (!is_building || !IsWithinAddress(tree.Object(child))) {
-        continue;
+      } else if (!is_building || !IsWithinAddress(object)) {
+        return 0;
       }
-      RETURN_IF_ERROR(CollectBelow(child));
-    }
-    return EndOfWalk(moved);
+      return CollectBelow(child);
+    });
   }
 
   static bool IsWithinAddress(uint16_t object) {

@@ -44,14 +44,11 @@ KXStatus LetBestOfSetCompete(SLGInstance& instance, const SLGMatch& of_set) {
 // The placeholders of additional sets below the position, which carry those sets' extra data.
 KXStatus SLGCollectSubtreePositions(const datafiles::JoinedTree& tree, uint32_t position,
                                     Positions& positions) {
-  uint32_t child = 0;
-  KXStatus moved = tree.FirstChild(position, &child);
-  for (; moved == 0; moved = tree.NextSibling(child, &child)) {
-    if (tree.Object(child) != datafiles::kPlaceholder) continue;
+  return ForEachChild(tree, position, [&](uint32_t child, uint16_t object) -> KXStatus {
+    if (object != datafiles::kPlaceholder) return 0;
     positions.push_back(child);
-    RETURN_IF_ERROR(SLGCollectSubtreePositions(tree, child, positions));
-  }
-  return EndOfWalk(moved);
+    return SLGCollectSubtreePositions(tree, child, positions);
+  });
 }
 
 // The nodes of additional sets that stand for the address, and the address itself.

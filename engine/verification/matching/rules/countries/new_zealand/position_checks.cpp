@@ -14,7 +14,6 @@
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/word_lists.h"
 #include "engine/verification/matching/rules/countries/new_zealand/grading.h"
-#include "engine/verification/matching/rules/partials/postcode_completion.h"
 #include "kernel/text/text.h"
 
 namespace matching::new_zealand {
@@ -91,10 +90,11 @@ class PositionGrader {
   uint32_t ParentOf(uint32_t position);
   template <typename Visit>
   void VisitChildren(uint32_t parent, Visit visit) {
-    Note(ForEachChild(tree_, parent, [&](uint32_t child, uint16_t) {
-      visit(Read(child));
-      return status_;
-    }));
+    Note(ForEachChild(tree_.Tree(), parent & ~datafiles::kPositionMark,
+                      [&](uint32_t child, uint16_t) {
+                        visit(Read(child));
+                        return status_;
+                      }));
   }
   bool Note(KXStatus status) {
     if (status_ == 0) status_ = EndOfWalk(status);
