@@ -38,21 +38,23 @@ class TextCutter {
         habits_(*request.habits),
         may_be_unfinished_(request.may_be_unfinished),
         pace_(request.deadline, instance_.progress, request.work) {
+    const house_numbers::TypedNumbers numbers(habits_, text_);
+    const house_numbers::Number* house = numbers.House();
+    // Nor is the unit of "25 Flat 2 High Street" cut.
+    const house_numbers::Number* unit =
+        house != nullptr && !numbers.AreAll()
+            ? numbers.At(text_.size() - numbers.Behind(*house).size() + 1)
+            : nullptr;
     for (size_t start = kernel::SkipBlanks(text_, 0); start < text_.size();) {
-      const size_t end = kernel::WordEnd(text_, start);
+      const house_numbers::Number* number = numbers.At(start);
+      const bool is_whole = number != nullptr && (number == house || number == unit);
+      const size_t last = is_whole ? text_.size() - numbers.Behind(*number).size() - 1 : start;
+      const size_t end = kernel::WordEnd(text_, last);
       words_.push_back({start, end, kernel::IsDigit(text_[start])});
       words_.back().ends_road =
           words_.back().is_number && indexes::EndsInNumberedRoad(habits_, text_.substr(0, start));
       start = kernel::SkipBlanks(text_, end);
     }
-    const house_numbers::TypedNumbers numbers(habits_, text_);
-    const house_numbers::Number* house = numbers.House();
-    if (house == nullptr) return;
-    KeepWhole(numbers, *house);
-    // Nor is the unit of "25 Flat 2 High Street" cut.
-    const size_t behind = text_.size() - numbers.Behind(*house).size();
-    const house_numbers::Number* unit = numbers.AreAll() ? nullptr : numbers.At(behind + 1);
-    if (unit != nullptr) KeepWhole(numbers, *unit);
   }
 
   KXStatus Run(std::vector<CutText::Part>* parts) {
@@ -64,8 +66,6 @@ class TextCutter {
            ++end) {
         RETURN_IF_ERROR(PriceName(start, end, &next));
         if (end == start + 1) words_[start].is_place = next.kind == Kind::kPlace;
-        const bool is_within_number = end < words_.size() && words_[end].is_addition;
-        if (is_within_number) continue;
         if (best.cost == kNoName) best = {PriceOfUnknown(words_[start]) + ways_[end].cost, end};
         next.cost += ways_[end].cost;
         if (next.kind == Kind::kPlace && LeadsUnknownName(end)) next.cost -= kUnknownNumber;
@@ -80,14 +80,14 @@ class TextCutter {
  private:
   using Kind = CutText::Kind;
 
+  // The house's number is one with all that belongs to it: "12 bis".
   struct Word {
     size_t start, end;
     bool is_number;
     bool is_type = false;      // such as "Street"
     bool is_left_out = false;  // from names, as "de"
     bool is_place = false;
-    bool is_addition = false;  // the "bis" of "12 bis", which stays with the word before
-    bool ends_road = false;    // the 7 of "US Route 7"
+    bool ends_road = false;  // the 7 of "US Route 7"
   };
   // From one word to the end of the text.
   struct Way {
@@ -95,12 +95,6 @@ class TextCutter {
     size_t end = 0;  // of its first stretch
     Kind kind = Kind::kUnknown;
   };
-
-  void KeepWhole(const house_numbers::TypedNumbers& numbers, const house_numbers::Number& number) {
-    const size_t first = numbers.Before(number).size();
-    const size_t last = first + number.whole.size();
-    for (Word& word : words_) word.is_addition |= word.start > first && word.start < last;
-  }
 
   std::string_view Stretch(size_t start, size_t end) const {
     return text_.substr(words_[start].start, words_[end - 1].end - words_[start].start);

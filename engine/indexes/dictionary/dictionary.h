@@ -92,7 +92,7 @@ struct BKSTermMatch {
 
   State state = State::kTextLeft;
   uint16_t object = kNone, level = kNone, differences = kNone;
-  // The "12" of "12 High Street"; empty: none. It lives until the instance's next search.
+  // The "12" of "12 High Street", a part of the term's text; empty: none.
   std::string_view non_indexed_word = {};
   // The node that carries the name, and the last one below it.
   uint32_t range_start = 0, range_end = 0;

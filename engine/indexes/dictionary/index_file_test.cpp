@@ -129,7 +129,7 @@ TEST(DictionaryFile, ItsFlagsDecideHowTermsAreRead) {
     ASSERT_EQ(BKSPrepareTermWords(dictionary, term, term_rules, &readings), 0);
     std::string shown;
     for (const BKSDictTerm& reading : readings) {
-      const std::string& aside = reading.non_indexed_word;
+      const std::string aside(reading.non_indexed_word);
       shown += reading.text + (aside.empty() ? " " : "(" + aside + ") ");
     }
     std::ranges::replace(shown, kSeparator, '|');

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <deque>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -35,7 +34,6 @@ struct BKInstance_t {
   const settings::Habits* habits = nullptr;
   std::function<KXStatus()> progress;
   std::function<KXStatus(BKSMatchReport&)> match;
-  std::set<std::string> non_indexed_words;  // of the last search
   dictionary::RecentWords recent_words;
 };
 
@@ -44,7 +42,7 @@ struct BKSDictMatch {
   uint32_t record;
   uint16_t index;
   uint16_t differences;
-  const std::string* non_indexed_word;  // or none
+  std::string_view non_indexed_word;  // or none
   bool has_further_qualifiers = false;
   bool type_leads = false;  // the term has types of streets in front of the name
   bool goes_on = false;     // the word does, behind what is still being typed
@@ -54,7 +52,7 @@ struct BKSDictMatch {
   bool IsName() const { return differences == 0 && !has_further_qualifiers && !goes_on; }
   // Whether the typed text is all that such an element is called. "12 Anytown" is no town.
   bool IsNameOf(uint8_t object) const {
-    return IsName() && (non_indexed_word == nullptr || object == datafiles::kStreet);
+    return IsName() && (non_indexed_word.empty() || object == datafiles::kStreet);
   }
 };
 

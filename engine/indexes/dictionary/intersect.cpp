@@ -22,7 +22,7 @@ constexpr size_t kStepsOfHit = 12;
 
 // An occurrence of a word that a term has found.
 struct Hit {
-  const std::string* non_indexed_word;
+  std::string_view non_indexed_word;
   Occurrence at;
   uint16_t term, index, differences;
   uint8_t object, level;
@@ -39,12 +39,12 @@ struct Hit {
     return later.is_additional && later.index == index && later.at.nodes.start <= at.nodes.end;
   }
   BKSTermMatch AsTermMatch() const {
-    const bool has_word = non_indexed_word != nullptr;
-    return {.state = has_word ? BKSTermMatch::State::kTextLeft : BKSTermMatch::State::kMatched,
+    return {.state = !non_indexed_word.empty() ? BKSTermMatch::State::kTextLeft
+                                               : BKSTermMatch::State::kMatched,
             .object = object,
             .level = level,
             .differences = differences,
-            .non_indexed_word = has_word ? std::string_view(*non_indexed_word) : std::string_view(),
+            .non_indexed_word = non_indexed_word,
             .range_start = at.nodes.start,
             .range_end = at.nodes.end,
             .has_further_qualifiers = has_further_qualifiers};
@@ -61,7 +61,7 @@ KXStatus ForEachHit(Search& search, Pace& pace, uint16_t number, bool with_reser
       for (Interval place : list) {
         place.end = std::max(place.start, place.end);
         if (Stretches rest = stretches; !Touches(rest, place)) continue;
-        RETURN_IF_ERROR(take({nullptr, {place, place}, number, 0, 0, datafiles::kPlace, 0, false}));
+        RETURN_IF_ERROR(take({{}, {place, place}, number, 0, 0, datafiles::kPlace, 0, false}));
       }
     }
     return 0;
@@ -286,7 +286,7 @@ class TreeSweep {
 
     // A street that has met its postcode is not reported once more as a whole.
     for (Hit* hit : chosen_) {
-      if (hit != nullptr && hit->non_indexed_word != nullptr) hit->is_spent = true;
+      if (hit != nullptr && !hit->non_indexed_word.empty()) hit->is_spent = true;
     }
     return status;
   }

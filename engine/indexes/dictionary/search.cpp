@@ -117,16 +117,11 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
   std::span<const FoundWord> found;
   RETURN_IF_ERROR(
       search.instance.recent_words.Find(dictionary.words, pattern, search.pace, &found));
-  const std::string* aside = nullptr;
-  if (!found.empty() && !reading.non_indexed_word.empty()) {
-    KXAllocating name("BKS: unable to store non-indexed word");
-    aside = &*search.instance.non_indexed_words.insert(reading.non_indexed_word).first;
-  }
   RETURN_IF_ERROR(search.pace.Step(found.size()));
   if (term.matches.empty()) term.matches.reserve(found.size());
   const bool is_prefix = term.input->text.find('*', 1) != std::string_view::npos;
   for (const FoundWord& word : found) {
-    BKSDictMatch match{word.data, index, word.differences, aside};
+    BKSDictMatch match{word.data, index, word.differences, reading.non_indexed_word};
     // What lacks its type has been found without differences: Sample Falls is in no Maple Drive.
     if (match.IsReserve() && reading.differences > 0 && term.named_objects != 0) continue;
     match.type_leads = reading.type_leads && !search.request.matching_engine_search;
@@ -163,10 +158,8 @@ KXStatus LookUpSwapped(Search& search, uint16_t index, const Dictionary& diction
 // number set aside: "7 arine" lacks a letter of Marine, its 7 is no mistyped M.
 KXStatus KeepBestReadings(std::vector<BKSDictMatch>& matches, Pace& pace) {
   auto rank = [](const BKSDictMatch& match) {
-    const bool has_word = match.non_indexed_word != nullptr;
     return std::tuple(match.index, match.record, match.differences, match.has_further_qualifiers,
-                      !has_word,
-                      has_word ? std::string_view(*match.non_indexed_word) : std::string_view());
+                      match.non_indexed_word.empty(), match.non_indexed_word);
   };
   auto same_word = [](const BKSDictMatch& a, const BKSDictMatch& b) {
     return a.index == b.index && a.record == b.record;
@@ -185,7 +178,8 @@ KXStatus LookUpTerm(Search& search, Term& term) {
   // has found with fewer differences.
   if (std::ranges::all_of(term.look_ups, &std::vector<BKSDictTerm>::empty, &Term::LookUp::readings))
     return 0;
-  for (const Term* twin = search.terms.data(); twin != &term; ++twin) {
+  const bool may_have_aside = kernel::HasDigit(term.input->text);  // which is a part of that text
+  for (const Term* twin = search.terms.data(); twin != &term && !may_have_aside; ++twin) {
     if (twin->look_ups == term.look_ups) {
       term.matches = twin->matches;
       return search.pace.Step(term.matches.size() * kStepsOfMovedMatch);
@@ -268,7 +262,6 @@ bool NamesPlace(const Search& search) {
 KXStatus BKSSearch(BKInstance_t& instance, KXBKSSearch_t& request) {
   Search search{instance, request, Pace(request.deadline, instance.progress, request.work)};
   TraceSearch(search, "Starting BKSSearch()");
-  instance.non_indexed_words.clear();
   if (request.terms.empty() || instance.indexes.empty()) return 0;
   MarkTerms(search);
   const KXStatus status = BKSDictSearch(search);

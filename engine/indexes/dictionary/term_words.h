@@ -19,9 +19,9 @@ namespace dictionary {
 class RecentWords;
 
 struct TermWord {
-  std::string text;        // in the dictionary's characters
-  std::string number;      // as it was typed, "5-7"; empty for a word that is no number
-  bool ends_road = false;  // the 7 of "Co Rd 7"
+  std::string text;         // in the dictionary's characters
+  std::string_view number;  // as it was typed, "5-7"; empty for a word that is no number
+  bool ends_road = false;   // the 7 of "Co Rd 7"
   std::vector<BKSQualifierMatch> qualifiers = {};  // that it may be, the best first
 
   bool IsQualifier() const { return !qualifiers.empty() && qualifiers.front().differences == 0; }

@@ -230,7 +230,7 @@ class TermReader {
     // The name of "r. vol*" goes on in front of its type: "vol*|rue".
     const bool goes_on_inside = is_prefix && !reading.qualifiers.empty();
     BKSDictTerm term{reading.name + (goes_on_inside ? "*" : "") + reading.qualifiers,
-                     std::string(reading.aside)};
+                     reading.aside};
     if (term.text.empty()) return;
     term.text.resize(std::min(term.text.size(), kLongestTerm - 1));
     term.qualifier_errors = static_cast<uint8_t>(reading.errors);
@@ -271,7 +271,7 @@ class TermReader {
     if (!has_initials || reading.ends_with_initial) return;
     Keep({.text =
               reading.with_initials + reading.qualifiers + (reading.qualifiers.empty() ? "" : "*"),
-          .non_indexed_word = std::string(reading.aside),
+          .non_indexed_word = reading.aside,
           .qualifier_errors = static_cast<uint8_t>(reading.errors + 1)});
   }
 

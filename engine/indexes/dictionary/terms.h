@@ -18,8 +18,8 @@
 // One reading of a term.
 struct BKSDictTerm {
   std::string text;
-  std::string non_indexed_word;  // empty: none
-  uint8_t differences = 0;       // that are left for the text
+  std::string_view non_indexed_word;  // a part of the term; empty: none
+  uint8_t differences = 0;            // that are left for the text
   uint8_t qualifier_errors = 0;
   bool with_reserve = false;
   bool type_leads = false;

@@ -22,10 +22,11 @@ std::string Described(const BKSDictTerm& reading) {
 
 std::string Described(const Search& search) {
   std::string text = Format("Term count: %zu\n", search.terms.size());
-  size_t matches = 0;
+  size_t matches = 0, with_aside = 0;
   for (size_t number = 0; number < search.terms.size(); ++number) {
     const Term& term = search.terms[number];
     matches += term.matches.size();
+    for (const BKSDictMatch& match : term.matches) with_aside += !match.non_indexed_word.empty();
     for (size_t index = 0; index < term.look_ups.size(); ++index) {
       const Term::LookUp& look_up = term.look_ups[index];
       for (const BKSDictTerm& reading : look_up.readings) {
@@ -40,9 +41,8 @@ std::string Described(const Search& search) {
                     "Non-indexed count: %zu\nDictionary matches: %zu\nMatch count: %lld\n"
                     "Exact match search?: %d\nExpected indexed terms: %d\n"
                     "Expected indexed threshold: %d\n",
-                    search.instance.non_indexed_words.size(), matches,
-                    static_cast<long long>(search.accepted), search.is_exact, search.expected,
-                    search.threshold);
+                    with_aside, matches, static_cast<long long>(search.accepted), search.is_exact,
+                    search.expected, search.threshold);
 }
 
 std::string Described(const KXBKSSearch_t& request) {

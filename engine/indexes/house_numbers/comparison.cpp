@@ -13,8 +13,6 @@ namespace {
 
 using datafiles::FirstName;
 using datafiles::kPremise;
-using kernel::IsAnyLetter;
-using kernel::IsDigit;
 
 Number Without(Number number, std::string_view Number::*part) {
   number.*part = {};
@@ -227,8 +225,8 @@ bool LetterMayBeFlat(const Question& asked) {
 bool AreTwoNumbers(const Question& asked) {
   const std::string_view second =
       asked.typed.addition.empty() ? asked.typed.last : asked.typed.addition;
-  return asked.line.habits->hyphen == Habits::Hyphen::kRange &&
-         IsDigit(kernel::CharAt(second, 0)) && !asked.typed.HasFraction();
+  return asked.line.habits->hyphen == Hyphen::kRange && IsDigit(CharAt(second, 0)) &&
+         !asked.typed.HasFraction();
 }
 
 // "13/15" may be the house 13-15, but not Unit 15 in it.

@@ -10,14 +10,6 @@
 #include "kernel/text/text.h"
 
 namespace house_numbers {
-namespace {
-
-using kernel::CharAt;
-using kernel::IsAnyLetter;
-using kernel::IsDigit;
-using settings::WordKind;
-
-}  // namespace
 
 std::string_view UsualName(const Habits& habits, std::string_view floor_or_door) {
   const settings::WordRow* row = habits.words.Find(WordKind::kFloorName, floor_or_door);

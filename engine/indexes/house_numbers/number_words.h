@@ -12,28 +12,30 @@
 
 namespace house_numbers {
 
+using Hyphen = Habits::Hyphen;
+using kernel::CharAt;
+using kernel::IsAnyLetter;
+using kernel::IsDigit;
+using settings::WordKind;
+
 inline bool IsSame(std::string_view word, std::string_view upper) {
   return std::ranges::equal(word, upper, {}, kernel::FoldUpper);
 }
 inline bool IsOneOf(std::string_view word, std::span<const std::string_view> list) {
   return std::ranges::any_of(list, [&](std::string_view each) { return IsSame(word, each); });
 }
-inline bool IsLetter(std::string_view word) {
-  return word.size() == 1 && kernel::IsAnyLetter(word[0]);
-}
+inline bool IsLetter(std::string_view word) { return word.size() == 1 && IsAnyLetter(word[0]); }
 // Where the number of "Flat34" or the letter of "FlatB" begins; the size of any other word.
 inline size_t GluedNumberAt(std::string_view word) {
   const size_t last = word.size() - 1;
-  const bool has_letter = word.size() > 2 && kernel::IsAnyLetter(word[last]) &&
-                          kernel::IsAnyLetter(word[last - 1]) &&
+  const bool has_letter = word.size() > 2 && IsAnyLetter(word[last]) &&
+                          IsAnyLetter(word[last - 1]) &&
                           kernel::ToUpper(word[last]) == word[last] &&
                           kernel::ToUpper(word[last - 1]) != word[last - 1];
   return kernel::SkipWhile(word.substr(0, has_letter ? last : word.size()), 0,
-                           std::not_fn(kernel::IsDigit));
+                           std::not_fn(IsDigit));
 }
-inline size_t DigitsAt(std::string_view text) {
-  return kernel::SkipWhile(text, 0, kernel::IsDigit);
-}
+inline size_t DigitsAt(std::string_view text) { return kernel::SkipWhile(text, 0, IsDigit); }
 inline std::string_view WithoutZeros(std::string_view digits) {
   while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
   return digits;

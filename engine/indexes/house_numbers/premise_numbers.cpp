@@ -11,7 +11,6 @@ namespace house_numbers {
 namespace {
 
 using datafiles::FirstName;
-using kernel::IsDigit;
 
 // Whether a typed run of digits or letters is that of the data: BIS for the B of "12B", and II or
 // Second for the 2 of "12-2" and "2nd Floor".
@@ -36,7 +35,7 @@ Verdict CompareRuns(const Question& asked, Runs data) {
     if (!IsSameRun(asked, mine, theirs)) {
       // "125-1" is no range, but begins 125-131. And of "05" the zero is lost here.
       const bool is_half_range = mine.data() == asked.typed.addition.data() && IsDigit(mine[0]) &&
-                                 asked.line.habits->hyphen == Habits::Hyphen::kRange;
+                                 asked.line.habits->hyphen == Hyphen::kRange;
       const bool is_begun = (asked.IsOpen() || is_half_range) && next.empty() && !theirs.empty() &&
                             (mine == "0" || kernel::StartsWithNoCase(theirs, mine));
       if (is_begun) return Verdict::kMore;
@@ -54,7 +53,7 @@ Verdict CompareRuns(const Question& asked, Runs data) {
 Verdict CompareHouse(const Question& asked, Runs data) {
   const Verdict verdict = CompareRuns(asked, data);
   // The 7 of "5-7" in the data is that house's number too, but not the 6 of a Dutch 2-6.
-  if (verdict >= Verdict::kPart || asked.line.habits->hyphen == Habits::Hyphen::kAddition) {
+  if (verdict >= Verdict::kPart || asked.line.habits->hyphen == Hyphen::kAddition) {
     return verdict;
   }
   while (!data.Next().empty()) {
@@ -69,16 +68,16 @@ bool IsOtherKind(const Question& asked, std::string_view name, bool has_number) 
   const Number& typed = asked.typed;
   if (typed.word.empty() || typed.word == "#") return false;
   const settings::Vocabulary& words = asked.line.habits->words;
-  const bool names_plot = words.Has(settings::WordKind::kPlot, typed.word);
+  const bool names_plot = words.Has(WordKind::kPlot, typed.word);
   bool has_unit = false, has_floor = false;
   Runs runs{name};
   for (std::string_view word = runs.Next(); !word.empty(); word = runs.Next()) {
     if (kernel::StartsWithNoCase(word, typed.word)) return false;
     const bool is_unit = NamesUnit(*asked.line.habits, word);
-    if (is_unit && words.Has(settings::WordKind::kPlot, word) != names_plot) return true;
+    if (is_unit && words.Has(WordKind::kPlot, word) != names_plot) return true;
     has_unit |= is_unit;
     has_floor |= NamesFloor(*asked.line.habits, word);
-    has_number |= word.size() == 1 || kernel::IsDigit(word[0]);
+    has_number |= word.size() == 1 || IsDigit(word[0]);
   }
   if (!has_unit && !has_floor && !has_number) return true;
   // The 1 of a Danish "1. th" is a floor.
@@ -101,7 +100,7 @@ bool IsCalledSo(const Question& asked, std::string_view name) {
   const std::string_view word = Runs{name}.Next();
   if (!typed.word.empty() || word.empty()) {
     const auto row_of = [&](std::string_view unit) {
-      return asked.line.habits->words.Find(settings::WordKind::kUnit, unit);
+      return asked.line.habits->words.Find(WordKind::kUnit, unit);
     };
     return kernel::EqualFold(word, typed.word) ||
            (row_of(word) != nullptr && row_of(word) == row_of(typed.word));
@@ -128,11 +127,10 @@ Verdict CompareUnit(const Question& asked, std::string_view name) {
     const std::string_view run = rest.Next();
     // The f of "flat f" begins no "Flat 2".
     const bool is_of_word = verdict > best && !asked.typed.word.empty() &&
-                            kernel::IsAnyLetter(kernel::CharAt(run, 0)) &&
-                            NamesUnit(*asked.line.habits, run);
+                            IsAnyLetter(CharAt(run, 0)) && NamesUnit(*asked.line.habits, run);
     if (!is_of_word) best = std::max(best, verdict);
     if (run.empty()) break;
-    may_begin = may_be_door || (run.size() > 1 && kernel::IsAnyLetter(run[0]));
+    may_begin = may_be_door || (run.size() > 1 && IsAnyLetter(run[0]));
   }
   const Number* door = asked.typed.counts == Counts::kFloor && best == Verdict::kMore
                            ? NumberBehind(asked.line, asked.typed)
@@ -188,7 +186,7 @@ LL2MatchItem ItemOf(const DDFElementCode& element, const LL2Level& level,
 // floors, and the 2 of "2. 4" is no door on the first floor.
 bool MayBeAtLevel(const Question& asked, uint16_t level) {
   constexpr uint16_t kFloors = 1;
-  const bool is_number = IsDigit(kernel::CharAt(asked.typed.value, 0));
+  const bool is_number = IsDigit(CharAt(asked.typed.value, 0));
   if (!asked.line.habits->has_sides || !is_number) return true;
   return asked.typed.counts == Counts::kFloor  ? level == kFloors
          : asked.typed.counts == Counts::kDoor ? level > kFloors

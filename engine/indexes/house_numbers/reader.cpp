@@ -12,12 +12,6 @@
 namespace house_numbers {
 namespace {
 
-using kernel::CharAt;
-using kernel::IsAnyLetter;
-using kernel::IsDigit;
-using settings::WordKind;
-using Hyphen = Habits::Hyphen;
-
 constexpr std::string_view kOrdinalSigns[] = {"\xBA", "\xAA"};
 
 bool IsFraction(std::string_view word) {

@@ -9,12 +9,6 @@
 namespace house_numbers {
 namespace {
 
-using kernel::CharAt;
-using kernel::IsAnyLetter;
-using kernel::IsDigit;
-using settings::WordKind;
-using Hyphen = Habits::Hyphen;
-
 // The text with another one in place of a part.
 std::string Replaced(std::string_view text, std::string_view part, std::string_view other) {
   return std::string(text.begin(), part.begin()).append(other).append(part.end(), text.end());
@@ -340,15 +334,15 @@ std::string WithPostOfficeBox(const Habits& habits, std::string_view text) {
   constexpr std::string_view kBox = "box ";
   if (!habits.has_directions) return {};
   const size_t box = kernel::FindNoCase(text, kBox);
-  const bool is_box = box != text.npos && kernel::StartsWord(text, box) &&
-                      IsDigit(kernel::CharAt(text, box + kBox.size()));
+  const bool is_box =
+      box != text.npos && kernel::StartsWord(text, box) && IsDigit(CharAt(text, box + kBox.size()));
   return is_box ? std::string(text).insert(box, "po ") : std::string();
 }
 
 size_t EndOfBoxNumber(std::string_view text, size_t at) {
   constexpr size_t kLongestGroup = 3;  // behind the first: a postcode has more digits
   size_t end = kernel::SkipWhile(text, at, IsDigit);
-  while (end > at && kernel::IsAmong(kernel::CharAt(text, end), " -")) {
+  while (end > at && kernel::IsAmong(CharAt(text, end), " -")) {
     const size_t group = end + 1, behind = kernel::SkipWhile(text, group, IsDigit);
     if (behind == group || behind - group > kLongestGroup) break;
     end = behind;

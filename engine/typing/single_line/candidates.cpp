@@ -111,23 +111,6 @@ KXStatus FindExtraItem(const Task& task, const Candidate& above, std::string_vie
 
 }  // namespace
 
-bool IsOtherHouse(const LL2Search& data, uint32_t item, const BKSTermMatch& term) {
-  const std::string_view number = term.non_indexed_word;
-  const bool is_house = term.object == kPremise && term.level == 0 && !number.empty() &&
-                        std::ranges::all_of(number, kernel::IsDigit);
-  const JoinedTree::Part* part = is_house ? data.Tree().PartOf(item) : nullptr;
-  if (part == nullptr) return false;
-  bool has_digit = false, has_number = false, has_run = false;
-  const auto look = [&](auto, auto, auto, uint32_t text) -> KXStatus {
-    std::string_view own;
-    has_number |= !part->store.Text(text, &own) || own.find(number) != own.npos;
-    has_digit |= kernel::HasDigit(own);
-    return 0;
-  };
-  const KXStatus status = part->store.VisitTexts(item - part->shift, &has_run, look);
-  return status == 0 && has_digit && !has_number && !has_run;
-}
-
 KXStatus FindBestFits(const Task& task, Leftovers& leftovers, uint32_t position,
                       const LL2Data& record, std::vector<Candidate>* best) {
   return FitSearch(task, leftovers, record, *best).Run(position);

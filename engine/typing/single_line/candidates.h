@@ -15,11 +15,6 @@ struct Candidate {
   LL2Data data = {};
 };
 
-// Whether the item is a house of another number than the one set aside from the term, as its own
-// texts tell before its address is read: the "bi" of "16 bi" begins the additions of all houses 12
-// BIS, too.
-bool IsOtherHouse(const LL2Search& data, uint32_t item, const BKSTermMatch& term);
-
 // All candidates that it leaves in *best cover as many words.
 [[nodiscard]] KXStatus FindBestFits(const Task& task, Leftovers& leftovers, uint32_t position,
                                     const LL2Data& record, std::vector<Candidate>* best);

@@ -15,26 +15,23 @@ constexpr size_t kMostLetters = 16;  // that a line may have beside its numbers
 
 }  // namespace
 
-// The dictionary sets aside a number with all that belongs to it, or without the letter of "12 h*",
-// which may begin the street. Of "2e Janstraat 2" the house comes first.
+// Of "2/14" the house comes first.
 const LineNumbers::Number* LineNumbers::NumberAside(size_t term) const {
-  const std::string_view aside = matches_[term].non_indexed_word;
   const Number* found = nullptr;
   for (const Number& each : Of(term).All()) {
-    const bool is_aside = each.value == aside || each.whole == aside;
-    if (is_aside && each.counts != Counts::kNothing) return &each;
-    if (is_aside && found == nullptr) found = &each;
+    const bool is_aside = Overlap(each.value, matches_[term].non_indexed_word);
+    if (is_aside && (found == nullptr || each.counts == Counts::kHouse)) found = &each;
   }
   return found;
 }
 
+// With the letter of "12 h*" too, which the dictionary leaves, as it may begin the street.
 std::string_view LineNumbers::TextAside(size_t term) const {
-  if (const Number* number = NumberAside(term)) {
-    return number->whole.substr(static_cast<size_t>(number->value.data() - number->whole.data()));
-  }
-  const std::string_view text = task_.terms[term].text, aside = matches_[term].non_indexed_word;
-  const size_t start = text.starts_with(aside) ? 0 : text.rfind(aside);
-  return start != text.npos ? text.substr(start, aside.size()) : aside;
+  const std::string_view aside = matches_[term].non_indexed_word;
+  const Number* number = NumberAside(term);
+  return number != nullptr
+             ? std::string_view(aside.begin(), std::max(aside.end(), number->whole.end()))
+             : aside;
 }
 
 LineNumbers::Place LineNumbers::PlaceOf(size_t term, const Number& house) const {
@@ -72,9 +69,9 @@ void LineNumbers::FindHouse() {
     const bool is_better =
         place > best || (place == best && !task_.instance.habits->number_follows_street);
     if (place == Place::kNowhere || !is_better || task_.HasFormOfPostcode(text)) continue;
-    // "r Notre Dame 08310" has no house 08310.
-    const bool leads = !kernel::HasLetter(Of(term).Before(*house));
-    if (!leads && task_.HasFormOfPostcode(house->whole)) continue;
+    // "r Notre Dame 08310" has no house 08310, but "High Street 2/1402" has a house 1402.
+    const std::string_view before = Of(term).Before(*house);
+    if (before.ends_with(' ') && task_.HasFormOfPostcode(house->whole)) continue;
     house_ = house;
     best = place;
   }

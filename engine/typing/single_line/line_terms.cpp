@@ -104,47 +104,6 @@ std::string WithoutHouseWords(const TypedNumbers& numbers) {
 
 // --- A unit or floor beside the house.
 
-// In Singapore "#05-12" and "05-12" are units, and need no word.
-bool HasPlainUnits(const TypedNumbers& numbers) {
-  return numbers.ReadBy().hyphen == Habits::Hyphen::kUnit;
-}
-
-// The "th" of the floor "1. th", or null.
-const Number* DoorOf(const TypedNumbers& numbers, const Number& floor) {
-  const bool is_last = &floor == &numbers.All().back();
-  return !is_last && (&floor)[1].counts == Counts::kDoor ? &floor + 1 : nullptr;
-}
-
-// Whether the dictionary would take the unit for a part of the street's name, as the B of "30 Elm
-// St #B" and "B/30 Elm St": a term keeps no sign. The floor of "1st Floor 9 Elm St" would lead to a
-// house that has it.
-bool MustStandApart(const TypedNumbers& numbers, const Number& number) {
-  if (number.counts == Counts::kFloor) {
-    return !numbers.ReadBy().has_doors || DoorOf(numbers, number) != nullptr;
-  }
-  // "B" and "1F2", but neither "Apt 2" nor "Apt 2B".
-  const size_t letter = kernel::SkipWhile(number.value, 0, kernel::IsDigit);
-  const bool has_letter = letter == 0 || (letter + 1 < number.value.size() &&
-                                          kernel::IsAnyLetter(number.value[letter]));
-  return number.counts == Counts::kUnit &&
-         (HasPlainUnits(numbers) || has_letter || number.word == "#");
-}
-
-// What follows a unit or floor, and the Rear of "First Floor Rear, 19 High Street" and "19 High
-// Street First Floor Rear", which tells the flat from the one at the front. The Upper of "1st Floor
-// Upper Lane" is the street's.
-std::string_view BehindSide(const TypedNumbers& numbers, const Number& floor) {
-  const std::string_view behind = numbers.Behind(floor);
-  std::string_view rest = behind;
-  const std::string_view side = kernel::TakeWord(rest);
-  const bool is_side = floor.counts == Counts::kFloor && kernel::HasLetter(side.substr(0, 1)) &&
-                       numbers.ReadBy().words.Has(settings::WordKind::kFloorName, side);
-  const Number* house = numbers.House();
-  const bool follows_street = house != nullptr && house < &floor;
-  const bool begins_name = !follows_street && kernel::IsAnyLetter(kernel::CharAt(rest, 0));
-  return is_side && !begins_name ? rest : behind;
-}
-
 // Many a flat is called by its floor alone: "First Floor Flat", "Front First Floor Flat".
 void TakeNameOfFlat(const TypedNumbers& numbers, std::string_view& before, std::string_view& rest) {
   std::string_view behind = rest;
@@ -161,47 +120,32 @@ void TakeNameOfFlat(const TypedNumbers& numbers, std::string_view& before, std::
   }
 }
 
-// "30 Elm St,Apt B," for "30 Elm St #B", "B,30 Elm St" for "B/30 Elm St" and "1st Floor, 9 Elm St".
-std::string WithUnitApart(const TypedNumbers& numbers) {
-  const std::span<const Number> all = numbers.All();
-  const auto unit = std::ranges::find_if(
-      all, [&](const Number& number) { return MustStandApart(numbers, number); });
-  const bool may_have_postcode = HasPlainUnits(numbers) && all.size() > 1;
-  if (unit == all.end()) return {};
-  const Number* door = DoorOf(numbers, *unit);
-  // As the data have "2. sal 4": 2 4. Where floors have sides, they have "2. sal" as 2, too.
+// "Havnegade 7,2 4," for "Havnegade 7, 2. sal 4", as the data have it, and "1st Floor, 9 Elm St":
+// the floor would lead to a house that has it. And "30 Elm St,Apt 4B," for "30 Elm St #4B", as a
+// term keeps no sign. In Singapore "05-12" is a unit without it.
+std::string WithPartApart(const TypedNumbers& numbers) {
   const Habits& habits = numbers.ReadBy();
-  std::string floor;
-  if (door != nullptr || (habits.has_sides && unit->counts == Counts::kFloor)) {
-    floor = house_numbers::UsualName(habits, unit->value);
-  }
-  if (door != nullptr) floor.append(" ").append(house_numbers::UsualName(habits, door->value));
-  if (numbers.AreAll() && !may_have_postcode) {
-    const bool is_all = all.size() == (door != nullptr ? 2 : 1);
-    return is_all && !unit->word.empty() ? floor : std::string();
-  }
+  const bool has_plain_units = habits.hyphen == Habits::Hyphen::kUnit;
+  const Number *door = numbers.Find(Counts::kDoor), *part = numbers.Find(Counts::kFloor);
+  const bool is_floor = part != nullptr, has_own_name = door != nullptr || habits.has_sides;
+  if (!is_floor) part = numbers.Find(Counts::kUnit);
+  const bool must_stand_apart = is_floor
+                                    ? door != nullptr || !habits.has_doors
+                                    : part != nullptr && (has_plain_units || part->word == "#");
+  if (!must_stand_apart) return {};
+  std::string own(has_own_name ? house_numbers::UsualName(habits, part->value) : part->value);
+  if (door != nullptr) own.append(" ").append(house_numbers::UsualName(habits, door->value));
+  if (numbers.AreWithinHouse()) return is_floor && has_own_name ? own : std::string();
 
-  std::string_view before = numbers.Before(*unit),
-                   rest = BehindSide(numbers, door != nullptr ? *door : *unit);
-  if (unit->counts == Counts::kFloor && door == nullptr) TakeNameOfFlat(numbers, before, rest);
-  if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
-  std::string own(before.end(), rest.begin());
-  const bool is_letter = unit->counts == Counts::kUnit && unit->word.size() == 1 &&
-                         kernel::IsAnyLetter(unit->word.front());  // the F of "FB/9"
-  if (!floor.empty()) {
-    own = floor;
-  } else if (HasPlainUnits(numbers) || is_letter) {
-    own = unit->value;
-  } else if (unit->word == "#") {
-    own = std::string("Apt ").append(unit->value);
+  std::string_view before = numbers.Before(*part),
+                   rest = numbers.Behind(door != nullptr ? *door : *part);
+  if (!is_floor && !has_plain_units) own.insert(0, "Apt ");
+  if (is_floor && !has_own_name) {
+    TakeNameOfFlat(numbers, before, rest);
+    if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
+    own.assign(before.end(), rest.begin());
   }
-
-  if (before.ends_with('/') || before.ends_with('-')) before.remove_suffix(1);
-  if (rest.starts_with('/')) rest.remove_prefix(1);
-  // "9/1F2 Castle Terrace" has its unit between the house and the street.
-  const bool is_between = !before.empty() && !kernel::HasLetter(before) && kernel::HasAlnum(rest);
-  return is_between ? own.append(",").append(before).append(rest)
-                    : std::string(before).append(",").append(own).append(",").append(rest);
+  return std::string(before).append(",").append(own).append(",").append(rest);
 }
 
 // "16 A Queen Street" and "16-A" are number 16A rather than Flat A there. At the end of a line the
@@ -279,23 +223,6 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
                       BKCCleanPunctuation(record, text));
 }
 
-// --- Where a country leaves out the comma between two elements.
-
-// Whether one of the words is a street's type. The first one is only when it is alone: "Esplanade",
-// but not "St Kilda".
-bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
-  const std::string_view words = kernel::Trim(text);
-  for (size_t end = 0; end < words.size();) {
-    const size_t start = kernel::SkipBlanks(words, end);
-    end = kernel::WordEnd(words, start);
-    const bool may_be_type = start > 0 || end == words.size();
-    if (may_be_type && framework::NamesStreetType(record, words.substr(start, end - start))) {
-      return true;
-    }
-  }
-  return false;
-}
-
 // "Lot 9,High Street" for "Lot 9 High Street": elsewhere it may be number 9. And "Unit 2,14 High
 // Street" for "Unit 2/14 High Street". Empty where no unit begins the text.
 std::string WithUnitInFrontApart(const TypedNumbers& numbers) {
@@ -306,30 +233,6 @@ std::string WithUnitInFrontApart(const TypedNumbers& numbers) {
   // "Unit 2-14 High Street" may be unit 2 of number 14.
   if (unit->whole.find('-') != std::string_view::npos) return {};
   return std::string(typed).replace(unit->whole.size(), 1, ",");
-}
-
-// "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Where the
-// street follows, "Sample Pty Ltd,2/14 High Street". Empty for any other text.
-std::string WithUnitAtStreet(const DDFBrenvikRecord& record, const TypedNumbers& numbers) {
-  const std::span<const Number> all = numbers.All();
-  if (all.size() < 2 || !all[0].word.empty() || all[1].counts != Counts::kHouse) return {};
-  const std::string_view before = numbers.Before(all[0]), rest = numbers.Behind(all[1]);
-  const std::string_view both(before.end(), rest.begin()), name = kernel::Trim(before);
-  const std::string_view last = kernel::LastWord(name);
-  if (!kernel::HasAlnum(name)) return {};
-  if (all[0].counts == Counts::kUnit) {
-    if (NamesStreet(record, rest)) return std::string(name).append(",").append(both).append(rest);
-    // "St 2/14" is a store, but "High St 2/14" has a street.
-    const bool names_street = last.size() < name.size() && framework::NamesStreetType(record, last);
-    if (house_numbers::NamesUnit(numbers.ReadBy(), last) && !names_street) return {};
-  } else {
-    // "High Street 2 14 Sampleton". At the end of a line a postcode may begin.
-    const bool has_blank = both.size() == all[0].whole.size() + 1 + all[1].whole.size() &&
-                           kernel::HasAlnum(rest) && !NamesStreet(record, rest) &&
-                           !BKSMatchPostcodeTemplate(all[1].whole, record.spotPostcode);
-    if (!has_blank || !framework::NamesStreetType(record, last)) return {};
-  }
-  return std::string(both).append(" ").append(name).append(rest);
 }
 
 // "RR 1,Box 7" and "Box 7,RR 1": the route is a street, and the box a house along it.
@@ -373,36 +276,6 @@ size_t FindEdgeWithinWord(std::string_view text, std::span<const std::string> te
   return 0;
 }
 
-// Whether a number in front is the house's. The 2998 of "2998 2,14 High Street" is a postcode, as
-// another number stands alone behind it.
-bool MayBeginWithHouse(const Habits& habits, std::string_view text) {
-  const size_t second = kernel::SkipBlanks(text, kernel::WordEnd(text, 0));
-  const size_t behind = kernel::SkipWhile(text, second, kernel::IsDigit);
-  const bool has_second = behind > second && (behind == text.size() || text[behind] == ',');
-  return !habits.number_follows_street && !has_second;
-}
-
-// Where a comma belongs beside a postcode with letters and digits: "Anytown|AB1 2CD", "AB1 2CD|12
-// High St". Where no house number can lead, also "05999|Hauptstr 4". 0 for any other text.
-size_t FindEdgeOfPostcode(const LineRules& rules, std::string_view text) {
-  const std::span<const std::string> templates = rules.brenvik->spotPostcode;
-  if (const size_t edge = FindEdgeWithinWord(text, templates); edge > 0) return edge;
-  auto is_postcode = [&](std::string_view part, bool may_be_house) {
-    return kernel::HasDigit(part) && (!may_be_house || kernel::HasLetter(part)) &&
-           BKSMatchPostcodeTemplate(part, templates);
-  };
-  constexpr size_t kMostWords = 2;
-  size_t start = text.size(), end = 0;
-  for (size_t words = 0; words < kMostWords; ++words) {
-    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-    end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
-    if (start == 0 || end == text.size()) return 0;
-    if (is_postcode(text.substr(start), true)) return start;
-    if (is_postcode(text.substr(0, end), MayBeginWithHouse(*rules.habits, text))) return end;
-  }
-  return 0;
-}
-
 // --- The line.
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
@@ -411,13 +284,10 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   text.Change(house_numbers::WithoutCountryOfPostcode(*rules.habits, text.Numbers().Text()));
   text.Change(WithoutHouseWords(text.Numbers()));
   text.Change(house_numbers::WithRangeJoined(text.Numbers()));
-  text.Change(WithUnitApart(text.Numbers()));
+  text.Change(WithPartApart(text.Numbers()));
   const bool is_australian =
       IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue);
-  if (is_australian) {
-    text.Change(WithUnitAtStreet(*rules.brenvik, text.Numbers()));
-    text.Change(WithUnitInFrontApart(text.Numbers()));
-  }
+  if (is_australian) text.Change(WithUnitInFrontApart(text.Numbers()));
   text.Change(WithRuralBoxApart(text.Numbers().ReadBy(), text.Numbers().Text()));
   std::string term;
   for (const std::string_view part : kernel::Split(text.Numbers().Text(), ',')) {
@@ -433,7 +303,8 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   term = text.Take();
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
-  if (const size_t edge = FindEdgeOfPostcode(rules, term); edge > 0) term.insert(edge, ",");
+  const size_t edge = FindEdgeWithinWord(term, rules.brenvik->spotPostcode);
+  if (edge > 0) term.insert(edge, ",");
   // These would end the term on its way to the server.
   std::ranges::replace_if(
       term, [](char c) { return c == '@' || c == '\0'; }, ' ');

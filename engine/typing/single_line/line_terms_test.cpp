@@ -22,11 +22,11 @@ std::string TermsOf(const LineRules& rules, std::string_view text) {
   return terms;
 }
 
-LineRules RulesWith(DDFBrenvikRecord record, DataSetKind kind = DataSetKind::kUnknown) {
+LineRules RulesWith(DDFBrenvikRecord record) {
   record.constraints = {{'S', {{datafiles::kStreet}}}, {'X', {{datafiles::kPostcode}}}};
   constexpr DDFElementCode kElements[] = {{datafiles::kPremise, 0, 0}, {datafiles::kPoBox, 0, 0}};
-  return {std::make_shared<DDFBrenvikRecord>(record), std::make_shared<DDFCommonRecord>(), kind,
-          FiltersOfTerms(record, kElements, house_numbers::HabitsOf({}))};
+  return {std::make_shared<DDFBrenvikRecord>(record), std::make_shared<DDFCommonRecord>(),
+          DataSetKind::kUnknown, FiltersOfTerms(record, kElements, house_numbers::HabitsOf({}))};
 }
 
 TEST(LineTerms, AreCutAtSeparatorsAndCleaned) {
@@ -70,19 +70,6 @@ TEST(LineTerms, LeaveOutWhatSaysThatANumberFollowsButKeepPostcodes) {
             "5 High St|NR2 0AB|7|NR2|D04 NR12|");
   rules.habits = &house_numbers::HabitsOf("NLD");
   EXPECT_EQ(TermsOf(rules, "9999 NR 17,Dijkweg nr. 17"), "9999 NR 17|Dijkweg 17|");
-}
-
-TEST(LineTerms, HaveAnAustralianUnitInFrontOfItsStreet) {
-  DDFBrenvikRecord record;
-  record.filters = {{"Street", "Street", datafiles::kStreet, 0xFF, 0xFF, TextFilter::kE}};
-  const LineRules australia = RulesWith(record, DataSetKind::kAug);
-  const std::pair<const char*, const char*> kCases[] = {
-      {"High Street 2/1402,Rose House 2/14 High Street",
-       "2/1402 High Street|Rose House|2/14 High Street|"},
-      {"High Street 2/14 St Kilda", "2/14 High Street St Kilda|"},
-      {"High Street 2 14 Sampleton", "2 14 High Street Sampleton|"},
-      {"High Street 14 2998", "High Street 14 2998|"}};
-  for (const auto& [text, terms] : kCases) EXPECT_EQ(TermsOf(australia, text), terms);
 }
 
 }  // namespace

@@ -177,7 +177,6 @@ class ResultMaker {
     // Most matches end here, before anything of them is read.
     if (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspeltName)) return 0;
     if (only_with_house_ && answered_.contains(item)) return 0;
-    if (task_.is_begun && terms_.size() == 1 && IsOtherHouse(data_, item, terms_[0])) return 0;
     RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
     if (BeginsStreet()) settled_.insert(item);
     if (report_->member >= 0) {
