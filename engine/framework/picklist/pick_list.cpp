@@ -4,7 +4,6 @@
 #include <cassert>
 
 #include "kernel/error.h"
-#include "kernel/text/scanning.h"
 
 UFPicklist::UFPicklist() = default;
 UFPicklist::~UFPicklist() { Release(); }
@@ -20,7 +19,6 @@ UFMatch& UFPicklist::Add(std::unique_ptr<UFMatch> entry) {
 void UFPicklist::Release() {
   // One after the other: a chain has a list for each key that was pressed.
   while (ptRefine != nullptr) ptRefine = std::move(ptRefine->ptRefine);
-  held_back.reset();
   entries.clear();
   ptMatchedElem.clear();
   sRangeMatch.clear();
@@ -53,20 +51,10 @@ const UFPicklist& CrudestList(const UFPicklist& list) {
   return *crudest;
 }
 
-UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text) {
-  UFPicklist *from = &list, *whole = nullptr;
-  for (; RefinedFrom(*from) != nullptr; from = from->ptCrude) {
-    // The server stops at what a number fits: among the answers to "8" is Flat 8 of number 83, but
-    // not the house.
-    const std::string& known = from->sSearch;
-    const bool is_in_number = !known.empty() && kernel::IsDigit(known.back()) &&
-                              kernel::IsDigit(kernel::CharAt(text, known.size()));
-    // What has found nothing may only have been begun: the postcode of "flat 2, 25 ab1".
-    const bool holds_all =
-        from->extent() == Extent::kWhole && !from->entries.empty() && !is_in_number;
-    if (holds_all && text.starts_with(from->sSearch)) whole = from;
-  }
-  return whole == nullptr || IsHeldWhole(*from) ? *from : *whole;
+UFPicklist& ListToRefineFrom(UFPicklist& list) {
+  UFPicklist* from = &list;
+  while (UFPicklist* cruder = RefinedFrom(*from)) from = cruder;
+  return *from;
 }
 
 const UFMatch* NearestStepFrom(const UFPicklist& list) {
@@ -113,18 +101,6 @@ bool PostcodeLevelMark(const UFPicklist& list) {
     if (level != nullptr) return (level->wAdsFlags & datafiles::kLevelDeliveryPoint) != 0;
   }
   return false;
-}
-
-void ShowAtMost(uint32_t most, UFPicklist& list) {
-  const uint32_t held = HeldAddresses(list);
-  if (held <= most) return;
-  auto all = std::make_unique<UFPicklist>();
-  CopyPicklist(*all, list);
-  list.held_back = std::move(all);
-  std::erase_if(list.entries, [](const auto& entry) { return !entry->typed_whole; });
-  if (list.entries.size() > most) list.entries.clear();
-  list.dwMatches = held;
-  list.Filled(list.entries.empty() ? Extent::kCounted : Extent::kPart);
 }
 
 void AddMatchedElement(UFPicklist& list, const DDFElementCode& element) {

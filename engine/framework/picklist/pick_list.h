@@ -63,9 +63,6 @@ struct UFPicklist {
   UFMatch* ptStepFrom = nullptr;
   uint32_t dwStepFromOffset = 0;
   framework::Entries entries;
-  // What the list has but is too long to show, once the client has asked for it. A text refines it
-  // as it does a short list.
-  std::unique_ptr<UFPicklist> held_back;
   UFPicklist* ptParent = nullptr;
   UFPicklist* ptCrude = nullptr;
   std::unique_ptr<UFPicklist> ptRefine;
@@ -118,10 +115,10 @@ inline UFPicklist* RefinedFrom(const UFPicklist& list) {
   UFPicklist* cruder = list.ptCrude;
   return cruder != nullptr && cruder->ptStepFrom == list.ptStepFrom ? cruder : nullptr;
 }
-// The list from which a text is refined. Of the chain of refinements it is the crudest that holds
-// all addresses for the text; else the last. A finer one would not do: "a" has chosen the member A
-// of a range in which "apt c" means another.
-UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text);
+// The list from which a text is refined: what a step has shown, before anything was typed. A finer
+// one would not do: "a" has chosen the member A of a range in which "apt c" means another, and
+// among the answers to "8" is Flat 8 of number 83, but not the house.
+UFPicklist& ListToRefineFrom(UFPicklist& list);
 // The entry that was stepped into last, passing over those that are no address; null for none.
 const UFMatch* NearestStepFrom(const UFPicklist& list);
 const LL2Data* NearestStepFromAddress(const UFPicklist& list);
@@ -140,17 +137,6 @@ uint32_t HeldAddresses(const UFPicklist& list);
 bool ListHoldsObjects(const UFPicklist& list, ObjectMask types);
 // Whether the first second-level postcode of the list is a delivery point.
 bool PostcodeLevelMark(const UFPicklist& list);
-
-// The list whose entries a text refines.
-inline UFPicklist& EntriesToRefine(UFPicklist& list) {
-  return list.held_back != nullptr ? *list.held_back : list;
-}
-// Whether the client holds all that the list has, shown or not.
-inline bool IsHeldWhole(const UFPicklist& list) {
-  return list.extent() == Extent::kWhole || list.held_back != nullptr;
-}
-// Holds back what is too much to be shown: all but the entries that were typed whole.
-void ShowAtMost(uint32_t most, UFPicklist& list);
 
 // Unless it is there already.
 void AddMatchedElement(UFPicklist& list, const DDFElementCode& element);

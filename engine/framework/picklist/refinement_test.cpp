@@ -95,23 +95,6 @@ TEST(Refinement, AnUnknownPremiseIsWhateverIsTyped) {
   EXPECT_THAT(lists.Lines(lists.Refine(street, "The Barn")), ElementsAre("The Barn\tAB1 3HJ"));
 }
 
-TEST(Refinement, StartsFromTheCrudestListThatHoldsAllItsAddresses) {
-  UFPicklist crude, refined;
-  crude.dwMatches = 1;
-  crude.Filled(Extent::kCounted);
-  refined.ptCrude = &crude;
-  refined.sSearch = "hi";
-  refined.Add();
-  refined.Filled(Extent::kPart);
-  EXPECT_EQ(&ListToRefineFrom(refined, "hig"), &crude);
-  refined.Filled(Extent::kWhole);
-  EXPECT_EQ(&ListToRefineFrom(refined, "hig"), &refined);
-  EXPECT_EQ(&ListToRefineFrom(refined, "ho"), &crude);
-  crude.Add();
-  crude.Filled(Extent::kWhole);
-  EXPECT_EQ(&ListToRefineFrom(refined, "hig"), &crude);
-}
-
 TEST(EntryText, UnmatchedInputStandsWhereTheFormatSays) {
   EXPECT_EQ(WithUnmatchedText("#PICKLIST# (#UNMATCHED#)", "1 High Street", "flat 2"),
             "1 High Street (flat 2)");

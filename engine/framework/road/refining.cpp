@@ -53,7 +53,7 @@ bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::stri
 
 // The first list of other engines lies below no position that the server could search.
 bool NeedsServer(const UFInstance& instance, const UFPicklist& list) {
-  return !IsHeldWhole(list) && (IsTypedown(instance) || list.ptStepFrom != nullptr);
+  return list.extent() != Extent::kWhole && (IsTypedown(instance) || list.ptStepFrom != nullptr);
 }
 
 // "11#" is to be accepted as typed; in "35 #02-01" the mark is part of a unit's number.
@@ -101,27 +101,6 @@ Answerer WhoMayKnowMore(const UFInstance& instance, const UFPicklist& list) {
   const bool may_be_missing = instance.data->bDataIncomplete;  // it stands for any premise then
   return was_found_by_server || may_lie_deeper || may_be_missing ? Answerer::kServer
                                                                  : Answerer::kNobody;
-}
-
-// What could be shown of a long list is refined as a short one is. Only beyond that the server has
-// to look for a text.
-KXStatus FetchHeldBack(UFInstance& instance, UFPicklist& list) {
-  const bool can_be_held = NeedsServer(instance, list) && RefinedFrom(list) == nullptr &&
-                           list.sSearch.empty() && list.dwMatches <= instance.show_all_threshold;
-  if (!can_be_held) return 0;
-  auto all = std::make_unique<UFPicklist>();
-  all->ptParent = list.ptParent;
-  all->ptStepFrom = list.ptStepFrom;
-  all->dwStepFromOffset = list.dwStepFromOffset;
-  const VisitingList visit(instance, *all);
-  const uint32_t usual = std::exchange(instance.options.dwThreshold, instance.show_all_threshold);
-  const KXStatus status = kernel::AtDoor([&] { return ufin_SendSearchToServer(instance); });
-  instance.options.dwThreshold = usual;
-  RETURN_IF_ERROR(status);
-  if (all->extent() != Extent::kWhole) return 0;
-  CarryDown(*all, NearestStepFromAddress(*all));
-  list.held_back = std::move(all);
-  return 0;
 }
 
 // An entry of the text as it was typed, below all that is known of the address. The list's own text
@@ -318,10 +297,9 @@ KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& re
   return refine(OwnPartOf(instance, list, typed).value_or(""));
 }
 
-KXStatus RefineList(UFInstance& instance, UFPicklist& shown, std::string_view text,
+KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text,
                     Answerer answerer) {
-  UFPicklist& refined = BeginRefinement(instance, shown, text);
-  UFPicklist& list = EntriesToRefine(shown);
+  UFPicklist& refined = BeginRefinement(instance, list, text);
   if (answerer == Answerer::kPerson) return AddForcedEntry(instance, refined);
   if (answerer == Answerer::kClient) {
     // Firms in a street may have the town's name.
@@ -343,9 +321,8 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& shown, std::string_view te
 }
 
 KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_nothing) {
-  UFPicklist& list = ListToRefineFrom(*instance.current, text);
+  UFPicklist& list = ListToRefineFrom(*instance.current);
   instance.current = &list;
-  if (!NeedsTypedown(instance, list, text)) RETURN_IF_ERROR(FetchHeldBack(instance, list));
   const Answerer answerer = WhoAnswers(instance, list, text);
   if (answerer == Answerer::kTypedown) {
     ReturnToEngine(instance);
@@ -406,7 +383,7 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
     std::string postcode(text.substr(start));
     std::erase_if(postcode, std::not_fn(kernel::IsAlnum));
     if (!kernel::HasAlnum(own) || postcode.empty()) return 0;
-    const UFPicklist* list = &ListToRefineFrom(*instance.current, own);
+    const UFPicklist* list = &ListToRefineFrom(*instance.current);
     RETURN_IF_ERROR(RefineByText(instance, own, found_nothing));
     UFPicklist& refined = *instance.current;
     if (&refined == list) return 0;
@@ -423,8 +400,8 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
 
 // "12395-2000" in a list that lies all in 12395: what is known already can be typed as it is shown.
 KXStatus RefineByPostcode(UFInstance& instance, std::string_view text, bool* found_nothing) {
-  UFPicklist& list = ListToRefineFrom(*instance.current, {});
-  if (!IsHeldWhole(list)) return 0;
+  UFPicklist& list = ListToRefineFrom(*instance.current);
+  if (list.extent() != Extent::kWhole) return 0;
   UFPicklist& refined = BeginRefinement(instance, list, text);
   refined.ptMatchedElem = UnmatchedElements(instance.data->Elements(), {});
   std::erase_if(refined.ptMatchedElem, [](const DDFElementCode& element) {
@@ -432,7 +409,7 @@ KXStatus RefineByPostcode(UFInstance& instance, std::string_view text, bool* fou
   });
   std::string parts(text);  // of which each is a text of its own
   std::ranges::replace(parts, '-', ' ');
-  RETURN_IF_ERROR(RefineAtClient(instance, EntriesToRefine(list), parts, refined));
+  RETURN_IF_ERROR(RefineAtClient(instance, list, parts, refined));
   refined.ptMatchedElem = list.ptMatchedElem;
   for (const auto& held : refined.entries) ForgetText(*held);
   *found_nothing = refined.entries.empty();
@@ -442,16 +419,15 @@ KXStatus RefineByPostcode(UFInstance& instance, std::string_view text, bool* fou
 // Nothing has all of "25 flat 9", but its number leads the way.
 KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
   std::string premise(LeadingPremise(*instance.data->habits, text));
-  UFPicklist& list = ListToRefineFrom(*instance.current, text);
+  UFPicklist& list = ListToRefineFrom(*instance.current);
   const bool needs_server = NeedsServer(instance, list);
-  const bool can_refine = IsHeldWhole(list) || needs_server;
+  const bool can_refine = list.extent() == Extent::kWhole || needs_server;
   if (premise.empty() || !can_refine || !SaysEnough(instance, text, premise)) return 0;
   premise += ' ';  // which is finished: the 1 of "1, Rose House" is no 12
   UFPicklist& refined = BeginRefinement(instance, list, premise);
-  UFPicklist& held = EntriesToRefine(list);
-  if (!needs_server) RETURN_IF_ERROR(RefineAtClient(instance, held, premise, refined));
+  if (!needs_server) RETURN_IF_ERROR(RefineAtClient(instance, list, premise, refined));
   const bool may_lie_deeper = refined.entries.empty() && !RefinesTypedownsList(instance) &&
-                              WhoMayKnowMore(instance, held) == Answerer::kServer;
+                              WhoMayKnowMore(instance, list) == Answerer::kServer;
   if (needs_server || may_lie_deeper) RETURN_IF_ERROR(ufin_SendSearchToServer(instance));
   refined.sSearch = EntryText(text);
   return 0;
@@ -562,9 +538,6 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
   }
   if (found_nothing && status == 0) status = RefineByLeadingPremise(instance, text);
   UFPicklist& refined = *instance.current;
-  const UFPicklist* list = RefinedFrom(refined);
-  const bool is_of_long_list = list != nullptr && list->held_back != nullptr;
-  if (is_of_long_list) ShowAtMost(instance.options.dwThreshold, refined);
   if (status == 0 && refined.extent() == Extent::kWhole) status = AddWhatLiesIn(instance, refined);
   TraceDump(instance, "ufout_UFRefine");
   return status;

@@ -77,8 +77,6 @@ UFPicklist& BeginRefinement(UFInstance& instance, UFPicklist& list, std::string_
 
 // What UFStepIn does.
 [[nodiscard]] KXStatus ufout_StepIn(UFInstance& instance, int32_t index, uint32_t under_step = 0);
-// The entries below an address learn which of its names were typed, and what the data do not say.
-void CarryDown(UFPicklist& list, const LL2Data* above);
 // Typedown has changed its mode: back to its first list, and into that entry again unless it is -1.
 void GiveStepsBack(UFInstance& instance, int32_t entry);
 

@@ -209,10 +209,17 @@ bool MayBePostcode(std::string_view text) {
 // high street". A street's list shows the postcodes too.
 KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
                                  wire::Search& request) {
+  if (request.text.empty() || instance.current->dwMatches > 0) return 0;
   if (above != nullptr && HasPremiseLevel(*above)) return 0;
   if (above != nullptr && HasStreet(*above)) {
-    return MayBePostcode(request.text) ? SearchInstead(instance, {datafiles::kPostcode}, request)
-                                       : 0;
+    if (!MayBePostcode(request.text)) return 0;
+    RETURN_IF_ERROR(SearchInstead(instance, {datafiles::kPostcode}, request));
+    const Entries& postcodes = instance.current->entries;
+    if (postcodes.empty() || instance.current->extent() != Extent::kWhole) return 0;
+    request.text.clear();
+    request.positions.clear();
+    for (const auto& held : postcodes) request.positions.push_back(held->KeyPosition());
+    return 0;
   }
   const UFPicklist* cruder = instance.current->ptCrude;
   const bool has_streets = above == nullptr && cruder != nullptr &&
@@ -286,10 +293,10 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
   request.text = std::move(text);
   if (!below_entries) RETURN_IF_ERROR(SearchForText(instance, above, request));
+  if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
   if (!below_list && request.text.empty()) {
     return FetchList(instance, {.positions = request.positions, .address = above});
   }
-  if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
 
   if (list.extent() == Extent::kCounted) {
     if (under_step == kForNeighbours) instance.search.neighbours_unknown = true;

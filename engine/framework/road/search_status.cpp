@@ -53,14 +53,14 @@ bool MayAcceptUnknown(const UFInstance& instance) {
   if (!instance.data->ActiveLayout().options.AllowPartialAddress) return false;
   const UFPicklist* list = instance.current;
   auto was_listed = [](const UFPicklist* cruder) {
-    return cruder != nullptr && (cruder->extent() >= Extent::kPart || cruder->held_back != nullptr);
+    return cruder != nullptr && cruder->extent() >= Extent::kPart;
   };
   if (!was_listed(list->ptCrude)) {
     return list->ptParent != nullptr &&
            HoldsAddressWith(*list->ptParent, kPremiseLevel | MaskOf({datafiles::kStreet}));
   }
   while (was_listed(list->ptCrude)) list = list->ptCrude;
-  return HoldsAddressWith(list->held_back != nullptr ? *list->held_back : *list, kPremiseLevel);
+  return HoldsAddressWith(*list, kPremiseLevel);
 }
 
 // Whether what typedown has left out are organisations.

@@ -11,6 +11,19 @@ namespace {
 
 using Position = UFStepLevel::Position;
 
+// The entries below an address learn which of its names were typed, and what the data do not say.
+void CarryDown(UFPicklist& list, const LL2Data* above) {
+  LL2Data carried = above != nullptr ? datafiles::CarriedLevels(*above) : LL2Data{};
+  for (LL2Object& object : carried.objects) {
+    object.levels.RemoveIf([&](const LL2Level& level) { return IsTypedHouse(object.type, level); });
+  }
+  for (const auto& below : list.entries) {
+    if (!IsAddressEntry(*below)) continue;
+    CarryMatchNumbers(*below, *below->ptData);
+    if (!carried.objects.empty()) datafiles::MergeData(*below->ptData, carried);
+  }
+}
+
 KXStatus StepByEngine(UFInstance& instance, int32_t index) {
   UFEngineStepIn step{.index = index};
   const KXStatus status = UFEngineDispatch(instance, step);
@@ -48,14 +61,10 @@ KXStatus ShowAll(UFInstance& instance, UFPicklist& list, UFMatch& offer, uint32_
   }
 
   UFPicklist& all = BeginRefinement(instance, list, list.sSearch);
-  KXStatus status = 0;
-  if (list.held_back != nullptr && under_step == 0) {
-    CopyPicklist(all, *list.held_back);
-  } else {
-    const uint32_t usual = std::exchange(instance.options.dwThreshold, instance.show_all_threshold);
-    status = kernel::AtDoor([&] { return ufin_SendSearchToServer(instance, under_step); });
-    instance.options.dwThreshold = usual;
-  }
+  const uint32_t usual = std::exchange(instance.options.dwThreshold, instance.show_all_threshold);
+  const KXStatus status =
+      kernel::AtDoor([&] { return ufin_SendSearchToServer(instance, under_step); });
+  instance.options.dwThreshold = usual;
   if (status != 0) {
     instance.current = &list;
     list.ptRefine.reset();
@@ -176,8 +185,7 @@ KXStatus StepOut(UFInstance& instance) {
   search.prompt.clear();
   if (InitialList* initial = search.initial.AtLevel(instance.steps.top())) initial->Reset();
 
-  UFPicklist* list = instance.current;
-  while (UFPicklist* cruder = RefinedFrom(*list)) list = cruder;
+  UFPicklist* list = &ListToRefineFrom(*instance.current);
   if (list != instance.crude) {
     instance.current = list->ptParent;
     LeaveList(*list);
@@ -207,18 +215,6 @@ bool LeaveEngineSteps(UFInstance& instance, uint32_t* steps) {
 }
 
 }  // namespace
-
-void CarryDown(UFPicklist& list, const LL2Data* above) {
-  LL2Data carried = above != nullptr ? datafiles::CarriedLevels(*above) : LL2Data{};
-  for (LL2Object& object : carried.objects) {
-    object.levels.RemoveIf([&](const LL2Level& level) { return IsTypedHouse(object.type, level); });
-  }
-  for (const auto& below : list.entries) {
-    if (!IsAddressEntry(*below)) continue;
-    CarryMatchNumbers(*below, *below->ptData);
-    if (!carried.objects.empty()) datafiles::MergeData(*below->ptData, carried);
-  }
-}
 
 KXStatus ufout_StepIn(UFInstance& instance, int32_t index, uint32_t under_step) {
   SearchState& search = instance.search;
