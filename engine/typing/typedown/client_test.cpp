@@ -113,6 +113,7 @@ TEST_F(TypedownClient, FindsPlacesAsPeopleWriteThem) {
       {"GBR", "anytown ab2 9np", "No matches"},
       {"USA", "anytown ny 12395", "12395, Anytown, Sample, NY"},
       {"WLS", "saint ex", "St Example"},
+      {"LUX", "L-9991 Modelange", "9991, Modelange"},
       {"CAN", "st exemple", "Saint-Exemple"},
       {"NZL", "mt sample", "Mount Sample"},
   };

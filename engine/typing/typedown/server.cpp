@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/transport/management.h"
 #include "engine/typing/typedown/server_instance.h"
 #include "engine/typing/typedown/spellings.h"
@@ -100,6 +101,7 @@ class TIGHandler final : public transport::Handler {
     TIGSearchRequest request;
     RETURN_IF_ERROR(ReadSearchRequest(message, &request));
     const bool is_step = message.code == kSearchWithin;
+    request.text = house_numbers::WithoutCountryOfPostcode(*instance.habits, request.text);
     Progress progress(client, progress_interval_);
     TIGReply reply;
     Task task{instance, request, progress, reply};
