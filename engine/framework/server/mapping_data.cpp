@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "engine/settings/records/habits.h"
 #include "engine/settings/records/matching_record.h"
 #include "engine/settings/records/picklist_record.h"
 #include "kernel/error.h"
@@ -117,6 +118,7 @@ KXStatus CreateMapping(std::shared_ptr<const HKSDataEnvironment> environment, st
   RETURN_IF_ERROR(DDFDispatch(pick_lists));
   made->hierarchical = pick_lists.record->config == settings::PickListRecord::kHierarchical;
   made->pick_lists = std::move(pick_lists.record);
+  RETURN_IF_ERROR(settings::Fetch({view.settings.get()}, made->habits));
   *mapping = std::move(made);
   return 0;
 }

@@ -23,8 +23,9 @@
 #include "engine/transport/housekeeping/environment.h"
 
 namespace settings {
+struct Habits;
 struct PickListRecord;
-}
+}  // namespace settings
 
 using UFDataSetDetails = HKHDataSet;
 
@@ -53,6 +54,7 @@ struct UFMappingData {
   bool hierarchical = false;          // its pick lists count premises, not matches
   // Holds what says so: the next connection then need not read it again.
   std::shared_ptr<const settings::PickListRecord> pick_lists;
+  std::shared_ptr<const settings::Habits> habits;  // which short forms a text may have
   framework::CacheDescription cache;  // sizes of the opened files, and what was chosen of them
 };
 

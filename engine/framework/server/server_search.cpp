@@ -6,6 +6,7 @@
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/framework/base/address_questions.h"
 #include "engine/framework/server/glue_instance.h"
+#include "engine/settings/records/habits.h"
 #include "kernel/text/text.h"
 
 namespace framework {
@@ -67,6 +68,7 @@ KXStatus SearchBelow(UFGlueInstance& glue, const wire::Search& request, uint32_t
                       .start = start,
                       .text = text,
                       .po_box_types = request.po_box_types,
+                      .abbreviations = glue.mapping->habits->short_forms,
                       .exact_members = request.matching_option != 0};
   if (!blanked) {
     scan.elements = request.elements;
