@@ -5,6 +5,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/tokeniser/token_flags.h"
 #include "engine/verification/matching/core/text/text_tools.h"
+#include "engine/verification/matching/core/types/objects.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -45,7 +46,7 @@ uint32_t SLGElementObjectBits(const LL2Data& data) {
 
 std::optional<std::string_view> SLGFindElement(const LL2Data& data, const DDFElementCode& element,
                                                matching::ElementSearch search) {
-  const DDFElementCode wanted{element.object, element.level, element.tag};
+  const DDFElementCode wanted = matching::WholeElement(element);
   const auto fits = [&](const DDFElementCode& own, std::string_view text) {
     return kernel::ElementsAgree(own, wanted) && !(search.non_empty && text.empty());
   };

@@ -107,7 +107,7 @@ uint16_t SLGMeasureSplitElementGaps(const SLGInstance& instance, matching::MapVi
     const DDFElementCode& element = entry->element;
     if (!DDFSearchElementList(instance.Settings().SubItemDistanceCount, element)) continue;
     const auto next = std::find_if(entry + 1, map.end(), [&](const SLGMapEntry& other) {
-      return matching::EntryIs(other, {element.object, element.level, element.tag}) &&
+      return matching::EntryIs(other, matching::WholeElement(element)) &&
              other.element.item != element.item;
     });
     if (next == map.end()) continue;

@@ -34,4 +34,9 @@ consteval DDFElementCode operator""_element(const char* text, size_t length) {
 
 inline constexpr DDFElementCode kHouseNumber = "P11"_element;
 
+// Without the sub-item.
+constexpr DDFElementCode WholeElement(const DDFElementCode& element) {
+  return {element.object, element.level, element.tag};
+}
+
 }  // namespace matching

@@ -30,10 +30,6 @@ const SLGMapEntry* FirstSecondaryEntry(MapView map) {
   return nullptr;
 }
 
-DDFElementCode WholeElement(const SLGMapEntry& entry) {
-  return {entry.element.object, entry.element.level, entry.element.tag};
-}
-
 bool SLGCountryAUSFindFlatUnitWord(const SLGInstance& instance, std::string_view type) {
   const std::string_view words = kernel::Trim(instance.options.IdenticalFlatUnitTypes);
   for (size_t at = 0; !words.empty() && at <= words.size();) {
@@ -141,7 +137,7 @@ bool SLGCountryAUSPerfectSecondary(const SLGInstance& instance, const SLGScriptC
   // A type that the client's list lacks is the record's own when it has matched.
   const TypedType typed = SLGCountryAUSParseSecondary(instance, *entry);
   const std::string_view stored =
-      SLGCountryAUSRecordSecondary(scored.record, WholeElement(*entry)).type;
+      SLGCountryAUSRecordSecondary(scored.record, matching::WholeElement(entry->element)).type;
   if (typed.name.empty() && entry->element.item == 0 && !stored.empty()) return true;
   return TypesAgree(instance, typed, stored);
 }
@@ -177,7 +173,7 @@ void SLGCountryAUSSecondarySwap(SLGInstance& instance) {
   instance.trace.Tell("[Valid secondary match has been identified]\n");
   const SLGMapEntry* entry = FirstSecondaryEntry(best.map);
   if (entry == nullptr) return;
-  const DDFElementCode element = WholeElement(*entry);
+  const DDFElementCode element = matching::WholeElement(entry->element);
   const TypedType typed = SLGCountryAUSParseSecondary(instance, *entry);
   const StoredSecondary stored = SLGCountryAUSRecordSecondary(best.data, element);
   if (typed.name.empty() || TypesAgree(instance, typed, stored.type)) return;

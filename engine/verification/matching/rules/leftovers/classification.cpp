@@ -161,7 +161,7 @@ void GiveClassesOfTokens(const SLGInstance& instance, TextBlocks& blocks) {
     if (block.settled || items.mask == 0) continue;
     if (items.items.size() > kMostClasses) WarnOfTooManyClasses(instance.trace);
     for (size_t i = 0; i < std::min(items.items.size(), kMostClasses); ++i) {
-      block.classes.push_back({items.items[i].object, items.items[i].level, items.items[i].tag});
+      block.classes.push_back(WholeElement(items.items[i]));
     }
     block.settled = block.single_class = block.classes.size() == 1;
   }
@@ -296,7 +296,7 @@ void RuleOutByInputLayout(const Tokens& tokens, TextBlocks& blocks) {
     const TokenItems& allowed = tokens[block.token].user;
     if (block.classes.size() < 2 || allowed.mask == 0) continue;
     SLGTextRemoveClass(block, [&](const DDFElementCode& code) {
-      return !DDFElementInList(allowed.items, {code.object, code.level, code.tag});
+      return !DDFElementInList(allowed.items, WholeElement(code));
     });
   }
 }
@@ -304,13 +304,10 @@ void RuleOutByInputLayout(const Tokens& tokens, TextBlocks& blocks) {
 // Between two blocks of known elements stands only what the order of an address has between them.
 void RuleOutByOrder(const settings::ElementOrder& order, TextBlocks& blocks) {
   const auto place_of = [&](const DDFElementCode& code) {
-    return static_cast<size_t>(
-        std::ranges::find_if(
-            order,
-            [&](const settings::OrderEntry& entry) {
-              return kernel::ElementsAgree(entry.element, {code.object, code.level, code.tag});
-            }) -
-        order.begin());
+    const auto agrees = [&](const settings::OrderEntry& entry) {
+      return kernel::ElementsAgree(entry.element, WholeElement(code));
+    };
+    return static_cast<size_t>(std::ranges::find_if(order, agrees) - order.begin());
   };
   size_t first_between = 0, earliest = 0;
   for (size_t anchor = 0; anchor <= blocks.size(); ++anchor) {
@@ -336,7 +333,7 @@ void JoinClassesOfOneElement(TextBlocks& blocks) {
     if (block.classes.size() < 2) continue;
     const DDFElementCode first = block.classes.front();
     if (block.IsOnly([&](const DDFElementCode& code) { return SameElement(code, first); }))
-      block.classes.assign(1, {first.object, first.level, first.tag});
+      block.classes.assign(1, WholeElement(first));
   }
 }
 

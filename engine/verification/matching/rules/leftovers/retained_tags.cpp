@@ -23,7 +23,7 @@ LL2Tag& OwnTagOf(LL2Data& record, const DDFElementCode& element) {
     });
     if (run != range->items.end()) datafiles::ExpandRange(record, LL2RangeItem(*run));
   }
-  return SLHAddTag(record, false, {element.object, element.level, element.tag});
+  return SLHAddTag(record, false, WholeElement(element));
 }
 
 }  // namespace matching

@@ -38,7 +38,7 @@ size_t EndOfPair(MapView map, const DDFElementCode& first, const DDFElementCode&
 class Collection {
  public:
   Collection(const SLGInstance& instance, SLGMatch& match, const DDFElementCode& target)
-      : instance_(instance), match_(match), target_{target.object, target.level, target.tag} {}
+      : instance_(instance), match_(match), target_(WholeElement(target)) {}
 
   std::string_view TextOf(size_t token) const { return instance_.request.tokens[token].text; }
   std::string_view TextOf(const Gap& piece) const {

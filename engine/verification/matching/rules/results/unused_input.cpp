@@ -31,10 +31,6 @@ void SLGWriteComponent(std::vector<UnusedItem>& items, const SLGToken& token, st
       {.token = token.index, .flags = static_cast<uint16_t>(flags), .text = std::string(text)});
 }
 
-DDFElementCode WholeElement(const SLGMapEntry& entry) {
-  return {entry.element.object, entry.element.level, entry.element.tag};
-}
-
 // What joins a text to the next one belongs to neither: the stroke of "7/14".
 std::string_view WithoutJoint(std::string_view text) {
   const auto only_joins = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",-/"); };
@@ -146,7 +142,7 @@ void UnusedAddressInput::Account(const Gap& gap) {
   if (gap.right == 0 && !leads_street) return ListStartOfToken(left_over);
   const bool is_street_type =
       left != nullptr && right != nullptr && IsPremise(*left) && IsStreet(*right) &&
-      (options_.habits->type_leads || TypeLeadsName(left_over, WholeElement(*right)));
+      (options_.habits->type_leads || TypeLeadsName(left_over, WholeElement(right->element)));
   const bool before = left == nullptr || is_street_type;
   SLGResultEncodeTokenText(left_over, before ? *right : *left, before);
 }
@@ -272,7 +268,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   const SLGToken& token = left_over.Token();
   if (options_.verification) LeaveOutOfWordScore(left_over.gap);
 
-  const DDFElementCode element = WholeElement(entry);
+  const DDFElementCode element = WholeElement(entry.element);
   const bool lacks_type =
       IsStreet(entry) && !left_over.gap.inside && !TypeWasTyped(left_over, element);
   std::string words = lacks_type ? WithoutStreetType(left_over, element)
@@ -386,7 +382,7 @@ void SLGResultEncodeMatch(const SLGInstance& instance, SLGMatch& match,
 void SLGResultSetElementText(LL2Data& record, const DDFElementCode& element, std::string_view text,
                              bool before) {
   KXAllocating what("SLG: Failed to extend tag text");
-  const DDFElementCode whole{element.object, element.level, element.tag};
+  const DDFElementCode whole = matching::WholeElement(element);
   // A record of two sets may have the house and the run that stands for it; the run is shown.
   LL2Tag& tag = SLHAddTag(record, /*ranges=*/true, whole);
   const bool is_run = &tag != LL2FindTag(record, whole);

@@ -121,7 +121,7 @@ const ElementTraits& TraitsOf(SLGInstance& instance, const DDFElementCode& eleme
   }
   uint16_t& number = work.traits_of[ElementNumber(element)];
   if (number == 0) {
-    const DDFElementCode whole = {element.object, element.level, element.tag};
+    const DDFElementCode whole = WholeElement(element);
     work.traits.push_back(ReadTraits(instance, whole));
     number = static_cast<uint16_t>(work.traits.size());
   }

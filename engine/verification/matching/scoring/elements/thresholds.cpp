@@ -16,7 +16,7 @@ uint16_t ThresholdIn(const settings::ScoreThresholds::Table& table, const SLGIns
   if (instance.options.Country().hamlets_must_be_exact && SameElement(element, kFrenchHamlet)) {
     return kFrenchHamletThreshold;
   }
-  return SLGLookupWeight(table, {element.object, element.level, element.tag});
+  return SLGLookupWeight(table, WholeElement(element));
 }
 
 }  // namespace

@@ -278,7 +278,7 @@ bool NamesPartOfPlace(const LeftOver& left_over) {
 bool IsPartOfStreetInFull(const LeftOver& left_over) {
   const SLGMapEntry* street = left_over.Left();
   if (!Is(street, datafiles::kStreet) || left_over.gap.inside) return false;
-  const DDFElementCode code = {street->element.object, street->element.level, street->element.tag};
+  const DDFElementCode code = WholeElement(street->element);
   std::string_view name = datafiles::ElementName(left_over.record, code);
   const std::string_view word = kernel::Trim(left_over.text);
   const std::string_view last = name.substr(name.rfind(datafiles::kNextItem) + 1);
@@ -415,7 +415,7 @@ bool IsOtherWordOfFlat(const LeftOver& left_over) {
     return false;
   const DDFElementCode& code = flat->element;
   std::string known;
-  SLHGetElementText(left_over.record, {code.object, code.level, code.tag}, known);
+  SLHGetElementText(left_over.record, WholeElement(code), known);
   std::string_view rest = known;
   return house_numbers::NamesUnit(habits, TakeWord(rest));
 }
@@ -448,7 +448,7 @@ bool IsTypeBeforeName(const LeftOver& left_over) {
   std::string_view rest = left_over.text;
   const std::string_view word = TakeWord(rest);
   if (!kernel::Trim(rest).empty()) return false;
-  const DDFElementCode street = {entry->element.object, entry->element.level, entry->element.tag};
+  const DDFElementCode street = WholeElement(entry->element);
   const std::string_view name = datafiles::ElementName(left_over.record, street);
   const std::string_view type = TypeOf(left_over.instance, name);
   return type.data() == name.data() && StandsForType(left_over.instance, type, word) &&

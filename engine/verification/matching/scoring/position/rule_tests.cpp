@@ -209,7 +209,7 @@ bool HoldsWhateverTheGrade(const RuleTerm& term, const SLGScriptContext& context
     case RuleTest::kTypedownStage:
       return search.phase == Phase::kTypedownStep || search.phase == Phase::kTypedown;
     case RuleTest::kNotSetAside:
-      return !DDFElementInList(search.set_aside, {element.object, element.level, element.tag});
+      return !DDFElementInList(search.set_aside, WholeElement(element));
     case RuleTest::kUnmatchedNumber:
       return SLGMapFindAttribute(term.map, element).has_value();
     case RuleTest::kDeepest:

@@ -155,8 +155,7 @@ std::string TextsOver(const LL2Data& record, MapView map, size_t token, size_t f
     if (entry.token != token || entry.characters.first >= to || entry.characters.last < from)
       continue;
     const DDFElementCode& code = entry.element;
-    texts +=
-        SLGFindElement(record, {code.object, code.level, code.tag}, {.ranges = true}).value_or("");
+    texts += SLGFindElement(record, WholeElement(code), {.ranges = true}).value_or("");
     texts += ' ';
   }
   return texts;
@@ -215,7 +214,7 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
     Gap gap = {.token = entry.token, .right = static_cast<uint16_t>(i + 1), .inside = true};
     const size_t start = kernel::SkipBackWhile(text, entry.characters.first, IsAlnum);
     // Most often the element was typed as the data write it.
-    const DDFElementCode whole = {entry.element.object, entry.element.level, entry.element.tag};
+    const DDFElementCode whole = WholeElement(entry.element);
     const auto name = SLGFindElement(record, whole, {.ranges = true});
     const std::string_view typed =
         text.substr(std::min(start, text.size()), SkipWhile(text, last + 1, IsAlnum) - start);
