@@ -330,15 +330,14 @@ class Tester {
   void Forward(const ChosenMove& move) {
     Forwarding& forwarding = result_.forwarding = move.forwarding;
     forwarding.position = SLGSuppTranslatePosition(instance_, set_, forwarding.position);
-    if (!instance_.trace.Detail()) return;
     if (forwarding.position != 0) {
-      instance_.trace.Print("[Redirection to position %u applied for this match]\n\n",
-                            forwarding.position);
+      instance_.trace.Tell("[Redirection to position %u applied for this match]\n\n",
+                           forwarding.position);
     } else if (move.gone_away) {
       Tell("[Foreign redirection treated as goneaway]\n\n");
     } else {
-      instance_.trace.Print("[Redirection to Addenza stored %saddress applied for this match]\n\n",
-                            forwarding.foreign ? "FOREIGN " : "");
+      instance_.trace.Tell("[Redirection to Addenza stored %saddress applied for this match]\n\n",
+                           forwarding.foreign ? "FOREIGN " : "");
     }
   }
 
