@@ -261,21 +261,6 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
-// "RR 2" for "Rural Route 2", as the data have it. Empty for any other text.
-std::string WithShortRoute(const house_numbers::Habits& habits, std::string_view text) {
-  for (const settings::WordRow& row : habits.words.Rows()) {
-    if (row.kind != settings::WordKind::kRoute) continue;
-    for (const std::string& form : row.forms) {
-      const size_t at = kernel::FindNoCase(text, form + " ");
-      const bool is_route = at != text.npos && form != row.forms.front() &&
-                            kernel::StartsWord(text, at) &&
-                            kernel::IsDigit(kernel::CharAt(text, at + form.size() + 1));
-      if (is_route) return std::string(text).replace(at, form.size(), row.forms.front());
-    }
-  }
-  return {};
-}
-
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
 // "Second Floor" as Level 2, "Flat One" as Flat 1, "12 Main St 14" as 12 Main St #14, and "Fifth
 // Avenue" as 5th Avenue. The number of a name was found as it was typed, unless it is left over, or
@@ -305,7 +290,7 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition(numbers),
         house_numbers::WithUsualFloor({habits, floors}), house_numbers::WithHouseApart(numbers),
-        marked, WithShortRoute(habits, text), in_digits, of_name}) {
+        marked, in_digits, of_name}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));

@@ -98,22 +98,23 @@ void PrepareAmericanRoads(SLCInstance& instance) {
 // Where the letters end that begin there, perhaps with dots and blanks between them, or npos.
 size_t EndOfDotted(std::string_view text, size_t at, std::string_view letters) {
   for (const char letter : letters) {
-    if (kernel::ToUpper(kernel::CharAt(text, at)) != letter) return text.npos;
+    if (letter == ' ') continue;
+    if (kernel::ToUpper(kernel::CharAt(text, at)) != kernel::ToUpper(letter)) return text.npos;
     at = kernel::SkipWhile(text, at + 1, [](char c) { return kernel::IsAmong(c, ". "); });
   }
   return at;
 }
 
-// "R.R. 2" and "R R #2" are the route RR 2, and in no Rue R.
-void JoinDottedRoute(std::string& text, const ClientSettings& settings) {
+// "R.R. 2", "R R #2" and "Rural Route 2" are RR 2 in the data, and in no Rue R.
+void ShortenRoute(std::string& text, const ClientSettings& settings) {
   for (const settings::WordRow& row : settings.habits->words.Rows()) {
     if (row.kind != settings::WordKind::kRoute) continue;
-    const std::string& route = row.forms.front();
-    for (size_t at = 0; at < text.size(); ++at) {
-      size_t number = kernel::StartsWord(text, at) ? EndOfDotted(text, at, route) : text.npos;
-      if (kernel::CharAt(text, number) == '#') ++number;
-      if (kernel::IsDigit(kernel::CharAt(text, number))) {
-        text.replace(at, number - at, route + " ");
+    for (const std::string& form : row.forms) {
+      for (size_t at = 0; at < text.size(); ++at) {
+        size_t number = kernel::StartsWord(text, at) ? EndOfDotted(text, at, form) : text.npos;
+        if (kernel::CharAt(text, number) == '#') ++number;
+        if (!kernel::IsDigit(kernel::CharAt(text, number))) continue;
+        text.replace(at, number - at, row.forms.front() + " ");
         return;
       }
     }
@@ -122,7 +123,7 @@ void JoinDottedRoute(std::string& text, const ClientSettings& settings) {
 
 void PrepareCanadianRoads(SLCInstance& instance) {
   for (TOKToken& token : instance.Tokens()) {
-    JoinDottedRoute(token.text, instance.settings);
+    ShortenRoute(token.text, instance.settings);
     ShortenFrenchOrdinals(token.text);
   }
 }

@@ -62,7 +62,7 @@ bool Encloses(const SLGMapEntry& outer, const SLGMapEntry& inner) {
 }
 
 // One element of the winner is what the loser has taken for several.
-bool HasOneNameForSeveral(const Contender& winner, const Contender& loser) {
+bool HasOneNameForSeveral(const SLGInstance&, const Contender& winner, const Contender& loser) {
   const MapView names = winner.match.map, parts = loser.match.map;
   if (names.size() >= parts.size() ||
       winner.figures.input_coverage < loser.figures.input_coverage ||
@@ -187,7 +187,7 @@ bool StandBesideEachOther(const SLGMapEntry& a, const SLGMapEntry& b) {
 }
 
 // The winner has all that the loser has taken, and a word beside the street as well.
-bool HasMoreOfStreet(const Contender& winner, const Contender& loser) {
+bool HasMoreOfStreet(const SLGInstance&, const Contender& winner, const Contender& loser) {
   if (winner.figures.street_coverage <= loser.figures.street_coverage ||
       winner.figures.mismatches > loser.figures.mismatches)
     return false;
@@ -240,7 +240,7 @@ int OtherwiseSpaced(const SLGInstance& instance, const Contender& address) {
 
 // The loser is refused: it has another number than the typed one, though more of the flat, or
 // nothing of the house that was typed by its name.
-bool IsRightBesideRefused(const Contender& winner, const Contender& loser) {
+bool IsRightBesideRefused(const SLGInstance&, const Contender& winner, const Contender& loser) {
   const Figures &own = winner.figures, &other = loser.figures;
   const MapView map = winner.match.map;
   const bool has_house = FindEntry(map, kHouseNumber) != nullptr ||
@@ -251,34 +251,28 @@ bool IsRightBesideRefused(const Contender& winner, const Contender& loser) {
          NoWorseIn(own, other, kStreetClass, kPlaceClass);
 }
 
+// The winner says more, and nothing but what was typed.
+bool IsAllTyped(const SLGInstance& instance, const Contender& winner, const Contender& loser) {
+  const Figures &own = winner.figures, &other = loser.figures;
+  return own.input_coverage >= other.input_coverage && own.confidence > other.confidence &&
+         IsAllThatWasTyped(instance, winner);
+}
+
+// Whether the first wins over the second. The first row that holds for either of them decides.
+constexpr bool (*kWins[])(const SLGInstance&, const Contender&, const Contender&) = {
+    IsRightBesideRefused, IsAllTyped,        HasNameBehindNumber, HasOneNameForSeveral,
+    IsInTownOfPostcode,   IsInTypedDistrict, HasMoreOfPlace,      HasMoreOfStreet,
+};
+
 }  // namespace
 
 int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const Contender& best) {
   const Figures &own = candidate.figures, &stored = best.figures;
   if (stored.score == 0) return 0;
-  if (IsRightBesideRefused(candidate, best)) return 1;
-  if (IsRightBesideRefused(best, candidate)) return -1;
-  if (own.input_coverage >= stored.input_coverage && own.confidence > stored.confidence &&
-      IsAllThatWasTyped(instance, candidate))
-    return 1;
-  if (stored.input_coverage >= own.input_coverage && stored.confidence > own.confidence &&
-      IsAllThatWasTyped(instance, best))
-    return -1;
-
-  if (HasNameBehindNumber(instance, candidate, best)) return 1;
-  if (HasNameBehindNumber(instance, best, candidate)) return -1;
-  if (HasOneNameForSeveral(candidate, best)) return 1;
-  if (HasOneNameForSeveral(best, candidate)) return -1;
-  if (IsInTownOfPostcode(instance, candidate, best)) return 1;
-  if (IsInTownOfPostcode(instance, best, candidate)) return -1;
-  if (IsInTypedDistrict(instance, candidate, best)) return 1;
-  if (IsInTypedDistrict(instance, best, candidate)) return -1;
-  if (HasMoreOfPlace(instance, candidate, best)) return 1;
-  if (HasMoreOfPlace(instance, best, candidate)) return -1;
-
-  if (HasMoreOfStreet(candidate, best)) return 1;
-  if (HasMoreOfStreet(best, candidate)) return -1;
-
+  for (const auto wins : kWins) {
+    if (wins(instance, candidate, best)) return 1;
+    if (wins(instance, best, candidate)) return -1;
+  }
   const bool are_alike = own.score == stored.score && own.deficit == stored.deficit;
   return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;
 }
