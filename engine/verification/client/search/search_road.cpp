@@ -3,6 +3,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/format/layouts/layout.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/server/mapping_data.h"
@@ -153,21 +154,13 @@ std::vector<std::string> FoundAmong(const SLCInstance& instance, std::vector<std
 // Whether the firm or building of the address has a word of the text.
 bool IsNamedLike(const SLCMatch& match, std::string_view text) {
   constexpr size_t kInitials = 2;
-  const auto has_word = [&](const LL2Object& object, std::string_view word) {
-    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
-      return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
-        return kernel::FindNoCase(tag.sTagData, word) != std::string_view::npos;
-      });
-    });
-  };
-  while (!text.empty()) {
-    const std::string_view word = kernel::TakeWord(text);
-    for (const uint16_t type : {datafiles::kPremise, datafiles::kOrganisation}) {
-      const LL2Object* object = match.data.FindObject(type);
-      if (word.size() > kInitials && object != nullptr && has_word(*object, word)) return true;
-    }
-  }
-  return false;
+  return datafiles::AnyText(match.data, [&](const DDFElementCode& element, std::string_view name) {
+    const bool is_name =
+        element.object == datafiles::kPremise || element.object == datafiles::kOrganisation;
+    return is_name && std::ranges::any_of(kernel::Split(text, ' '), [&](std::string_view word) {
+             return word.size() > kInitials && kernel::FindNoCase(name, word) != name.npos;
+           });
+  });
 }
 
 // What the address may have as a firm or building, though it was not looked for as one. "Sample

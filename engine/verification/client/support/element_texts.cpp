@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/tokeniser/token_flags.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
@@ -135,16 +136,9 @@ void SLHAddElementText(LL2Data& data, bool ranges, const DDFElementCode& code,
 }
 
 void SLHCopyElements(LL2Data& target, const LL2Data& source, const DDFElementCode& code) {
-  const LL2Object* object = source.FindObject(code.object);
-  if (object == nullptr) return;
-  for (const LL2Level& level : object->levels) {
-    for (const LL2Tag& tag : level.tags) {
-      const DDFElementCode element = {code.object, level.number, tag.number};
-      if (kernel::ElementsAgree(element, code)) {
-        SLHAddElementText(target, false, element, tag.sTagData);
-      }
-    }
-  }
+  datafiles::ForEachText(source, [&](const DDFElementCode& element, std::string_view text) {
+    if (kernel::ElementsAgree(element, code)) SLHAddElementText(target, false, element, text);
+  });
 }
 
 void SLHClearAllLevelExtras(LL2Data& data) {

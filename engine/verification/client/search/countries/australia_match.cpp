@@ -1,6 +1,7 @@
 // The last corrections of an Australian match: its secondary information, its bordering locality,
 // and the doubt that an unused number casts on it.
 #include "engine/datafiles/records/code_text.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/verification/client/search/countries/australian_elements.h"
 #include "engine/verification/client/search/countries/countries.h"
 #include "engine/verification/client/search/premises/secondary_items.h"
@@ -63,12 +64,12 @@ std::string_view TypedNeighbour(const TOKTokenBlock& block, const LL2Data& data)
   };
   const LL2Tag* neighbours = LL2FindTag(data, kBorderingLocality);
   if (neighbours == nullptr || is_typed(datafiles::ElementName(data, kLocality))) return {};
-  for (std::string_view rest = neighbours->sTagData; !rest.empty();) {
-    const std::string_view name = datafiles::FirstName(rest);
-    if (is_typed(name)) return name;
-    rest.remove_prefix(std::min(name.size() + 1, rest.size()));
-  }
-  return {};
+  std::string_view typed;
+  datafiles::AnyName(neighbours->sTagData, [&](std::string_view name) {
+    if (is_typed(name)) typed = name;
+    return !typed.empty();
+  });
+  return typed;
 }
 
 // A neighbour is no locality of this postcode, so it is kept only with its own.

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/format/layouts/layout.h"
 #include "engine/verification/client/protocol/match_flags.h"
 #include "engine/verification/client/search/countries/countries.h"
@@ -176,14 +177,10 @@ class Placement {
 };
 
 bool HoldsText(const LL2Data& data, std::string_view text) {
-  return std::ranges::any_of(data.objects, [&](const LL2Object& object) {
-    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
-      return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
-        std::string known(datafiles::FirstName(tag.sTagData));
-        std::ranges::replace(known, datafiles::kNextItem, ' ');
-        return kernel::EqualNoCase(kernel::Trim(known), kernel::Trim(text));
-      });
-    });
+  return datafiles::AnyText(data, [&](const DDFElementCode&, std::string_view names) {
+    std::string known(datafiles::FirstName(names));
+    std::ranges::replace(known, datafiles::kNextItem, ' ');
+    return kernel::EqualNoCase(kernel::Trim(known), kernel::Trim(text));
   });
 }
 

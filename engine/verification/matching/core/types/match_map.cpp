@@ -40,11 +40,8 @@ std::optional<uint16_t> SLGMapFindSecondWord(matching::MapView map, const DDFEle
   return entry != nullptr ? std::optional(entry->pass) : std::nullopt;
 }
 
-std::optional<uint32_t> SLGMapFindAttribute(matching::MapView map, const DDFElementCode& element) {
-  for (const SLGMapEntry& entry : map) {
-    if (matching::EntryIs(entry, element) && entry.unmatched_number != 0) {
-      return entry.unmatched_number;
-    }
-  }
-  return std::nullopt;
+bool SLGMapFindAttribute(matching::MapView map, const DDFElementCode& element) {
+  return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+    return entry.unmatched_number && matching::EntryIs(entry, element);
+  });
 }

@@ -26,15 +26,15 @@ struct Span {
 struct SLGMapEntry {
   uint8_t token = 0;  // index into the address, name or key tokens, by the map
   uint8_t coverage_class = 0;
-  uint16_t score = 0;
+  int16_t score = 0;               // 0 to 100
   matching::Span characters = {};  // of the token's text
   matching::Span input_span = {};  // units of the token
   matching::Span data_span = {};   // units of the element's text
   DDFElementCode element = {};     // its item is kAnyElement for the element as a whole
   uint16_t name_number = 0;        // which of the element's names matched, from 0
   uint16_t pass = 0;
-  bool equivalent_form = false;
-  uint32_t unmatched_number = 0;  // not 0: the element has a number that was not typed
+  bool equivalent_form = false;   // a number matched with another form: "Flat 3" for "3"
+  bool unmatched_number = false;  // the element has a number that was not typed
 };
 
 namespace matching {
@@ -73,5 +73,5 @@ void SLGMapRemoveElement(matching::Map& map, const DDFElementCode& element);
 
 // The pass of the element's first entry.
 std::optional<uint16_t> SLGMapFindSecondWord(matching::MapView map, const DDFElementCode& element);
-// The first `unmatched_number` of the element's entries that is not 0.
-std::optional<uint32_t> SLGMapFindAttribute(matching::MapView map, const DDFElementCode& element);
+// Whether the element has a number that was not typed.
+bool SLGMapFindAttribute(matching::MapView map, const DDFElementCode& element);

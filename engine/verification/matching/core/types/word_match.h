@@ -38,29 +38,19 @@ struct MemberTextRef {
 
 }  // namespace matching
 
-struct SLGWordMatch {
-  DDFElementCode element = {};  // its item is kAnyElement for a text without sub-items
-  uint16_t entry = 0;           // the row of the matrix
-  uint8_t token = 0;            // and the column
-
-  int16_t score = 0;       // 0 to 100
+// Becomes an entry of the map when it is used.
+struct SLGWordMatch : SLGMapEntry {
+  uint16_t entry = 0;      // the row of the matrix, whose column is the token
   int16_t name_score = 0;  // of a person's name, before it was scaled by length
   matching::MatchGrade grade = matching::MatchGrade::kNone;
-  uint8_t coverage_class = 0;
-  uint16_t pass = matching::kPlainPass;
-  uint16_t name_number = 0;  // which of the element's names matched, from 0
   bool private_alias = false;
 
-  matching::Span data_span = {}, input_span = {};  // in units
-  matching::Span characters = {};                  // of the token's text
   // Only for the elements of ScoreCountMappedChars.
   uint8_t value_characters = 0, input_characters = 0;
 
-  bool range_form = false;       // a number is among the units that matched
-  bool equivalent_form = false;  // a number matched with another form: "Flat 3" for "3"
-  bool word_set = false;         // the words of an organisation matched in any order
-  bool always_counts = false;    // the number matched, and the element is in ScoreNumMatchAlways
-  bool unmatched_number = false;
+  bool range_form = false;        // a number is among the units that matched
+  bool word_set = false;          // the words of an organisation matched in any order
+  bool always_counts = false;     // the number matched, and the element is in ScoreNumMatchAlways
   bool nothing_to_score = false;  // the record offered no text
   bool comma = false;             // the value holds one
   uint8_t end_points = 0;         // ends of a typed range that matched

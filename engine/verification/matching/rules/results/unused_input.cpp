@@ -300,7 +300,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   const bool is_direction = adjoins_street && options_.habits->has_directions &&
                             SLGIsDirection(instance_.Settings(), text);
   // Nor is the 4 of "Contoh Avenue 4", where the postcode has led to Contoh Avenue 3.
-  const bool is_other_number = IsStreet(entry) && entry.unmatched_number != 0 && SLHHasDigit(text);
+  const bool is_other_number = IsStreet(entry) && entry.unmatched_number && SLHHasDigit(text);
   const bool is_no_line = IsOfPlace(entry) || replaces_type || is_direction || is_other_number ||
                           left_over.gap.inside || IsOtherWordOfFlat(left_over);
   // "5 Flat 8 Mill Lane" would read as number 8.

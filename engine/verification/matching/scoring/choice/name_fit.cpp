@@ -100,7 +100,7 @@ class Comparison {
 
   void Map(Words words, const DDFElementCode& element, Grade grade, size_t letters) {
     if (map_ == nullptr) return;
-    constexpr uint16_t kFull = 100, kNearly = 90;
+    constexpr int16_t kFull = 100, kNearly = 90;
     const Span typed = {words.front().characters.first, words.back().characters.last};
     SLGMapEntry entry = {.token = words.front().token,
                          .coverage_class = kCoverageClean,

@@ -382,11 +382,8 @@ void ForcePair(const MatrixScoring& scoring, const ConflictPair& pair) {
   SLGRetainedScore(scoring, pair.taking->entry, pair.taking->token).forced = true;
 
   SLGWordMatch& giving = *pair.giving;
-  giving = {.element = giving.element,
-            .entry = giving.entry,
-            .token = giving.token,
-            .scored = true,
-            .forced = true};
+  giving = {{.token = giving.token, .element = giving.element}, giving.entry};
+  giving.scored = giving.forced = true;
 }
 
 }  // namespace

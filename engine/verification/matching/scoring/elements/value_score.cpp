@@ -181,7 +181,9 @@ void ValueScorer::ScoreName(std::string_view text) {
                                                      : kFullScore;
   if (text.empty() && whole_token_ && token_.units.units.empty()) {
     // A box that has no number matches a token that has none.
-    Take({.score = kFullScore, .grade = MatchGrade::kWholeToken, .coverage_class = kCoverageClean});
+    SLGWordMatch all = {{.coverage_class = kCoverageClean, .score = kFullScore}};
+    all.grade = MatchGrade::kWholeToken;
+    Take(all);
   } else if (text.empty() || circumstances_.alias_weight == ElementTraits::kNotListed) {
     cell_.nothing_to_score |= !name_.IsAlias();
   } else if (traits_.GenderMatch &&
@@ -368,14 +370,15 @@ void ValueScorer::ScoreAsWordSet(std::string_view text) {
       continue;
     }
     const auto last = static_cast<uint8_t>(window.end - 1);
-    Take({.score = kFullScore,
-          .grade = MatchGrade::kWholeToken,
-          .coverage_class = kCoverageClean,
-          .data_span = {0, work_.value_units.back().number},
-          .input_span = {window.first, last},
-          .characters = {typed[window.first].characters.first, typed[last].characters.last},
-          .word_set = true});
-    return;
+    SLGWordMatch all = {
+        {.coverage_class = kCoverageClean,
+         .score = kFullScore,
+         .characters = {typed[window.first].characters.first, typed[last].characters.last},
+         .input_span = {window.first, last},
+         .data_span = {0, work_.value_units.back().number}}};
+    all.grade = MatchGrade::kWholeToken;
+    all.word_set = true;
+    return Take(all);
   }
 }
 

@@ -280,7 +280,7 @@ class CellAssigner {
 
   void AddToMap(const SLGWordMatch& cell) {
     std::ranges::fill(CharactersOf(cell), Owner(cell));
-    map_.push_back(EntryOfCell(cell));
+    map_.push_back(cell);
     scoring_.unmatched_number |= cell.unmatched_number;
   }
 
@@ -344,20 +344,6 @@ class CellAssigner {
 };
 
 }  // namespace
-
-SLGMapEntry EntryOfCell(const SLGWordMatch& cell) {
-  return {.token = cell.token,
-          .coverage_class = cell.coverage_class,
-          .score = static_cast<uint16_t>(cell.score),
-          .characters = cell.characters,
-          .input_span = cell.input_span,
-          .data_span = cell.data_span,
-          .element = cell.element,
-          .name_number = cell.name_number,
-          .pass = cell.pass,
-          .equivalent_form = cell.equivalent_form,
-          .unmatched_number = cell.unmatched_number};
-}
 
 bool IsExactMapping(const SLGInstance& instance, const SLGMapEntry& entry) {
   return entry.coverage_class == kCoverageClean &&

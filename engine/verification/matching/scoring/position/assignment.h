@@ -19,8 +19,6 @@ inline bool CountsTowardsCoverage(const Options& options, uint16_t object) {
          options.premise_words_count;
 }
 
-SLGMapEntry EntryOfCell(const SLGWordMatch& cell);
-
 // Whether an entry is clean and exact; all such but those of another form are the exact mappings.
 bool IsExactMapping(const SLGInstance& instance, const SLGMapEntry& entry);
 

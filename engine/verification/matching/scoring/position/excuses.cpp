@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/vocabulary.h"
 #include "engine/verification/client/support/element_texts.h"
@@ -114,11 +115,10 @@ size_t LengthOfName(uint16_t language, std::string_view name, std::string_view t
 // Of all names that an element has.
 size_t LengthOfAnyName(uint16_t language, std::string_view names, std::string_view text) {
   size_t longest = 0;
-  while (!names.empty()) {
-    const std::string_view name = datafiles::FirstName(names);
+  datafiles::AnyName(names, [&](std::string_view name) {
     longest = std::max(longest, LengthOfName(language, name, text));
-    names.remove_prefix(std::min(name.size() + 1, names.size()));
-  }
+    return false;
+  });
   return longest;
 }
 

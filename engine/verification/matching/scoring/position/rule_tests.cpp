@@ -211,7 +211,7 @@ bool HoldsWhateverTheGrade(const RuleTerm& term, const SLGScriptContext& context
     case RuleTest::kNotSetAside:
       return !DDFElementInList(search.set_aside, WholeElement(element));
     case RuleTest::kUnmatchedNumber:
-      return SLGMapFindAttribute(term.map, element).has_value();
+      return SLGMapFindAttribute(term.map, element);
     case RuleTest::kDeepest:
       return SLGScriptTermDeepestItem(term);
     case RuleTest::kPerfectSecondary:

@@ -56,7 +56,7 @@ void SLGNameBuildMapping(const SLGInstance& instance, SLGElementStateTable& stat
       LL2FindTag(result.record, cell->element)->wMatchNum = cell->name_number;
     }
     states.SetItem(cell->element, StateOfCell(instance, *cell));
-    CountEntry(result.map.emplace_back(EntryOfCell(*cell)), result);
+    CountEntry(result.map.emplace_back(*cell), result);
   }
 }
 
