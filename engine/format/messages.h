@@ -1,7 +1,6 @@
 // The module's texts and its build mark.
 #pragma once
 
-#include <cstdint>
 #include <string_view>
 
 #include "kernel/types.h"
@@ -14,8 +13,7 @@ void RegisterModule();
 // Reports -3801 with the key or token at fault.
 [[nodiscard]] KXStatus RefuseLayout(std::string_view detail);
 
-// Texts that become part of an address, in the current language.
-enum class Word : uint16_t { kEnd };  // of a range whose last member is not known
-const char* WordText(Word word);
+// What stands for the last member of an open range in an address, in the current language.
+const char* OpenEnd();
 
 }  // namespace format

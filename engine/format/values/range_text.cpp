@@ -49,7 +49,7 @@ std::string WholeRun(const LL2Range& range, const LL2RangeItem& item, std::strin
   text += MemberEnding(range, item, 0);
   text += " ... ";
   if (range.bIsChildI) text += premise;
-  if (range.dwCount == 0) return text += WordText(Word::kEnd);
+  if (range.dwCount == 0) return text += OpenEnd();
   if (!item.bIsNumeric || !range.bIsChildI) text += MemberText(item, range.dwCount - 1).View();
   return text + MemberEnding(range, item, range.dwCount - 1);
 }
