@@ -529,6 +529,8 @@ constexpr Way kWays[] = {
     {"misspelt, number in words", Step::kMisspelt, Cut::kAnew, WithPlainNumbers, Found::kNames},
     // 12 hihg street, ab1 2cd
     {"misspelt", Step::kMisspelt, Cut::kCommas, nullptr, Found::kNames},
+    // 12 bolton raod anytown
+    {"misspelt before its places", Step::kMisspelt, Cut::kPlaces, nullptr, Found::kNames},
     // 12 hgih stret anytown ab1 2cd
     {"misspelt by names", Step::kMisspelt, Cut::kNames, nullptr, Found::kNames},
     // 25 hihg stret anytwon
