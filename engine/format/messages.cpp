@@ -81,11 +81,8 @@ constexpr kernel::TranslatedMessage kMessages[] = {
       u"Code d'erreur qui n'est plus utilisé"_w, u"Código de error que ya no se utiliza"_w,
       "Foutcode niet meer in gebruik"}},
     {kOtherCountry,
-     {"No DataMappings match supplied countrybase setting",
-      "No DataMappings match supplied countrybase setting",
-      u"Aucun DataMappings ne correspond au paramètre countrybase indiqué"_w,
-      "No DataMappings match supplied countrybase setting",
-      "No DataMappings match supplied countrybase setting"}},
+     {"No DataMappings match supplied countrybase setting", nullptr,
+      u"Aucun DataMappings ne correspond au paramètre countrybase indiqué"_w}},
 };
 
 const char* MessageText(KXStatus code, uint16_t language) {

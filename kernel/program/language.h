@@ -62,12 +62,6 @@ struct MessageText {
 };
 // The text of a code, or null.
 const char* FindMessage(std::span<const MessageText> texts, KXStatus code);
-// For a table of handlers by language. A text that the language lacks is English.
-template <const auto& texts, const auto& english>
-const char* TextOf(KXStatus code) {
-  const char* text = FindMessage(texts, code);
-  return text != nullptr ? text : FindMessage(english, code);
-}
 
 // Called by the kernel's last stop: forgets the texts read from the language resource file.
 void CloseResources();

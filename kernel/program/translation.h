@@ -9,9 +9,11 @@
 
 namespace kernel {
 
+// Null for a language in which the text is as in English.
 struct Translation {
-  const char *english, *german, *french, *spanish, *dutch;
-  const char* american = nullptr;  // none: as in English
+  const char* english;
+  const char *german = nullptr, *french = nullptr, *spanish = nullptr, *dutch = nullptr,
+             *american = nullptr;
 
   // A language without texts gives way to the current one, and that to English.
   const char* In(uint16_t language) const {
@@ -20,9 +22,10 @@ struct Translation {
                                  {dialling::kSpanish, spanish},
                                  {dialling::kFrench, french},
                                  {dialling::kDutch, dutch},
-                                 {dialling::kUsEnglish, american != nullptr ? american : english},
+                                 {dialling::kUsEnglish, american},
                                  {0, nullptr}};
-    return static_cast<const char*>(KXLangPickTable(texts, language));
+    const void* text = KXLangPickTable(texts, language);
+    return text != nullptr ? static_cast<const char*>(text) : english;
   }
 };
 

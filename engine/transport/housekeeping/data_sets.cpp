@@ -5,8 +5,8 @@
 
 #include "kernel/error.h"
 #include "kernel/program/chains.h"
-#include "kernel/program/language.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 #include "kernel/text/text.h"
 
@@ -15,25 +15,21 @@ using namespace housekeeping;
 
 namespace {
 
-constexpr uint16_t kFrench = 33;
-constexpr kernel::MessageText kTexts[] = {
-    {kNoDataMap, "No data map"},
-    {kInvalidConfiguration, "Error in Addenza config"},
-    {kOtherRelease, "Datasets out of sync"},
-    {kNoDataSets, "No datasets found in location specified"},
-    {kNoConfiguration, "There is no kxwserve.ini that can be read"},
-};
-constexpr kernel::MessageText kFrenchTexts[] = {
-    {kNoDataMap, u"Pas de référentiel"_w},
-    {kInvalidConfiguration, "Erreur de configuration Addenza"},
-    {kOtherRelease, u"Référentiels non synchronisés"_w},
-    {kNoDataSets, u"Référentiels introuvables à l’emplacement indiqué"_w},
-    {kNoConfiguration, "Il n'y a pas de kxwserve.ini lisible"},
+constexpr kernel::TranslatedMessage kMessages[] = {
+    {kNoDataMap, {"No data map", nullptr, u"Pas de référentiel"_w}},
+    {kInvalidConfiguration,
+     {"Error in Addenza config", nullptr, "Erreur de configuration Addenza"}},
+    {kOtherRelease, {"Datasets out of sync", nullptr, u"Référentiels non synchronisés"_w}},
+    {kNoDataSets,
+     {"No datasets found in location specified", nullptr,
+      u"Référentiels introuvables à l’emplacement indiqué"_w}},
+    {kNoConfiguration,
+     {"There is no kxwserve.ini that can be read", nullptr,
+      "Il n'y a pas de kxwserve.ini lisible"}},
 };
 
 const char* HKHMessageText(KXStatus code, uint16_t language) {
-  if (language == kFrench) return kernel::FindMessage(kFrenchTexts, code);
-  return kernel::FindMessage(kTexts, code);
+  return kernel::FindMessage(kMessages, code, language);
 }
 
 const KXModuleTexts kModuleTexts(HKHMessageText);
