@@ -107,9 +107,8 @@ KXStatus FMTDispatch(FMTCreateInstance& request) {
     instance->data_map = request.data_map;
     instance->language = request.language.substr(0, 3);
     if (KXStatus status = Initialise(*instance, request); status != 0) {
-      const std::string detail =
-          "Unable to initialise formatting for '" + request.data_map->name + "'";
-      return KXReportError(status, detail.c_str());
+      return KXReportError(status,
+                           "Unable to initialise formatting for '" + request.data_map->name + "'");
     }
     request.instance = std::move(instance);
     return 0;

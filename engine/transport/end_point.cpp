@@ -195,7 +195,7 @@ KXStatus EndPoint::Handle(ServedConnection& client, const COMMessage& request) {
     Handler* handler = client.TextHandler();
     if (handler == nullptr) handler = FindHandler(request.code);
     if (handler == nullptr) {
-      return KXReportError(kUnknownMessage, std::to_string(request.code).c_str());
+      return KXReportError(kUnknownMessage, std::to_string(request.code));
     }
     const KXStatus refused = filtered_ ? Filter(client, request.code) : 0;
     return refused != 0 ? refused : handler->HandleMessage(client, request);

@@ -9,14 +9,6 @@ namespace {
 
 constexpr size_t kDescribedTextLimit = 127;
 
-ACCValue Make(uint16_t type, uint32_t id, uint16_t flags, uint16_t attribute) {
-  ACCValue value;
-  value.id = id;
-  value.type = static_cast<uint16_t>(type | flags);
-  value.attribute = attribute;
-  return value;
-}
-
 void WriteWithLength(ByteWriter& out, std::string_view text) {
   out.U32(static_cast<uint32_t>(text.size() + 1));
   out.Text(text);
@@ -25,23 +17,16 @@ void WriteWithLength(ByteWriter& out, std::string_view text) {
 }  // namespace
 
 ACCValue ACCValue::Text(std::string text, uint32_t id, uint16_t flags, uint16_t attribute) {
-  ACCValue value = Make(kText, id, flags, attribute);
-  value.text = std::move(text);
-  return value;
+  return {id, static_cast<uint16_t>(kText | flags), attribute, std::move(text)};
 }
 
 ACCValue ACCValue::Number(uint32_t number, uint32_t id, uint16_t flags, uint16_t attribute) {
-  ACCValue value = Make(kNumber, id, flags, attribute);
-  value.first = number;
-  return value;
+  return {id, static_cast<uint16_t>(kNumber | flags), attribute, {}, number};
 }
 
 ACCValue ACCValue::Pair(uint32_t first, uint32_t second, uint32_t id, uint16_t flags,
                         uint16_t attribute) {
-  ACCValue value = Make(kPair, id, flags, attribute);
-  value.first = first;
-  value.second = second;
-  return value;
+  return {id, static_cast<uint16_t>(kPair | flags), attribute, {}, first, second};
 }
 
 ACCValue ACCValue::Count(uint64_t count, uint32_t id, uint16_t flags, uint16_t attribute) {

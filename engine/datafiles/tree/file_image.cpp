@@ -143,7 +143,7 @@ void FileImage::ReadAhead(const char* section_name) const {
 }
 
 KXStatus FileImage::Damaged(const char* section) const {
-  return KXReportError(kDamaged, (FullName() + ": " + section).c_str());
+  return KXReportError(kDamaged, FullName() + ": " + section);
 }
 
 namespace {

@@ -108,8 +108,7 @@ KXStatus CheckCode(const std::string& code, bool found) {
     return KXReportError(kUnknownSet, "DC2: Addenza set code too large");
   }
   if (found) return 0;
-  const std::string detail = "DC2: Unable to locate Addenza set '" + code + "'";
-  return KXReportError(kUnknownSet, detail.c_str());
+  return KXReportError(kUnknownSet, "DC2: Unable to locate Addenza set '" + code + "'");
 }
 
 }  // namespace

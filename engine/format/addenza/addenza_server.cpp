@@ -56,8 +56,7 @@ KXStatus DS2CreateHandle(COMConnection& client, const MapRequest& request,
   }
   const HKDataMap_t* map = HKHFindDataMap(request.map, environment->maps);
   if (map == nullptr) {
-    const std::string detail = "Unable to locate mapping '" + request.map + "'";
-    return KXReportError(kServerError, detail.c_str());
+    return KXReportError(kServerError, "Unable to locate mapping '" + request.map + "'");
   }
   auto handle = std::make_unique<DS2Handle>();
   handle->map = {environment, map};
@@ -123,8 +122,7 @@ KXStatus DS2Open(DS2Handle& handle, ByteReader& in) {
   if (!in.Ok()) return Malformed();
   const HKHDataSet* data_set = HKHFindDataSet(code, HKHDataSet::kAddenza, *handle.map);
   if (data_set == nullptr) {
-    const std::string detail = "DS2: Attempting to open invalid set '" + code + "'";
-    return KXReportError(kServerError, detail.c_str());
+    return KXReportError(kServerError, "DS2: Attempting to open invalid set '" + code + "'");
   }
   if ((data_set->contents & HKHDataSet::kPseudo) != 0) return 0;  // it has no file
   WD2OpenSet open{.instance = handle.files.get(), .data_set = data_set};

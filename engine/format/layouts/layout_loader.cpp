@@ -44,7 +44,7 @@ SubPremiseFormat ReadSubPremiseFormat(LayoutKeys& keys) {
     case 'S':
       return SubPremiseFormat::kSeparate;
     default:
-      KXReportError(kInvalidSetting, ("Invalid SubPremiseFormat: " + text).c_str());
+      KXReportError(kInvalidSetting, "Invalid SubPremiseFormat: " + text);
       return SubPremiseFormat::kNone;
   }
 }
@@ -196,7 +196,7 @@ void ActivateDeliveryPoints(const FMTInstance& instance, LayoutKeys& keys, FMTLa
     return;
   }
   if (!KXFileExists(base.directory.c_str(), "usadpv", HKHFileKindName(HKHDataSet::kAddenza))) {
-    KXReportError(kFileNotFound, ("usadpv.dap not found in " + base.directory).c_str());
+    KXReportError(kFileNotFound, "usadpv.dap not found in " + base.directory);
     return;
   }
   KXStatus status = PrepareSets(instance, layout);
@@ -245,7 +245,7 @@ KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
 
   LayoutKeys keys(source.configuration, name, source.prefix);
   if (!ServesDataMap(keys, instance.data_map->name)) {
-    return KXReportError(kOtherCountry, ("FMT: Unable to load layout (" + name + ")").c_str());
+    return KXReportError(kOtherCountry, "FMT: Unable to load layout (" + name + ")");
   }
   if (!known) return RefuseLayout("Supplied variation invalid value");
 
@@ -267,7 +267,7 @@ KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
   spec->variation = std::make_shared<settings::Variation>(variations[index]);
   if (KXStatus status = Build(instance, keys, *spec); status != 0) {
     refuse(status);
-    return KXReportError(status, ("Layout: " + name).c_str());
+    return KXReportError(status, "Layout: " + name);
   }
   *layout = std::move(spec);
   return 0;

@@ -13,8 +13,8 @@
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
 #include "kernel/ini/server_keys.h"
-#include "kernel/program/language.h"
 #include "kernel/program/start.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 #include "kernel/text/text.h"
 
@@ -186,8 +186,8 @@ KXStatus HKGApplyPreviousData(const COMChange& change) {
 KXStatus HKGDeleteEntry(const std::string& line, InstalledLists& lists) {
   const std::string directory = Parse(line).directory;
   if (!CanDelete(directory, lists)) {
-    const std::string detail = "Directory '" + directory + "' does not hold unused data alone";
-    return KXReportError(kInvalidConfiguration, detail.c_str());
+    return KXReportError(kInvalidConfiguration,
+                         "Directory '" + directory + "' does not hold unused data alone");
   }
   // Further sets in the directory go with it, and nobody should be offered them.
   const std::string folder = Folder(directory);
@@ -240,11 +240,10 @@ const HKGManagementFunction* FindFunction(uint32_t row) {
   return found != std::end(kFunctions) ? found : nullptr;
 }
 
-constexpr KXLangTable kColumns[] = {
-    {44, "Database\tRelease\tLocation"},          {49, "Datenbank\tFreigabe\tPosition"},
-    {34, u"Base de datos\tVersión\tUbicación"_w}, {33, u"Base de données\tVersion\tEmplacement"_w},
-    {31, "Database\tPublicatie\tLocatie"},        {0, nullptr},
-};
+constexpr kernel::Translation kColumns = {
+    "Database\tRelease\tLocation", "Datenbank\tFreigabe\tPosition",
+    u"Base de données\tVersion\tEmplacement"_w, u"Base de datos\tVersión\tUbicación"_w,
+    "Database\tPublicatie\tLocatie"};
 
 bool Contains(const HKHDataSets& sets, const HKHDataSet& set) {
   return std::ranges::any_of(sets, [&](const HKHDataSet& other) {
@@ -255,7 +254,6 @@ bool Contains(const HKHDataSets& sets, const HKHDataSet& set) {
 }  // namespace
 
 KXStatus GlueReportFields(COMApiInfo& info) {
-  const auto* columns = static_cast<const char*>(KXLangPickTable(kColumns, KXCurrentLanguage()));
   info = {.id = 1, .name = "Housekeeping API"};
   for (const HKGManagementFunction& function : kFunctions) {
     info.fields.push_back({.row = function.row,
@@ -264,7 +262,7 @@ KXStatus GlueReportFields(COMApiInfo& info) {
                            .type = ACCValue::kText,
                            .smallest = UINT32_MAX,
                            .standard = UINT32_MAX,
-                           .unit = columns});
+                           .unit = kColumns.In(KXCurrentLanguage())});
   }
   return 0;
 }

@@ -319,8 +319,8 @@ KXStatus HKSLoadInstalledData(const KXIni& configuration, const char* key, bool 
         status = 0;
       }
     } else {
-      const std::string detail = std::string(key) + " is incorrect or missing: '" + lines[i] + "'";
-      KXReportError(kInvalidConfiguration, detail.c_str());
+      KXReportError(kInvalidConfiguration,
+                    std::string(key) + " is incorrect or missing: '" + lines[i] + "'");
     }
   }
   return status;

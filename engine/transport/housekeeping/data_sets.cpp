@@ -56,7 +56,7 @@ const HKHDataSet* FindOwner(const HKHDataSet& owner, const HKHDataSet& set, unsi
 }
 
 KXStatus ReportDuplicate(const char* format, const std::string& name) {
-  return KXReportError(kInvalidConfiguration, kernel::Format(format, name.c_str()).c_str());
+  return KXReportError(kInvalidConfiguration, kernel::Format(format, name.c_str()));
 }
 
 template <typename List>

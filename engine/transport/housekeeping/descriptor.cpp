@@ -29,7 +29,7 @@ bool IsUnreadable(KXStatus status) {
 }
 
 KXStatus ReportDataFile(KXStatus status, const std::string& name, const std::string& directory) {
-  return KXReportError(status, (name + " at " + directory).c_str());
+  return KXReportError(status, name + " at " + directory);
 }
 
 KXStatus OpenDataFile(const std::string& name, const std::string& directory, const char* extension,
@@ -159,9 +159,9 @@ KXStatus HKSCheckDate(const std::string& date, const std::string& expected, cons
                       std::string_view extension) {
   if (kernel::EqualNoCase(date, expected)) return 0;
   if (extension.starts_with('!')) extension.remove_prefix(1);
-  const std::string detail = "Data file '" + file + "(" + std::string(extension) +
-                             ")' is of the wrong version - should be '" + expected + "'";
-  return KXReportError(kOtherRelease, detail.c_str());
+  return KXReportError(kOtherRelease, "Data file '" + file + "(" + std::string(extension) +
+                                          ")' is of the wrong version - should be '" + expected +
+                                          "'");
 }
 
 }  // namespace

@@ -60,9 +60,8 @@ KXStatus HKGServeDataSetSettings(COMConnection& client, const COMMessage& reques
                               ? nullptr
                               : HKHFindDataSetInList(name, HKHDataSet::kBase, environment->sets);
   if (set == nullptr) {
-    const std::string detail = "HKG: Unable to retreive data environment. Set '" +
-                               kernel::Printable(name) + "' is not recognised.";
-    return KXReportError(kUnknownDataSet, detail.c_str());
+    return KXReportError(kUnknownDataSet, "HKG: Unable to retreive data environment. Set '" +
+                                              kernel::Printable(name) + "' is not recognised.");
   }
   return SendContent({.connection = &client, .code = kDataReply, .parameter = kSettingsForm},
                      Id(set->date_text, Id(set->name)), in,

@@ -79,9 +79,8 @@ KXStatus HKHResolveDataSet(ByteReader& in, HKHSetKind kinds, const HKHDataSets& 
   if (!in.Ok()) return Malformed("Name of a data set");
   *found = HKHFindDataSetInList(name, kinds, sets);
   if (*found != nullptr) return 0;
-  const std::string detail =
-      "Data map '" + owner + "' could not locate data set '" + name + "' in the avaiable sets";
-  return KXReportError(kSetMissing, detail.c_str());
+  return KXReportError(kSetMissing, "Data map '" + owner + "' could not locate data set '" + name +
+                                        "' in the avaiable sets");
 }
 
 KXStatus HKHReadChildList(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,

@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint32_t kChanges = EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET;
 
-KXStatus Failed() { return KXReportError(kSelectFailed, std::to_string(errno).c_str()); }
+KXStatus Failed() { return KXReportError(kSelectFailed, std::to_string(errno)); }
 
 KXStatus Tell(int watch, int operation, int descriptor, uint32_t events, uint64_t number) {
   epoll_event event = {};

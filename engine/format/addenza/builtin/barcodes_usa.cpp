@@ -109,8 +109,7 @@ KXStatus EncodeBars(USPS4CB encode, const std::string& tracking_code,
     failure = encode(tracking_code.c_str(), routing_code.c_str(), bars.data());
   }
   if (failure != 0) {
-    KXReportError(kEncoderFailed,
-                  kernel::Format("USPS IMb API return code %u", failure + 0U).c_str());
+    KXReportError(kEncoderFailed, kernel::Format("USPS IMb API return code %u", failure + 0U));
     KXReportError(kEncoderFailed, "Error when calling USPS IMB engine");
     KXReportError(kBuiltinSetFailed, "Couldn't create USA IMB barcode");
     return kEncoderFailed;

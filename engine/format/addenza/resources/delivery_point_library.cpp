@@ -20,6 +20,8 @@
 namespace addenza {
 namespace {
 
+using enum OutsideRecord::Slot;
+
 // Levels of the component log.
 constexpr uint32_t kLogConfiguration = 1;
 constexpr uint32_t kLogCalls = 3;
@@ -27,29 +29,6 @@ constexpr uint32_t kLogCalls = 3;
 void Log(uint32_t level, const char* label, const std::string& text) {
   if (!KXComponentLogLevel(kComponentDeliveryPoint, level)) return;
   KXComponentLog(kComponentDeliveryPoint, label, text.c_str());
-}
-
-void LogQuestion(const BDWSearch& search) {
-  if (!KXComponentLogLevel(kComponentDeliveryPoint, kLogSearchTexts)) return;
-  const auto flag = [](bool on) { return on ? "Y" : "N"; };
-  Log(kLogSearchTexts, "Input: Record Type:", {search.record_type});
-  Log(kLogSearchTexts, "Input: Unique Zip flag:", flag(search.unique_zip));
-  Log(kLogSearchTexts, "Input: NonDeliverableFlag:", flag(search.not_deliverable));
-  Log(kLogSearchTexts, "Input: ISZip4 match", flag(search.add_on_matched));
-  Log(kLogSearchTexts, "Input: ZIP:", search.zip);
-  Log(kLogSearchTexts, "Input: +4 (add on):", search.add_on);
-  Log(kLogSearchTexts, "Input: Delivery Point Barcode", search.delivery_point);
-  Log(kLogSearchTexts, "Input: Matched Primary Number", search.primary_number);
-  Log(kLogSearchTexts, "Input: Matched Secondary Number", search.secondary_number);
-  Log(kLogSearchTexts, "Input: Secondary Abbreviation", search.secondary_abbreviation);
-  Log(kLogSearchTexts, "Input: PMB", search.private_mailbox);
-}
-
-void LogAnswer(const BDWSearch& search) {
-  Log(kLogSearchTexts, "Output result: Footnotes:", search.footnotes);
-  Log(kLogSearchTexts, "Output result: CMRA:", search.cmra);
-  Log(kLogSearchTexts, "Output result: Confirm Flag:", search.confirmation);
-  Log(kLogSearchTexts, "Output result: PBSA Ind:", search.pbsa);
 }
 
 constexpr const char* kLibraryNames[] = {"dpv_lookup.dll", "CorrectA32.dll"};
@@ -118,56 +97,79 @@ Configuration MakeConfiguration(const char* tables, BDWStart::Memory memory) {
   return record;
 }
 
-// What dpvLookup reads and writes: flags and texts that end in NUL within their fields.
-//
-//   offset  size  asked                        offset  size  answered
-//   0       1     record type                  58      1     CMRA
-//   1       1     Y or N: unique ZIP Code      59      1     vacant
-//   2       1     military ZIP Code            60      1     confirmation
-//   3       1     not deliverable              61      6     footnotes
-//   4       1     Y or NUL: +4 code matched    67      2     -
-//   5       6     ZIP Code                     69      1     PBSA
-//   11      5     +4 code
-//   16      4     delivery point, check digit
-//   20      11    primary number
-//   31      9     secondary number
-//   40      5     its abbreviation
-//   45      13    private mailbox
+// A text of what dpvLookup reads and writes, which ends in NUL within its field.
+struct LookupField {
+  OutsideRecord::Slot slot;
+  size_t offset, size;
+  const char* label;  // in the log, if it is there
+};
+constexpr LookupField kAsked[] = {{kZip, 5, 6, "Input: ZIP:"},
+                                  {kAddOn, 11, 5, "Input: +4 (add on):"},
+                                  {kDeliveryPoint, 16, 4, "Input: Delivery Point Barcode"},
+                                  {kPrimaryNumber, 20, 11, "Input: Matched Primary Number"},
+                                  {kSecondaryNumber, 31, 9, "Input: Matched Secondary Number"},
+                                  {kSecondaryAbbreviation, 40, 5, "Input: Secondary Abbreviation"}};
+constexpr LookupField kAnswered[] = {{kFootnotes, 61, 6, "Output result: Footnotes:"},
+                                     {kCmra, 58, 1, "Output result: CMRA:"},
+                                     {kConfirmation, 60, 1, "Output result: Confirm Flag:"},
+                                     {kPbsa, 69, 1, "Output result: PBSA Ind:"},
+                                     {kVacant, 59, 1, nullptr}};
+
+// In front of these texts stand five letters: the record type, Y or N for a unique ZIP Code, for a
+// military one and for an address that gets no mail, and Y or NUL for a +4 code that matched.
+// Behind those that are asked stands the private mailbox.
 class LookupRecord {
  public:
-  explicit LookupRecord(const BDWSearch& search) {
-    const auto flag = [](bool on) { return on ? 'Y' : 'N'; };
-    bytes_[0] = search.record_type;
-    bytes_[1] = flag(search.unique_zip);
-    bytes_[2] = flag(search.military_zip);
-    bytes_[3] = flag(search.not_deliverable);
-    bytes_[4] = search.add_on_matched ? 'Y' : '\0';
-    Put(5, 6, search.zip);
-    Put(11, 5, search.add_on);
-    Put(16, 4, search.delivery_point);
-    Put(20, 11, search.primary_number);
-    Put(31, 9, search.secondary_number);
-    Put(40, 5, search.secondary_abbreviation);
-    Put(45, 13, search.private_mailbox);
+  explicit LookupRecord(const OutsideRecord& asked) {
+    constexpr std::string_view kRecordTypes = "FGHPRS";
+    constexpr int32_t kAddOnMatched = 31;
+    const auto flag = [&](OutsideRecord::Slot slot) {
+      return asked.slots[slot] == "Y" ? 'Y' : 'N';
+    };
+    const char type = asked.slots[kRecordType][0];
+    bytes_[0] = kRecordTypes.find(type) != std::string_view::npos ? type : 'H';
+    bytes_[1] = flag(kUniqueZip);
+    bytes_[2] = flag(kMilitaryZip);
+    bytes_[3] = flag(kNotDeliverable);
+    bytes_[4] = kernel::ToLong(asked.slots[kReturnCode]) == kAddOnMatched ? 'Y' : '\0';
+    for (const LookupField& field : kAsked) Put(field.offset, field.size, asked.slots[field.slot]);
+    Put(45, 13, asked.private_mailbox);
+    LogQuestion(asked);
   }
 
   char* Bytes() { return bytes_.data(); }
 
-  void Answer(BDWSearch& search) const {
-    search.cmra = Get(58, 1);
-    search.vacant = Get(59, 1);
-    search.confirmation = Get(60, 1);
-    search.footnotes = Get(61, 6);
-    search.pbsa = Get(69, 1);
+  void Answer(OutsideRecord& record) const {
+    for (const LookupField& field : kAnswered) {
+      const std::string_view text(bytes_.data() + field.offset, field.size);
+      std::string& answer = record.slots[field.slot];
+      answer = kernel::Trim(text.substr(0, text.find('\0')));
+      if (field.label != nullptr) Log(kLogSearchTexts, field.label, answer);
+    }
+    const std::string& confirmation = record.slots[kConfirmation];
+    record.flags = OutsideRecord::kLookedUp;
+    if (confirmation == "Y") record.flags |= OutsideRecord::kConfirmed;
+    if (confirmation == "D" || confirmation == "S") {
+      record.flags |= OutsideRecord::kConfirmedWithoutUnit;
+    }
+    if (record.slots[kVacant] == "Y") record.flags |= OutsideRecord::kIsVacant;
+    if (record.slots[kCmra] == "Y") record.flags |= OutsideRecord::kIsMailAgency;
   }
 
  private:
   void Put(size_t offset, size_t size, std::string_view text) {
     kernel::CopyText(bytes_.data() + offset, text, size);
   }
-  std::string Get(size_t offset, size_t size) const {
-    const std::string_view field(bytes_.data() + offset, size);
-    return std::string(kernel::Trim(field.substr(0, field.find('\0'))));
+  void LogQuestion(const OutsideRecord& asked) const {
+    if (!KXComponentLogLevel(kComponentDeliveryPoint, kLogSearchTexts)) return;
+    Log(kLogSearchTexts, "Input: Record Type:", {bytes_[0]});
+    Log(kLogSearchTexts, "Input: Unique Zip flag:", {bytes_[1]});
+    Log(kLogSearchTexts, "Input: NonDeliverableFlag:", {bytes_[3]});
+    Log(kLogSearchTexts, "Input: ISZip4 match", bytes_[4] == 'Y' ? "Y" : "N");
+    for (const LookupField& field : kAsked) {
+      Log(kLogSearchTexts, field.label, asked.slots[field.slot]);
+    }
+    Log(kLogSearchTexts, "Input: PMB", asked.private_mailbox);
   }
 
   std::array<char, 99> bytes_{};
@@ -203,7 +205,7 @@ class DeliveryPointLibrary {
   DeliveryPointLibrary& operator=(const DeliveryPointLibrary&) = delete;
 
   KXStatus Start(BDWStart& request);
-  KXStatus Search(BDWSearch& request) const;
+  KXStatus Search(OutsideRecord& asked) const;
 
  private:
   KXStatus Open(const BDWStart& request);
@@ -281,9 +283,8 @@ KXStatus DeliveryPointLibrary::OpenTables(const BDWStart& request) {
   Function<int(int)>("z4DpvLoadToMemory")(memory == BDWStart::Memory::kFull ? 1 : 0);
   configuration_ = MakeConfiguration(tables_.c_str(), memory);
   if (Function<int(const char*)>("z4DpvOpencfg")(configuration_.data()) != 0) {
-    const std::string detail =
-        "DPV startup error - failed to open data files in " + request.data_directory;
-    return KXReportError(kFunctionFailed, detail.c_str());
+    return KXReportError(kFunctionFailed, "DPV startup error - failed to open data files in " +
+                                              request.data_directory);
   }
   Log(kLogCalls, "Startup3rdPartyLib:", "z4DpvOpencfg() called");
   return 0;
@@ -302,24 +303,22 @@ void DeliveryPointLibrary::Close() {
   Log(kLogCalls, "Unloaded DLL:", tables_);
 }
 
-KXStatus DeliveryPointLibrary::Search(BDWSearch& request) const {
+KXStatus DeliveryPointLibrary::Search(OutsideRecord& asked) const {
   std::shared_lock searching(tables_lock, std::defer_lock);
   if (!updating) searching.lock();
   if (!searching || library_ == nullptr) {
     return KXReportError(kDeliveryPointsUpdating, "BBHDPVSearch()");
   }
-  LogQuestion(request);
-  LookupRecord record(request);
+  LookupRecord record(asked);
   if (lookup_(record.Bytes()) == 1) {
-    const std::string asked =
-        kernel::Format("Search: ZIP: %s, +4: %s, Primary: %s Secondary: %s Abbrev: %s",
-                       request.zip.c_str(), request.add_on.c_str(), request.primary_number.c_str(),
-                       request.secondary_number.c_str(), request.secondary_abbreviation.c_str());
-    Log(kLogConfiguration, "Error in DPV lookup", asked);
-    return KXReportError(kLookupFailed, asked.c_str());
+    const auto text = [&](OutsideRecord::Slot slot) { return asked.slots[slot].c_str(); };
+    const std::string question = kernel::Format(
+        "Search: ZIP: %s, +4: %s, Primary: %s Secondary: %s Abbrev: %s", text(kZip), text(kAddOn),
+        text(kPrimaryNumber), text(kSecondaryNumber), text(kSecondaryAbbreviation));
+    Log(kLogConfiguration, "Error in DPV lookup", question);
+    return KXReportError(kLookupFailed, question.c_str());
   }
-  record.Answer(request);
-  LogAnswer(request);
+  record.Answer(asked);
   return 0;
 }
 
@@ -370,6 +369,7 @@ KXStatus BDWDispatch(BDWStart& request) {
   return addenza::Reported(kernel::AtDoor([&] { return addenza::Acquire(request); }));
 }
 
-KXStatus BDWDispatch(BDWSearch& request) {
-  return addenza::Reported(kernel::AtDoor([&] { return request.library->Search(request); }));
+KXStatus BDWDispatch(const BDWSearch& request) {
+  return addenza::Reported(
+      kernel::AtDoor([&] { return request.library->Search(*request.record); }));
 }

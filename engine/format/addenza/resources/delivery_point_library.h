@@ -3,14 +3,14 @@
 //
 //   BDWStart start{.data_directory = directory, .library = "dpv_lookup.dll"};
 //   RETURN_IF_ERROR(BDWDispatch(start));
-//   BDWSearch search{.library = start.opened.get(), .zip = "12345", ...};
-//   return BDWDispatch(search);
+//   return BDWDispatch(BDWSearch{start.opened.get(), &record});
 //
 // The library serves the whole process and holds the tables of one directory at a time. A start
 // with another directory takes it from those who use the first: their searches fail with -3485
 // until they start again.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <string>
 
@@ -26,6 +26,44 @@ inline constexpr KXStatus kFunctionMissing = -3481;
 inline constexpr KXStatus kFunctionFailed = -3482;
 inline constexpr KXStatus kLookupFailed = -3483;
 inline constexpr KXStatus kDeliveryPointsUpdating = -3485;
+
+// A question and its answer, as the set of extra data has them.
+struct OutsideRecord {
+  // The texts, in the order of the set's fields.
+  enum Slot : size_t {
+    // From the set's file.
+    kRecordType,
+    kUniqueZip,
+    kMilitaryZip,
+    kNotDeliverable,
+    kReturnCode,
+    // From the address.
+    kZip,
+    kAddOn,
+    kPrimaryNumber,
+    kSecondaryAbbreviation,
+    kSecondaryNumber,
+    kDeliveryPoint,  // with its check digit
+    // From the engine, one letter each, or nothing; the footnotes have up to six.
+    kCmra,  // mail goes to an agency that receives it for others
+    kVacant,
+    kConfirmation,
+    kFootnotes,
+    kPbsa = 17,  // the street address of a post office box
+    kSlots = 19,
+  };
+
+  // Bits of `flags`, which become those of the result line.
+  static constexpr uint32_t kLookedUp = 0x4;
+  static constexpr uint32_t kConfirmed = 0x10;
+  static constexpr uint32_t kIsVacant = 0x20;
+  static constexpr uint32_t kConfirmedWithoutUnit = 0x100;  // its number is wrong or missing
+  static constexpr uint32_t kIsMailAgency = 0x400;
+
+  std::array<std::string, kSlots> slots = {};
+  std::string private_mailbox = {};
+  uint32_t flags = 0;
+};
 
 }  // namespace addenza
 
@@ -46,24 +84,6 @@ struct BDWStart {
 
 struct BDWSearch {
   addenza::DeliveryPointLibrary* library;
-  std::string zip = {};
-  std::string add_on = {};
-  std::string delivery_point = {};  // with its check digit
-  std::string primary_number = {};
-  std::string secondary_abbreviation = {};
-  std::string secondary_number = {};
-  std::string private_mailbox = {};
-  char record_type = 'H';  // one of FGHPRS
-  bool unique_zip = false;
-  bool military_zip = false;
-  bool not_deliverable = false;
-  bool add_on_matched = false;
-
-  // One letter each, or empty.
-  std::string cmra = {};  // mail goes to an agency that receives it for others
-  std::string vacant = {};
-  std::string confirmation = {};
-  std::string pbsa = {};  // the street address of a post office box
-  std::string footnotes = {};
+  addenza::OutsideRecord* record;  // answered in its place
 };
-[[nodiscard]] KXStatus BDWDispatch(BDWSearch& request);
+[[nodiscard]] KXStatus BDWDispatch(const BDWSearch& request);

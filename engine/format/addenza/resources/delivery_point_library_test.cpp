@@ -13,6 +13,7 @@
 // The program of these tests has a stand-in for the library beside it.
 namespace {
 
+using addenza::OutsideRecord;
 using addenza::TestTables;
 using testing::ElementsAre;
 
@@ -30,25 +31,29 @@ TEST(DeliveryPointLibrary, AsksAboutAnAddress) {
   EXPECT_EQ(start.data_date, (KXDate{15, 6, 2026}));
   EXPECT_EQ(start.library_version, "Stand-in 1.0");
 
-  BDWSearch search{.library = start.opened.get(),
-                   .zip = "12345",
-                   .add_on = "6789",
-                   .delivery_point = "014",
-                   .primary_number = "12345678901",  // too long
-                   .secondary_abbreviation = "APT",
-                   .secondary_number = "4B",
-                   .private_mailbox = "PMB 7",
-                   .record_type = 'S',
-                   .unique_zip = true,
-                   .add_on_matched = true};
+  OutsideRecord record;
+  using enum OutsideRecord::Slot;
+  for (const auto& [slot, text] : {std::pair(kRecordType, "S"),
+                                   {kUniqueZip, "Y"},
+                                   {kReturnCode, "31"},
+                                   {kZip, "12345"},
+                                   {kAddOn, "6789"},
+                                   {kPrimaryNumber, "12345678901"},  // too long
+                                   {kSecondaryAbbreviation, "APT"},
+                                   {kSecondaryNumber, "4B"},
+                                   {kDeliveryPoint, "014"}}) {
+    record.slots[slot] = text;
+  }
+  record.private_mailbox = "PMB 7";
+  const BDWSearch search{start.opened.get(), &record};
   ASSERT_EQ(BDWDispatch(search), 0);
-  EXPECT_EQ(search.cmra, "Y");
-  EXPECT_EQ(search.vacant, "");
-  EXPECT_EQ(search.confirmation, "Y");
-  EXPECT_EQ(search.footnotes, "AABB");
-  EXPECT_EQ(search.pbsa, "Y");
+  EXPECT_EQ(record.slots[kCmra], "Y");
+  EXPECT_EQ(record.slots[kVacant], "");
+  EXPECT_EQ(record.slots[kConfirmation], "Y");
+  EXPECT_EQ(record.slots[kFootnotes], "AABB");
+  EXPECT_EQ(record.slots[kPbsa], "Y");
 
-  search.zip = "00000";
+  record.slots[kZip] = "00000";
   EXPECT_EQ(BDWDispatch(search), -3483);
   start = {};
   EXPECT_THAT(tables.Calls(),
@@ -66,7 +71,8 @@ TEST(DeliveryPointLibrary, HoldsTheTablesOfOneDirectory) {
 
   BDWStart other = Start(new_tables.Path());
   EXPECT_EQ(old_tables.Calls().back(), "close");
-  BDWSearch search{.library = second.opened.get()};
+  OutsideRecord record;
+  BDWSearch search{second.opened.get(), &record};
   EXPECT_EQ(BDWDispatch(search), addenza::kDeliveryPointsUpdating);
   // Whoever lost his tables has nothing to close.
   second = {};
@@ -81,8 +87,8 @@ TEST(DeliveryPointLibrary, WorksAgainAfterAFailedStart) {
   BDWStart before = Start(tables.Path());
   EXPECT_EQ(Start(damaged.Path(), -3482).opened, nullptr);
   BDWStart after = Start(tables.Path());
-  BDWSearch search{.library = before.opened.get()};
-  EXPECT_EQ(BDWDispatch(search), 0);
+  OutsideRecord record;
+  EXPECT_EQ(BDWDispatch(BDWSearch{before.opened.get(), &record}), 0);
 }
 
 TEST(DeliveryPointLibrary, MustHaveAllFunctions) {
@@ -101,7 +107,9 @@ TEST(DeliveryPointLibraryThreads, SearchWhileOthersChangeTheTables) {
       KXThreadAttachment attachment;
       for (size_t round = 0; round < 40; ++round) {
         const BDWStart start = Start(tables[(i + round / 8) % 2].Path());
-        BDWSearch search{.library = start.opened.get(), .zip = "12345"};
+        OutsideRecord record;
+        record.slots[OutsideRecord::kZip] = "12345";
+        const BDWSearch search{start.opened.get(), &record};
         EXPECT_THAT(BDWDispatch(search), testing::AnyOf(0, addenza::kDeliveryPointsUpdating));
       }
     });

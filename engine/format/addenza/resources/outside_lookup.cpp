@@ -22,42 +22,6 @@ std::string BaseDirectory(std::string_view location) {
   return std::string(path.substr(0, separator == 0 ? 1 : separator));
 }
 
-BDWSearch MakeSearch(DeliveryPointLibrary* library, const OutsideRecord& record) {
-  using enum OutsideRecord::Slot;
-  constexpr std::string_view kRecordTypes = "FGHPRS";
-  constexpr int32_t kAddOnMatched = 31;
-  const auto& slots = record.slots;
-  const char type = slots[kRecordType][0];
-  return {.library = library,
-          .zip = slots[kZip],
-          .add_on = slots[kAddOn],
-          .delivery_point = slots[kDeliveryPoint],
-          .primary_number = slots[kPrimaryNumber],
-          .secondary_abbreviation = slots[kSecondaryAbbreviation],
-          .secondary_number = slots[kSecondaryNumber],
-          .private_mailbox = record.private_mailbox,
-          .record_type = kRecordTypes.find(type) != std::string_view::npos ? type : 'H',
-          .unique_zip = slots[kUniqueZip] == "Y",
-          .military_zip = slots[kMilitaryZip] == "Y",
-          .not_deliverable = slots[kNotDeliverable] == "Y",
-          .add_on_matched = kernel::ToLong(slots[kReturnCode]) == kAddOnMatched};
-}
-
-void TakeAnswer(const BDWSearch& search, OutsideRecord& record) {
-  record.slots[OutsideRecord::kCmra] = search.cmra;
-  record.slots[OutsideRecord::kVacant] = search.vacant;
-  record.slots[OutsideRecord::kConfirmation] = search.confirmation;
-  record.slots[OutsideRecord::kFootnotes] = search.footnotes;
-  record.slots[OutsideRecord::kPbsa] = search.pbsa;
-  record.flags = OutsideRecord::kLookedUp;
-  if (search.confirmation == "Y") record.flags |= OutsideRecord::kConfirmed;
-  if (search.confirmation == "D" || search.confirmation == "S") {
-    record.flags |= OutsideRecord::kConfirmedWithoutUnit;
-  }
-  if (search.vacant == "Y") record.flags |= OutsideRecord::kIsVacant;
-  if (search.cmra == "Y") record.flags |= OutsideRecord::kIsMailAgency;
-}
-
 }  // namespace
 
 bool IsOutsideEngine(std::string_view name) { return kernel::EqualNoCase(name, "usadpv"); }
@@ -87,8 +51,5 @@ KXStatus KX3PTLookup(OutsideEngine& engine, const std::string& name, OutsideReco
   // A set of another release may have taken the library for its own tables meanwhile.
   RETURN_IF_ERROR(BDWDispatch(engine.library));
   KXAllocating what("Allocating memory for DPV lookup result");
-  BDWSearch search = MakeSearch(engine.library.opened.get(), record);
-  RETURN_IF_ERROR(BDWDispatch(search));
-  TakeAnswer(search, record);
-  return 0;
+  return BDWDispatch(BDWSearch{engine.library.opened.get(), &record});
 }

@@ -8,7 +8,6 @@
 //   DPVCaching  whether the tables are held in memory; by default not
 #pragma once
 
-#include <array>
 #include <string>
 #include <string_view>
 
@@ -18,43 +17,6 @@
 namespace addenza {
 
 inline constexpr KXStatus kUnknownEngine = -5600;
-
-struct OutsideRecord {
-  // The texts, in the order of the set's fields.
-  enum Slot : size_t {
-    // From the set's file.
-    kRecordType,
-    kUniqueZip,
-    kMilitaryZip,
-    kNotDeliverable,
-    kReturnCode,
-    // From the address.
-    kZip,
-    kAddOn,
-    kPrimaryNumber,
-    kSecondaryAbbreviation,
-    kSecondaryNumber,
-    kDeliveryPoint,
-    // From the engine.
-    kCmra,
-    kVacant,
-    kConfirmation,
-    kFootnotes,
-    kPbsa = 17,
-    kSlots = 19,
-  };
-
-  // Bits of `flags`, which become those of the result line.
-  static constexpr uint32_t kLookedUp = 0x4;
-  static constexpr uint32_t kConfirmed = 0x10;
-  static constexpr uint32_t kIsVacant = 0x20;
-  static constexpr uint32_t kConfirmedWithoutUnit = 0x100;  // its number is wrong or missing
-  static constexpr uint32_t kIsMailAgency = 0x400;
-
-  std::array<std::string, kSlots> slots = {};
-  std::string private_mailbox = {};
-  uint32_t flags = 0;
-};
 
 // What an engine keeps between lookups. It is released when this ends.
 struct OutsideEngine {
