@@ -43,6 +43,8 @@ class BuildingReader {
 
   void Read() {
     for (const ListPart& part : parts_) {
+      address_.is_before_town =
+          !address_.number.empty() && (part.begins_cell || address_.is_town_on_line);
       const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
       if (text.empty()) continue;
       if (country_.number_follows_street) {
@@ -130,7 +132,7 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   const bool is_part = sign < Sign::kType && words_.IsPart(name) && !streets_.HasType(name);
   if (is_part) return AppendPart(address_.part, name);
   const bool is_firm =
-      sign == Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
+      sign <= Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
   if (is_firm) return AppendPart(address_.firm, name);
   // "School Lane by the blue door"
   const bool follows_house = sign >= Sign::kBehindNumber;
@@ -138,9 +140,11 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   const std::string_view behind = kernel::Trim(name.substr(end));
   const bool is_note = notes_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
-  if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
-  names_.Add(kernel::Trim(name.substr(0, end)), sign);
-  is_note ? address_.LoseNote(behind) : AddName(behind, Sign::kNone);
+  if (behind.empty() || !(is_note || follows_house)) {
+    return names_.Add(name, sign, address_.is_before_town);
+  }
+  names_.Add(kernel::Trim(name.substr(0, end)), sign, address_.is_before_town);
+  is_note ? address_.LoseNote(behind) : AddName(behind, Sign::kGoesOn);
 }
 
 // --- Where the number stands before the street.

@@ -26,6 +26,7 @@ struct ListedAddress;
 struct ListPart {
   std::string text;
   ColumnUse use;
+  bool begins_cell = false;
 };
 
 void ReadBuilding(std::span<const ListPart> parts, const ListCountry& country,

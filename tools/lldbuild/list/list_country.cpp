@@ -200,6 +200,13 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
   return {};
 }
 
+std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
+  if (!kernel::HasLetter(text) || !PostcodeOf(text).empty()) return {};
+  const auto* other = std::ranges::find_if(
+      kCountries, [&](const ListCountry& each) { return !each.PostcodeOf(text).empty(); });
+  return other != std::end(kCountries) ? other->name : std::string_view();
+}
+
 std::string ListCountry::PostcodeInColumn(std::string_view text) const {
   const std::string code = PostcodeOf(text);
   return code.empty() ? PostcodeOf(std::string("0").append(text)) : code;

@@ -36,18 +36,19 @@ std::vector<std::string> AreasOf(const ListedAddress& address) {
 void ListNames::Learn(const ListedAddress& address) {
   ++rows_;
   has_notes_ |= address.has_note;
+  names_before_towns_ += address.before_town.empty() ? 0 : 1;
+  notes_before_towns_ += address.has_note_before_town ? 1 : 0;
   const auto know = [&](std::string_view name) { places_.insert(kernel::Upper(name)); };
   ForEachName(address.town, know);
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
-  ForEachName(address.behind_street,
-              [&](std::string_view name) { behind_street_.insert(kernel::Upper(name)); });
+  const std::string names = address.behind_street + "," + address.before_town;
+  ForEachName(names, [&](std::string_view name) { behind_street_.insert(kernel::Upper(name)); });
   if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
   for (const std::string& area : AreasOf(address)) {
     Area& neighbours = areas_[area];
     neighbours.rows += address.locality.empty() ? 1 : 0;
-    ForEachName(address.behind_street,
-                [&](std::string_view name) { ++neighbours.behind[kernel::Upper(name)]; });
+    ForEachName(names, [&](std::string_view name) { ++neighbours.behind[kernel::Upper(name)]; });
   }
 }
 
@@ -107,6 +108,13 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
 }
 
 void ListNames::SortBehindStreet(ListedAddress& address) const {
+  // Notes end an address, so that what has its town behind it is a village.
+  constexpr int kFewNotes = 10;  // among so many names
+  const bool is_place_of_villages = kFewNotes * notes_before_towns_ < names_before_towns_;
+  if (is_place_of_villages && HasOwnCapitals(address.before_town)) {
+    AppendPart(address.locality, std::exchange(address.before_town, {}));
+  }
+  AppendPart(address.behind_street, std::exchange(address.before_town, {}));
   ForEachName(std::exchange(address.behind_street, {}), [&](std::string_view name) {
     if (kernel::EqualNoCase(name, address.town)) return;
     if (IsVillage(name, address)) {

@@ -40,6 +40,7 @@ class ListNames {
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0;
+  int names_before_towns_ = 0, notes_before_towns_ = 0;
   bool has_notes_ = false;
   std::set<std::string> places_;         // towns, and villages in a column of their own
   std::set<std::string> behind_street_;  // what may be one or a note

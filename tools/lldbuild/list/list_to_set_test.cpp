@@ -544,6 +544,15 @@ TEST_F(List, TakesNoNoteForAName) {
             "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:11\n");
 }
 
+// People without a column for the country write it where the county stands.
+TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
+  EXPECT_EQ(Addresses("Address,Town,County,Postcode\n"
+                      "5 Queen Street,Dunedin,New Zealand,\n"
+                      "7 Yonge Street,Toronto,Ontario,M4T 1W1\n"
+                      "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
+            "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
+}
+
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
   const std::string addresses = Addresses(
       "Address,Town,Postcode\n"

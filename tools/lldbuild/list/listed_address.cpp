@@ -119,8 +119,10 @@ class CellReader {
       case kUnused:
       case kHomeNumber:
       case kRecipient:
-      case kRegion:
       case kNumber:
+        return;
+      case kRegion:
+        if (words_.NamesOtherCountry(cell)) address_.country = cell;
         return;
       case kNameless:
         return address_.Lose(cell, "its column has no name");
@@ -158,6 +160,13 @@ class CellReader {
  private:
   // "Wexcombe" for "Wexcombe (moved)" and "Wexcombe - closed 2019", but "Halle (Saale)" is a town.
   std::string_view WithoutNote(std::string_view place) {
+    // "via Wexcombe"
+    std::string_view behind = place;
+    const std::string_view first = kernel::TakeWord(behind);
+    if (!behind.empty() && words_.Has(settings::WordKind::kBeside, first)) {
+      address_.LoseNote(first);
+      place = behind;
+    }
     const size_t bracket = std::min(place.find_first_of("(["), place.size());
     const bool is_note = country_.IsRemark(place.substr(bracket), place.substr(0, bracket));
     const size_t start = std::min(words_.StartOfNote(place), is_note ? bracket : place.size());
@@ -250,6 +259,7 @@ class CellReader {
     cell = WithCommas(cell, [this](std::string_view before, std::string_view behind) {
       return JoinsPlaces(before, behind);
     });
+    bool begins_cell = true;
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
       const std::string_view part = WithoutQuotes(WithoutRound(quoted));
       // Shops write the whole address, and then its lines.
@@ -259,7 +269,7 @@ class CellReader {
           });
       if (part.empty() || is_repeated) continue;
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
-      parts_.push_back({std::string(part), use});
+      parts_.push_back({std::string(part), use, std::exchange(begins_cell, false)});
     }
   }
 
@@ -517,17 +527,16 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
   }
   DecideNumbers(uses, rows.subspan(1), country_, words_);
   DecideByOwner(uses, owners);
-  // British addresses do without their county.
-  if (country_.provinces.empty()) {
-    std::ranges::replace(uses, kCounty, kUnused);
-    std::ranges::replace(uses, kRegion, kUnused);
-  }
+  // British addresses do without their county, but people may write a country there.
+  if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);
   const AddressesOfRow addresses(uses, std::move(owners));
   const bool has_digit = std::ranges::any_of(names.cells, kernel::HasDigit);
   if (may_have_any_owner && has_digit && addresses.IsTornApart()) return false;
   for (std::vector<ColumnUse>& own : addresses.All()) {
     const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
-    std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
+    if (!country_.provinces.empty()) {
+      std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
+    }
     // An Australian suburb is what others call a town, and some shops call all towns so.
     const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty());
     if (!has_town) std::ranges::replace(own, kVillage, kTown);
@@ -598,6 +607,10 @@ void ListColumns::Read(const ListRow& row, const ListNames& names, ListedAddress
                  is_named && column < units_.size() ? units_[column] : std::string());
     }
   }
+  // "Jersey", with a British postcode
+  const bool has_own_code = country_.postcodes.find('A') != std::string_view::npos &&
+                            !country_.PostcodeOf(address.postcode).empty();
+  if (has_own_code) address.country.clear();
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
   JoinBox(words_, reader.Parts());
   ReadPlace(has_town_column, country_, words_, names, reader.Parts(), address);

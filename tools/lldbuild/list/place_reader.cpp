@@ -64,8 +64,20 @@ class PlaceReader {
                            !kernel::HasDigit(address_.postcode.substr(0, dash)) &&
                            country_.PostcodeOf(address_.postcode).empty();
     if (is_abroad) address_.country = address_.postcode.substr(0, dash);
+    if (const std::string_view other = country_.OtherWithPostcode(address_.postcode);
+        !other.empty()) {
+      address_.country = other;
+    }
     TakeCountryOffTown();
     TakeStreetOffTown();
+    // "14 George Street, Oban" with the town "Argyll"
+    const bool is_county = parts_.size() > 1 && !words_.CountyOf(address_.town).empty() &&
+                           list_.RowsOfTown(parts_.back().text, address_.postcode) > 0;
+    if (is_county) {
+      address_.county = words_.CountyOf(address_.town);
+      address_.town = std::move(parts_.back().text);
+      parts_.pop_back();
+    }
     TakeCountyOffTown();
     TakeRepeatedPlace();
     if (TakeCountyOffLines()) TakeRepeatedPlace();
@@ -80,7 +92,11 @@ class PlaceReader {
     if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
       return;
     }
+    // What ends a row that lacks its town may be anything.
+    const bool is_known = list_.RowsOfTown(parts_.back().text, address_.postcode) > 1;
+    if (has_town_column && list_.HasNotes() && !is_known) return;
     address_.town = std::move(parts_.back().text);
+    address_.is_town_on_line = true;
     parts_.pop_back();
     if (has_town_column) {
       address_.guesses.push_back("no town to " + address_.town + ", which ends the address");
@@ -112,9 +128,15 @@ class PlaceReader {
             behind.empty() || !kernel::IsAlnum(behind[0]) ||
             country_.IsRemark(behind.substr(0, kernel::WordEnd(behind, 0)), name) ||
             words_.BeginsWithCareOf(behind);
-        if (!is_note || (!before.empty() && !list_.HasBelowStreet(before))) continue;
+        if (!is_note ||
+            (!before.empty() && !list_.HasBelowStreet(before) && !words_.PointsToNumber(before)))
+          continue;
         if (!behind.empty()) address_.LoseNote(behind);
-        if (!before.empty()) parts_.push_back({before, ColumnUse::kLine});
+        if (words_.PointsToNumber(before)) {
+          address_.LoseNote(before);  // "by Wexcombe"
+        } else if (!before.empty()) {
+          parts_.push_back({before, ColumnUse::kLine});
+        }
         town = name;
         return;
       }
@@ -246,13 +268,14 @@ class PlaceReader {
   // "22 High St Wexcombe" and "Lindenweg 5 01067 Musterstadt"
   void PartOneLine() {
     const std::string line = parts_.front().text;
-    size_t end = words_.Streets().EndWithin(line);
     // "50 Ashley Hill Wexcombe", which other rows have
+    size_t end = line.size();
     for (size_t at = 0; at < line.size() && end == line.size();
          at = kernel::WordEnd(line, at + 1)) {
       const std::string_view last = std::string_view(line).substr(at);
       if (list_.RowsOfTown(kernel::Trim(last), address_.postcode) > 1) end = at;
     }
+    if (end == line.size()) end = words_.Streets().EndWithin(line);
     std::string town(kernel::Trim(std::string_view(line).substr(end)));
     for (size_t at = kernel::WordEnd(line, 0); at < line.size() && address_.postcode.empty();
          at = kernel::WordEnd(line, at + 1)) {
@@ -326,9 +349,16 @@ class PlaceReader {
     const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
     if (!may_be_county || !address_.county.empty()) return false;
     if (words_.Streets().HasType(parts_.back().text)) return false;  // "County Road"
-    address_.county = words_.CountyOf(parts_.back().text);
+    // "Alyth Perthshire" has a village, too.
+    std::string& last = parts_.back().text;
+    const size_t start =
+        words_.Has(settings::WordKind::kRegion, last) ? 0 : kernel::WordStart(last, last.size());
+    const bool is_named = last.starts_with("Co");  // "County Antrim"
+    address_.county = words_.CountyOf(std::string_view(last).substr(is_named ? 0 : start));
     if (address_.county.empty()) return false;
-    parts_.pop_back();
+    last.resize(is_named ? 0 : start);
+    kernel::TrimInPlace(last);
+    if (last.empty()) parts_.pop_back();
     return true;
   }
 

@@ -8,9 +8,9 @@
 
 namespace lldbuild {
 
-void RowNames::Add(std::string_view name, Sign sign) {
+void RowNames::Add(std::string_view name, Sign sign, bool is_before_town) {
   if (sign < Sign::kType && words_.Streets().HasType(name)) sign = Sign::kType;
-  names_.push_back({std::string(name), sign});
+  names_.push_back({std::string(name), sign, is_before_town && sign > Sign::kGoesOn});
 }
 
 void RowNames::AddToLast(std::string_view number) { names_.back().text.append(" ").append(number); }
@@ -34,7 +34,8 @@ std::string_view RowNames::Last() const {
 
 bool RowNames::MayBeBuilding(std::string_view name) const {
   return !words_.Streets().HasType(name) ||
-         words_.Has(settings::WordKind::kFirm, kernel::LastWord(name));
+         words_.Has(settings::WordKind::kFirm,
+                    kernel::LastWord(words_.Streets().InFull(std::string(name))));
 }
 
 // Without any sign "Hillview, Knockbrack" is a house in a street, but "14, The Green" a street. Of
@@ -91,9 +92,10 @@ void RowNames::Sort(ListedAddress& address) {
     if (is_note) {
       address.LoseNote(name);
     } else {
-      AppendPart(i < street    ? address.house
-                 : i == street ? address.street
-                               : address.behind_street,
+      AppendPart(i < street                 ? address.house
+                 : i == street              ? address.street
+                 : names_[i].is_before_town ? address.before_town
+                                            : address.behind_street,
                  name);
     }
   }

@@ -98,7 +98,9 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
 
 size_t RowNotes::EndOfStreet(std::string_view text) const {
   const size_t end = streets_.EndWithin(text);
-  if (!streets_.HasType(text)) {
+  // But "Longrow South" is another street than Longrow.
+  const bool has_direction = !streets_.DirectionOf(kernel::LastWord(text)).empty();
+  if (!streets_.HasType(text) && !has_direction) {
     if (const size_t known = list_.EndOfStreet(text, address_.town); known > 0) return known;
   }
   std::string_view rest = text;
