@@ -276,6 +276,19 @@ size_t FindEdgeWithinWord(std::string_view text, std::span<const std::string> te
   return 0;
 }
 
+// Where a postcode with letters and digits ends the text: "Anytown|AB1 2CD". 0 for any other text.
+size_t FindPostcodeAtEnd(std::string_view text, std::span<const std::string> templates) {
+  constexpr int kMostWords = 2;
+  size_t start = text.size();
+  for (int words = 0; words < kMostWords && start > 0; ++words) {
+    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    const std::string_view last = text.substr(start);
+    const bool may_be_one = kernel::HasLetter(last) && kernel::HasDigit(last);
+    if (may_be_one && BKSMatchPostcodeTemplate(last, templates)) return start;
+  }
+  return 0;
+}
+
 // --- The line.
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
@@ -303,7 +316,9 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   term = text.Take();
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
-  const size_t edge = FindEdgeWithinWord(term, rules.brenvik->spotPostcode);
+  const std::vector<std::string>& postcodes = rules.brenvik->spotPostcode;
+  size_t edge = FindEdgeWithinWord(term, postcodes);
+  if (edge == 0) edge = FindPostcodeAtEnd(term, postcodes);
   if (edge > 0) term.insert(edge, ",");
   // These would end the term on its way to the server.
   std::ranges::replace_if(
