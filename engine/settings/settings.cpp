@@ -6,27 +6,24 @@
 #include "kernel/error.h"
 #include "kernel/memory.h"
 #include "kernel/program/chains.h"
-#include "kernel/program/language.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 
 using namespace kernel::literals;
 
 namespace {
 
-constexpr uint16_t kFrench = 33;
-constexpr kernel::MessageText kTexts[] = {
-    {kInvalidSetting, "Invalid Definition in data file"},
-    {kInvalidRule, "Priority rule is invalid"},
-    {kAmbiguousRule, "Priority rule evaluation is ambiguous"},
-};
-constexpr kernel::MessageText kFrenchTexts[] = {
-    {kInvalidSetting, u"Définition incorrecte dans le fichier de données"_w},
+constexpr kernel::TranslatedMessage kMessages[] = {
+    {kInvalidSetting,
+     {"Invalid Definition in data file", nullptr,
+      u"Définition incorrecte dans le fichier de données"_w}},
+    {kInvalidRule, {"Priority rule is invalid"}},
+    {kAmbiguousRule, {"Priority rule evaluation is ambiguous"}},
 };
 
 const char* MessageText(KXStatus code, uint16_t language) {
-  const char* text = language == kFrench ? kernel::FindMessage(kFrenchTexts, code) : nullptr;
-  return text != nullptr ? text : kernel::FindMessage(kTexts, code);
+  return kernel::FindMessage(kMessages, code, language);
 }
 
 const KXModuleTexts kModuleTexts(MessageText);

@@ -4,6 +4,7 @@
 
 #include "engine/datafiles/messages.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -33,17 +34,6 @@ size_t SizeOfNumber(uint64_t number) {
   size_t size = 1;
   while (size < kMaxNumberSize && number >> (8 * size) != 0) ++size;
   return size;
-}
-
-const LL2Level* DeepestWithCode(const LL2Data& data) {
-  const LL2Level* deepest = nullptr;
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (level.ancillary.empty()) continue;
-      if (deepest == nullptr || level.dwPos > deepest->dwPos) deepest = &level;
-    }
-  }
-  return deepest;
 }
 
 std::string IdentifierText(Bytes code, uint16_t variant, bool kind_known) {
@@ -146,7 +136,8 @@ KXStatus CodeText(const LL2Data& data, CodeScheme scheme, uint16_t variant, uint
                   std::string* text) {
   text->clear();
   if (scheme == CodeScheme::kNone) return 0;
-  const LL2Level* level = DeepestWithCode(data);
+  const LL2Level* level = DeepestLevel(
+      data, [](uint16_t, const LL2Level& candidate) { return !candidate.ancillary.empty(); });
   if (level != nullptr) *text = CodeOfLevel(*level, scheme, variant, parameter);
   return text->empty() ? kNoCodeText : 0;
 }

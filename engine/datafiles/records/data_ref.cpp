@@ -1,6 +1,7 @@
 #include "engine/datafiles/records/data_ref.h"
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 
 namespace {
 
@@ -27,13 +28,9 @@ void AddPosition(LL2DataRef& reference, size_t& count, uint32_t position) {
 
 // Whether the address proper, names aside, is one that the base data know.
 bool IsBaseAddress(const LL2Data& data) {
-  const LL2Level* deepest = nullptr;
-  for (const LL2Object& object : data.objects) {
-    if (object.type == datafiles::kPlaceholder || object.type == datafiles::kName) continue;
-    for (const LL2Level& level : object.levels) {
-      if (deepest == nullptr || level.dwPos > deepest->dwPos) deepest = &level;
-    }
-  }
+  const LL2Level* deepest = datafiles::DeepestLevel(data, [](uint16_t object, const LL2Level&) {
+    return object != datafiles::kPlaceholder && object != datafiles::kName;
+  });
   return deepest != nullptr && (deepest->dwPos < data.position_limit || IsMerged(*deepest));
 }
 
@@ -63,20 +60,18 @@ void LL2BuildDataRef(const LL2Data& data, LL2DataRef& reference) {
 
   size_t count = 0;
   uint32_t highest = 0;
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      if ((level.wAdsFlags & datafiles::kLevelBaseEnd) != 0) reference.base_end = true;
-      if ((level.wAdsFlags & datafiles::kLevelAdditionalEnd) != 0) reference.additional_end = true;
-      highest = std::max(highest, level.dwPos);
-      AddPosition(reference, count, in_file(level.dwPos));
-      if (!IsMerged(level)) continue;
-      AddPosition(reference, count, level.dwMergedDplPos);
-      reference.merged = reference.base_end = true;
-      if (level.dwMergedRangeOffset != datafiles::kNoMember) {
-        reference.range_offset = static_cast<int32_t>(level.dwMergedRangeOffset);
-      }
+  datafiles::ForEachLevel(data, [&](uint16_t, const LL2Level& level) {
+    if ((level.wAdsFlags & datafiles::kLevelBaseEnd) != 0) reference.base_end = true;
+    if ((level.wAdsFlags & datafiles::kLevelAdditionalEnd) != 0) reference.additional_end = true;
+    highest = std::max(highest, level.dwPos);
+    AddPosition(reference, count, in_file(level.dwPos));
+    if (!IsMerged(level)) return;
+    AddPosition(reference, count, level.dwMergedDplPos);
+    reference.merged = reference.base_end = true;
+    if (level.dwMergedRangeOffset != datafiles::kNoMember) {
+      reference.range_offset = static_cast<int32_t>(level.dwMergedRangeOffset);
     }
-  }
+  });
   const LL2Range* range = LL2GetRangeOfData(data);
   if (reference.range_offset < 0 && range != nullptr) {
     reference.range_offset = static_cast<int32_t>(datafiles::ChosenMember(*range));

@@ -16,6 +16,17 @@ void ForEachLevel(Data& data, Visit visit) {
   }
 }
 
+// The level deepest in the address tree among those for which test(object, level) holds, or null.
+template <typename Test>
+const LL2Level* DeepestLevel(const LL2Data& data, Test test) {
+  const LL2Level* deepest = nullptr;
+  ForEachLevel(data, [&](uint16_t object, const LL2Level& level) {
+    if (!test(object, level)) return;
+    if (deepest == nullptr || level.dwPos > deepest->dwPos) deepest = &level;
+  });
+  return deepest;
+}
+
 // Whether test(element, text) holds for one of the texts.
 template <typename Test>
 bool AnyText(const LL2Data& data, Test test) {

@@ -47,13 +47,11 @@ std::string_view ChooseFoundMembers(LL2Data& data, std::span<const LL2MatchItem>
 
 bool HitBuilder::Match() {
   MatchItems matches(memory_.found);
-  for (const LL2Object& object : memory_.data.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (level.dwPos > start_ || MayBeTyped(above_, object.type)) {
-        text_.MatchLevel(memory_.data, object.type, level, matches);
-      }
+  ForEachLevel(memory_.data, [&](uint16_t object, const LL2Level& level) {
+    if (level.dwPos > start_ || MayBeTyped(above_, object)) {
+      text_.MatchLevel(memory_.data, object, level, matches);
     }
-  }
+  });
   if (text_.Choose(matches.All()) != text_.AllWords()) return false;
 
   // Of each level the item that counts goes first, all others behind the path.

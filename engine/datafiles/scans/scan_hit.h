@@ -5,6 +5,7 @@
 #include <span>
 #include <string_view>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/datafiles/scans/node_fit.h"
 #include "engine/datafiles/scans/search_text.h"
 
@@ -20,17 +21,13 @@ void ForEachPathLevel(const LL2Data& data, uint32_t start, Visit visit) {
   // Positions fall on the way up, and objects may take turns on it.
   for (uint32_t last = kNoPosition;;) {
     uint32_t next = start;
-    for (const LL2Object& object : data.objects) {
-      for (const LL2Level& level : object.levels) {
-        if (level.dwPos < last) next = std::max(next, level.dwPos);
-      }
-    }
+    ForEachLevel(data, [&](uint16_t, const LL2Level& level) {
+      if (level.dwPos < last) next = std::max(next, level.dwPos);
+    });
     if (next == start) return;
-    for (const LL2Object& object : data.objects) {
-      for (const LL2Level& level : object.levels) {
-        if (level.dwPos == next) visit(object.type, level);
-      }
-    }
+    ForEachLevel(data, [&](uint16_t object, const LL2Level& level) {
+      if (level.dwPos == next) visit(object, level);
+    });
     last = next;
   }
 }

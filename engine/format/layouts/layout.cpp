@@ -18,22 +18,7 @@ std::unique_ptr<FMTLayoutSpec> CopyLayout(const FMTLayoutSpec& layout,
                                           std::span<const DDFElementCode> picked,
                                           bool apply_mappings) {
   auto copy = std::make_unique<FMTLayoutSpec>();
-  copy->lines = layout.lines;
-  copy->items = layout.items;
-  copy->frames = layout.frames;
-  copy->purpose = layout.purpose;
-  copy->variation_index = layout.variation_index;
-  copy->variation = layout.variation;
-  copy->element_separator = layout.element_separator;
-  copy->line_terminator = layout.line_terminator;
-  copy->LocalCountryName = layout.LocalCountryName;
-  copy->Comment = layout.Comment;
-  copy->ConditionalFormat = layout.ConditionalFormat;
-  copy->FlattenDiacritics = layout.FlattenDiacritics;
-  copy->TabSeparatePostcode = layout.TabSeparatePostcode;
-  copy->abbreviations = layout.abbreviations;
-  copy->substitutions = layout.substitutions;
-  copy->sets = layout.sets;
+  static_cast<FMTShownLayout&>(*copy) = layout;
 
   // A postcode's first part stays for as long as its second one is shown.
   FMTLayoutItem* outcode = nullptr;

@@ -115,7 +115,8 @@ struct FMTLayoutItem {
   bool MayStandOn(uint16_t line) const { return first_line <= line && line <= last_line; }
 };
 
-struct FMTLayoutSpec {
+// What a layout needs to show elements: all that its copies have.
+struct FMTShownLayout {
   std::vector<FMTLayoutLine> lines;
   // First the frames, by line: literals at the beginning or end of a line, whatever flows across
   // it. Then the others in the order in which they are placed, so by last_line.
@@ -135,6 +136,16 @@ struct FMTLayoutSpec {
   std::string ConditionalFormat;  // upper case
   bool FlattenDiacritics = false;
   bool TabSeparatePostcode = false;
+
+  // The layout's own abbreviations or those of the data set.
+  std::shared_ptr<const format::Abbreviations> abbreviations;
+  std::shared_ptr<const format::Substitutions> substitutions;  // null: none
+
+  // Codes of extra data sets. One that cannot be opened leaves the list for good.
+  std::vector<std::string> sets;
+};
+
+struct FMTLayoutSpec : FMTShownLayout {
   bool AbbreviateAddr = false;  // streets take a shorter form to fit
   bool UniqueZipFormatOnly = false;
   bool retention = false;
@@ -144,13 +155,7 @@ struct FMTLayoutSpec {
   char MultiValueDPSeparator = 0;  // between several values of one extra data item
   char VerifyInputRetain = 0;      // 'E' or 'A'
 
-  // The layout's own abbreviations or those of the data set.
-  std::shared_ptr<const format::Abbreviations> abbreviations;
-  std::shared_ptr<const format::Substitutions> substitutions;  // null: none
-
-  // Extra data. A set that cannot be opened leaves the list for good.
-  std::vector<std::string> sets;         // codes
-  std::vector<std::string> item_names;   // "GBRGRD.Easting", as written
+  std::vector<std::string> item_names;   // of extra data: "GBRGRD.Easting", as written
   std::unique_ptr<AddenzaSets> addenza;  // made when first needed
   bool lacks_rural_set = false;          // the server did not have it, and is not asked again
   bool lost_set = false;                 // one could not be opened, and is no longer among `sets`

@@ -116,14 +116,12 @@ void SetFallbackText(UFMatch& held) {
     held.dwFlags |= entry::kNoStreet;
     return;
   }
-  const LL2Level* deepest = nullptr;
-  for (const LL2Object& object : address.objects) {
-    // A house is known by its number, also where its own postcode stands below it.
-    if (object.type == kPostcode && HasPremiseLevel(address)) continue;
-    for (const LL2Level& level : object.levels) {
-      if (HasText(level) && (deepest == nullptr || level.dwPos > deepest->dwPos)) deepest = &level;
-    }
-  }
+  // A house is known by its number, also where its own postcode stands below it.
+  const bool has_house = HasPremiseLevel(address);
+  const LL2Level* deepest =
+      datafiles::DeepestLevel(address, [&](uint16_t object, const LL2Level& level) {
+        return HasText(level) && (object != kPostcode || !has_house);
+      });
   if (deepest == nullptr) return;
   const LL2Tag* first =
       std::ranges::find_if(deepest->tags, [](const LL2Tag& tag) { return !tag.sTagData.empty(); });

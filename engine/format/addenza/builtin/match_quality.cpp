@@ -4,6 +4,7 @@
 // set.
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/format/addenza/builtin/builtin_sets.h"
 
 namespace addenza {
@@ -77,9 +78,8 @@ void Inspect(uint16_t object, const LL2Level& level, AmericanFindings& found) {
 
 KXStatus AnswerAmerican(AddenzaComputeRequest& request) {
   AmericanFindings found;
-  for (const LL2Object& object : request.data.objects) {
-    for (const LL2Level& level : object.levels) Inspect(object.type, level, found);
-  }
+  datafiles::ForEachLevel(
+      request.data, [&](uint16_t object, const LL2Level& level) { Inspect(object, level, found); });
   std::string& address = request.line.values[0].text;
   std::string& zip = request.line.values[1].text;
   if (found.plus4) {
@@ -201,11 +201,9 @@ const char* GradeAddress(const BritishFindings& found) {
 
 KXStatus AnswerBritishQuality(AddenzaComputeRequest& request) {
   BritishFindings found;
-  for (const LL2Object& object : request.data.objects) {
-    for (const LL2Level& level : object.levels) {
-      Inspect(object.type, level, level.dwPos >= request.data.position_limit, found);
-    }
-  }
+  datafiles::ForEachLevel(request.data, [&](uint16_t object, const LL2Level& level) {
+    Inspect(object, level, level.dwPos >= request.data.position_limit, found);
+  });
   request.line.values[0].text = GradeAddress(found);
   request.line.values[1].text = found.postcode ? "0" : found.additional_postcode ? "1" : "";
   return 0;

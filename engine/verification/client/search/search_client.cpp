@@ -9,9 +9,9 @@
 #include "engine/verification/client/support/messages.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
-#include "kernel/program/language.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 
 SLCInstance::~SLCInstance() {
   KXELGEnd end{log};
@@ -26,10 +26,8 @@ namespace {
 
 constexpr uint32_t kLongestInput = 256;
 
-constexpr KXLangTable kEnterSearch[] = {
-    {dialling::kGerman, "Suche eingeben"},      {dialling::kEnglish, "Enter search"},
-    {dialling::kFrench, "Entrez la recherche"}, {dialling::kDutch, "Breng zoekgegevens in"},
-    {dialling::kUsEnglish, "Enter search"},     {0, nullptr}};
+constexpr kernel::Translation kEnterSearch = {
+    "Enter search", "Suche eingeben", "Entrez la recherche", nullptr, "Breng zoekgegevens in"};
 
 // In the order of PickListRecord::verificationPrompts.
 constexpr protocol::ResultStatus kPromptedStatuses[] = {
@@ -42,7 +40,7 @@ std::string PromptOf(const SLCInstance& instance) {
     const std::string& prompt = instance.settings.prompts->verificationPrompts[i];
     if (instance.search.result.status == kPromptedStatuses[i] && !prompt.empty()) return prompt;
   }
-  return static_cast<const char*>(KXLangPickTable(kEnterSearch, KXCurrentLanguage()));
+  return kEnterSearch.In(KXCurrentLanguage());
 }
 
 // Whether the name that matched stands in another group than the official one.
