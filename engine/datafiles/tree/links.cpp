@@ -89,7 +89,8 @@ KXStatus Links::Below(const Store& store, uint32_t begin, uint32_t end, uint32_t
 }
 
 std::span<const MergeEntry> Links::Merged(uint32_t base) const {
-  return std::ranges::equal_range(merged_, base, {}, &MergeEntry::merged);
+  return {std::ranges::lower_bound(merged_, base, {}, &MergeEntry::merged),
+          std::ranges::upper_bound(merged_, base, {}, &MergeEntry::merged)};
 }
 
 }  // namespace datafiles
