@@ -125,8 +125,7 @@ KXStatus FMTDispatch(FMTListAddenzaItems& request) {
       if (rural) request.flags |= KXFAddr::kRuralDelivery;
     }
     format::ExtraData results;
-    const KXStatus status = format::LookUpExtraData(instance, layout, {request.key, 1}, &results);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(format::LookUpExtraData(instance, layout, {request.key, 1}, &results));
     for (const AddenzaSetResult& result : results) {
       request.flags |= format::StatusFlags(result);
       for (const AddenzaResultLine& line : result.lines) {

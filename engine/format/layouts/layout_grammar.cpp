@@ -299,11 +299,10 @@ KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t l
     placed_[i] = true;
     standing_.push_back(element);
     flowing_by_themselves_.push_back(element);
-    KXStatus status = AddItem({.element = element,
-                               .flags = order_[i].flags | FMTLayoutItem::kInPicklist,
-                               .first_line = first_line,
-                               .last_line = last_line});
-    if (status != 0) return status;
+    RETURN_IF_ERROR(AddItem({.element = element,
+                             .flags = order_[i].flags | FMTLayoutItem::kInPicklist,
+                             .first_line = first_line,
+                             .last_line = last_line}));
   }
   position_ = end;
   return 0;

@@ -55,7 +55,7 @@ constexpr VCMSubEntry kUnitedKingdom[] = {
     {"GBRUSS", B},
 };
 
-// A base set by its code.
+// A base set by its code, or nine of them: "AP#" is AP1 to AP9.
 struct VCMEntry {
   std::string_view code;
   uint16_t uses;
@@ -65,15 +65,7 @@ struct VCMEntry {
 
 constexpr VCMEntry kBases[] = {
     {"APR", B | V | I},
-    {"AP1", B | V | I},
-    {"AP2", B | V | I},
-    {"AP3", B | V | I},
-    {"AP4", B | V | I},
-    {"AP5", B | V | I},
-    {"AP6", B | V | I},
-    {"AP7", B | V | I},
-    {"AP8", B | V | I},
-    {"AP9", B | V | I},
+    {"AP#", B | V | I},
     {"AUE", I | S},
     {"AUG", B | V | I | S},
     {"AUS", B | V | I | S, kAustralia},
@@ -96,15 +88,7 @@ constexpr VCMEntry kBases[] = {
     {"GBV", I},
     {"IRL", B | I},
     {"LPG", B | V | I},
-    {"LP1", B | V | I},
-    {"LP2", B | V | I},
-    {"LP3", B | V | I},
-    {"LP4", B | V | I},
-    {"LP5", B | V | I},
-    {"LP6", B | V | I},
-    {"LP7", B | V | I},
-    {"LP8", B | V | I},
-    {"LP9", B | V | I},
+    {"LP#", B | V | I},
     {"LUX", B | V | I},
     {"NLD", B | V | I},
     {"NOR", I},
@@ -126,15 +110,21 @@ Row FindRow(std::span<const Row> rows, std::string_view name, size_t code_length
   return found != rows.end() ? *found : Row{};
 }
 
+VCMEntry FindBase(std::string_view name) {
+  std::string code(name.substr(0, 3));
+  if (!code.empty() && code.back() >= '1' && code.back() <= '9') code.back() = '#';
+  return FindRow<VCMEntry>(kBases, code, code.size());
+}
+
 }  // namespace
 
 BaseUses UsesOfBase(std::string_view base) {
-  const VCMEntry row = FindRow<VCMEntry>(kBases, base, 3);
+  const VCMEntry row = FindBase(base);
   return {row.uses, row.supplements};
 }
 
 uint16_t UsesBeside(std::string_view base, std::string_view additional) {
-  return FindRow(FindRow<VCMEntry>(kBases, base, 3).companions, additional, 6).uses;
+  return FindRow(FindBase(base).companions, additional, 6).uses;
 }
 
 uint16_t UseOfWord(std::string_view word) {

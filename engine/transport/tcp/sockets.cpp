@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cerrno>
 #include <mutex>
@@ -31,34 +32,19 @@ namespace {
 const KXModuleTexts kModuleTexts(MessageText);
 
 constexpr struct {
-  int error;
   KXStatus status;
+  std::array<int, 12> errors;
 } kErrors[] = {
-    {EINVAL, kBadSocketCall},
-    {EDESTADDRREQ, kBadSocketCall},
-    {EPROTOTYPE, kBadSocketCall},
-    {ENOPROTOOPT, kBadSocketCall},
-    {EPROTONOSUPPORT, kBadSocketCall},
-    {EAGAIN, kWouldBlock},
-    {EINPROGRESS, kWouldBlock},
-    {EALREADY, kWouldBlock},
-    {EINTR, kWouldBlock},  // where the call is not made again, its caller does that
-    {EPIPE, kSocketClosed},
-    {ENOTSOCK, kSocketClosed},
-    {ENETDOWN, kSocketClosed},
-    {ENETUNREACH, kSocketClosed},
-    {ENETRESET, kSocketClosed},
-    {ECONNABORTED, kSocketClosed},
-    {ECONNRESET, kSocketClosed},
-    {ENOTCONN, kSocketClosed},
-    {ESHUTDOWN, kSocketClosed},
-    {ETIMEDOUT, kSocketClosed},
-    {EHOSTDOWN, kSocketClosed},
-    {EHOSTUNREACH, kSocketClosed},
-    {EMSGSIZE, kTooLargeToSend},
-    {EADDRINUSE, kPortInUse},
-    {EADDRNOTAVAIL, kAddressNotFound},
-    {ECONNREFUSED, kConnectRefused},
+    {kBadSocketCall, {EINVAL, EDESTADDRREQ, EPROTOTYPE, ENOPROTOOPT, EPROTONOSUPPORT}},
+    // Where a call that a signal has interrupted is not made again, its caller does that.
+    {kWouldBlock, {EAGAIN, EINPROGRESS, EALREADY, EINTR}},
+    {kSocketClosed,
+     {EPIPE, ENOTSOCK, ENETDOWN, ENETUNREACH, ENETRESET, ECONNABORTED, ECONNRESET, ENOTCONN,
+      ESHUTDOWN, ETIMEDOUT, EHOSTDOWN, EHOSTUNREACH}},
+    {kTooLargeToSend, {EMSGSIZE}},
+    {kPortInUse, {EADDRINUSE}},
+    {kAddressNotFound, {EADDRNOTAVAIL}},
+    {kConnectRefused, {ECONNREFUSED}},
 };
 
 // A call as reports name it, and its code for errors that the map does not know.
@@ -85,7 +71,7 @@ KXStatus Failed(const Call& call) {
   const int error = errno;
   KXStatus status = kSocketError;
   for (const auto& known : kErrors) {
-    if (known.error == error) status = known.status;
+    if (std::ranges::count(known.errors, error) > 0) status = known.status;
   }
   if (status == kWouldBlock) return status;
   KXReportError(status, call.name);
