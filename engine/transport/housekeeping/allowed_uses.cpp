@@ -19,94 +19,60 @@ constexpr uint16_t S = kSagoraUse;
 constexpr uint16_t k8 = kEighthUse;
 constexpr uint16_t k16 = kSixteenthUse;
 
-// An additional set that may accompany a base set, and for which uses.
+// Additional sets that may accompany a base set, and for which uses.
 struct VCMSubEntry {
-  std::string_view code;
+  std::string_view codes;
   uint16_t uses;
 };
-
 constexpr VCMSubEntry kAustralia[] = {{"AUSMOR", B}};
 constexpr VCMSubEntry kFrance[] = {{"FRXHX3", I | S}};
 constexpr VCMSubEntry kNewZealand[] = {{"NZLDEL", B}};
 constexpr VCMSubEntry kUnitedStates[] = {{"USAENH", V | I | S}, {"USANAM", I}};
 constexpr VCMSubEntry kUnitedKingdom[] = {
-    {"GBRABS", B},
-    {"GBRABC", B},
+    {"GBRABS GBRABC GBRCDY GBRGSF GBRMOR GBRMPS GBRMSS GBRNCA GBRTBR GBRUSS", B},
     {"GBRBUS", B | I | k8 | k16},
     {"GBRBUX", I | k8},
-    {"GBRCCR", k8},
-    {"GBRCDY", B},
-    {"GBRCFR", k8},
-    {"GBREFR", k8},
-    {"GBRELC", B | V | I | k8},
+    {"GBRCCR GBRCFR GBREFR", k8},
+    {"GBRELC GBRGAS GBRNYB GBRPTR", B | V | I | k8},
     {"GBRENC", B | k8},
-    {"GBRFER", B | I | k8},
-    {"GBRGAS", B | V | I | k8},
-    {"GBRGSF", B},
-    {"GBRMOR", B},
-    {"GBRMPS", B},
+    {"GBRFER GBRNAM", B | I | k8},
     {"GBRMRF", B | V | I},
-    {"GBRMSS", B},
-    {"GBRNAM", B | I | k8},
-    {"GBRNCA", B},
-    {"GBRNYB", B | V | I | k8},
-    {"GBRPTR", B | V | I | k8},
-    {"GBRTBR", B},
-    {"GBRUSS", B},
 };
 
-// A base set by its code, or nine of them: "AP#" is AP1 to AP9.
+// Base sets by their codes; "AP#" is AP1 to AP9.
 struct VCMEntry {
-  std::string_view code;
+  std::string_view codes;
   uint16_t uses;
   std::span<const VCMSubEntry> companions = {};
   uint16_t supplements = 0;
 };
-
 constexpr VCMEntry kBases[] = {
-    {"APR", B | V | I},
-    {"AP#", B | V | I},
+    {"APR AP# DEU DNK FRA FRP LPG LP# LUX NLD SGF WLS", B | V | I},
     {"AUE", I | S},
     {"AUG", B | V | I | S},
-    {"AUS", B | V | I | S, kAustralia},
-    {"BEL", I},
-    {"BRA", I},
-    {"CAN", B | V | I, {}, B},
-    {"CHE", I},
-    {"DEU", B | V | I},
-    {"DNK", B | V | I},
-    {"ESP", I},
-    {"FIN", I},
-    {"FRA", B | V | I},
-    {"FRP", B | V | I},
-    {"FRX", I | S, kFrance},
+    {"BEL BRA CHE ESP FIN GBA GBV NOR SWE", I},
     {"FRI", S},
     {"FRC", 0},
-    {"GBA", I},
+    {"IRL SGP", B | I},
+    {"NZG", B | I | S},
+    {"AUS", B | V | I | S, kAustralia},
+    {"CAN", B | V | I, {}, B},
+    {"FRX", I | S, kFrance},
     {"GBC", 0, kUnitedKingdom},
     {"GBR", B | V | I | k8, kUnitedKingdom},
-    {"GBV", I},
-    {"IRL", B | I},
-    {"LPG", B | V | I},
-    {"LP#", B | V | I},
-    {"LUX", B | V | I},
-    {"NLD", B | V | I},
-    {"NOR", I},
-    {"NZG", B | I | S},
     {"NZL", B | V | I | S, kNewZealand},
-    {"SGF", B | V | I},
-    {"SGP", B | I},
-    {"SWE", I},
     {"USA", B | V | I | S, kUnitedStates, B},
-    {"WLS", B | V | I},
 };
 
-// The row whose code begins the set's name; one without any use when there is none.
+// The row with the code that begins the set's name; one without any use when there is none.
 template <typename Row>
 Row FindRow(std::span<const Row> rows, std::string_view name, size_t code_length) {
   name = name.substr(0, code_length);
-  auto found = std::ranges::find_if(
-      rows, [&](const Row& row) { return kernel::EqualNoCase(row.code, name); });
+  auto found = std::ranges::find_if(rows, [&](const Row& row) {
+    return std::ranges::any_of(kernel::Split(row.codes, ' '), [&](std::string_view code) {
+      return kernel::EqualNoCase(code, name);
+    });
+  });
   return found != rows.end() ? *found : Row{};
 }
 
