@@ -285,7 +285,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   const Number* before = std::exchange(before_, &number);
   const bool is_unit = number.counts == Counts::kUnit;
   if (has_house && !is_unit && JoinsNumbers(between, words_)) {
-    house_.AddLastHouse(HouseAndUnits::TextOf(number), !IsUpTo(between));
+    house_.AddLastHouse(HouseAndUnits::TextOf(number), !IsUpTo(between, words_));
     return true;
   }
   if (before != nullptr && before->counts == Counts::kUnit && between == "/") {

@@ -43,7 +43,7 @@ std::string HouseAndUnits::HouseOf(const Number& number) {
                                        ? std::string_view()
                                        : std::string_view(number.value.end(), number.last.begin());
   const std::string_view word = kernel::Trim(between);
-  if (JoinsNumbers(word, words_) && !IsUpTo(word)) {
+  if (JoinsNumbers(word, words_) && !IsUpTo(word, words_)) {
     address_.guesses.push_back(std::string(number.whole) + " to houses " + house);
   }
   return house;

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "tools/lldbuild/list/country_words.h"
 #include "tools/lldbuild/list/listed_address.h"
 
 namespace lldbuild {

@@ -12,6 +12,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/settings_text.h"
+#include "tools/lldbuild/list/list_columns.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/row_comparison.h"

@@ -1,18 +1,12 @@
-// What a row of a list says. Its columns are known by their names; the fields are read by
-// building_reader.h and place_reader.h.
+// What a row of a list says.
 #pragma once
 
 #include <algorithm>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "kernel/text/text.h"
-#include "tools/lldbuild/list/column_names.h"
-#include "tools/lldbuild/list/country_words.h"
-#include "tools/lldbuild/list/list_country.h"
-#include "tools/lldbuild/list/list_rows.h"
 
 namespace lldbuild {
 
@@ -54,43 +48,5 @@ inline void AppendPart(std::string& text, std::string_view added) {
   if (!text.empty()) text += ", ";
   text += added;
 }
-
-class ListNames;
-
-class ListColumns {
- public:
-  // From the names above the addresses. Without names the first row must be an address itself, its
-  // last fields the town and the postcode. Throws InputError when it is neither.
-  ListColumns(std::span<const ListRow> rows, const ListCountry& country, const CountryWords& words);
-
-  // That has an address.
-  size_t FirstRow() const { return first_row_; }
-  const std::vector<std::string>& Unused() const { return unused_; }
-  // Into an address that holds nothing yet.
-  void Read(const ListRow& row, const ListNames& names, ListedAddress& address) const;
-
- private:
-  // From the row at the beginning.
-  bool ReadNames(std::span<const ListRow> rows, bool may_have_any_owner);
-  bool TakeForAddress(const ListRow& row);
-
-  // Of several addresses in a row.
-  struct AddressColumns {
-    std::vector<ColumnUse> uses;  // by column
-    size_t first_line;            // the first column for a line or street
-  };
-
-  // The first address that the row has.
-  const AddressColumns& FilledIn(const ListRow& row) const;
-  // How many fields a row has too many, as a comma in the address has no quotes around it.
-  size_t CountAdded(const ListRow& row, const std::vector<ColumnUse>& uses) const;
-
-  const ListCountry& country_;
-  const CountryWords& words_;
-  std::vector<AddressColumns> addresses_;  // at least one
-  std::vector<std::string> units_;         // by column, what a mere number in it counts: "flat"
-  std::vector<std::string> unused_;        // names of the columns that the first one does not use
-  size_t first_row_ = 0;
-};
 
 }  // namespace lldbuild

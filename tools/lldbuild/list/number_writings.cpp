@@ -30,7 +30,7 @@ std::string WithoutHousesBetween(std::string_view text) {
 }
 
 // "12a-12c" for "12a-c", "12 a/c" and "12A - 12C".
-std::string WithWholeRange(std::string_view text) {
+std::string WithWholeRange(std::string_view text, const CountryWords& words) {
   const auto ends_word = [&](size_t at) { return !kernel::IsAlnum(kernel::CharAt(text, at)); };
   for (size_t at = 0; at < text.size(); ++at) {
     const size_t digits = kernel::SkipWhile(text, at, kernel::IsDigit);
@@ -40,10 +40,11 @@ std::string WithWholeRange(std::string_view text) {
     const size_t sign = kernel::SkipBlanks(text, first + 1);
     size_t last = kernel::SkipBlanks(text, sign + 1);
     if (last < text.size() && text.substr(last).starts_with(number)) last += number.size();
-    const bool is_range = !IsUpTo(text.substr(first, kernel::WordEnd(text, first) - first)) &&
-                          kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
-                          kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
-                          kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1);
+    const bool is_range =
+        !IsUpTo(text.substr(first, kernel::WordEnd(text, first) - first), words) &&
+        kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
+        kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
+        kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1);
     if (is_range) {
       std::string whole(text.substr(0, digits));
       whole.append(1, text[first]).append("-").append(number).append(text.substr(last));
@@ -112,18 +113,18 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
 
 }  // namespace
 
-bool IsUpTo(std::string_view word) {
-  constexpr std::string_view kWords[] = {"-", "to", "bis", "t/m"};
-  return std::ranges::any_of(
-      kWords, [&](std::string_view each) { return kernel::EqualNoCase(word, each); });
+bool JoinsNumbers(std::string_view between, const CountryWords& words) {
+  return between == "-" || between == "+" || kernel::EqualNoCase(between, "t/m") ||
+         words.Has(WordKind::kUpTo, between) || words.Has(WordKind::kAnd, between);
 }
 
-bool JoinsNumbers(std::string_view between, const CountryWords& words) {
-  return between == "&" || between == "+" || words.Has(WordKind::kAnd, between) || IsUpTo(between);
+bool IsUpTo(std::string_view word, const CountryWords& words) {
+  return JoinsNumbers(word, words) && word != "+" && word != "&" &&
+         !words.Has(WordKind::kAnd, word);
 }
 
 std::string WithUsualNumbers(std::string_view text, const CountryWords& words) {
-  const std::string ranges = WithWholeRange(WithoutHousesBetween(text));
+  const std::string ranges = WithWholeRange(WithoutHousesBetween(text), words);
   return WithNumbersApart(words.WithPlainRoute(WithUnitRange(ranges, words)), words);
 }
 

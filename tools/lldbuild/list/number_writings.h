@@ -13,7 +13,7 @@ namespace lldbuild {
 std::string WithUsualNumbers(std::string_view text, const CountryWords& words);
 
 // The "to" of "14 to 16"
-bool IsUpTo(std::string_view word);
+bool IsUpTo(std::string_view word, const CountryWords& words);
 // So too, and the sign of "2 & 4"
 bool JoinsNumbers(std::string_view between, const CountryWords& words);
 

@@ -1,0 +1,287 @@
+#include "tools/lldbuild/list/list_columns.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <utility>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/input/input_file.h"
+#include "tools/lldbuild/list/field_reader.h"
+#include "tools/lldbuild/list/notes.h"
+
+namespace lldbuild {
+
+namespace {
+
+using enum ColumnUse;
+
+bool HoldsPlace(ColumnUse use) { return use == kVillage || use == kTown || use == kCode; }
+
+// "Street,City,Postcode,Street,City,Postcode" has nobody's address, and then the next one.
+void NameNextAddress(const std::vector<ColumnUse>& uses, std::vector<std::string>& owners) {
+  std::vector<size_t> nobodys;
+  std::map<ColumnUse, int> counts;  // of these
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (!owners[column].empty() || uses[column] == kUnused || uses[column] == kNameless) continue;
+    nobodys.push_back(column);
+    ++counts[uses[column]];
+  }
+  if (counts[kCode] < 2) return;
+
+  std::set<ColumnUse> known;
+  bool is_next = false;
+  for (const size_t column : nobodys) {
+    is_next |= known.contains(uses[column]) && known.contains(kCode);
+    known.insert(uses[column]);
+    if (is_next) owners[column] = "next";
+  }
+}
+
+// The columns of each address that a row may have: "Company,Home street,Home city,Work street,Work
+// city" has two, to which the other columns belong as well.
+class AddressesOfRow {
+ public:
+  AddressesOfRow(const std::vector<ColumnUse>& uses, std::vector<std::string> owners)
+      : uses_(uses), owners_(std::move(owners)) {
+    NameNextAddress(uses, owners_);
+    for (size_t column = 0; column < uses.size(); ++column) {
+      if (HoldsStreet(uses[column])) with_street_.insert(owners_[column]);
+      if (HoldsPlace(uses[column])) with_place_.insert(owners_[column]);
+    }
+    for (size_t column = 0; column < uses.size(); ++column) {
+      const std::string& owner = owners_[column];
+      const bool is_new = HoldsStreet(uses[column]) && std::ranges::count(whole_, owner) == 0;
+      if (is_new && HasPlace(owner)) whole_.push_back(owner);
+    }
+    is_torn_apart_ = whole_.empty() && !with_street_.empty() && !with_place_.empty();
+    if (whole_.empty()) whole_.emplace_back();
+  }
+
+  // Whether each street has an owner without a town, as in "Venue street,Event city". An address
+  // such as "Hauptstraße 5,Neustadt" looks so too if "Haupt" and "Neu" may be owners.
+  bool IsTornApart() const { return is_torn_apart_; }
+
+  std::vector<std::vector<ColumnUse>> All() const {
+    std::vector<std::vector<ColumnUse>> all;
+    for (const std::string& owner : whole_) all.push_back(ColumnsOf(owner));
+    return all;
+  }
+
+ private:
+  bool HasPlace(const std::string& owner) const {
+    const bool is_place_shared = with_place_.contains("") && !with_street_.contains("");
+    return with_place_.contains(owner) || is_place_shared;
+  }
+
+  std::vector<ColumnUse> ColumnsOf(const std::string& owner) const {
+    std::vector<ColumnUse> own = uses_;
+    std::map<ColumnUse, std::string> whose;
+    // Who works for a firm does not live there.
+    if (owner != whole_[0]) whose[kFirm] = owner;
+    for (size_t column = 0; column < own.size(); ++column) {
+      if (owners_[column] == owner && !HoldsStreet(own[column])) whose[own[column]] = owner;
+    }
+    for (size_t column = 0; column < own.size(); ++column) {
+      const std::string& other = owners_[column];
+      if (own[column] == kNameless) continue;
+      if (other != owner && std::ranges::count(whole_, other) > 0) {
+        own[column] = kUnused;
+        continue;
+      }
+      // "Billing address" may go on in "Address 2".
+      const bool goes_on = other.empty() && HoldsStreet(own[column]);
+      const bool is_known = whose.try_emplace(own[column], other).first->second != other;
+      if (other != owner && is_known && !goes_on) own[column] = kUnused;
+    }
+    return own;
+  }
+
+  const std::vector<ColumnUse>& uses_;
+  std::vector<std::string> owners_;  // by column
+  std::set<std::string> with_street_, with_place_;
+  std::vector<std::string> whole_;  // who has an address, in the order of the streets
+  bool is_torn_apart_ = false;
+};
+
+// What some columns hold shows in the others of the same owner.
+void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners) {
+  bool has_nobodys_street = false;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    has_nobodys_street |= HoldsStreet(uses[column]) && owners[column].empty();
+  }
+  for (size_t column = 0; column < uses.size(); ++column) {
+    const auto has_own = [&](ColumnUse use) {
+      for (size_t other = 0; other < uses.size(); ++other) {
+        if (uses[other] == use && owners[other] == owners[column]) return true;
+      }
+      return false;
+    };
+    if (uses[column] == kHomeNumber) {
+      // Beside "Home street" alone it is the house's.
+      uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
+    } else if (uses[column] == kRecipient) {
+      const bool has_address = has_own(kRoad) || has_own(kLine) || has_nobodys_street;
+      if (has_address) uses[column] = kUnused;
+    }
+  }
+  std::ranges::replace(uses, kRecipient, kLine);
+}
+
+// Whether another field has the number of the house: "14 High Street", but not "67 Avenue".
+bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses, size_t column,
+                    const ListCountry& country, const CountryWords& words) {
+  for (size_t other = 0; other < uses.size(); ++other) {
+    const bool may_have_one = HoldsStreet(uses[other]) || uses[other] == kPremise ||
+                              (uses[other] == kNumber && other > column);
+    if (!may_have_one) continue;
+    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country.data_set),
+                                              row.Cell(other));
+    const house_numbers::Number* house = numbers.House();
+    if (house != nullptr && !words.Streets().BeginsWithType(numbers.Behind(*house))) return true;
+  }
+  return false;
+}
+
+// A column "No." counts the rows of the list if most of them have the number of a house elsewhere.
+void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
+                   const ListCountry& country, const CountryWords& words) {
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (uses[column] != kNumber) continue;
+    int numbered = 0, have_other = 0;
+    for (const ListRow& row : rows) {
+      if (row.Cell(column).empty()) continue;
+      ++numbered;
+      have_other += HasOtherNumber(row, uses, column, country, words) ? 1 : 0;
+    }
+    uses[column] = 2 * have_other > numbered ? kUnused : kPremise;
+  }
+}
+
+// "Members 2024", alone in a row above the names of the columns
+bool IsTitle(const ListRow& row) {
+  const auto has_text = [](const std::string& cell) { return !cell.empty(); };
+  return row.cells.size() > 1 && std::ranges::count_if(row.cells, has_text) == 1 &&
+         MeaningOfColumn(*std::ranges::find_if(row.cells, has_text)).use == kUnused;
+}
+
+// Whether a field begins with a number, as addresses do and names of columns do not.
+bool HasNumber(const ListRow& row) {
+  return std::ranges::any_of(
+      row.cells, [](const std::string& cell) { return kernel::IsDigit(kernel::CharAt(cell, 0)); });
+}
+
+}  // namespace
+
+ListColumns::ListColumns(std::span<const ListRow> rows, const ListCountry& country,
+                         const CountryWords& words)
+    : country_(country), words_(words) {
+  while (first_row_ + 1 < rows.size() && IsTitle(rows[first_row_])) ++first_row_;
+  if (ReadNames(rows.subspan(first_row_), false)) {
+    ++first_row_;
+    return;
+  }
+  if (TakeForAddress(rows[first_row_])) return;
+
+  // Programs write what they like above the names, or call an address by a word that nobody knows.
+  constexpr size_t kMostRowsAbove = 10;
+  const size_t rows_above = std::min(rows.size(), kMostRowsAbove);
+  for (const bool may_have_any_owner : {false, true}) {
+    size_t names = 0;
+    while (names < rows_above && !ReadNames(rows.subspan(names), may_have_any_owner)) ++names;
+    if (names == rows_above) continue;
+    if (HasNumber(rows[names])) break;  // "14 High Street,Newtown" is an address
+    first_row_ = names + 1;
+    return;
+  }
+  throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
+}
+
+bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_owner) {
+  const ListRow& names = rows.front();
+  std::vector<ColumnUse> uses;
+  std::vector<std::string> owners;
+  units_.clear();
+  for (const std::string& name : names.cells) {
+    ColumnMeaning meaning =
+        name.empty() ? ColumnMeaning() : MeaningOfColumn(name, may_have_any_owner);
+    uses.push_back(meaning.use);
+    owners.push_back(std::move(meaning.owner));
+    units_.push_back(std::move(meaning.unit));
+  }
+  DecideNumbers(uses, rows.subspan(1), country_, words_);
+  DecideByOwner(uses, owners);
+  // British addresses do without their county, but people may write a country there.
+  if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);
+  const AddressesOfRow addresses(uses, std::move(owners));
+  const bool has_digit = std::ranges::any_of(names.cells, kernel::HasDigit);
+  if (may_have_any_owner && has_digit && addresses.IsTornApart()) return false;
+  for (std::vector<ColumnUse>& own : addresses.All()) {
+    const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
+    if (!country_.provinces.empty()) {
+      std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
+    }
+    // An Australian suburb is what others call a town, and some shops call all towns so.
+    const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty());
+    if (!has_town) std::ranges::replace(own, kVillage, kTown);
+    if (!has(kLine) && !(has(kRoad) && has(kTown))) continue;
+    const auto line = std::ranges::find_if(own, HoldsStreet) - own.begin();
+    addresses_.push_back({std::move(own), static_cast<size_t>(line)});
+  }
+  if (addresses_.empty()) return false;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (addresses_[0].uses[column] == kUnused) unused_.push_back(names.cells[column]);
+  }
+  return true;
+}
+
+bool ListColumns::TakeForAddress(const ListRow& row) {
+  const auto code = std::ranges::find_if(
+      row.cells, [&](const std::string& cell) { return !country_.PostcodeOf(cell).empty(); });
+  const auto place = static_cast<size_t>(code - row.cells.begin());
+  if (code == row.cells.end() || place < 2) return false;
+  std::vector<ColumnUse> uses(place + 1, kLine);
+  uses[place - 1] = kTown;
+  uses[place] = kCode;
+  addresses_.push_back({std::move(uses), 0});
+  return true;
+}
+
+const ListColumns::AddressColumns& ListColumns::FilledIn(const ListRow& row) const {
+  const auto is_filled = [&](const AddressColumns& address) {
+    for (size_t column = 0; column < address.uses.size(); ++column) {
+      const ColumnUse use = address.uses[column];
+      const bool is_of_house = HoldsStreet(use) || use == kPremise || use == kBox;
+      if (is_of_house && !SaysNothing(row.Cell(column))) return true;
+    }
+    return false;
+  };
+  const auto found = std::ranges::find_if(addresses_, is_filled);
+  return found != addresses_.end() ? *found : addresses_[0];
+}
+
+size_t ListColumns::CountAdded(const ListRow& row, const std::vector<ColumnUse>& uses) const {
+  const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
+  if (row.cells.size() <= uses.size() || code == uses.size()) return 0;
+  const size_t added = row.cells.size() - uses.size();
+  const bool has_moved = country_.PostcodeOf(row.cells[code]).empty() &&
+                         !country_.PostcodeOf(row.cells[code + added]).empty();
+  return has_moved ? added : 0;
+}
+
+void ListColumns::Read(const ListRow& row, const ListNames& names, ListedAddress& address) const {
+  const AddressColumns& columns = FilledIn(row);
+  const auto& [uses, first_line] = columns;
+  if (&columns != &addresses_[0]) {
+    address.guesses.push_back("no first address to the next one");
+  }
+  const size_t added = CountAdded(row, uses);
+  if (added > 0) {
+    address.guesses.push_back(row.cells[first_line] + "," + row.cells[first_line + 1] +
+                              " to one field");
+  }
+  ReadFields(row, {uses, units_, first_line, added}, country_, words_, names, address);
+}
+
+}  // namespace lldbuild
