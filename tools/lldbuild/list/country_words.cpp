@@ -197,8 +197,8 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
 }
 
 bool CountryWords::MayEndName(std::string_view word) const {
-  constexpr WordKind kKinds[] = {WordKind::kType, WordKind::kNameEnding, WordKind::kBuilding,
-                                 WordKind::kFirm};
+  constexpr WordKind kKinds[] = {WordKind::kType, WordKind::kNameEnding, WordKind::kDirection,
+                                 WordKind::kName, WordKind::kBuilding,   WordKind::kFirm};
   return std::ranges::any_of(kKinds, [&](WordKind kind) { return Has(kind, word); });
 }
 

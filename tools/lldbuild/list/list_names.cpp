@@ -68,9 +68,7 @@ bool ListNames::SupportsStreet(const ListedAddress& address, const CountryWords&
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(address.street, ' ');
   if (!has_notes_ || names.size() <= kMostWords) return true;
-  const std::string_view last = names.back();
-  return words.MayEndName(last) || words.Has(WordKind::kDirection, last) ||
-         words.Has(WordKind::kName, last) ||
+  return words.MayEndName(names.back()) ||
          std::ranges::any_of(names,
                              [&](auto name) {
                                return words.Has(WordKind::kType, name) ||

@@ -514,6 +514,8 @@ TEST_F(List, TakesNoNoteForAName) {
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "3 Kingsway,Wexcombe,AB1 2CD\n"
                       "5 KINGSWAY GOLD,WEXCOMBE,AB1 2CD\n"
+                      "4 kingsway lower,wexcombe,AB1 2CD\n"
+                      "6 kingsway south,wexcombe,AB1 2CD\n"
                       "\"7 Mill Road, Gold\",Wexcombe,AB1 3CD\n"
                       "\"9 Mill Road, Head Office\",Wexcombe,AB1 3CD\n"
                       "11 Mill Road Sea View,Wexcombe,AB1 3CD\n"
@@ -523,6 +525,8 @@ TEST_F(List, TakesNoNoteForAName) {
                       "19 NEWTON GATE STAMP BOOK,WEXCOMBE,AB1 3CD\n"),
             "L21:Wexcombe; S11:Kingsway; C11:AB1 2CD; P11:3\n"
             "L21:Wexcombe; S11:Kingsway; C11:AB1 2CD; P11:5\n"
+            "L21:Wexcombe; S11:Kingsway Lower; C11:AB1 2CD; P11:4\n"
+            "L21:Wexcombe; S11:Kingsway South; C11:AB1 2CD; P11:6\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:7\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:9\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:11\n"
@@ -530,7 +534,7 @@ TEST_F(List, TakesNoNoteForAName) {
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:15\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:17\n");
   EXPECT_THAT(report_.remarks,
-              testing::Contains(HasSubstr("10: left out, as nothing tells where")));
+              testing::Contains(HasSubstr("12: left out, as nothing tells where")));
   EXPECT_EQ(Addresses("Address,Postcode\n"
                       "\"3 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"
                       "\"5 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"

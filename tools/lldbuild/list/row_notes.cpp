@@ -98,9 +98,8 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
 
 size_t RowNotes::EndOfStreet(std::string_view text) const {
   const size_t end = streets_.EndWithin(text);
-  // But "Longrow South" is another street than Longrow.
-  const bool has_direction = !streets_.DirectionOf(kernel::LastWord(text)).empty();
-  if (!streets_.HasType(text) && !has_direction) {
+  // But "Longrow South" is another street than Longrow, and "John Street Lower" than John Street.
+  if (!words_.MayEndName(kernel::LastWord(text))) {
     if (const size_t known = list_.EndOfStreet(text, address_.town); known > 0) return known;
   }
   std::string_view rest = text;
