@@ -134,8 +134,11 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   const bool is_firm =
       sign <= Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
   if (is_firm) return AppendPart(address_.firm, name);
+  // Where a street ends is told by the number behind it, or by a column that has nothing else.
+  const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);
+  address_.has_whole_street |= is_whole;
   // "School Lane by the blue door"
-  const bool follows_house = sign >= Sign::kBehindNumber;
+  const bool follows_house = sign >= Sign::kBehindNumber && !is_whole;
   const size_t end = follows_house ? notes_.EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
   const bool is_note = notes_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);

@@ -147,7 +147,7 @@ void ListConverter::ReadRows(std::string_view list) {
     // What lies abroad tells nothing of its neighbours here.
     if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
     rows_[i].has_street =
-        country_.number_follows_street || names.SupportsStreet(rows_[i].address, words_);
+        rows_[i].address.has_whole_street || names.SupportsStreet(rows_[i].address, words_);
   }
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
