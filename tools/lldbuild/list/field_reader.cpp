@@ -165,7 +165,8 @@ class CellReader {
     }
     const size_t bracket = std::min(place.find_first_of("(["), place.size());
     const bool is_note = country_.IsRemark(place.substr(bracket), place.substr(0, bracket));
-    const size_t start = std::min(words_.StartOfNote(place), is_note ? bracket : place.size());
+    const size_t note = words_.BeginsWithCareOf(place) ? 0 : words_.StartOfNote(place);
+    const size_t start = std::min(note, is_note ? bracket : place.size());
     if (start == place.size()) return place;
     address_.LoseNote(place.substr(start));
     place = place.substr(0, start);

@@ -549,6 +549,25 @@ TEST_F(List, TakesNoNoteForAName) {
 }
 
 // People without a column for the country write it where the county stands.
+// A column that has nothing else, or the number behind it, tells where a street ends.
+TEST_F(List, CutsNoStreetThatStandsApart) {
+  EXPECT_EQ(Addresses("Number,Street,Village,Town\n"
+                      "3,Castlegate,,Wexcombe\n"
+                      "5,Castlegate Side,c/o Mr Jones,Wexcombe\n"
+                      "7,North Bar Within,,Wexcombe\n"
+                      "9,Mill Road closed,,Wexcombe\n"),
+            "L21:Wexcombe; S11:Castlegate; P11:3\n"
+            "L21:Wexcombe; S11:Castlegate Side; P11:5\n"
+            "L21:Wexcombe; S11:North Bar Within; P11:7\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:9\n");
+  EXPECT_EQ(Addresses("Adres,Postcode,Plaats\n"
+                      "Laan 3,1234 AB,Wexdorp\n"
+                      "Laan van Beek en Royen 5,1234 AB,Wexdorp\n",
+                      "NLD"),
+            "L21:Wexdorp; S11:Laan; C11:1234 AB; P11:3\n"
+            "L21:Wexdorp; S11:Laan van Beek en Royen; C11:1234 AB; P11:5\n");
+}
+
 TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
   EXPECT_EQ(Addresses("Address,Town,County,Postcode\n"
                       "5 Queen Street,Dunedin,New Zealand,\n"
