@@ -140,8 +140,12 @@ class TermReader {
     const bool is_behind_type = before.name.empty() && !before.qualifiers.empty();
     if (is_dropped && is_behind_type && OnlyTypesFollow(at)) return false;
     if (is_misplaced || before.errors + match.differences > rules_.differences) return false;
-    const bool is_like_type = before.name.empty() && match.differences > 0 &&
-                              DirectionInFull(qualifier.replacement).empty();
+    // "the avnue loxley" is no Loxley Avenue, but "omunt philo raod" has its type at the end.
+    const bool is_like_type =
+        before.name.empty() && match.differences > 0 &&
+        DirectionInFull(qualifier.replacement).empty() &&
+        std::ranges::all_of(std::span(words_).subspan(at + match.words),
+                            [](auto& word) { return word.qualifiers.empty(); });
     if ((is_behind_type || is_like_type) && rules_.differences > 0 &&
         EndsStreetAt(at + match.words))
       return false;
@@ -163,7 +167,7 @@ class TermReader {
   }
 
   // The Whaf of "whaf road anytown" is its street's name, and no Wharf in front of Anytown Road.
-  // Nor is "the avnue loxley" Loxley Avenue. But "us rotue 5 s" is a highway.
+  // But "us rotue 5 s" is a highway.
   bool EndsStreetAt(size_t next) const {
     const settings::Habits* habits = rules_.habits;
     return habits != nullptr && !habits->type_leads && next < words_.size() &&
