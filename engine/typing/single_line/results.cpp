@@ -47,9 +47,10 @@ class ResultMaker {
 
   KXStatus BKGMatchCallback(BKSMatchReport& report) {
     report_ = &report;
+    shift_ = task_.instance.shifts[report.index];
     only_with_house_ = report.needs_house;
     std::span<const uint32_t> shown;
-    const uint32_t position = report.position + task_.instance.shifts[report.index];
+    const uint32_t position = report.position + shift_;
     const KXStatus status = data_.CollectItemPositions(position, &shown);
     if (status == kNoSuchPosition) return KXReportError(dictionary::kDamaged);
     RETURN_IF_ERROR(status);
@@ -82,6 +83,7 @@ class ResultMaker {
       if (other.around == 0 || !answered_.insert(other.around).second) continue;
       RETURN_IF_ERROR(task_.watch.Look(steps_));
       terms_ = other.terms;
+      shift_ = other.shift;
       leftovers_.Take(terms_);
       RETURN_IF_ERROR(data_.GetDataAt(other.around, &record_));
       RETURN_IF_ERROR(FindBest(other.around));
@@ -268,7 +270,7 @@ class ResultMaker {
 
   // Keeps what the terms say without those that have led to the wrong place.
   void KeepAround(uint32_t item, Wrong wrong) {
-    Other other{terms_};
+    Other other{terms_, 0, shift_};
     for (size_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = other.terms[i];
       const bool is_unit =
@@ -278,8 +280,7 @@ class ResultMaker {
                                                        : is_unit;
       if (is_wrong) term = {};
       if (!term.TookPart()) continue;
-      other.around =
-          std::max(other.around, term.range_start + task_.instance.shifts[report_->index]);
+      other.around = std::max(other.around, term.range_start + shift_);
     }
     others_.try_emplace(item, std::move(other));
   }
@@ -480,7 +481,7 @@ class ResultMaker {
   bool NamesPlaceAlone(const LL2Data& data) const {
     const LL2Level* street = data.FindLevel(kStreet, 0);
     for (size_t i = 0; i < terms_.size(); ++i) {
-      const uint32_t node = terms_[i].range_start + task_.instance.shifts[report_->index];
+      const uint32_t node = terms_[i].range_start + shift_;
       const bool is_place =
           terms_[i].object == kPlace || terms_[i].object == kCountry ||
           (terms_[i].object == kPostcode && street != nullptr && node < street->dwPos);
@@ -557,6 +558,7 @@ class ResultMaker {
   struct Other {
     std::vector<BKSTermMatch> terms;  // without those that have led there
     uint32_t around = 0;              // the deepest node that one of them names
+    uint32_t shift = 0;
   };
   std::map<uint32_t, Other> others_;
   Found found_ = Found::kNothing;
@@ -566,6 +568,7 @@ class ResultMaker {
 
   // Of the report, and of the item, that is being worked on.
   BKSMatchReport* report_ = nullptr;
+  uint32_t shift_ = 0;  // from the positions of its index to those of the data
   std::vector<uint32_t> items_;
   std::vector<BKSTermMatch> terms_;
   LL2Data record_;
