@@ -163,6 +163,18 @@ bool IsInTownOfPostcode(const SLGInstance& instance, const Contender& winner,
          });
 }
 
+// The typed half of a postcode, as in "London SW19", is that of the winner alone.
+bool IsInTypedDistrict(const SLGInstance& instance, const Contender& winner,
+                       const Contender& loser) {
+  const std::string_view own = HalfOfPostcode(winner.record);
+  return !own.empty() && !kernel::EqualNoCase(own, HalfOfPostcode(loser.record)) &&
+         winner.figures.input_coverage >= loser.figures.input_coverage &&
+         NoWorseIn(winner.figures, loser.figures, kPremiseClass, kStreetClass, kPlaceClass) &&
+         std::ranges::any_of(instance.request.tokens, [&](const SLGToken& token) {
+           return kernel::EqualNoCase(own, token.text);
+         });
+}
+
 // --- All of the street.
 
 bool StandBesideEachOther(const SLGMapEntry& a, const SLGMapEntry& b) {
@@ -248,8 +260,8 @@ bool IsAllTyped(const SLGInstance& instance, const Contender& winner, const Cont
 
 // Whether the first wins over the second. The first row that holds for either of them decides.
 constexpr bool (*kWins[])(const SLGInstance&, const Contender&, const Contender&) = {
-    IsRightBesideRefused, IsAllTyped,     HasNameBehindNumber, HasOneNameForSeveral,
-    IsInTownOfPostcode,   HasMoreOfPlace, HasMoreOfStreet,
+    IsRightBesideRefused, IsAllTyped,        HasNameBehindNumber, HasOneNameForSeveral,
+    IsInTownOfPostcode,   IsInTypedDistrict, HasMoreOfPlace,      HasMoreOfStreet,
 };
 
 }  // namespace

@@ -8,6 +8,7 @@
 //   18 Road, Dublin 4    is there also when its flat is not, and no house 18 in Dublin 6
 //   104 Main St S        is in S Main St, which the data keep in another order
 //   67433 Neustadt       is Neustadt an der Weinstraße, as 01844 Neustadt has another postcode
+//   20 Broadway, SW19    is the one of two such houses that has a postcode in SW19
 //   Bell Mount Street    is no Bellmount Street, though blanks earn no points
 #pragma once
 

@@ -166,6 +166,34 @@ bool ValueScorer::IsFollowedByHouse(size_t start, const NumberForm& typed) const
          SLGRangeMemberOk(entry_, ValueOfDigits(house)) != datafiles::kNoMember;
 }
 
+// Whether the word right before that offset is the "Flat" of a run of flats, or means the same.
+bool ValueScorer::FollowsOwnType(std::string_view text, size_t number) const {
+  auto is_gap = [](char c) { return kernel::IsSpace(c) || c == '.' || c == '#'; };
+  const size_t end = kernel::SkipBackWhile(text, number, is_gap);
+  const size_t start = kernel::SkipBackWhile(text, end, kernel::IsAnyLetter);
+  const std::string_view typed = text.substr(start, end - start);
+  const std::string_view own = datafiles::SubItem(datafiles::FirstName(entry_.text), 0);
+  if (typed.empty() || kernel::EqualNoCase(typed, own)) return !typed.empty();
+
+  const EquivalenceTable& table = *instance_.tables.equivalences;
+  const SLGEquivLookupResult a = table.LookupAt(typed, 0), b = table.LookupAt(own, 0);
+  return a.equivalence == b.equivalence && a.length == typed.size() && b.length == own.size();
+}
+
+// In "1 Mill Lane Flat 6" the 1 is not the flat, and neither is that of "Flat 3, 1st Floor".
+bool ValueScorer::IsTypedBehindTypeElsewhere(size_t number) const {
+  const bool has_type = entry_.element.object == datafiles::kPremise && entry_.item > 0;
+  if (!has_type || FollowsOwnType(token_.text, number)) return false;
+  return std::ranges::any_of(scoring_.tokens, [&](const SLGToken& token) {
+    const std::string_view text = token.text;
+    for (size_t at = 1; at < text.size(); ++at) {
+      const bool begins_number = kernel::IsDigit(text[at]) && !kernel::IsDigit(text[at - 1]);
+      if (begins_number && FollowsOwnType(text, at)) return true;
+    }
+    return false;
+  });
+}
+
 void ValueScorer::SLGScoreNumberRange(std::string_view pattern) {
   const std::string_view text = token_.text;
   uint32_t previous = 0;
@@ -178,7 +206,7 @@ void ValueScorer::SLGScoreNumberRange(std::string_view pattern) {
     }
     const NumberForm typed = SLGParseNumberForm(text, at);
     const bool is_another = SLGRangeMemberOk(entry_, typed.number) != datafiles::kNoMember &&
-                            IsFollowedByHouse(at, typed);
+                            (IsFollowedByHouse(at, typed) || IsTypedBehindTypeElsewhere(at));
     if (!is_another) SLGScoreRangeMemberForms(pattern, typed);
 
     // The run 14 to 16 lies within a typed "12-18".

@@ -59,6 +59,8 @@ class ValueScorer {
   void ScoreRun(std::string_view pattern);
   void SLGScoreRangeOwnText(std::string_view pattern);
   bool IsFollowedByHouse(size_t start, const NumberForm& typed) const;
+  bool FollowsOwnType(std::string_view text, size_t number) const;
+  bool IsTypedBehindTypeElsewhere(size_t number) const;
   void SLGScoreNumberRange(std::string_view pattern);
   void SLGScoreRangeMemberForms(std::string_view pattern, const NumberForm& typed);
   void SLGScoreLetterRange(std::string_view pattern);

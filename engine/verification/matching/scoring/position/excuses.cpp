@@ -274,6 +274,18 @@ bool NamesPartOfPlace(const LeftOver& left_over) {
   return SLGWalkElements(left_over.record, holds);
 }
 
+// The "North" behind "Main Street" at Main St N.
+bool IsPartOfStreetInFull(const LeftOver& left_over) {
+  const SLGMapEntry* street = left_over.Left();
+  if (!Is(street, datafiles::kStreet) || left_over.gap.inside) return false;
+  const DDFElementCode code = WholeElement(street->element);
+  std::string_view name = datafiles::ElementName(left_over.record, code);
+  const std::string_view word = kernel::Trim(left_over.text);
+  const std::string_view last = name.substr(name.rfind(datafiles::kNextItem) + 1);
+  return last.size() < name.size() &&
+         left_over.instance.tables.equivalences->AreFormsOfOne(word, last);
+}
+
 // "Smith and Sons" for the firm of Smith & Sons Builders.
 bool NamesOwnFirm(const LeftOver& left_over) {
   if (left_over.gap.inside || SLHHasDigit(left_over.text)) return false;
@@ -336,6 +348,7 @@ constexpr Excuse kExcuses[] = {
     {"a county, and the data have none", IsCountyWithoutData},
     {"the post office of the box", IsPostOfficeOfBox},
     {"a part of a place's name", NamesPartOfPlace, /*leaves_doubt=*/true},
+    {"the end of the street's name, which the data have short", IsPartOfStreetInFull},
     {"a part of the firm's name", NamesOwnFirm},
     {"how the firm is set up", IsFormOfCompany},
     {"a little word between two parts of a street", IsLinkWithinStreet},

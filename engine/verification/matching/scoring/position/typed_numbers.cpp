@@ -134,6 +134,23 @@ bool SwapsNumberAndAddition(const SLGInstance& instance, MapView map, const SLGM
   return is_addition ? typed->value.data() == text.data() + first : typed->HasFraction();
 }
 
+// The Hotel of "Unit 7 Station Hotel Station Road" names a building, and no part of the street.
+bool NamesBuildingBehind(const SLGInstance& instance, MapView map, const SLGMapEntry& house,
+                         size_t from) {
+  const std::string_view text = instance.request.tokens[house.token].text;
+  const settings::Vocabulary& words = instance.options.habits->words;
+  while (from < text.size()) {
+    const size_t start = kernel::SkipWhile(text, from, std::not_fn(kernel::IsAlnum));
+    from = kernel::SkipWhile(text, start, kernel::IsAlnum);
+    const std::string_view word = text.substr(start, from - start);
+    const bool is_building = words.Has(settings::WordKind::kBuilding, word) ||
+                             words.Has(settings::WordKind::kFirm, word);
+    const Span place = {static_cast<uint8_t>(start), static_cast<uint8_t>(from - 1)};
+    if (is_building && !IsMapped(map, house.token, place)) return true;
+  }
+  return false;
+}
+
 // Whether the entry is the B of "B Smith", which is no Flat B. That of "B Rose House" may be one.
 bool IsInitial(const SLGInstance& instance, MapView map, const SLGMapEntry& entry) {
   const std::string_view text = instance.request.tokens[entry.token].text;
@@ -282,7 +299,10 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
     // But the A of "17 A 2nd Floor" belongs to the house.
     const bool is_other_word = is_word && typed != nullptr && typed->word.data() != &text[first];
     if (!is_units || is_other_word) return false;
-    if (EntryIs(entry, kHouseNumber)) return !IsOfStreet(map, entry, text, *typed);
+    if (EntryIs(entry, kHouseNumber)) {
+      return !IsOfStreet(map, entry, text, *typed) ||
+             NamesBuildingBehind(instance, map, entry, digit + 1);
+    }
     // Who types Flat 3A, where there is only Flat 3, gets the building later.
     house_numbers::Number alone = *typed;
     if (kernel::IsDigit(kernel::CharAt(alone.value, 0))) alone.value = LeadingDigits(alone.value);
