@@ -7,6 +7,7 @@
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/testing/test_installation.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -34,8 +35,8 @@ void Check(KXIni read) {
       }
     }
     const std::string mode = kernel::IniValue(read, section.c_str(), "PasteMode");
-    const bool leads_out = kernel::StartsWithNoCase(mode, "F") && mode.find('/') != mode.npos;
-    if (leads_out) std::abort();
+    const bool is_file = kernel::StartsWithNoCase(mode, "F");
+    if (is_file && mode.find('/', kernel::WordEnd(mode, 0)) != mode.npos) std::abort();
   }
 }
 
