@@ -43,15 +43,15 @@ class BuildingReader {
 
   void Read() {
     for (const ListPart& part : parts_) {
-      address_.is_before_town =
-          !address_.number.empty() && (part.begins_cell || address_.is_town_on_line);
+      const bool is_below_street = names_.HasStreet();
+      const size_t losses = address_.losses.size();
       const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
-      if (text.empty()) continue;
-      if (country_.number_follows_street) {
+      if (country_.number_follows_street && !text.empty()) {
         ReadBehindStreet(text, part.use);
-      } else {
+      } else if (!text.empty()) {
         ReadBeforeStreet(text, part);
       }
+      address_.has_note_below_street |= is_below_street && address_.losses.size() > losses;
     }
     names_.Sort(address_);
     house_.Finish();
@@ -136,17 +136,19 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   if (is_firm) return AppendPart(address_.firm, name);
   // Where a street ends is told by the number behind it, or by a column that has nothing else.
   const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);
-  address_.has_whole_street |= is_whole;
   // "School Lane by the blue door"
   const bool follows_house = sign >= Sign::kBehindNumber && !is_whole;
   const size_t end = follows_house ? notes_.EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
   const bool is_note = notes_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
+  if (follows_house && !notes_.KnowsEndOf(name.substr(0, end))) {
+    address_.doubt = "nothing tells where its street ends";
+  }
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
   if (behind.empty() || !(is_note || follows_house)) {
-    return names_.Add(name, sign, address_.is_before_town);
+    return names_.Add(name, sign);
   }
-  names_.Add(kernel::Trim(name.substr(0, end)), sign, address_.is_before_town);
+  names_.Add(kernel::Trim(name.substr(0, end)), sign);
   is_note ? address_.LoseNote(behind) : AddName(behind, Sign::kGoesOn);
 }
 

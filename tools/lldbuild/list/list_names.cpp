@@ -36,13 +36,13 @@ std::vector<std::string> AreasOf(const ListedAddress& address) {
 void ListNames::Learn(const ListedAddress& address) {
   ++rows_;
   has_notes_ |= address.has_note;
-  names_before_towns_ += address.before_town.empty() ? 0 : 1;
-  notes_before_towns_ += address.has_note_before_town ? 1 : 0;
+  names_below_streets_ += address.below_street.empty() ? 0 : 1;
+  notes_below_streets_ += address.has_note_below_street ? 1 : 0;
   const auto know = [&](std::string_view name) { places_.insert(kernel::Upper(name)); };
   ForEachName(address.town, know);
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
-  const std::string names = address.behind_street + "," + address.before_town;
+  const std::string names = address.behind_street + "," + address.below_street;
   ForEachName(names, [&](std::string_view name) { behind_street_.insert(kernel::Upper(name)); });
   if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
   for (const std::string& area : AreasOf(address)) {
@@ -61,20 +61,6 @@ size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) cons
     if (others > 0) return end;
   }
   return 0;
-}
-
-bool ListNames::SupportsStreet(const ListedAddress& address, const CountryWords& words) const {
-  using settings::WordKind;
-  constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
-  const std::vector<std::string_view> names = kernel::Split(address.street, ' ');
-  if (!has_notes_ || names.size() <= kMostWords) return true;
-  return words.MayEndName(names.back()) ||
-         std::ranges::any_of(names,
-                             [&](auto name) {
-                               return words.Has(WordKind::kType, name) ||
-                                      words.Has(WordKind::kLeadingType, name);
-                             }) ||
-         EndOfStreet(address.street, address.town) == address.street.size();
 }
 
 int ListNames::RowsOfTown(std::string_view town, std::string_view postcode) const {
@@ -108,11 +94,11 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
 void ListNames::SortBehindStreet(ListedAddress& address) const {
   // Notes end an address, so that what has its town behind it is a village.
   constexpr int kFewNotes = 10;  // among so many names
-  const bool is_place_of_villages = kFewNotes * notes_before_towns_ < names_before_towns_;
-  if (is_place_of_villages && HasOwnCapitals(address.before_town)) {
-    AppendPart(address.locality, std::exchange(address.before_town, {}));
+  const bool is_place_of_villages = kFewNotes * notes_below_streets_ < names_below_streets_;
+  if (is_place_of_villages && HasOwnCapitals(address.below_street)) {
+    AppendPart(address.locality, std::exchange(address.below_street, {}));
   }
-  AppendPart(address.behind_street, std::exchange(address.before_town, {}));
+  AppendPart(address.behind_street, std::exchange(address.below_street, {}));
   ForEachName(std::exchange(address.behind_street, {}), [&](std::string_view name) {
     if (kernel::EqualNoCase(name, address.town)) return;
     if (IsVillage(name, address)) {

@@ -8,7 +8,6 @@
 #include <string>
 #include <string_view>
 
-#include "tools/lldbuild/list/country_words.h"
 #include "tools/lldbuild/list/listed_address.h"
 
 namespace lldbuild {
@@ -22,8 +21,6 @@ class ListNames {
   bool HasNotes() const { return has_notes_; }
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
   size_t EndOfStreet(std::string_view text, std::string_view town) const;
-  // Whether a street has more than its place in the row that speaks for it.
-  bool SupportsStreet(const ListedAddress& address, const CountryWords& words) const;
   // How many rows with such a postcode have the town.
   int RowsOfTown(std::string_view town, std::string_view postcode) const;
   // Whether another row has that name below its street.
@@ -41,7 +38,7 @@ class ListNames {
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0;
-  int names_before_towns_ = 0, notes_before_towns_ = 0;
+  int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
   std::set<std::string> places_;         // towns, and villages in a column of their own
   std::set<std::string> behind_street_;  // what may be one or a note

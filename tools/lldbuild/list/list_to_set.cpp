@@ -146,8 +146,6 @@ void ListConverter::ReadRows(std::string_view list) {
     names.SortBehindStreet(rows_[i].address);
     // What lies abroad tells nothing of its neighbours here.
     if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
-    rows_[i].has_street =
-        rows_[i].address.has_whole_street || names.SupportsStreet(rows_[i].address, words_);
   }
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
@@ -201,7 +199,7 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
                        : !kernel::HasAlnum(row.address.town) ? "it has no town"
                        : line.empty()                        ? "it has neither a house nor a firm"
                        : line.size() > kLongestLine          ? "it is too long"
-                       : !row.has_street                     ? "nothing tells where its street ends"
+                       : !row.address.doubt.empty()          ? row.address.doubt.c_str()
                                                              : nullptr;
   if (reason != nullptr) {
     std::vector<std::string> all = std::move(row.address.losses);

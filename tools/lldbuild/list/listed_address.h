@@ -19,13 +19,11 @@ struct ListedAddress {
   std::string plot;             // of a house that has no number yet: "Plot 7"
   std::string box_element, box;
   std::string round, street, locality, town, county, postcode;
-  bool has_whole_street = false;  // the row itself tells where its street ends
-  std::string country;            // where it lies, if the list's data have no place for it
-  std::string behind_street;      // names that are villages if the list knows them
-  std::string before_town;        // such names that have the town behind them
-  bool is_town_on_line = false;   // behind the street, not in a column
-  bool is_before_town = false;    // whether what is read stands apart between the two
-  bool has_note = false, has_note_before_town = false;
+  std::string country;        // where it lies, if the list's data have no place for it
+  std::string behind_street;  // names that are villages if the list knows them
+  std::string below_street;   // such names in fields or between commas of their own
+  bool has_note = false, has_note_below_street = false;
+  std::string doubt;                 // why the row may mean another house as well
   std::vector<std::string> losses;   // what is not kept: "key under the mat to nothing, as ..."
   std::vector<std::string> guesses;  // what may mean something else: "12/14 to houses 12-14"
 
@@ -34,7 +32,6 @@ struct ListedAddress {
   }
   void LoseNote(std::string_view text) {
     has_note = true;
-    has_note_before_town |= is_before_town;
     Lose(text, "it is a note");
   }
 };

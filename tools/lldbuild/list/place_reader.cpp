@@ -96,7 +96,6 @@ class PlaceReader {
     const bool is_known = list_.RowsOfTown(parts_.back().text, address_.postcode) > 1;
     if (has_town_column && list_.HasNotes() && !is_known) return;
     address_.town = std::move(parts_.back().text);
-    address_.is_town_on_line = true;
     parts_.pop_back();
     if (has_town_column) {
       address_.guesses.push_back("no town to " + address_.town + ", which ends the address");

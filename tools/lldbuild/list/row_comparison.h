@@ -14,7 +14,6 @@ namespace lldbuild {
 struct AddressRow {
   uint32_t line = 0;  // of the list
   ListedAddress address;
-  bool has_street = true;
   std::vector<std::string> changes;  // that are sure, unlike the guesses of the address
 };
 

@@ -8,9 +8,9 @@
 
 namespace lldbuild {
 
-void RowNames::Add(std::string_view name, Sign sign, bool is_before_town) {
+void RowNames::Add(std::string_view name, Sign sign) {
   if (sign < Sign::kType && words_.Streets().HasType(name)) sign = Sign::kType;
-  names_.push_back({std::string(name), sign, is_before_town && sign > Sign::kGoesOn});
+  names_.push_back({std::string(name), sign});
 }
 
 void RowNames::AddToLast(std::string_view number) { names_.back().text.append(" ").append(number); }
@@ -92,10 +92,10 @@ void RowNames::Sort(ListedAddress& address) {
     if (is_note) {
       address.LoseNote(name);
     } else {
-      AppendPart(i < street                 ? address.house
-                 : i == street              ? address.street
-                 : names_[i].is_before_town ? address.before_town
-                                            : address.behind_street,
+      AppendPart(i < street                        ? address.house
+                 : i == street                     ? address.street
+                 : names_[i].sign == Sign::kGoesOn ? address.behind_street
+                                                   : address.below_street,
                  name);
     }
   }

@@ -28,7 +28,7 @@ class RowNames {
   RowNames(const ListCountry& country, const CountryWords& words)
       : country_(country), words_(words) {}
 
-  void Add(std::string_view name, Sign sign, bool is_before_town);
+  void Add(std::string_view name, Sign sign);
   // The number belongs to the name that was added last: "Q 7".
   void AddToLast(std::string_view number);
   // Whether a name with a number may be that of a building in a street: "1 The Mews", but not "14
@@ -47,7 +47,6 @@ class RowNames {
   struct Name {
     std::string text;
     Sign sign;
-    bool is_before_town;  // apart, so that it may be a village
   };
 
   size_t FindStreet(const ListedAddress& address) const;

@@ -120,4 +120,16 @@ size_t RowNotes::EndOfStreet(std::string_view text) const {
   return end;
 }
 
+bool RowNotes::KnowsEndOf(std::string_view street) const {
+  constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
+  const std::vector<std::string_view> names = kernel::Split(street, ' ');
+  return !list_.HasNotes() || names.size() <= kMostWords || words_.MayEndName(names.back()) ||
+         std::ranges::any_of(names,
+                             [&](auto name) {
+                               return words_.Has(WordKind::kType, name) ||
+                                      words_.Has(WordKind::kLeadingType, name);
+                             }) ||
+         list_.EndOfStreet(street, address_.town) == street.size();
+}
+
 }  // namespace lldbuild

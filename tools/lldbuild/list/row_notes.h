@@ -32,6 +32,8 @@ class RowNotes {
   // Where the name of a street ends that other words follow: behind its type, or before the "blue"
   // of "Kingsway blue door", but "Church fold" is whole.
   size_t EndOfStreet(std::string_view text) const;
+  // Whether anything tells that such a street ends there: "Newton Gate Stamp Book" may have a note.
+  bool KnowsEndOf(std::string_view street) const;
 
  private:
   bool HasAddress() const;
