@@ -479,6 +479,12 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
     // Some part their lines by semicolons.
     std::ranges::replace(text, ';', ',');
     text = WithoutRepeats(text);
+    // No part may be longer than that, and a line without commas would lose its postcode.
+    if (text.size() > tokeniser::kLongestText && text.find(',') == text.npos) {
+      const size_t street = SLCStreetEnd(settings, text);
+      text.insert(street > 0 ? street : std::min(text.find(' ', text.size() / 2), text.size()),
+                  ",");
+    }
   }
   RETURN_IF_ERROR(SearchWithCountry(instance, text));
   // What has more parts is no address, in whatever way it is searched.

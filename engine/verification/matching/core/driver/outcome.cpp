@@ -80,7 +80,11 @@ bool IsFirmBesideDoor(const SLGInstance& instance, const SLGMatch& match) {
 void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
   const uint16_t first_level = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
   const uint32_t building = PositionOfBuilding(match.data, first_level);
-  if (building == 0) return;
+  const bool has_own_units = instance.options.Country().units_are_houses;
+  // An operator has nothing to step into where the house is all of the address.
+  const bool ends_there =
+      instance.options.verification && !has_own_units && building == SLGGetLastPosition(match.data);
+  if (building == 0 || ends_there) return;
   const bool has_other_flat = match.figures.deficit > 0 && (HasUntypedFlat(match, first_level) ||
                                                             HasOtherUnit(instance, match.data) ||
                                                             IsFirmBesideDoor(instance, match));
@@ -88,7 +92,7 @@ void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
     return entry.element.object == datafiles::kPremise && entry.element.level < first_level;
   });
   if (!has_other_flat && !(has_typed_house && HasOtherFirm(instance, match))) return;
-  if (instance.options.Country().units_are_houses) LL2RemoveElement(match.data, "P12"_element);
+  if (has_own_units) LL2RemoveElement(match.data, "P12"_element);
   SLGScorePruneItemsAfter(match.data, building);
   // What was typed for the flat is left over now.
   const auto is_left_out = [&](const DDFElementCode& typed) {

@@ -205,13 +205,14 @@ class Duel {
            other.cell.value_characters != other.cell.input_characters;
   }
 
-  // "113 Wallasey Village" is a house in the street of that name, though its village has it too.
+  // "113 Wallasey Village" is a house in the street of that name, though its village has it too,
+  // and "19 Porth Steeet" one of Porth.
   bool StreetBehindNumber(const Side& one, const Side& other) const {
     if (!one.Is(datafiles::kStreet) || !other.Is(datafiles::kPlace)) return false;
     const SLGScoreEntry& entry = scoring_.EntryOf(one.cell);
     const size_t first_row = one.cell.entry - entry.item;
     for (size_t item = 0; item < entry.item_count; ++item) {
-      if (scoring_.matrix.At(first_row + item, one.cell.token).score < kNearPerfect) return false;
+      if (!scoring_.IsClose(scoring_.matrix.At(first_row + item, one.cell.token))) return false;
     }
     const uint8_t start = scoring_.matrix.At(first_row, one.cell.token).input_span.first;
     return FollowsNumber(one.cell.token, start);

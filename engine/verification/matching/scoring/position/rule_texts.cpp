@@ -154,6 +154,18 @@ void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
   if (type && !SLGTextHasStreetDescriptor(instance, texts.typed)) texts.known.resize(type->offset);
 }
 
+// "Reu de Moscou" lacks no Rue.
+void DropMisspeltType(const RuleTerm& term, TermTexts& texts) {
+  Gaps& gaps = term.instance.scratch.gaps;
+  ListGaps(term.tokens, term.map, gaps);
+  const auto street = static_cast<size_t>(texts.entry - term.map.data());
+  const Gap* before = GapLeftOf(gaps, term.map, street);
+  const bool is_type =
+      before != nullptr && IsTypeBeforeName({term.instance, term.record, term.map, *before,
+                                             TextOf(term.tokens, *before)});
+  if (is_type) texts.known.erase(0, texts.known.find(' '));
+}
+
 // Whether the names without their types are as near as that: Hauptstraße may be offered for
 // "Hauptweg", of which only "Haupt" has found its place, and for "Hauptstr".
 bool KeepsWithoutTypes(const house_numbers::Habits& habits, const TermTexts& texts,
@@ -176,6 +188,7 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
   const bool limits_street =
       term.element.object == datafiles::kStreet && rule.cap == kLowConfidence;
   if (limits_street && lacks_much) DropUntypedType(term.instance, texts);
+  if (lacks_much && term.element.object == datafiles::kStreet) DropMisspeltType(term, texts);
   if (limits_street && KeepsWithoutTypes(*term.instance.options.habits, texts, rule)) return true;
   // Kildare stands for Co. Kildare, and Sussex for East Sussex.
   const bool is_region = term.element.object == datafiles::kPlace && term.element.level == 0;
