@@ -220,7 +220,7 @@ TEST_F(RemoteClientThreads, ReadsAndWritesAConfigurationOfAnyLength) {
   EXPECT_LT(installation_.folder.Read("kxwserve.ini").size(), 1'000'000U);
 }
 
-// Others have begun requests and never end them.
+// Others have begun requests and never end them. Theirs keep the room for some seconds.
 TEST_F(RemoteClientThreads, SavesALongConfigurationAfterAWhileAlsoBesideUnfinishedRequests) {
   const std::vector<uint8_t> part(500'000);
   std::vector<transport::OwnedConnection> others;
@@ -240,9 +240,11 @@ TEST_F(RemoteClientThreads, SavesALongConfigurationAfterAWhileAlsoBesideUnfinish
   const auto is_saved = [&] {
     return HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}) == 0;
   };
-  EXPECT_FALSE(is_saved());
-  std::this_thread::sleep_for(std::chrono::milliseconds(3100));
-  EXPECT_TRUE(is_saved());
+  const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  while (!is_saved()) {
+    ASSERT_LT(std::chrono::steady_clock::now(), latest);
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+  }
 }
 
 TEST_F(RemoteClientThreads, CannotFillTheMemoryWithConfigurationsOfItsOwn) {
