@@ -7,6 +7,7 @@
 #include "apps/zelhook/log.h"
 #include "apps/zelhook/popup.h"
 #include "apps/zelhook/replay.h"
+#include "platform/desktop/rest.h"
 #include "platform/desktop/testing/fake_desktop.h"
 
 namespace hook {
@@ -231,6 +232,48 @@ TEST_F(ReplayTest, WhoGoesToAnotherWindowInTheMiddleStaysThere) {
   EXPECT_THAT(Play({'C'}), testing::Not(testing::HasSubstr("c")));
   EXPECT_EQ(7u, fake.active);
   EXPECT_EQ(2u, logged_errors.size());
+}
+
+TEST_F(ReplayTest, BehindATabAWindowThatIsSlowToMoveTheFocusFirstComesToIt) {
+  int looks = 0;
+  fake.catches_up = [&] {
+    fake.typed += '.';
+    return ++looks % 2 == 0;
+  };
+  fake.slow_window = 5;
+  replay.Begin(0, 0, 0);
+  EXPECT_EQ("..ab<Tab>..c", Play({'A', 'B', desktop::kTabKey, 'C'}));
+
+  fake.after_key = [&] { fake.catches_up = [] { return false; }; };
+  replay.Begin(0, 0, 0);
+  EXPECT_EQ("..<Tab>", Play({desktop::kTabKey, 'C'}));
+  EXPECT_EQ(1u, logged_errors.size());
+}
+
+// The threads that a program starts for its windows count like this one.
+TEST(Rest, AProgramThatWakesInBetweenHasMoreToDo) {
+  int line[2];
+  ASSERT_EQ(0, pipe(line));
+  const pid_t program = fork();
+  if (program == 0) {
+    close(line[1]);
+    char letter = 0;
+    while (read(line[0], &letter, 1) == 1) continue;
+    _exit(0);
+  }
+  const auto is_at_rest = [&](auto during) {
+    return desktop::IsAtRest(static_cast<uint32_t>(program), during);
+  };
+  while (!is_at_rest([] {})) continue;
+  EXPECT_FALSE(is_at_rest([&] { EXPECT_EQ(1, write(line[1], "a", 1)); }));
+  while (!is_at_rest([] {})) continue;
+
+  kill(program, SIGSTOP);
+  waitpid(program, nullptr, WUNTRACED);
+  EXPECT_FALSE(is_at_rest([] {}));
+  kill(program, SIGKILL);
+  waitpid(program, nullptr, 0);
+  for (const int end : line) close(end);
 }
 
 TEST_F(ReplayTest, TypesNothingMoreOnceTheProgramIsToldToEnd) {

@@ -16,6 +16,9 @@ constexpr int kAttemptsToActivate = 5;
 constexpr int kPollsForFocus = 15;
 // A program needs a moment between getting the focus and having a field that takes keys.
 constexpr milliseconds kSettlingTime(50);
+// One that still has not come to its last key after so many looks gets no more.
+constexpr int kLooksAtBusyProgram = 100;
+constexpr milliseconds kLookAtBusyProgram(100);
 
 bool IsCharacter(ReplayKeyCode entry) { return (entry & desktop::kCharacterEntry) != 0; }
 
@@ -179,6 +182,16 @@ desktop::WindowId Replay::AwaitFocus(const desktop::Window& target) {
   return 0;
 }
 
+// Whether the next key will reach the field that has been chosen. Java's windows know that field
+// only once they have come to the keys before.
+bool Replay::KnowsItsField(const desktop::Window& target) {
+  if (!desktop_.IsSlowToMoveFocus(target.id)) return true;
+  for (int looks = 0; looks < kLooksAtBusyProgram && !stop_.stop_requested(); ++looks) {
+    if (desktop_.CatchesUp(target, kLookAtBusyProgram)) return true;
+  }
+  return false;
+}
+
 void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) {
   in_view_before_.clear();
   for (const desktop::Window& window : desktop_.Windows()) {
@@ -187,6 +200,7 @@ void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) 
 
   uint16_t pending_wait = 0;
   desktop::WindowId receiver = target.id;
+  bool knows_field = KnowsItsField(target);
   for (const ReplayKeyCode entry : batch.entries) {
     if ((entry & desktop::kWaitEntry) != 0) {
       pending_wait = static_cast<uint16_t>(pending_wait + entry);
@@ -196,6 +210,7 @@ void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) 
     pending_wait = 0;
     if (stop_.stop_requested()) return Log(kHookLogError, "Told to end - the rest is not pasted");
     if (!SendsSomething(entry)) continue;
+    if (!knows_field) return Log(kHookLogError, "The target is too busy - unable to paste");
 
     desktop::Sent sent = ReplaySendKey(receiver, entry);
     while (sent == desktop::Sent::kElsewhere) {
@@ -209,7 +224,13 @@ void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) 
     const bool is_special = entry == batch.special_key;
     const milliseconds delay(is_special ? batch.special_delay : batch.key_delay);
     if (delay.count() != 0) desktop_.Pause(delay, stop_);
+    if (CharacterOf(entry) == 0) knows_field = KnowsItsField(target);
   }
+}
+
+// 0 for a key that stands for none.
+char32_t Replay::CharacterOf(ReplayKeyCode entry) const {
+  return IsCharacter(entry) ? CharacterIn(entry) : callers_layout_.CharacterOf(entry);
 }
 
 // A key that stood for a character in the caller's layout is sent as that character, wherever the
@@ -220,8 +241,7 @@ desktop::Sent Replay::ReplaySendKey(desktop::WindowId receiver, ReplayKeyCode en
   Log(kHookLogDetail, "Keypress: ScanCode: %u VirtKey: %u", scan_code,
       entry & desktop::kVirtualKeyBits);
 
-  const char32_t character =
-      IsCharacter(entry) ? CharacterIn(entry) : callers_layout_.CharacterOf(entry);
+  const char32_t character = CharacterOf(entry);
   const desktop::Sent sent = character != 0 || IsCharacter(entry)
                                  ? desktop_.SendCharacter(receiver, character)
                                  : desktop_.SendKey(receiver, entry);

@@ -35,7 +35,9 @@ class Replay {
   std::optional<desktop::Window> GetForm();
   bool MayFollowTo(desktop::WindowId id, const desktop::Window& target);
   desktop::WindowId AwaitFocus(const desktop::Window& target);
+  bool KnowsItsField(const desktop::Window& target);
   void ReplayPlayQueue(const Batch& batch, const desktop::Window& target);
+  char32_t CharacterOf(ReplayKeyCode entry) const;
   desktop::Sent ReplaySendKey(desktop::WindowId receiver, ReplayKeyCode entry);
 
   SharedMemory& memory_;

@@ -99,7 +99,8 @@ class Desktop {
   virtual void SetEnabled(WindowId, bool) {}
   // Whether a key right behind a Tab would still reach the field before, as in Java's windows.
   virtual bool IsSlowToMoveFocus(WindowId) { return false; }
-  // Whether the window's program comes to all that it was sent until now within the time.
+  // Whether the window's program comes to all that it was sent until now within the time. For one
+  // that cannot be asked, its sleep tells.
   virtual bool CatchesUp(const Window&, std::chrono::milliseconds /*longest*/) { return true; }
 
   virtual bool Post(WindowId, const PopupMessage&) { return false; }

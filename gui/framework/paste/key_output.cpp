@@ -1,9 +1,7 @@
 #include "gui/framework/paste/key_output.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <sstream>
-#include <thread>
 
 #include "gui/framework/paste/hook_library.h"
 #include "gui/framework/paste/paste.h"
@@ -11,22 +9,7 @@
 #include "kernel/text/text.h"
 
 namespace gui {
-namespace {
-
-// Java's windows need 20 ms, and more than 50 on a busy machine. Where several programs want each
-// processor, all of them take their turns.
-uint16_t TimeToMoveFocus() {
-  constexpr double kUsualTime = 100, kMostTurns = 5;
-  double waiting = 0;
-  getloadavg(&waiting, 1);
-  const double turns = waiting / std::max(std::thread::hardware_concurrency(), 1u);
-  return static_cast<uint16_t>(kUsualTime * std::clamp(turns, 1.0, kMostTurns));
-}
-
-}  // namespace
-
-TypingSettings TypingSettings::Read(PasteSection& section,
-                                    const std::optional<desktop::Window>& target) {
+TypingSettings TypingSettings::Read(PasteSection& section) {
   TypingSettings settings = {.inverts_case = section.IsOn("PasteInvertCase"),
                              .is_ansi = section.IsOn("PasteAnsi", true)};
   const std::string speed = section.Value("PasteSpeed");
@@ -43,9 +26,6 @@ TypingSettings TypingSettings::Read(PasteSection& section,
   if (kernel::IsDigit(key_delay[0])) {
     settings.special_key = key;
     settings.special_delay = delay_in(key_delay);
-  } else if (target && TheDesktop().IsSlowToMoveFocus(target->id)) {
-    settings.special_key = "Tab";
-    settings.special_delay = std::max(settings.key_delay, TimeToMoveFocus());
   }
   return settings;
 }

@@ -8,7 +8,7 @@
 namespace gui {
 
 struct TypingSettings {
-  static TypingSettings Read(PasteSection& section, const std::optional<desktop::Window>& target);
+  static TypingSettings Read(PasteSection& section);
 
   bool inverts_case = false;
   bool is_ansi = true;     // else characters beyond ASCII go by code page 850

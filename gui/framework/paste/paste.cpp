@@ -18,7 +18,7 @@ class Paste {
   Paste(PasteSection section, KXWindow target)
       : section_(std::move(section)),
         target_(target != 0 ? TheDesktop().Describe(target) : std::nullopt),
-        typing_(TypingSettings::Read(section_, target_)) {}
+        typing_(TypingSettings::Read(section_)) {}
 
   // Whether there was a header.
   bool Begin() {

@@ -173,9 +173,6 @@ TEST_F(PasteTest, TheSpecialKeyCountsOnlyWithItsDelay) {
   EXPECT_EQ("50 0 0", speed);
   Paste("PasteMode=K\nPasteSpeed=50 Tab 300", "a");
   EXPECT_EQ("50 9 300", speed);
-  fake->slow_window = kTarget;
-  Paste("PasteMode=K", "a");
-  EXPECT_THAT(speed, testing::MatchesRegex("0 9 [1-5]..")) << "longer where the machine is busy";
 }
 
 TEST_F(PasteTest, ALongTextArrivesWhole) {

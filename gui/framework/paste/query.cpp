@@ -86,7 +86,7 @@ void QueryFromApplication(KXWindow window, const KXIni& settings, const char* se
   LogPasting(kHookLogProgress, "PasteQuery: " + section.name);
   const std::optional<desktop::Window> target = TheDesktop().Describe(window);
   if (!target || !KXFmxActivateWindow(window)) return;
-  TypingSettings typing = TypingSettings::Read(section, target);
+  TypingSettings typing = TypingSettings::Read(section);
   typing.key_delay = 0;
 
   std::string search;

@@ -9,6 +9,7 @@
 
 #include "kernel/patient_clock.h"
 #include "platform/desktop/process_status.h"
+#include "platform/desktop/rest.h"
 
 namespace desktop::x11 {
 namespace {
@@ -26,6 +27,7 @@ constexpr uint32_t kToWindowManager =
 constexpr auto kLongestActivation = 1s;
 constexpr auto kActivationRepeat = 100ms;
 constexpr auto kFocusPoll = 2ms;
+constexpr auto kRestPoll = 1ms;
 
 bool SendMessage(Connection& x, xcb_window_t receiver, uint32_t mask, xcb_window_t about,
                  std::string_view type, const std::array<uint32_t, 3>& words) {
@@ -180,20 +182,25 @@ bool Activate(Connection& x, xcb_window_t id, Time time) {
 // root window, here on a connection of its own, whose events nobody else reads.
 bool CatchesUp(const Window& window, std::chrono::milliseconds longest) {
   constexpr std::string_view kProtocols = "WM_PROTOCOLS", kPing = "_NET_WM_PING";
-  Connection x;
-  if (!Lists(x, x.Numbers(window.id, kProtocols), kPing)) {
-    // A program that computes, waits for a processor or is stopped may have more to do.
-    constexpr std::string_view kAtWork = "RDTt";
-    const bool is_at_work = kAtWork.find(StateOf(window.process)) != kAtWork.npos;
-    if (is_at_work) std::this_thread::sleep_for(longest);
-    return !is_at_work;
-  }
-
   using Clock = std::chrono::steady_clock;
   const Clock::time_point start = Clock::now();
   const auto passed = [&] {
     return std::chrono::floor<std::chrono::milliseconds>(Clock::now() - start);
   };
+  Connection x;
+  if (!Lists(x, x.Numbers(window.id, kProtocols), kPing)) {
+    const bool is_known = StateOf(window.process) != '\0';
+    // It takes turns, so after two the server has come to all that the program asked of it.
+    const auto sync = [&] {
+      for (int turn = 0; turn < 2; ++turn) x.Sync();
+    };
+    while (!is_known || !IsAtRest(window.process, sync)) {
+      if (passed() >= longest) return !is_known;  // one on another computer has had its time
+      std::this_thread::sleep_for(kRestPoll);
+    }
+    return true;
+  }
+
   // Qt sends its answers as events of the first kind, all others as those of the second.
   const uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
   xcb_change_window_attributes(x.Get(), x.Root(), XCB_CW_EVENT_MASK, &events);

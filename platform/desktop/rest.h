@@ -1,0 +1,15 @@
+// Whether a program has come to all that it was sent, for programs that cannot be asked.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+namespace desktop {
+
+// Looks at the threads that serve the program's windows. They are at rest if they sleep, and go on
+// sleeping while all that might wake them has its turn: every other thread of the program, and what
+// `sync` waits for. One that sleeps only because a thread that has no processor holds it up wakes
+// then.
+bool IsAtRest(uint32_t process, const std::function<void()>& sync);
+
+}  // namespace desktop
