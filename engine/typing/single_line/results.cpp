@@ -479,15 +479,20 @@ class ResultMaker {
 
   // Nobody who types "41 anytown" means the only street there that has a number 41, nor Box 41.
   bool NamesPlaceAlone(const LL2Data& data) const {
-    const LL2Level* street = data.FindLevel(kStreet, 0);
+    const LL2Data address = WithChosenMembers(data);
+    const LL2Object* named = address.FindObject(kStreet);
+    if (named == nullptr) named = address.FindObject(kPoBox);
+    if (named == nullptr) return false;
     for (size_t i = 0; i < terms_.size(); ++i) {
-      const uint32_t node = terms_[i].range_start + shift_;
+      const BKSTermMatch& term = terms_[i];
+      // With letters a postcode names a street, though the data may have it around that.
       const bool is_place =
-          terms_[i].object == kPlace || terms_[i].object == kCountry ||
-          (terms_[i].object == kPostcode && street != nullptr && node < street->dwPos);
-      if (terms_[i].TookPart() ? !is_place : !leftovers_.NumbersOf(i).AreAll()) return false;
+          term.object == kPlace || term.object == kCountry ||
+          (term.object == kPostcode && !task_.IsClearPostcode(task_.terms[i].text) &&
+           term.range_start + shift_ < named->levels.front().dwPos);
+      if (term.TookPart() ? !is_place : !leftovers_.NumbersOf(i).AreAll()) return false;
     }
-    return street != nullptr || WithChosenMembers(data).FindObject(kPoBox) != nullptr;
+    return true;
   }
 
   // Of several streets of that name the one with the most similar postcode comes first.
