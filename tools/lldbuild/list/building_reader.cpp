@@ -7,6 +7,7 @@
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/house_and_units.h"
+#include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
@@ -34,6 +35,7 @@ class BuildingReader {
         words_(words),
         streets_(words.Streets()),
         habits_(house_numbers::HabitsOf(country.data_set)),
+        list_(list),
         address_(address),
         names_(country, words),
         notes_(country, words, list, names_, address),
@@ -55,6 +57,7 @@ class BuildingReader {
     }
     names_.Sort(address_);
     house_.Finish();
+    DoubtHouse();
   }
 
  private:
@@ -73,20 +76,28 @@ class BuildingReader {
                     ColumnUse use);
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
+  bool IsOfGroup(const PartNumbers& numbers) const;
   bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
 
   // Where it follows the street.
   void ReadBehindStreet(const std::string& text, ColumnUse use);
+  void ReadBehindHouse(const std::string& text, const PartNumbers& numbers, const Number& next);
+  void TakeHouse(const PartNumbers& numbers, const Number& house);
   bool AddPart(std::string_view text);
   std::string_view WithoutOwnHouse(std::string_view street) const;
   const Number* FindHouse(const PartNumbers& numbers, ColumnUse use);
   bool IsOfStreet(std::string_view number, std::string_view name) const;
+  bool IsStreet(std::string_view name) const;
+
+  bool NamesHouse(std::string_view name) const;
+  void DoubtHouse();
 
   const std::span<const ListPart> parts_;
   const ListCountry& country_;
   const CountryWords& words_;
   const StreetNames& streets_;
   const house_numbers::Habits& habits_;
+  const ListNames& list_;
   ListedAddress& address_;
   RowNames names_;
   RowNotes notes_;
@@ -163,7 +174,12 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
   text.remove_prefix(floor);
   if (text.empty()) return;
+  const size_t point = std::min(text.find('.'), text.size());
+  if (words_.IsPart(text) && kernel::IsDigit(kernel::CharAt(text, point + 1))) {
+    return AppendPart(address_.part, text);  // "Suite 1.03"
+  }
   const PartNumbers numbers(habits_, text);
+  if (part.use == ColumnUse::kPremise && IsOfGroup(numbers)) return AddName(text, Sign::kNone);
   // "RR 2 Site 5 Box 12"
   const bool has_route = std::ranges::any_of(numbers.All(), [](const Number& number) {
     return number.counts == Counts::kNothing && kernel::IsAnyLetter(number.whole.front());
@@ -174,6 +190,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   size_t end = 0, note = text.size();  // of what has been taken, and where a note begins
   bool has_house = false;
   before_ = nullptr;
+  const std::string house = address_.number;
   for (const Number& number : numbers.All()) {
     if (number.counts == Counts::kNothing) continue;
     const std::string_view between = numbers.Before(number, end);
@@ -193,6 +210,13 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   if (part.use == ColumnUse::kPremise && has_house && notes_.IsRemark(rest, "")) {
     return address_.LoseNote(rest);
   }
+  // "Rose House, Nether End, 2 cats"
+  const bool is_counted =
+      has_house && !names_.Last().empty() && notes_.IsRemark(rest, names_.Last());
+  if (is_counted && !words_.MayEndName(kernel::LastWord(rest))) {
+    address_.number = house;
+    return address_.LoseNote(text);
+  }
   const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
   const size_t building = may_have_building ? EndOfBuilding(rest) : 0;
   AddName(rest.substr(0, building), Sign::kNone);
@@ -201,11 +225,12 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   const bool is_road = part.use == ColumnUse::kRoad;
   // The fields for houses hold no street when there is one for it.
   const bool may_be_road = is_road || part.use == ColumnUse::kLine || roads_ == 0;
-  AddName(rest, is_road && roads_ == 1 ? Sign::kColumn
-                : !may_be_road         ? Sign::kNone
-                : follows_house        ? Sign::kBehindNumber
-                : is_behind_comma_     ? Sign::kBehindNumberAndComma
-                                       : Sign::kNone);
+  AddName(rest, is_road && roads_ == 1                          ? Sign::kColumn
+                : part.use == ColumnUse::kPremise && !has_house ? Sign::kHouse
+                : !may_be_road                                  ? Sign::kNone
+                : follows_house                                 ? Sign::kBehindNumber
+                : is_behind_comma_                              ? Sign::kBehindNumberAndComma
+                                                                : Sign::kNone);
   // But the number of "Mill Road 14, Nether End" has its street.
   const bool has_street = streets_.HasType(names_.Last()) && !names_.MayBeBuilding(names_.Last());
   is_behind_comma_ = has_house && rest.empty() && !has_street;
@@ -274,14 +299,22 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
 
   // "Plot 7, New Road", but "Rose House 14, High Street" has the number 14.
   const std::string_view last = kernel::LastWord(between);
-  const bool is_named_house = last != between && words_.Has(WordKind::kBuilding, last);
-  const bool may_have_house = is_named_house || streets_.HasType(between);
   const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
+  if (last == between) return !next.empty();  // "Croft 11, Nether End"
+  const bool may_have_house = words_.Has(WordKind::kBuilding, last) || streets_.HasType(between);
   return std::ranges::any_of(next, [&](const ListPart& other) {
     if (!may_have_house && streets_.HasType(other.text)) return true;
     const TypedNumbers others(habits_, other.text);
     return others.House() != nullptr && others.House()->whole.data() == other.text.data();
   });
+}
+
+// "2 Ivy Cottages" in a column for houses, but the number of "14 Rose Cottage" is the street's.
+bool BuildingReader::IsOfGroup(const PartNumbers& numbers) const {
+  if (numbers.All().size() != 1 || numbers.StartOf(numbers.All()[0]) > 0) return false;
+  const std::string_view name = numbers.Behind(numbers.All()[0]);
+  return kernel::HasLetter(name) && !words_.Has(WordKind::kBuilding, kernel::LastWord(name)) &&
+         !words_.IsPart(name) && !notes_.IsRemark(name, "");
 }
 
 // Returns whether it is a house's.
@@ -333,7 +366,14 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return false;
   }
 
-  AddName(between, has_house ? Sign::kBehindNumber : Sign::kNone);
+  // "Fire No 211 Mill Road"
+  const bool has_sign = goes_on && number.word.empty() && kernel::IsAnyLetter(number.whole[0]);
+  if (has_sign && !between.empty() && !NamesHouse(between)) {
+    address_.LoseNote(between);
+  } else {
+    const bool has_number = has_house || (!goes_on && streets_.HasType(between));
+    AddName(between, has_number ? Sign::kBehindNumber : Sign::kNone);
+  }
   if (is_unit) {
     house_.AddUnit(number);
   } else if (number.counts != Counts::kHouse) {
@@ -342,7 +382,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     const std::string house = house_.HouseOf(number);
     // "1 The Mews, 56 Grange Road"
     if (goes_on && !has_house && names_.LastFollowsNumber()) {
-      names_.AddInFrontOfLast(std::exchange(address_.number, {}));
+      names_.AddToLast(std::exchange(address_.number, {}), Sign::kNone);
       address_.guesses.push_back(std::string(names_.Last()) + " to a name within number " + house);
     }
     house_.AddHouse(house, names_.HasStreet());
@@ -385,32 +425,53 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
     return AddName(text, use == ColumnUse::kRoad ? SignOfColumn() : Sign::kNone);
   }
 
-  const bool is_square = names_.Last().size() == 1;  // "Q 7, 9"
-  const bool is_next_house = has_house && !is_square && numbers.StartOf(*house) == 0 &&
-                             house_.MayBeNeighbours(address_.number, house->value);
-  if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(*house), true);
-  if (has_house && !IsOfStreet(address_.number, names_.Last())) {
+  if (has_house) {
+    ReadBehindHouse(text, numbers, *house);
+  } else {
+    TakeHouse(numbers, *house);
+  }
+}
+
+// What follows the number of a house and has one, too.
+void BuildingReader::ReadBehindHouse(const std::string& text, const PartNumbers& numbers,
+                                     const Number& next) {
+  const std::string last(names_.Last());
+  const std::string_view name = numbers.Before(next);
+  const bool is_next_house =
+      last.size() > 1 && name.empty() && house_.MayBeNeighbours(address_.number, next.value);
+  if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
+  // "Q 7, 24"
+  const bool is_of_street = IsOfStreet(address_.number, last);
+  // "Gebouw 38, Kampweg 3", but "Hauptstr. 5 / Am Markt 2" are two addresses.
+  const bool is_building = !name.empty() && !IsStreet(last) && !words_.MayBeBehindHouse(text) &&
+                           !notes_.IsRemark(name, last);
+  if (!is_of_street && !is_building) {
     if (AddPart(text)) {
       address_.guesses.push_back(text + " to a part of number " + address_.number);
     }
     return;
   }
-  if (has_house) {
-    // "Q 7, 24"
-    names_.AddToLast(address_.number);
-    address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
-  }
-  address_.number = house_.HouseOf(*house);
+  if (!is_of_street && !IsStreet(name)) address_.doubt = last + " may be its street, or " + text;
+  names_.AddToLast(std::exchange(address_.number, {}),
+                   is_of_street ? Sign::kBehindNumber : Sign::kNone);
+  address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
+  TakeHouse(numbers, next);
+}
+
+void BuildingReader::TakeHouse(const PartNumbers& numbers, const Number& house) {
+  address_.number = house_.HouseOf(house);
   // "Haus Nr. 7" is in no street.
-  const std::string_view street = numbers.Before(*house);
+  std::string_view street = numbers.Before(house);
+  const std::string_view sign = kernel::LastWord(street);
+  if (words_.Has(WordKind::kNumber, sign)) street.remove_suffix(sign.size());  // "Plein 1813 nr 4"
   if (!words_.Has(WordKind::kBuilding, street)) AddName(street, Sign::kBehindNumber);
-  size_t end = numbers.EndOf(*house);
+  size_t end = numbers.EndOf(house);
   for (const Number& next : numbers.All()) {
-    if (&next <= house) continue;
+    if (&next <= &house) continue;
     // "5 + 7", "5 u. 7" and "5/7", but "5/3" is a part of number 5
     const std::string_view between = numbers.Before(next, end);
     const bool is_pair = between == "/" && house_.MayBeNeighbours(address_.number, next.value);
-    const bool is_greater = kernel::ToLong(next.value) > kernel::ToLong(house->value);
+    const bool is_greater = kernel::ToLong(next.value) > kernel::ToLong(house.value);
     const bool is_next =
         is_pair || (next.counts == Counts::kHouse && is_greater && JoinsNumbers(between, words_)) ||
         words_.Has(WordKind::kAnd, next.word);
@@ -452,7 +513,8 @@ const Number* BuildingReader::FindHouse(const PartNumbers& numbers, ColumnUse us
     }
     const bool begins_street = before.empty() && may_begin_street;
     const bool has_sign =  // "An der B 7 Nr. 12"
-        behind.empty() && kernel::HasLetter(number.whole.substr(0, 1));
+        words_.Has(WordKind::kNumber, behind) ||
+        (behind.empty() && kernel::HasLetter(number.whole.substr(0, 1)));
     if (!is_named && !begins_street && !has_sign) break;
     house = &number;
   }
@@ -465,6 +527,42 @@ bool BuildingReader::IsOfStreet(std::string_view number, std::string_view name) 
   const int value = kernel::ToLong(number);
   const bool may_be_year = !name.empty() && value >= kFirstYear && value <= kLastYear;
   return may_be_year || name.size() == 1 || streets_.IsMereType(name);
+}
+
+// Whether anything but its place tells that a name with a number is a street: "Kampweg", "Am
+// Markt", or one that other rows have.
+bool BuildingReader::IsStreet(std::string_view name) const {
+  return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0))) ||
+         list_.EndOfStreet(name, address_.town) == name.size();
+}
+
+// --- What a name without a number is.
+
+// "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
+bool BuildingReader::NamesHouse(std::string_view name) const {
+  std::string_view rest = name;
+  const std::string_view last = kernel::LastWord(name), first = kernel::TakeWord(rest);
+  return has_own_house_ || kernel::HasDigit(name) || words_.Has(WordKind::kBuilding, last) ||
+         words_.Has(WordKind::kFirm, last) || words_.Has(WordKind::kHouseName, first) ||
+         words_.Has(WordKind::kArticle, first);
+}
+
+// Alone above the town, any name may be a street or a village as well. Where each house has its
+// postcode that does no harm, unless other rows tell that it is one.
+void BuildingReader::DoubtHouse() {
+  std::string& house = address_.house;
+  const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
+                          !address_.unit.empty() || !address_.part.empty();
+  if (house.empty() || has_number || NamesHouse(house)) return;
+  if (!address_.box.empty()) {  // "PO Box 12, Nether End"
+    AppendPart(address_.locality, std::exchange(house, {}));
+    return;
+  }
+  const bool is_alone =
+      address_.street.empty() && country_.postcodes_of != ListCountry::Postcodes::kAddresses;
+  if (is_alone || list_.HasBelowStreet(house)) {
+    address_.doubt = house + " may be a street or a village";
+  }
 }
 
 }  // namespace

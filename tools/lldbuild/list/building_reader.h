@@ -26,7 +26,6 @@ struct ListedAddress;
 struct ListPart {
   std::string text;
   ColumnUse use;
-  bool begins_cell = false;
 };
 
 void ReadBuilding(std::span<const ListPart> parts, const ListCountry& country,

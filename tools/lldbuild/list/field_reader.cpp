@@ -256,9 +256,8 @@ class CellReader {
     cell = WithCommas(cell, [this](std::string_view before, std::string_view behind) {
       return JoinsPlaces(before, behind);
     });
-    bool begins_cell = true;
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
-      const std::string_view part = WithoutQuotes(WithoutRound(quoted));
+      const std::string_view name = WithoutRound(quoted), part = WithoutQuotes(name);
       // Shops write the whole address, and then its lines.
       const bool is_repeated =
           HoldsStreet(use) && std::ranges::any_of(parts_, [&](const ListPart& before) {
@@ -266,7 +265,8 @@ class CellReader {
           });
       if (part.empty() || is_repeated) continue;
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
-      parts_.push_back({std::string(part), use, std::exchange(begins_cell, false)});
+      // Nothing but the name of a house is written so: "Tigh na Mara"
+      parts_.push_back({std::string(part), part.size() < name.size() ? kPremise : use});
     }
   }
 

@@ -12,9 +12,11 @@ namespace {
 
 using house_numbers::Number;
 
-// "14-18" for "14-16" and 18
+// "14-18" for "14-16" and 18, and for 14 and "16-18"
 std::string RangeOf(std::string_view first, std::string_view last) {
-  return std::string(first.substr(0, first.find('-'))).append("-").append(last);
+  return std::string(first.substr(0, first.find('-')))
+      .append("-")
+      .append(last.substr(last.rfind('-') + 1));
 }
 
 }  // namespace

@@ -139,7 +139,7 @@ constexpr ListCountry kCountries[] = {
      .unit = "",
      .part = "",
      .flat = "",
-     .small_words = " aan bij de den der en het in op te ten ter van voor ",
+     .small_words = " a/d aan bij de den der en het in op te ten ter van voor ",
      .number_follows_street = true}};
 
 }  // namespace
@@ -201,10 +201,12 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
 }
 
 std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
-  if (!kernel::HasLetter(text) || !PostcodeOf(text).empty()) return {};
+  if (!PostcodeInColumn(text).empty()) return {};
   const auto* other = std::ranges::find_if(
       kCountries, [&](const ListCountry& each) { return !each.PostcodeOf(text).empty(); });
-  return other != std::end(kCountries) ? other->name : std::string_view();
+  if (other == std::end(kCountries)) return {};
+  // Many countries have five digits.
+  return kernel::HasLetter(text) ? other->name : "another country";
 }
 
 std::string ListCountry::PostcodeInColumn(std::string_view text) const {

@@ -43,8 +43,10 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
   const std::string names = address.behind_street + "," + address.below_street;
-  ForEachName(names, [&](std::string_view name) { behind_street_.insert(kernel::Upper(name)); });
+  ForEachName(names, [&](std::string_view name) { ++behind_street_[kernel::Upper(name)]; });
   if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
+  // "Rose House, Nether End"
+  if (address.number.empty()) ++behind_street_[kernel::Upper(address.street)];
   for (const std::string& area : AreasOf(address)) {
     Area& neighbours = areas_[area];
     neighbours.rows += address.locality.empty() ? 1 : 0;
@@ -68,15 +70,36 @@ int ListNames::RowsOfTown(std::string_view town, std::string_view postcode) cons
   return known == towns_.end() ? 0 : known->second;
 }
 
+std::string_view ListNames::TownWithin(std::string_view text, std::string_view postcode) const {
+  constexpr int kFewNotes = 5;  // alike, among so many rows of a town
+  const int others = RowsOfTown(text, postcode) - 1;
+  for (size_t start = 0; start < text.size();
+       start = kernel::SkipBlanks(text, kernel::WordEnd(text, start))) {
+    for (size_t end = text.size(); end > start; --end) {
+      // "Frankfurt/Main" and "Wexcombe-Ashby" are whole names.
+      const bool may_end = end == text.size() || kernel::IsAmong(text[end], " .,;:!?(");
+      if (!may_end || !kernel::IsAlnum(text[end - 1])) continue;
+      const std::string_view name = text.substr(start, end - start);
+      if (RowsOfTown(name, postcode) > std::max(1, kFewNotes * others)) return name;
+    }
+  }
+  return text;
+}
+
+int ListNames::RowsBehindStreet(std::string_view name) const {
+  const auto known = behind_street_.find(kernel::Upper(name));
+  return known == behind_street_.end() ? 0 : known->second;
+}
+
 bool ListNames::HasBelowStreet(std::string_view name) const {
-  const std::string letters = kernel::Upper(name);
-  return places_.contains(letters) || behind_street_.contains(letters);
+  return places_.contains(kernel::Upper(name)) || RowsBehindStreet(name) > 0;
 }
 
 // Neighbours are in the same village, but have notes of their own.
 bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) const {
   if (places_.contains(kernel::Upper(name))) return true;
   constexpr int kFewRows = 20;  // from which nothing can be told
+  constexpr int kAreas = 5;     // over which notes are spread
   if (!has_notes_ && rows_ < kFewRows && HasOwnCapitals(name)) return true;
   bool has_neighbours = false;  // in its street
   for (const std::string& area : AreasOf(address)) {
@@ -85,13 +108,17 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
     const auto& [rows, behind] = known->second;
     const auto found = behind.find(kernel::Upper(name));
     const int together = found == behind.end() ? 0 : found->second;
-    if (together > 1 && 2 * together >= rows) return true;
+    const bool is_only_here =
+        together > 2 && kAreas * rows <= rows_ && 2 * together >= RowsBehindStreet(name);
+    if (is_only_here || (together > 1 && 2 * together >= rows)) return true;
     has_neighbours = rows > 1;
   }
   return !has_neighbours && !has_notes_ && rows_ >= kFewRows;
 }
 
 void ListNames::SortBehindStreet(ListedAddress& address) const {
+  const bool may_be_saint =
+      address.street.ends_with(" St") && HasOwnCapitals(address.behind_street);
   // Notes end an address, so that what has its town behind it is a village.
   constexpr int kFewNotes = 10;  // among so many names
   const bool is_place_of_villages = kFewNotes * notes_below_streets_ < names_below_streets_;
@@ -101,6 +128,9 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
   AppendPart(address.behind_street, std::exchange(address.below_street, {}));
   ForEachName(std::exchange(address.behind_street, {}), [&](std::string_view name) {
     if (kernel::EqualNoCase(name, address.town)) return;
+    // "Great St Thomas Apostle"
+    if (may_be_saint && RowsBehindStreet(name) < 2)
+      address.doubt = "nothing tells where its street ends";
     if (IsVillage(name, address)) {
       AppendPart(address.locality, name);
     } else {

@@ -23,6 +23,9 @@ class ListNames {
   size_t EndOfStreet(std::string_view text, std::string_view town) const;
   // How many rows with such a postcode have the town.
   int RowsOfTown(std::string_view town, std::string_view postcode) const;
+  // The town that many other rows have, of a text with more: of "Bristol VOID" the first word. All
+  // of it if there is none.
+  std::string_view TownWithin(std::string_view text, std::string_view postcode) const;
   // Whether another row has that name below its street.
   bool HasBelowStreet(std::string_view name) const;
   // The villages among the names behind a street move to where they belong, and the others are
@@ -35,15 +38,16 @@ class ListNames {
     std::map<std::string, int> behind;  // the names that rows have behind their street
   };
 
+  int RowsBehindStreet(std::string_view name) const;
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0;
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
-  std::set<std::string> places_;         // towns, and villages in a column of their own
-  std::set<std::string> behind_street_;  // what may be one or a note
-  std::map<std::string, int> towns_;     // by area and name, with the number of rows
-  std::map<std::string, int> streets_;   // by town and name, with the number of rows
+  std::set<std::string> places_;              // towns, and villages in a column of their own
+  std::map<std::string, int> behind_street_;  // what may be one or a note, with its rows
+  std::map<std::string, int> towns_;          // by area and name, with the number of rows
+  std::map<std::string, int> streets_;        // by town and name, with the number of rows
   std::map<std::string, Area> areas_;
 };
 

@@ -311,6 +311,13 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
        "20",
        "S11:Mill^Road; P11:14"},
       {"LPG", "14/16/18 Mill Rd", "S11:Mill^Road; P11:14-18"},
+      {"LPG", "\"15, 17 & 19 Mill Rd\"", "S11:Mill^Road; P11:15-19"},
+      {"LPG", "\"Mill Terrace no. 8, High St\"", "S11:High^Street; P12:8 Mill Terrace"},
+      {"LPG", "FIRE NO 211 MILL RD", "S11:Mill^Road; P11:211"},
+      {"LPG", "\"Croft 11, Nether End\"", "S11:Nether End; P12:Croft 11"},
+      {"LPG", "\"Rose House, Mill Rd - 2 cats\"", "S11:Mill^Road; P12:Rose House"},
+      {"LPG", "\"Rose House, Mill Rd, Baxi 24\"", "S11:Mill^Road; P12:Rose House"},
+      {"LPG", "\"PO Box 12, Nether End\"", "L31:Nether End; B11:12"},
       {"LPG", "Units 4 & 5 Mill Park", "P12:Mill Park; P21:Unit^4-5"},
       {"LPG", "\"14 Mill Rd Flat 2, Nether End\"",
        "L31:Nether End; S11:Mill^Road; P11:14; P21:Flat^2"},
@@ -327,6 +334,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
       {"CAN", "RR 2 Site 5 Box 12", "P12:RR 2 Site 5 Box 12"},
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
+      {"AUS", "\"Suite 1.03, 12 Mill Rd\"", "S11:Mill^Road; P11:12; P31:Suite 1.03"},
       {"AUS", "Lot 7 High St", "S11:High^Street; P13:Lot 7"},
       {"AUS", "9 Mill Rd lot 3 at auction", "S11:Mill^Road; P11:9"},
       {"AUS", "9 Wattle - Gum Flat Rd - vacant", "S11:Wattle - Gum Flat^Road; P11:9"},
@@ -352,10 +360,13 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"2020, 9\"", "P11:2020; P21:9"},
       {"DEU", "\"Q 7, 9\"", "S11:Q 7; P11:9"},
       {"DEU", "Hauptstr. 5/7", "S11:Hauptstraße; P11:5-7"},
+      {"DEU", "\"Steg 4, An der Alster 7\"", "S11:An der Alster; P11:7; P21:Steg 4"},
       {"DEU", "Hauptstr. 5/3", "S11:Hauptstraße; P11:5; P21:3"},
       {"DEU", "Platz der Republik 1 Haus 3", "S11:Platz der Republik; P11:1; P21:Haus 3"},
       {"NLD", "\"Kerkstr. 5, 3 hoog\"", "S11:Kerkstraat; P11:5^3"},
       {"NLD", "Kerkstr. 5 2x gebeld", "S11:Kerkstraat; P11:5"},
+      {"NLD", "Gracht 5 a/d werf", "S11:Gracht; P11:5"},
+      {"NLD", "Plein 1813 nr 4", "S11:Plein 1813; P11:4"},
   };
   for (const auto& [data_set, row, address] : kCases) {
     const std::string town = std::string(data_set) == "CAN" ? "L31:Wexcombe; " : "L21:Wexcombe; ";
@@ -540,12 +551,18 @@ TEST_F(List, TakesNoNoteForAName) {
                       "\"5 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"
                       "\"7 Mill Road, Ashby, Wexcombe; side door\",AB1 2CD\n"
                       "\"9 Mill Road, Ashby, Wexcombe NEW TENANT\",AB1 2CD\n"
-                      "11 Mill Road Ashby Wexcombe,AB1 2CD\n"),
+                      "11 Mill Road Ashby Wexcombe,AB1 2CD\n"
+                      "\"13 MILL ROAD, ASHBY, WEXCOMBE TOP BELL\",AB1 2CD\n"
+                      "\"15 Mill Road, Ashby, Wexcombe, VOID\",AB1 2CD\n"
+                      "\"17 Mill Road, Ashby, Wexcombe, VOID\",AB1 2CD\n"),
             "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:3\n"
             "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
             "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
             "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:9\n"
-            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:11\n");
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:11\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:13\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:15\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:17\n");
 }
 
 // People without a column for the country write it where the county stands.
@@ -574,6 +591,34 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "7 Yonge Street,Toronto,Ontario,M4T 1W1\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
+}
+
+// A name alone may be a house, a street or a village, and a word behind a street a part of it.
+TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
+  EXPECT_EQ(Addresses("Customer,Address,Town,Postcode\n"
+                      "Ann,\"Rose House, Nether End\",Wexcombe,AB1 2CD\n"
+                      "Crown Inn,Nether End,Wexcombe,AB1 2CD\n"
+                      "Tom,Over End,Wexcombe,AB1 2CD\n"
+                      "Eve,\"\"\"Tigh na Mara\"\"\",Wexcombe,AB1 2CD\n"
+                      "Sam,The Laurels,Wexcombe,AB1 2CD\n"
+                      "Pat,3 Tunsgate,Wexcombe,AB1 2CD\n"
+                      "Kim,5 Tunsgate,Wexcombe,AB1 2CD\n"
+                      "Lee,7 Tunsgate Quarter,Wexcombe,AB1 2CD\n"
+                      "Ray,9 Great St Thomas Apostle,Wexcombe,AB1 2CD\n"
+                      "Joe,11 Calle Mayor,Fuengirola,29640\n"),
+            "L21:Wexcombe; S11:Nether End; C11:AB1 2CD; P12:Rose House\n"
+            "L21:Wexcombe; C11:AB1 2CD; P12:Tigh na Mara\n"
+            "L21:Wexcombe; C11:AB1 2CD; P12:The Laurels\n"
+            "L21:Wexcombe; S11:Tunsgate; C11:AB1 2CD; P11:3\n"
+            "L21:Wexcombe; S11:Tunsgate; C11:AB1 2CD; P11:5\n");
+  EXPECT_THAT(
+      report_.remarks,
+      testing::Contains(HasSubstr("4: left out, as Over End may be a street or a village")));
+  EXPECT_EQ(Addresses("House name,Number,Street,Town\n"
+                      "2 Ivy Cottages,,Mill Road,Wexcombe\n"
+                      "Byram Arcade,,Westgate,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P12:2 Ivy Cottages\n"
+            "L21:Wexcombe; S11:Westgate; P12:Byram Arcade\n");
 }
 
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {

@@ -42,6 +42,7 @@ std::string WithWholeRange(std::string_view text, const CountryWords& words) {
     if (last < text.size() && text.substr(last).starts_with(number)) last += number.size();
     const bool is_range =
         !IsUpTo(text.substr(first, kernel::WordEnd(text, first) - first), words) &&
+        !words.PointsToNumber(text.substr(first, kernel::WordEnd(text, first) - first)) &&
         kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
         kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
         kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1);

@@ -6,6 +6,8 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -103,43 +105,40 @@ class PlaceReader {
   }
 
   // "Bristol VOID" and "Southville Bristol", where other rows have a Bristol.
-  void TakeOthersOffTown() {
+  void TakeOthersOffTown(bool has_town_column) {
+    // "Wexcombe closed 2019" and "Wexcombe. Dog bites!", but "St. Ives"
     std::string& town = address_.town;
-    // "Wexcombe. Dog bites!", but "St. Ives"
-    constexpr size_t kShortestWord = 4;
+    size_t end = words_.StartOfNote(town);
     const size_t stop = std::min(town.find(". "), town.size());
-    if (stop < town.size() && stop - kernel::WordStart(town, stop) >= kShortestWord) {
-      address_.LoseNote(std::string_view(town).substr(stop + 2));
-      town.resize(stop);
+    if (end == town.size() && country_.IsRemark(town.substr(stop), town.substr(0, stop)))
+      end = stop;
+    if (0 < end && end < town.size()) {
+      address_.LoseNote(WithoutSigns(town.substr(end)));
+      town = kernel::Trim(town.substr(0, end));
     }
-    if (list_.RowsOfTown(town, address_.postcode) > 1) return;
-    for (size_t start = 0; start < town.size();
-         start = kernel::SkipBlanks(town, kernel::WordEnd(town, start))) {
-      for (size_t end = town.size(); end > start; --end) {
-        // "Frankfurt/Main" and "Wexcombe-Ashby" are whole names.
-        const bool may_end = end == town.size() || kernel::IsAmong(town[end], " .,;:!?(");
-        if (!may_end || !kernel::IsAlnum(town[end - 1])) continue;
-        const std::string name = town.substr(start, end - start);
-        if (end - start == town.size() || list_.RowsOfTown(name, address_.postcode) < 2) continue;
-        const std::string before(kernel::Trim(std::string_view(town).substr(0, start))),
-            behind(kernel::Trim(std::string_view(town).substr(end)));
-        const bool is_note =
-            behind.empty() || !kernel::IsAlnum(behind[0]) ||
-            country_.IsRemark(behind.substr(0, kernel::WordEnd(behind, 0)), name) ||
-            words_.BeginsWithCareOf(behind);
-        if (!is_note ||
-            (!before.empty() && !list_.HasBelowStreet(before) && !words_.PointsToNumber(before)))
-          continue;
-        if (!behind.empty()) address_.LoseNote(behind);
-        if (words_.PointsToNumber(before)) {
-          address_.LoseNote(before);  // "by Wexcombe"
-        } else if (!before.empty()) {
-          parts_.push_back({before, ColumnUse::kLine});
-        }
-        town = name;
-        return;
-      }
+    const std::string whole = town;
+    const std::string_view name = list_.TownWithin(whole, address_.postcode);
+    if (name.size() == whole.size()) return;
+    const auto start = static_cast<size_t>(name.data() - whole.data());
+    const std::string_view before = kernel::Trim(std::string_view(whole).substr(0, start)),
+                           behind =
+                               kernel::Trim(std::string_view(whole).substr(start + name.size()));
+    const std::string_view next = behind.substr(0, kernel::WordEnd(behind, 0));
+    // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
+    const bool may_be_town = has_town_column || HasOwnCapitals(whole) || country_.IsSmallWord(next);
+    const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town ||
+                         words_.StartOfNote(behind) == 0 || country_.IsRemark(next, name) ||
+                         words_.BeginsWithCareOf(behind);
+    const bool is_beside = words_.PointsToNumber(before);  // "by Wexcombe"
+    const bool has_village = before.empty() || list_.HasBelowStreet(before);
+    if (!is_note || !(is_beside || has_village)) return;
+    if (!behind.empty()) address_.LoseNote(behind);
+    if (is_beside) {
+      address_.LoseNote(before);
+    } else if (!before.empty()) {
+      parts_.push_back({std::string(before), ColumnUse::kLine});
     }
+    town = name;
   }
 
   // "Hexham NE46 lAB" and "Hexham 2019" end in no number of a town, but "Dublin 4" does.
@@ -185,7 +184,7 @@ class PlaceReader {
       const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
       const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;
       const bool is_note =
-          words_.StartOfNote(last) == 0 ||
+          words_.StartOfNote(last) == 0 || words_.BeginsWithCareOf(last) ||
           (follows_postcode && (has_town || country_.IsRemark(last, parts_.front().text)));
       if (!is_note) return;
       address_.LoseNote(last);
@@ -199,10 +198,11 @@ class PlaceReader {
     const auto rows_of = [&](const ListPart& part) {
       return list_.RowsOfTown(part.text, address_.postcode);
     };
-    if (parts_.size() < 3 || rows_of(parts_.back()) > 1) return;
-    const auto town = std::ranges::find_if(parts_.rbegin(), parts_.rend() - 1,
-                                           [&](const ListPart& part) { return rows_of(part) > 1; });
-    if (town == parts_.rend() - 1) return;
+    if (parts_.size() < 3) return;
+    constexpr int kFewNotes = 5;  // alike, among so many rows of a town
+    const auto town = std::ranges::max_element(parts_.begin() + 1, parts_.end(), {}, rows_of);
+    const int others = rows_of(parts_.back()) - 1;
+    if (rows_of(*town) <= std::max(1, kFewNotes * others)) return;
     for (; &parts_.back() != &*town; parts_.pop_back()) address_.LoseNote(parts_.back().text);
   }
 
@@ -330,6 +330,10 @@ class PlaceReader {
     const size_t comma = address_.town.find(',');
     if (comma == address_.town.npos) return;
     const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
+    if (country_.county.empty() && country_.IsSmallWord(behind)) {  // "Bilt, De"
+      address_.town = std::string(behind) + " " + address_.town.substr(0, comma);
+      return;
+    }
     if (country_.county.empty()) {
       const std::string_view village = VillageNamedIn(behind);  // "Musterstadt, OT Neudorf"
       AppendPart(address_.locality, village.empty() ? behind : village);
@@ -347,7 +351,10 @@ class PlaceReader {
     Last();
     const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
     if (!may_be_county || !address_.county.empty()) return false;
-    if (words_.Streets().HasType(parts_.back().text)) return false;  // "County Road"
+    // "County Road" and "3 beds"
+    if (words_.Streets().HasType(parts_.back().text) || kernel::IsDigit(parts_.back().text[0])) {
+      return false;
+    }
     // "Alyth Perthshire" has a village, too.
     std::string& last = parts_.back().text;
     const size_t start =
@@ -396,7 +403,7 @@ void ReadPlace(bool has_town_column, const ListCountry& country, const CountryWo
                const ListNames& list, std::vector<ListPart>& parts, ListedAddress& address) {
   PlaceReader reader(country, words, list, parts, address);
   reader.Read(has_town_column);
-  reader.TakeOthersOffTown();
+  reader.TakeOthersOffTown(has_town_column);
   reader.TakeNumberOffTown();
 }
 

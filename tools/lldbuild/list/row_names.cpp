@@ -5,19 +5,20 @@
 
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
 void RowNames::Add(std::string_view name, Sign sign) {
-  if (sign < Sign::kType && words_.Streets().HasType(name)) sign = Sign::kType;
-  names_.push_back({std::string(name), sign});
+  const bool has_type = sign < Sign::kType && words_.Streets().HasType(name);
+  names_.push_back({std::string(name), has_type ? Sign::kType : sign, sign == Sign::kGoesOn});
 }
 
-void RowNames::AddToLast(std::string_view number) { names_.back().text.append(" ").append(number); }
-
-void RowNames::AddInFrontOfLast(std::string_view number) {
-  names_.back().text.insert(0, std::string(number) + " ");
-  names_.back().sign = Sign::kNone;
+void RowNames::AddToLast(std::string_view number, Sign sign) {
+  std::string& name = names_.back().text;
+  name = country_.number_follows_street ? name + " " + std::string(number)
+                                        : std::string(number) + " " + name;
+  names_.back().sign = sign;
 }
 
 bool RowNames::HasStreet() const {
@@ -52,8 +53,9 @@ size_t RowNames::FindStreet(const ListedAddress& address) const {
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type = best == Sign::kType && sign == best;
     // A row that has slipped has its street in the field for the house.
-    const bool has_slipped = sign == Sign::kColumn && best == Sign::kType &&
-                             !MayBeBuilding(building) && !words_.Streets().HasType(name);
+    const bool has_slipped = !address.number.empty() && sign == Sign::kColumn &&
+                             best == Sign::kType && !MayBeBuilding(building) &&
+                             !words_.Streets().HasType(name);
     if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
@@ -87,15 +89,23 @@ void RowNames::Sort(ListedAddress& address) {
   }
   for (size_t i = 0; i < names_.size(); ++i) {
     const std::string& name = names_[i].text;
-    const bool is_note = i > street ? IsNoteBehind(names_[street].text, name, address)
-                                    : i < street && IsNoteBefore(name, address.town);
+    const bool is_note =
+        i > street ? IsNoteBehind(names_[street].text, name, address)
+                   : i < street && !(names_[i].sign == Sign::kHouse && HasOwnCapitals(name)) &&
+                         IsNoteBefore(name, address.town);
     if (is_note) {
       address.LoseNote(name);
     } else {
-      AppendPart(i < street                        ? address.house
-                 : i == street                     ? address.street
-                 : names_[i].sign == Sign::kGoesOn ? address.behind_street
-                                                   : address.below_street,
+      // "Station Estate" and "St Joseph's Park", but no note
+      const std::string_view last = kernel::LastWord(name);
+      const bool is_village = names_[i].sign == Sign::kType ||
+                              (last != name && (words_.Has(settings::WordKind::kNameEnding, last) ||
+                                                words_.Has(settings::WordKind::kName, last)));
+      AppendPart(i < street          ? address.house
+                 : i == street       ? address.street
+                 : names_[i].goes_on ? address.behind_street
+                 : is_village        ? address.locality
+                                     : address.below_street,
                  name);
     }
   }

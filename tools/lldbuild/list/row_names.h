@@ -18,6 +18,7 @@ class RowNames {
   // What speaks for a name to be the street, the weakest first.
   enum class Sign : uint8_t {
     kGoesOn,  // behind "Mill Road" in "5 Mill Road Nether End"
+    kHouse,   // in a column for houses, or in quotes
     kNone,
     kBehindNumberAndComma,  // "39, Castlegate"
     kType,                  // "Castle Street"
@@ -29,13 +30,12 @@ class RowNames {
       : country_(country), words_(words) {}
 
   void Add(std::string_view name, Sign sign);
-  // The number belongs to the name that was added last: "Q 7".
-  void AddToLast(std::string_view number);
+  // The number belongs to the name that was added last: "Q 7", or "1 The Mews", where the number of
+  // the house is another one.
+  void AddToLast(std::string_view number, Sign sign);
   // Whether a name with a number may be that of a building in a street: "1 The Mews", but not "14
   // High Street".
   bool MayBeBuilding(std::string_view name) const;
-  // "1 The Mews", where the number of the house is another one.
-  void AddInFrontOfLast(std::string_view number);
 
   bool HasStreet() const;
   bool LastFollowsNumber() const;
@@ -47,6 +47,7 @@ class RowNames {
   struct Name {
     std::string text;
     Sign sign;
+    bool goes_on;  // behind another name
   };
 
   size_t FindStreet(const ListedAddress& address) const;

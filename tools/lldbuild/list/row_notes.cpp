@@ -42,7 +42,9 @@ std::string_view RowNotes::WithoutRemark(std::string_view text, ColumnUse use) {
   const std::string_view rest = before.substr(end);
   const bool is_named = use != ColumnUse::kLine || kernel::HasDigit(before) ||
                         streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
-  if (!words_.NamesPart(before) && (HasAddress() || use == ColumnUse::kFlat || !is_named)) {
+  const bool is_counted = names_.HasStreet() && !kernel::HasLetter(before);  // "3 beds"
+  if (!words_.NamesPart(before) &&
+      (HasAddress() || is_counted || use == ColumnUse::kFlat || !is_named)) {
     start = 0;
   } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
     start = end;  // "Ford Road Tuesdays only"
@@ -71,14 +73,12 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool is_code = number.word.size() == 1 && kernel::IsLetter(number.word[0]);
   if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
   const bool follows_name = !name.empty() && !names_.Last().empty();
-  if (follows_name && !streets_.HasType(name)) {
-    const bool has_whole_address = follows_street && !address_.number.empty();
-    const bool is_note =
-        (has_whole_address && !says_what_it_counts) || IsRemark(name, names_.Last());
+  if (follows_name && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
+    const bool is_note = (follows_street && !says_what_it_counts) || IsRemark(name, names_.Last());
     if (is_note) return start_of(name);
   }
   // Behind the whole address a mere number needs a street of its own.
-  const bool has_address = !address_.number.empty() && (follows_street || !name.empty());
+  const bool has_address = follows_street || (!address_.number.empty() && !name.empty());
   if (!has_address) return text.size();
   const std::string_view street = follows_street ? names_.Last() : name;
   if (says_what_it_counts) {
@@ -89,10 +89,11 @@ size_t RowNotes::StartOfNote(std::string_view text, size_t from, const Number& n
   }
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
-  const bool names_street =
-      streets_.HasType(behind) || (HasOwnCapitals(behind) && !IsRemark(behind, street));
-  const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
-                         (names_street && names_.MayBeBuilding(street));
+  const bool names_street = words_.MayEndName(kernel::LastWord(behind)) ||
+                            (HasOwnCapitals(behind) && !IsRemark(behind, street));
+  const bool may_go_on =
+      !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
+      (names_street && (address_.number.empty() || names_.MayBeBuilding(street)));
   return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
 }
 
@@ -100,7 +101,9 @@ size_t RowNotes::EndOfStreet(std::string_view text) const {
   const size_t end = streets_.EndWithin(text);
   // But "Longrow South" is another street than Longrow, and "John Street Lower" than John Street.
   if (!words_.MayEndName(kernel::LastWord(text))) {
-    if (const size_t known = list_.EndOfStreet(text, address_.town); known > 0) return known;
+    const size_t known = list_.EndOfStreet(text, address_.town);
+    const bool has_village = list_.HasBelowStreet(kernel::Trim(text.substr(known)));
+    if (known > 0 && (has_village || !HasOwnCapitals(text))) return known;
   }
   std::string_view rest = text;
   const bool is_whole = end < text.size() || streets_.HasType(text) ||
@@ -123,13 +126,14 @@ size_t RowNotes::EndOfStreet(std::string_view text) const {
 bool RowNotes::KnowsEndOf(std::string_view street) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
-  return !list_.HasNotes() || names.size() <= kMostWords || words_.MayEndName(names.back()) ||
-         std::ranges::any_of(names,
-                             [&](auto name) {
-                               return words_.Has(WordKind::kType, name) ||
-                                      words_.Has(WordKind::kLeadingType, name);
-                             }) ||
-         list_.EndOfStreet(street, address_.town) == street.size();
+  if (words_.MayEndName(names.back())) return true;
+  // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
+  const size_t known = list_.EndOfStreet(street, address_.town);
+  if (known > 0) return known == street.size();
+  return !list_.HasNotes() || names.size() <= kMostWords || HasOwnCapitals(street) ||
+         std::ranges::any_of(names, [&](auto name) {
+           return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);
+         });
 }
 
 }  // namespace lldbuild
