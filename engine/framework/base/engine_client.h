@@ -172,11 +172,6 @@ struct UFEngineSetThreshold {
   uint32_t threshold = 0;
 };
 
-struct UFEngineModes {
-  uint32_t internal_mode = 0;
-  uint32_t flag_word = 0;  // as in UFStepLevel
-};
-
 struct UFEngineRestore {
   std::span<const uint8_t> state = {};
 };
@@ -241,7 +236,6 @@ class UFEngineClient {
   [[nodiscard]] virtual KXStatus Dispatch(UFEngineFinalAddress&) { return kUnsupported; }
   [[nodiscard]] virtual KXStatus Dispatch(UFEngineGetThreshold&) { return kUnsupported; }
   [[nodiscard]] virtual KXStatus Dispatch(UFEngineSetThreshold&) { return kUnsupported; }
-  [[nodiscard]] virtual KXStatus Dispatch(UFEngineModes&) { return kUnsupported; }
   [[nodiscard]] virtual KXStatus Dispatch(UFEngineRestore&) { return kUnsupported; }
   [[nodiscard]] virtual KXStatus Dispatch(UFEngineInfoState&) { return kUnsupported; }
 

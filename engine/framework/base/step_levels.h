@@ -10,8 +10,8 @@ struct UFStepLevel {
   // Who made the step: an engine by its number, or the framework within its own lists.
   static constexpr uint16_t kTypedown = 2, kFramework = 10;
 
-  // Bits of `flag_word`.
-  static constexpr uint32_t kOffersPoBoxes = 0x4, kMoreOrganisations = 0x200;
+  // A bit of `flag_word`.
+  static constexpr uint32_t kMoreOrganisations = 0x200;
 
   enum class Position : uint32_t {
     kNew = 1,

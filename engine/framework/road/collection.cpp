@@ -168,7 +168,6 @@ KXStatus ufin_GetAllResults(UFInstance& instance, const UFEngineResultCount& cou
   }
   const uint32_t left_behind = count.found - std::min(count.found, HeldAddresses(list));
   list.dwMatches = HeldAddresses(list) + left_behind;
-  if (search.bShowAll) AddPoBoxTypesEntry(instance);
 
   RETURN_IF_ERROR(ArrangeEngineEntries(instance));
   list.dwMatches = HeldAddresses(list) + left_behind;

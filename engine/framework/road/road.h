@@ -146,8 +146,6 @@ void MergeEntry(const UFInstance& instance, UFMatch& kept, const UFMatch& other)
 
 // The counts and the status, for which an entry is added where the caller wants that.
 ListCount CountWithStatus(UFInstance& instance);
-// For a list of typedown's that shows all matches.
-void AddPoBoxTypesEntry(UFInstance& instance);
 // What typedown needs to come back to a special entry; empty for other engines.
 std::vector<uint8_t> StateOfSpecialEntry(UFInstance& instance, std::string_view text, uint8_t flag);
 

@@ -156,14 +156,6 @@ void AddStatusEntry(UFInstance& instance, KXStatus status) {
   list.Add(std::move(added));
 }
 
-bool TypedownOffersPoBoxes(UFInstance& instance) {
-  UFEngineModes modes;
-  return IsTypedown(instance) && instance.engine->Dispatch(modes) == 0 &&
-         instance.search.Has(search_flag::kInformationEntries) &&
-         instance.options.dwTDMode == kCombinedMode && modes.internal_mode != kPoBoxMode &&
-         (modes.flag_word & UFStepLevel::kOffersPoBoxes) != 0;
-}
-
 }  // namespace
 
 ListCount CountWithStatus(UFInstance& instance) {
@@ -179,27 +171,6 @@ ListCount CountWithStatus(UFInstance& instance) {
   const KXStatus status = shows_only_the_best ? 0 : SearchStatus(instance, matches);
   if (WantsStatusEntry(instance, status)) AddStatusEntry(instance, status);
   return {.held = list.dwExactMatches(), .total = matches.found, .status = status};
-}
-
-void AddPoBoxTypesEntry(UFInstance& instance) {
-  UFPicklist& list = *instance.current;
-  const UFStepLevel* level = UFStepLevelCurrent(instance.steps);
-  if (level == nullptr || CountEntries(list, entry::kDummyPoBox) > 0) return;
-  if (!TypedownOffersPoBoxes(instance)) return;
-  constexpr KXStatus kWithOffer[] = {0, kTypeOrShowAllForOrganisations, kTypeForMore, kNoMatches,
-                                     kTypeOrShowAllForMore};
-  const KXStatus status =
-      SearchStatus(instance, {.found = list.dwMatches, .held = list.dwExactMatches() + 1});
-  if (std::ranges::count(kWithOffer, status) == 0) return;
-
-  const Selection& data = *instance.data;
-  UFPOBoxEntry types = UFFormatPOBoxEntry(data.Elements(), data.Common(), level->text, false);
-  if (!types.found) return;
-  KXAllocating what("allocating info picklist entry");
-  UFMatch& added = list.Add();
-  added.dwFlags = entry::kDummyPoBox;
-  added.sPicklist = std::move(types.text);
-  added.state = StateOfSpecialEntry(instance, "", UFEngineInfoState::kPoBox);
 }
 
 std::vector<uint8_t> StateOfSpecialEntry(UFInstance& instance, std::string_view text,

@@ -82,7 +82,6 @@ class UTDInstance final : public UFEngineClient {
   KXStatus Dispatch(UFEngineSetOption& request) override;
   KXStatus Dispatch(UFEngineGetThreshold& request) override;
   KXStatus Dispatch(UFEngineSetThreshold& request) override;
-  KXStatus Dispatch(UFEngineModes& request) override;
 
  private:
   // What a step into streets and organisations together asks besides.

@@ -312,7 +312,8 @@ void UTDInstance::UTDPostSearch() {
   const bool holds_all = status == 0 || status == kNoMatches || status == kContinueTyping ||
                          status == kTypeOrShowAllForOrganisations;
   const bool offers_all = status == kTypeOrShowAll || status == kTypeOrShowAllForMore;
-  if (UTDPOBoxEntryAllowed() && (holds_all || (offers_all && !level.text.empty()))) {
+  const bool shows_most = status == kTypeForMore && level.threshold >= show_all_threshold_;
+  if (UTDPOBoxEntryAllowed() && (holds_all || shows_most || (offers_all && !level.text.empty()))) {
     UTDAddPOBoxEntry(status == kTypeOrShowAll);
   }
   if (UTDWantInfoEntry(status)) UTDAddInfoEntry(status);

@@ -148,8 +148,3 @@ KXStatus UTDInstance::Dispatch(UFEngineSetThreshold& request) {
   dwThreshold = request.threshold;
   return 0;
 }
-
-KXStatus UTDInstance::Dispatch(UFEngineModes& request) {
-  request = {dwInternalMode, dwStage2Exists};
-  return 0;
-}
