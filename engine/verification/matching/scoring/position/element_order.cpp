@@ -89,7 +89,10 @@ matching::OutOfOrder SLGMapCountOutOfOrder(const SLGInstance& instance, MapView 
       continue;
     }
 
-    if (SLGIsListedElementWord(instance, map, i)) {
+    // "12 High Street, Sample Shoes, Anytown"
+    const bool is_firm_apart =
+        element.object == datafiles::kOrganisation && map[i].token != map[i - 1].token;
+    if (is_firm_apart || SLGIsListedElementWord(instance, map, i)) {
       ++result.overrides;
     } else if (SLGAddMatchFlag(instance, match_flags, MatchFlags::kOutOfOrder, kOutOfOrderDeficit,
                                kind) != 0) {

@@ -154,16 +154,13 @@ void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
   if (type && !SLGTextHasStreetDescriptor(instance, texts.typed)) texts.known.resize(type->offset);
 }
 
-// "Reu de Moscou" lacks no Rue.
-void DropMisspeltType(const RuleTerm& term, TermTexts& texts) {
+// The Reu of "Reu de Moscou" has matched nothing, and yet it is the Rue.
+void AddWordsBefore(const RuleTerm& term, TermTexts& texts) {
   Gaps& gaps = term.instance.scratch.gaps;
   ListGaps(term.tokens, term.map, gaps);
   const auto street = static_cast<size_t>(texts.entry - term.map.data());
-  const Gap* before = GapLeftOf(gaps, term.map, street);
-  const bool is_type =
-      before != nullptr && IsTypeBeforeName({term.instance, term.record, term.map, *before,
-                                             TextOf(term.tokens, *before)});
-  if (is_type) texts.known.erase(0, texts.known.find(' '));
+  if (const Gap* before = GapLeftOf(gaps, term.map, street))
+    texts.typed.insert(0, TextOf(term.tokens, *before));
 }
 
 // Whether the names without their types are as near as that: Hauptstraße may be offered for
@@ -188,8 +185,8 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
   const bool limits_street =
       term.element.object == datafiles::kStreet && rule.cap == kLowConfidence;
   if (limits_street && lacks_much) DropUntypedType(term.instance, texts);
-  if (lacks_much && term.element.object == datafiles::kStreet) DropMisspeltType(term, texts);
   if (limits_street && KeepsWithoutTypes(*term.instance.options.habits, texts, rule)) return true;
+  if (lacks_much && term.element.object == datafiles::kStreet) AddWordsBefore(term, texts);
   // Kildare stands for Co. Kildare, and Sussex for East Sussex.
   const bool is_region = term.element.object == datafiles::kPlace && term.element.level == 0;
   if (is_region && NamesRegion(term.instance, texts.known, texts.typed)) return true;
