@@ -26,6 +26,13 @@ std::string_view FromName(std::string_view text, uint16_t number, bool group_sta
   return text.substr(group_start ? group : start);
 }
 
+// A sub-item of the first name; false when it has fewer.
+bool CopySubItem(std::string_view text, uint16_t item, uint32_t choice, std::string& word) {
+  const std::string_view name = datafiles::FirstName(text);
+  word = datafiles::SubItem(name, item);
+  return std::ranges::count(name, kNextItem) >= item || (choice & TextChoice::kExists) != 0;
+}
+
 bool TagText(const LL2Tag& tag, uint16_t item, uint32_t choice, std::string& text) {
   if ((choice & TextChoice::kRaw) != 0) {
     text = tag.sTagData;
@@ -38,9 +45,7 @@ bool TagText(const LL2Tag& tag, uint16_t item, uint32_t choice, std::string& tex
 
   const std::string_view name =
       datafiles::FirstName(FromName(tag.sTagData, number, (choice & TextChoice::kGroupStart) != 0));
-  if (item < kSubItems) {
-    return SLHCopyTextWord(name, item, text) || (choice & TextChoice::kExists) != 0;
-  }
+  if (item < kSubItems) return CopySubItem(name, item, choice, text);
   text = name;
   if ((choice & TextChoice::kKeepItems) == 0) std::ranges::replace(text, kNextItem, ' ');
   return true;
@@ -56,10 +61,8 @@ bool JoinsWithoutBlank(uint16_t object, char last, char first) {
 bool RunText(const LL2RangeItem& run, uint16_t item, uint32_t choice, std::string& text) {
   const std::string_view words =
       run.ptTag.empty() ? std::string_view() : datafiles::FirstName(run.ptTag.front().sTagData);
-  if (item < kSubItems) {
-    return SLHCopyTextWord(datafiles::FillTemplate(words, run.psMatch), item, text) ||
-           (choice & TextChoice::kExists) != 0;
-  }
+  if (item < kSubItems)
+    return CopySubItem(datafiles::FillTemplate(words, run.psMatch), item, choice, text);
 
   // Words that do not say where the number goes stand before it.
   const bool needs_blank = !words.empty() && !run.psMatch.empty() && words.back() != kNextItem &&
@@ -94,13 +97,6 @@ bool SLHGetElementText(const LL2Data& data, const DDFElementCode& code, std::str
   if (const LL2Tag* tag = LL2FindTag(data, code)) return TagText(*tag, code.item, choice, text);
   const LL2RangeItem* run = FindRun(data, code);
   return run != nullptr && RunText(*run, code.item, choice, text);
-}
-
-bool SLHCopyTextWord(std::string_view text, uint16_t item, std::string& word) {
-  const std::string_view name = datafiles::FirstName(text);
-  const bool exists = std::ranges::count(name, kNextItem) >= item;
-  word = datafiles::SubItem(name, item);
-  return exists;
 }
 
 LL2Tag* SLHFindOrAddTag(LL2Data& data, bool ranges, const DDFElementCode& code, bool create,
@@ -142,22 +138,7 @@ void SLHCopyElements(LL2Data& target, const LL2Data& source, const DDFElementCod
 }
 
 void SLHClearAllLevelExtras(LL2Data& data) {
-  for (LL2Object& object : data.objects) {
-    for (LL2Level& level : object.levels) SLHClearLevelExtra(level);
-  }
-}
-
-bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type) {
-  const LL2Object* deepest = nullptr;
-  uint32_t highest = 0;
-  for (const LL2Object& each : data.objects) {
-    for (const LL2Level& level : each.levels) {
-      if (deepest != nullptr && level.dwPos <= highest) continue;
-      deepest = &each;
-      highest = level.dwPos;
-    }
-  }
-  return deepest != nullptr && deepest->type == type;
+  datafiles::ForEachLevel(data, [](uint16_t, LL2Level& level) { level.ancillary.clear(); });
 }
 
 uint32_t SLHCollectPositions(const LL2Data& data, std::vector<uint32_t>& positions) {
@@ -192,12 +173,4 @@ void SLHRangeMemberText(LL2Data& data, uint32_t member) {
   if ((range->dwType & LL2Range::kHasSuffixes) != 0 && member == 0) {
     run.psMatch += run.psStartSuffix;
   }
-}
-
-uint16_t SLHEditDistance(std::string_view a, std::string_view b) {
-  return static_cast<uint16_t>(kernel::EditDistance(a, b));
-}
-
-uint16_t SLHEditDistanceEx(std::string_view a, std::string_view b, bool keep_case) {
-  return keep_case ? SLHEditDistance(a, b) : SLHEditDistance(kernel::Upper(a), kernel::Upper(b));
 }

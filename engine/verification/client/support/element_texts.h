@@ -29,9 +29,6 @@ struct TextChoice {
 bool SLHGetElementText(const LL2Data& data, const DDFElementCode& code, std::string& text,
                        uint32_t choice = 0);
 
-// A sub-item of the first name of a text; false when it has fewer.
-bool SLHCopyTextWord(std::string_view text, uint16_t item, std::string& word);
-
 // Null only when the element is missing and not to be created. With `ranges`, a run that stands for
 // the element comes first: its tag holds the words around the member's number.
 LL2Tag* SLHFindOrAddTag(LL2Data& data, bool ranges, const DDFElementCode& code, bool create,
@@ -45,11 +42,7 @@ void SLHAddElementText(LL2Data& data, bool ranges, const DDFElementCode& code,
 // Copies the texts of all elements that agree with the code.
 void SLHCopyElements(LL2Data& target, const LL2Data& source, const DDFElementCode& code);
 
-inline void SLHClearLevelExtra(LL2Level& level) { level.ancillary.clear(); }
 void SLHClearAllLevelExtras(LL2Data& data);
-
-// Whether the level with the highest position belongs to an object of the type.
-bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type);
 
 // The positions of the record's levels, ascending and without a closing 0. Returns that of the
 // second part of the postcode, such as a +4 code, or 0.
@@ -58,7 +51,3 @@ uint32_t SLHCollectPositions(const LL2Data& data, std::vector<uint32_t>& positio
 // Chooses a member, from 0, in the first run of the record's range: psMatch becomes its number
 // with the fraction or suffix that it has.
 void SLHRangeMemberText(LL2Data& data, uint32_t member);
-
-// Over the first 128 characters of each text.
-uint16_t SLHEditDistance(std::string_view a, std::string_view b);
-uint16_t SLHEditDistanceEx(std::string_view a, std::string_view b, bool keep_case);

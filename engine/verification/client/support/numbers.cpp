@@ -59,7 +59,7 @@ std::optional<support::Number> SLHParseOrdinal(std::string_view text) {
 }
 
 void SLHSqueezeSpaces(std::string& text) {
-  SLHCollapseSpaces(text);
+  kernel::CollapseBlanks(text);
   size_t kept = 0;
   for (size_t at = 0; at < text.size(); ++at) {
     const bool between_digits =
@@ -68,8 +68,6 @@ void SLHSqueezeSpaces(std::string& text) {
   }
   text.resize(kept);
 }
-
-bool SLHHasDigit(std::string_view text) { return kernel::HasDigit(text); }
 
 bool SLHAllDigits(std::string_view text) { return std::ranges::all_of(text, kernel::IsDigit); }
 

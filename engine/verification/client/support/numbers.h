@@ -28,23 +28,9 @@ std::optional<support::Number> SLHParseNumberSuffix(std::string_view text);
 std::optional<support::Number> SLHParseLetterNumber(std::string_view text);
 std::optional<support::Number> SLHParseOrdinal(std::string_view text);
 
-// Each returns the place where it stops, at most the length of the text.
-inline size_t SLHSkipAlnum(std::string_view text, size_t at = 0) {
-  return support::SkipWhile(text, at, support::IsAlnum);
-}
-inline size_t SLHSkipSpaces(std::string_view text, size_t at = 0) {
-  return kernel::SkipBlanks(text, at);
-}
-inline size_t SLHSkipToSpace(std::string_view text, size_t at = 0) {
-  return kernel::WordEnd(text, at);
-}
-
-// Every run of blanks becomes its first one.
-inline void SLHCollapseSpaces(std::string& text) { kernel::CollapseBlanks(text); }
 // Only single blanks between two digits stay: "12 34  B" becomes "12 34B".
 void SLHSqueezeSpaces(std::string& text);
 
-bool SLHHasDigit(std::string_view text);
 bool SLHAllDigits(std::string_view text);  // true for an empty text
 
 // Reduces the text to its punctuation that may separate, without that in `exclusions`, and adds

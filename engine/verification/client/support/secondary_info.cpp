@@ -13,7 +13,9 @@ std::string_view Spelling(std::string_view entry) {
   return entry.substr(std::min(entry.size(), SecondaryInfoLists::kNumberWidth));
 }
 
-std::string_view UpToBlank(std::string_view text) { return text.substr(0, SLHSkipToSpace(text)); }
+std::string_view UpToBlank(std::string_view text) {
+  return text.substr(0, kernel::WordEnd(text, 0));
+}
 
 std::optional<support::SecondaryWord> MeaningOf(const SecondaryInfoLists& lists,
                                                 std::string_view entry) {

@@ -4,6 +4,7 @@
 
 #include "engine/datafiles/records/range.h"
 #include "engine/tokeniser/token_flags.h"
+#include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/types/objects.h"
 #include "kernel/text/text.h"
@@ -73,7 +74,7 @@ bool SLGElementPartsInOrder(const LL2Data& data, const DDFElementCode& element, 
                             uint16_t name_b) {
   const std::string_view text = SLGFindElement(data, element).value_or("");
   const auto item_of = [&](uint16_t number) -> std::optional<std::string_view> {
-    const std::string_view name = SLGCopyTextPart(text, number);
+    const std::string_view name = matching::NameOfText(text, number).text;
     const uint16_t item = element.item == kAnyElement ? 0 : element.item;
     if (name.empty() || std::ranges::count(name, datafiles::kNextItem) < item) return std::nullopt;
     return datafiles::SubItem(name, item);

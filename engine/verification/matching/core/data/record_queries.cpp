@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/datafiles/search_instance.h"
 
 namespace {
@@ -68,9 +69,8 @@ uint32_t PositionOfRoad(const LL2Data& data) {
 
 uint32_t SLGGetLastPosition(const LL2Data& data) {
   uint32_t last = 0;
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) last = std::max(last, level.dwPos);
-  }
+  datafiles::ForEachLevel(
+      data, [&](uint16_t, const LL2Level& level) { last = std::max(last, level.dwPos); });
   return last;
 }
 

@@ -40,7 +40,8 @@ bool MayNameDepartment(const SLGToken& token) {
   const auto is_department = [](const TokenItems& own) {
     return own.items.size() == 1 && SameElement(own.items.front(), {datafiles::kPlace, 0, 0});
   };
-  return !SLHHasDigit(token.text) || is_department(token.user) || is_department(token.determined);
+  return !kernel::HasDigit(token.text) || is_department(token.user) ||
+         is_department(token.determined);
 }
 
 bool StartsWithin(const PositionRange& inner, const PositionRange& outer) {

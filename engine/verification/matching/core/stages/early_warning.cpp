@@ -91,8 +91,8 @@ bool EarlyWarnings::Lookup(const KXDate& data_date, std::string_view zip, std::s
     const SLGEwsRecord wanted = WarningRecord(zip, text);
     return !wanted.street.empty() && std::ranges::binary_search(*records, wanted);
   };
-  return is_listed(street) ||
-         (kernel::IsDigit(CharAt(street, 0)) && is_listed(street.substr(SkipToBlank(street))));
+  return is_listed(street) || (kernel::IsDigit(CharAt(street, 0)) &&
+                               is_listed(street.substr(kernel::WordEnd(street, 0))));
 }
 
 void EarlyWarnings::Free() {

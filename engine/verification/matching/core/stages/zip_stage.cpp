@@ -198,8 +198,8 @@ class Search {
 
   // Of "5 Orchard View Ln Apt 3" the list has only the street.
   std::string_view WithoutUnit(std::string_view text) const {
-    for (size_t at = 0; at < text.size(); at = SkipBlanks(text, SkipToBlank(text, at))) {
-      const std::string_view word = text.substr(at, SkipToBlank(text, at) - at);
+    for (size_t at = 0; at < text.size(); at = SkipBlanks(text, kernel::WordEnd(text, at))) {
+      const std::string_view word = text.substr(at, kernel::WordEnd(text, at) - at);
       if (at > 0 && (word.starts_with('#') || SLGTextIsPremiseItem(instance_, word)))
         return kernel::Trim(text.substr(0, at));
     }
@@ -406,10 +406,10 @@ KXStatus SLGCsmSearch(SLGInstance& instance) {
 std::optional<std::string_view> SLGCsmNextWord(std::string_view& text) {
   using namespace matching;
   const auto is_of_number = [](char c) { return kernel::IsDigit(c) || kernel::IsSpace(c); };
-  text.remove_prefix(SkipBlanks(text));
+  text.remove_prefix(SkipBlanks(text, 0));
   if (text.empty()) return std::nullopt;
 
-  const size_t letters = kernel::IsDigit(text.front()) ? 0 : SkipToBlank(text);
+  const size_t letters = kernel::IsDigit(text.front()) ? 0 : kernel::WordEnd(text, 0);
   size_t end = SkipWhile(text, letters, is_of_number);
   // "Calle 2" is one word, but the 2 of "High 2nd Floor" belongs to the next.
   const bool is_cut_off = letters > 0 && end < text.size() && kernel::IsDigit(text[end - 1]);

@@ -198,8 +198,8 @@ void SLGScoreNormaliseText(bool Certification, std::string& text) {
   NormaliseUnder(Certification, text, kPlacePunctuation);
 }
 
-uint16_t SLGScoreEditDistanceWith(std::string_view a, std::string_view b,
-                                  std::string_view punctuation) {
+size_t SLGScoreEditDistanceWith(std::string_view a, std::string_view b,
+                                std::string_view punctuation) {
   a = a.substr(0, kLongestCompared);
   b = b.substr(0, kLongestCompared);
 
@@ -217,7 +217,7 @@ uint16_t SLGScoreEditDistanceWith(std::string_view a, std::string_view b,
       diagonal = std::exchange(row[i + 1], best);
     }
   }
-  return static_cast<uint16_t>(row[a.size()]);
+  return static_cast<size_t>(row[a.size()]);
 }
 
 std::string_view SLGScoreTrimLeading(std::string_view text, std::string_view kept) {

@@ -70,12 +70,12 @@ void SLGScoreNormaliseText(bool Certification, std::string& text);
 
 // The edit distance of the first 128 characters, where "_" equals the punctuation at its own
 // offset.
-uint16_t SLGScoreEditDistanceWith(std::string_view a, std::string_view b,
-                                  std::string_view punctuation);
-inline uint16_t SLGScoreEditDistanceStreet(std::string_view a, std::string_view b) {
+size_t SLGScoreEditDistanceWith(std::string_view a, std::string_view b,
+                                std::string_view punctuation);
+inline size_t SLGScoreEditDistanceStreet(std::string_view a, std::string_view b) {
   return SLGScoreEditDistanceWith(a, b, matching::kStreetPunctuation);
 }
-inline uint16_t SLGScoreEditDistance(std::string_view a, std::string_view b) {
+inline size_t SLGScoreEditDistance(std::string_view a, std::string_view b) {
   return SLGScoreEditDistanceWith(a, b, matching::kPlacePunctuation);
 }
 

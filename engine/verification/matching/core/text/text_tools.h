@@ -2,7 +2,6 @@
 // text that was passed.
 #pragma once
 
-#include <bit>
 #include <string>
 #include <string_view>
 
@@ -16,32 +15,15 @@ class Trace;
 
 using kernel::CharAt;
 using kernel::IsAlnum;
+using kernel::SkipBlanks;
 using kernel::SkipWhile;
 using kernel::TakeWord;
 
-inline size_t SkipBlanks(std::string_view text, size_t at = 0) {
-  return kernel::SkipBlanks(text, at);
-}
-inline size_t SkipToBlank(std::string_view text, size_t at = 0) {
-  return kernel::WordEnd(text, at);
-}
-
 enum class Digits { kFirst = 1, kLastRun = 2 };
-
-struct TextSearch {
-  bool with_case = false;
-  bool with_accents = true;
-};
 
 }  // namespace matching
 
-inline bool SLGHasSeveralBits(uint32_t value) { return std::popcount(value) > 1; }
-inline uint16_t SLGLowestBitIndex(uint32_t value) {
-  return value == 0 ? 0 : static_cast<uint16_t>(std::countr_zero(value));
-}
-
 std::string SLGKeepAlnum(std::string_view text);
-std::string SLGRemoveChar(std::string_view text, char character);
 size_t SLGCountAlnum(std::string_view text);
 bool SLGTextHasTwoLetters(std::string_view text);
 // From the first letter or digit on.
@@ -52,14 +34,8 @@ bool SLGStartsWithDashDigit(std::string_view text);
 // YYYYMMDD; zeros for a text of another length.
 KXDate SLGParseDate(std::string_view text);
 
-// These give npos when they find nothing, as they do in every empty text.
+// npos when there are none.
 size_t SLGFindDigits(std::string_view text, matching::Digits which);
-size_t SLGFindTextNoCase(std::string_view text, std::string_view sought);
-// Without accents the place is that in the folded text, in which a letter may have become two.
-size_t SLGFindTextEx(std::string_view text, std::string_view sought, matching::TextSearch search);
-
-// One name of an element's text, from 0; empty when it has fewer.
-std::string_view SLGCopyTextPart(std::string_view text, uint16_t number);
 
 // Writes "[2-20   ]" with so many characters between the brackets.
 void SLGTraceRange(const matching::Trace& trace, const LL2RangeItem& run, uint32_t count,

@@ -195,9 +195,9 @@ std::optional<matching::FoundStreet> SLGFindStreetDescriptor(const SLGInstance& 
   const settings::Words& descriptors = instance.tables.shared->streetDesc.plain;
   std::optional<matching::FoundStreet> found;
   size_t name_start = 0, name_of_found = 0;
-  const size_t first_word = matching::SkipBlanks(text);
+  const size_t first_word = kernel::SkipBlanks(text, 0);
   for (size_t at = first_word, next; at < text.size(); at = next) {
-    next = matching::SkipBlanks(text, matching::SkipToBlank(text, at));
+    next = kernel::SkipBlanks(text, kernel::WordEnd(text, at));
     if (matching::StartsWithHouseNumber(text.substr(at))) name_start = next;
     if (at == first_word || kernel::IsDigit(text[at])) continue;
 
@@ -262,7 +262,7 @@ bool SLGTokenHasListedText(const SLGInstance& instance, const LL2Data& data, uin
       return false;
 
     for (const SLGToken& token : instance.request.tokens) {
-      if (SLGFindTextNoCase(token.text, name) == matching::kNowhere) continue;
+      if (kernel::FindNoCase(token.text, name) == matching::kNowhere) continue;
       return DDFElementInList(token.determined.items, {.object = object});
     }
     return false;

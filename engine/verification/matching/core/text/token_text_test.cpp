@@ -5,6 +5,7 @@
 #include "engine/verification/matching/core/stages/typedown_words.h"
 #include "engine/verification/matching/core/text/premise_range.h"
 #include "engine/verification/matching/core/text/term_texts.h"
+#include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/testing/test_engine.h"
 
@@ -156,12 +157,11 @@ TEST(TextTools, FindNumbersAndNames) {
   EXPECT_EQ(SLGStripLeadingZeros("000"), "0");
   EXPECT_EQ(SLGStripLeadingZeros("00 12"), "12");
   EXPECT_EQ(SLGFindDigits("12 Flat 345", Digits::kLastRun), 8u);
-  EXPECT_EQ(SLGFindTextEx("Rue de l'\xC9glise", "EGLISE", {.with_accents = false}), 9u);
   EXPECT_EQ(SLGParseDate("20260809"), (KXDate{9, 8, 2026}));
 
   const std::string names = "Anytown\x05Newtown\x0BNew";
-  EXPECT_EQ(SLGCopyTextPart(names, 1), "Newtown");
-  EXPECT_EQ(SLGCopyTextPart(names, 3), "");
+  EXPECT_EQ(matching::NameOfText(names, 1).text, "Newtown");
+  EXPECT_EQ(matching::NameOfText(names, 3).text, "");
 }
 
 TEST(FrenchInput, IsReadForCedexAndBourg) {

@@ -9,6 +9,7 @@
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/map_queries.h"
+#include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/stages/place_search.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/rules/countries/countries.h"
@@ -151,7 +152,7 @@ bool SLGCheckRetainedPartial(const SLGInstance& instance) {
 
 bool SLGTextStartsWithUnitNumber(std::string_view text) {
   return (text.size() == 1 && kernel::IsAnyLetter(text[0])) ||
-         kernel::HasDigit(text.substr(0, SkipToBlank(text)));
+         kernel::HasDigit(text.substr(0, kernel::WordEnd(text, 0)));
 }
 
 // "Main St " of "Main St Apt 5".
@@ -211,7 +212,8 @@ void MergeHouseAndItsFirm(std::vector<SLGMatch>& flat, uint32_t& match_flags) {
                                               "L31"_element, "P11"_element};
   if (flat.size() != 2 || flat[0].figures.score != flat[1].figures.score) return;
   const auto ends_in_range = [](const SLGMatch& match) {
-    return SLHDeepestObjectIs(match.data, datafiles::kRange);
+    uint16_t object = 0;
+    return SLGFindLastLevel(match.data, &object) != nullptr && object == datafiles::kRange;
   };
   const auto has_firm = [](const SLGMatch& match) {
     return match.data.FindObject(datafiles::kOrganisation) != nullptr;

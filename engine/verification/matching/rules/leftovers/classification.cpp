@@ -402,7 +402,7 @@ void SLGTextSplitStreetItems(TextBlocks& blocks, size_t index) {
   const size_t name = kernel::WordStart(text, text.size());
   const size_t descriptor = blocks[index].descriptor_length;
   const size_t link =
-      std::min(SkipBlanks(text, descriptor > 0 ? descriptor : SkipToBlank(text)), name);
+      std::min(SkipBlanks(text, descriptor > 0 ? descriptor : kernel::WordEnd(text, 0)), name);
 
   const auto split_off = [&](size_t length, uint16_t item) {
     if (SLGTextSplitBlock(blocks, index, length)) blocks[index++].classes.front().item = item;

@@ -59,7 +59,7 @@ class NumberFinder {
 
   std::optional<AdjacentNumber> AtStartOf(size_t block) const {
     if (block >= blocks_.size()) return std::nullopt;
-    return SLGTextFindAdjacentNumber({block, SkipBlanks(blocks_[block].text)}, std::nullopt);
+    return SLGTextFindAdjacentNumber({block, SkipBlanks(blocks_[block].text, 0)}, std::nullopt);
   }
 
  private:
@@ -85,7 +85,7 @@ class NumberFinder {
     const size_t start = SkipBlanks(blocks_[at.block].text, at.offset);
     const std::string_view text = blocks_[at.block].text;
     // The client's filters may have put their separator behind it: "12 bis; rue Haute".
-    const size_t end = SkipToBlank(text, start);
+    const size_t end = kernel::WordEnd(text, start);
     const std::string_view word = SLGScoreTrimTrailing(text.substr(start, end - start), "");
     const bool is_letter = word.size() == 1 && kernel::IsAnyLetter(word[0]);
     if (!is_letter && !LeadingWordOf(instance_.Settings().PremiseSuffix, word)) return std::nullopt;
@@ -148,7 +148,7 @@ std::optional<Descriptor> SLGTextClassifyWord(const SLGInstance& instance, std::
 }
 
 size_t NextWord(std::string_view text, size_t at) {
-  return SkipBlanks(text, SkipToBlank(text, at));
+  return SkipBlanks(text, kernel::WordEnd(text, at));
 }
 
 // Where the phrase ends that the descriptor begins. Street types occur in names ("rue du Vieux
@@ -163,7 +163,7 @@ size_t SLGTextScanDescriptorPhrase(const SLGInstance& instance, std::string_view
     if (next && (is_short || !next->NamesWay())) break;
     // "Appartement 3 99 rue Haute" has the number of the house behind that of the flat.
     const bool is_house = descriptor.kind == Descriptor::kPremise && kernel::IsDigit(text[end]) &&
-                          SLHHasDigit(text.substr(start, end - start));
+                          kernel::HasDigit(text.substr(start, end - start));
     if (is_house) break;
   }
   return end;
@@ -214,7 +214,7 @@ void SettleDescriptorPhrases(const SLGInstance& instance, TextBlocks& blocks) {
       const size_t end = SLGTextScanDescriptorPhrase(instance, text, at.offset, *descriptor);
       at = {SettlePhrase(blocks, at, end, *descriptor), 0};
     } else {
-      at = BehindBlanks(blocks, {at.block, SkipToBlank(text, at.offset)});
+      at = BehindBlanks(blocks, {at.block, kernel::WordEnd(text, at.offset)});
     }
   }
 }

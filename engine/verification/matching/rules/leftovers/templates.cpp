@@ -76,7 +76,7 @@ class ReferenceMatcher {
                                   digit_may_follow ? WordEnd::kBlankOrDigit : WordEnd::kBlank);
   }
 
-  size_t NextWord(size_t at) const { return SkipBlanks(text_, SkipToBlank(text_, at)); }
+  size_t NextWord(size_t at) const { return SkipBlanks(text_, kernel::WordEnd(text_, at)); }
 
   // The first word from there on that is in one of the lists that the entry refers to.
   std::optional<Found> SLGTextFindResourceWord(const Entry& entry, size_t from) const {

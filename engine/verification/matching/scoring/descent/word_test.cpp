@@ -4,6 +4,7 @@
 
 #include "engine/verification/matching/core/data/finders.h"
 #include "engine/verification/matching/core/data/record_queries.h"
+#include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "kernel/text/text.h"
@@ -78,12 +79,12 @@ KXStatus SLGScoreRecordHasWord(SLGInstance& instance, uint32_t position,
 
 bool SLGTextEqualsValuePart(std::string_view text, std::string_view value, bool number_skipped,
                             uint16_t name_number) {
-  const std::string_view name = SLGCopyTextPart(value, name_number);
+  const std::string_view name = matching::NameOfText(value, name_number).text;
   if (name.empty()) return false;
   while (TIXCollateCompare(text, name) != 0) {
     const size_t digit = SLGFindDigits(text, matching::Digits::kFirst);
     if (!number_skipped || digit == std::string_view::npos) return false;
-    text = SLGSkipToAlnum(text.substr(matching::SkipToBlank(text, digit)));
+    text = SLGSkipToAlnum(text.substr(kernel::WordEnd(text, digit)));
     if (text.size() < 2) return false;
   }
   return true;

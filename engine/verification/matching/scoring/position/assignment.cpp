@@ -23,15 +23,6 @@ bool StandsBehindCell(const SLGMapEntry& entry, const SLGWordMatch& cell) {
          std::pair(cell.token, cell.characters.last);
 }
 
-bool HaveSameAlphanumerics(std::string_view a, std::string_view b) {
-  for (;; a.remove_prefix(1), b.remove_prefix(1)) {
-    a = SLGSkipToAlnum(a);
-    b = SLGSkipToAlnum(b);
-    if (a.empty() || b.empty()) return a.empty() && b.empty();
-    if (kernel::ToUpper(a.front()) != kernel::ToUpper(b.front())) return false;
-  }
-}
-
 constexpr uint16_t kStreetNameItem = 1;  // in Canada, where a type may stand in front
 
 class CellAssigner {
@@ -214,7 +205,7 @@ class CellAssigner {
     }
     const int tokens_beyond = rule.left ? cell.token - other.token : other.token - cell.token;
     return tokens_beyond > rule.distance &&
-           !HaveSameAlphanumerics(tokens_[cell.token].text, tokens_[other.token].text);
+           !HaveSameLetters(tokens_[cell.token].text, tokens_[other.token].text);
   }
 
   // --- Using a cell.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
@@ -147,8 +148,8 @@ bool SomeTokenIsOnly(const RuleTerm& term) {
 // --- The record.
 
 // Whether the level is that of the element, or a range that stands for it.
-bool LevelHolds(const LL2Object& object, const LL2Level& level, const DDFElementCode& element) {
-  if (object.type == element.object && level.number == element.level) return true;
+bool LevelHolds(uint16_t object, const LL2Level& level, const DDFElementCode& element) {
+  if (object == element.object && level.number == element.level) return true;
   return std::ranges::any_of(level.range.items, [&](const LL2RangeItem& run) {
     return run.wObjType == element.object && run.wLevelNum == element.level;
   });
@@ -158,31 +159,28 @@ bool SLGScriptTermLevelFlags(const RuleTerm& term) {
   constexpr uint16_t kFlags = datafiles::kLevelSuppressed | datafiles::kLevelHasAdditional;
   for (const LL2Object& object : term.record.objects) {
     for (const LL2Level& level : object.levels) {
-      if ((level.wAdsFlags & kFlags) != 0 && LevelHolds(object, level, term.element)) return true;
+      if ((level.wAdsFlags & kFlags) != 0 && LevelHolds(object.type, level, term.element))
+        return true;
     }
   }
   return false;
 }
 
 bool SLGScriptTermDeepestItem(const RuleTerm& term) {
-  const LL2Object* deepest_object = nullptr;
-  const LL2Level* deepest = nullptr;
-  for (const LL2Object& object : term.record.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (object.type == datafiles::kPlaceholder) continue;
-      if (deepest != nullptr && level.dwPos <= deepest->dwPos) continue;
-      deepest_object = &object;
-      deepest = &level;
-    }
-  }
-  if (deepest == nullptr) return false;
+  const auto is_part = [](uint16_t object, const LL2Level&) {
+    return object != datafiles::kPlaceholder;
+  };
+  const auto is_own = [&](uint16_t object, const LL2Level& level) {
+    return is_part(object, level) && LevelHolds(object, level, term.element);
+  };
+  const LL2Level* deepest = datafiles::DeepestLevel(term.record, is_part);
+  if (deepest == nullptr || deepest != datafiles::DeepestLevel(term.record, is_own)) return false;
 
   constexpr uint16_t kGoesOn = datafiles::kLevelMerged | datafiles::kLevelHasAdditional;
   const uint16_t flags = deepest->wAdsFlags;
-  const bool ends_address = term.record.FindObject(datafiles::kPlaceholder) != nullptr ||
-                            (flags & datafiles::kLevelAdditionalEnd) != 0 ||
-                            ((flags & datafiles::kLevelBaseEnd) != 0 && (flags & kGoesOn) == 0);
-  return ends_address && LevelHolds(*deepest_object, *deepest, term.element);
+  return term.record.FindObject(datafiles::kPlaceholder) != nullptr ||
+         (flags & datafiles::kLevelAdditionalEnd) != 0 ||
+         ((flags & datafiles::kLevelBaseEnd) != 0 && (flags & kGoesOn) == 0);
 }
 
 bool SLGScriptTermObjectFlag(const RuleTerm& term) {
