@@ -16,134 +16,40 @@ using enum ColumnUse;
 using settings::WordKind;
 
 // By their base letters: "Post code" and "Address line 2" are here too, and the ß of "Straße" is
-// one.
+// one. English names come first, then German, Dutch and French ones.
 constexpr struct {
-  std::string_view name;
   ColumnUse use;
-} kColumnNames[] = {{"company", kFirm},
-                    {"organisation", kFirm},
-                    {"organization", kFirm},
-                    {"firm", kFirm},
-                    {"business", kFirm},
-                    {"workplace", kFirm},
-                    {"subbuilding", kFlat},
-                    {"saon", kFlat},
-                    {"paon", kPremise},
-                    {"house", kPremise},
-                    {"door", kPremise},
-                    {"civic", kPremise},
-                    {"building", kPremise},
-                    {"premise", kPremise},
-                    {"premises", kPremise},
-                    {"property", kPremise},
-                    {"streetnumber", kPremise},
-                    {"numberfirst", kPremise},
-                    {"streetno", kPremise},
-                    {"bldg", kPremise},
-                    {"address", kLine},
-                    {"addr", kLine},
-                    {"add", kLine},
-                    {"addressline", kLine},
-                    {"line", kLine},
-                    {"streetaddress", kLine},
-                    {"street", kRoad},
-                    {"streettype", kRoadPart},
-                    {"streettypecode", kRoadPart},
-                    {"streetsuffix", kRoadPart},
-                    {"streetdirection", kRoadPart},
-                    {"direction", kRoadPart},
-                    {"roadtype", kRoadPart},
-                    {"road", kRoad},
-                    {"thoroughfare", kRoad},
-                    {"dependentthoroughfare", kRoad},
-                    {"pobox", kBox},
-                    {"box", kBox},
-                    {"locality", kVillage},
-                    {"dependentlocality", kVillage},
-                    {"doubledependentlocality", kVillage},
-                    {"village", kVillage},
-                    {"suburb", kVillage},
-                    {"district", kVillage},
-                    {"town", kTown},
-                    {"city", kTown},
-                    {"posttown", kTown},
-                    {"mailtown", kTown},
-                    {"place", kTown},
-                    {"municipality", kTown},
-                    {"postcode", kCode},
-                    {"post", kCode},
-                    {"p", kCode},
-                    {"postalcode", kCode},
-                    {"pcode", kCode},
-                    {"pc", kCode},
-                    {"postal", kCode},
-                    {"zip", kCode},
-                    {"zipcode", kCode},
-                    {"eircode", kCode},
-                    {"neighbourhood", kVillage},
-                    {"neighborhood", kVillage},
-                    {"province", kCounty},
-                    {"prov", kCounty},
-                    {"state", kCounty},
-                    {"territory", kCounty},
-                    {"stateabbreviation", kCounty},
-                    {"county", kCounty},
-                    {"prefecture", kCounty},
-                    {"republic", kCounty},
-                    {"region", kRegion},
-                    {"country", kCountry},
-                    {"land", kCountry},
-                    {"pays", kCountry},
-                    {"dep", kRegion},
-                    {"departement", kRegion},
-                    // German
-                    {"firma", kFirm},
-                    {"firmen", kFirm},
-                    {"adresszusatz", kFlat},
-                    {"zusatz", kFlat},
-                    {"haus", kPremise},
-                    {"hnr", kPremise},
-                    {"adresse", kLine},
-                    {"adresszeile", kLine},
-                    {"anschrift", kLine},
-                    {"strase", kRoad},
-                    {"strasse", kRoad},
-                    {"strasen", kRoad},
-                    {"strassen", kRoad},
-                    {"postfach", kBox},
-                    {"str", kRoad},
-                    {"ortsteil", kVillage},
-                    {"ot", kVillage},
-                    {"ort", kTown},
-                    {"stadt", kTown},
-                    {"wohnort", kTown},
-                    {"wohnungs", kFlat},
-                    {"plz", kCode},
-                    {"postleitzahl", kCode},
-                    // Dutch
-                    {"bedrijf", kFirm},
-                    {"bedrijfs", kFirm},
-                    {"toevoeging", kFlat},
-                    {"toev", kFlat},
-                    {"huisletter", kFlat},
-                    {"huisnummertoevoeging", kFlat},
-                    {"huis", kPremise},
-                    {"adres", kLine},
-                    {"adresregel", kLine},
-                    {"postbus", kBox},
-                    {"straat", kRoad},
-                    {"openbareruimte", kRoad},
-                    {"plaats", kTown},
-                    {"woonplaats", kTown},
-                    {"stad", kTown},
-                    // French
-                    {"entreprise", kFirm},
-                    {"societe", kFirm},
-                    {"civique", kPremise},
-                    {"rue", kRoad},
-                    {"ville", kTown},
-                    {"municipalite", kTown},
-                    {"codepostal", kCode}};
+  std::string_view names;
+} kColumnNames[] = {
+    {kFirm,
+     " company organisation organization firm business workplace firma firmen bedrijf "
+     "bedrijfs entreprise societe "},
+    {kFlat,
+     " subbuilding saon adresszusatz zusatz wohnungs toevoeging toev huisletter "
+     "huisnummertoevoeging "},
+    {kPremise,
+     " paon house door civic building premise premises property streetnumber numberfirst "
+     "streetno bldg haus hnr huis civique "},
+    {kLine,
+     " address addr add addressline line streetaddress adresse adresszeile anschrift adres "
+     "adresregel "},
+    {kRoad,
+     " street road thoroughfare dependentthoroughfare strase strasse strasen strassen str "
+     "straat openbareruimte rue "},
+    {kRoadPart, " streettype streettypecode streetsuffix streetdirection direction roadtype "},
+    {kBox, " pobox box postfach postbus "},
+    {kVillage,
+     " locality dependentlocality doubledependentlocality village suburb district "
+     "neighbourhood neighborhood ortsteil ot "},
+    {kTown,
+     " town city posttown mailtown place municipality ort stadt wohnort plaats woonplaats "
+     "stad ville municipalite "},
+    {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
+    {kRegion, " region dep departement "},
+    {kCountry, " country land pays "},
+    {kCode,
+     " postcode post p postalcode pcode pc postal zip zipcode eircode plz postleitzahl "
+     "codepostal "}};
 
 // The names may be in any language.
 bool SaysUnit(std::string_view word) {
@@ -159,8 +65,9 @@ bool SaysNumber(std::string_view word) {
 }
 
 ColumnUse ListedUse(std::string_view word) {
-  const auto* found =
-      std::ranges::find(kColumnNames, word, [](const auto& row) { return row.name; });
+  const std::string listed = " " + std::string(word) + " ";
+  const auto* found = std::ranges::find_if(
+      kColumnNames, [&](const auto& row) { return row.names.find(listed) != row.names.npos; });
   return found != std::end(kColumnNames) ? found->use : kUnused;
 }
 

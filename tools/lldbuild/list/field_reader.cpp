@@ -90,27 +90,8 @@ class CellReader {
       : country_(country), words_(words), address_(address) {}
 
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
-    if (cell.size() > kLongestText)
-      return address_.Lose(cell.substr(0, 40) + "...", "it is too long");
+    TakeOthers(cell, use);
     if (SaysNothing(cell)) return;
-    // Who wrote "14?" was not sure of it, but nobody knows better.
-    const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
-    while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
-    // Spreadsheets take numbers of houses for amounts.
-    const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
-    if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
-    if (!HoldsStreet(use)) std::ranges::replace(cell, '\n', ' ');
-    const bool may_be_contact = use != kUnused && use != kNameless && use != kFirm && use != kCode;
-    const auto may_be_owner = [&](std::string_view name) {
-      return (use == kLine || use == kFlat) && !words_.Streets().HasType(name);
-    };
-    for (std::string contact;
-         may_be_contact && !(contact = TakeContact(cell, may_be_owner)).empty();) {
-      address_.LoseNote(contact);
-    }
-    if (cell.empty()) return;
-    const bool is_of_house = use == kPremise || use == kFlat;
-    if (is_of_house && IsDate(cell)) return address_.Lose(cell, "it is a date");
     switch (use) {
       case kUnused:
       case kHomeNumber:
@@ -127,7 +108,7 @@ class CellReader {
       case kVillage:
         return AppendPart(address_.locality, VillageIn(cell));
       case kTown:
-        return AppendPart(address_.town, WithoutNote(WithoutRound(cell)));
+        return AppendPart(address_.town, WithoutRound(cell));
       case kCounty:
         return AppendPart(address_.county, cell);
       case kCountry:
@@ -154,28 +135,39 @@ class CellReader {
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
-  // "Wexcombe" for "Wexcombe (moved)" and "Wexcombe - closed 2019", but "Halle (Saale)" is a town.
-  std::string_view WithoutNote(std::string_view place) {
-    // "via Wexcombe"
-    std::string_view behind = place;
-    const std::string_view first = kernel::TakeWord(behind);
-    if (!behind.empty() && words_.Has(settings::WordKind::kBeside, first)) {
-      address_.LoseNote(first);
-      place = behind;
+  // Leaves what belongs to an address.
+  void TakeOthers(std::string& cell, ColumnUse use) {
+    if (cell.size() > kLongestText) {
+      address_.Lose(cell.substr(0, 40) + "...", "it is too long");
+      cell.clear();
     }
-    const size_t bracket = std::min(place.find_first_of("(["), place.size());
-    const bool is_note = country_.IsRemark(place.substr(bracket), place.substr(0, bracket));
-    const size_t note = words_.BeginsWithCareOf(place) ? 0 : words_.StartOfNote(place);
-    const size_t start = std::min(note, is_note ? bracket : place.size());
-    if (start == place.size()) return place;
-    address_.LoseNote(place.substr(start));
-    place = place.substr(0, start);
-    while (!place.empty() && !kernel::IsAlnum(place.back())) place.remove_suffix(1);
-    return place;
+    if (SaysNothing(cell)) return;
+    // Who wrote "14?" was not sure of it, but nobody knows better.
+    const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
+    while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
+    // Spreadsheets take numbers of houses for amounts.
+    const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
+    if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
+    if (!HoldsStreet(use)) std::ranges::replace(cell, '\n', ' ');
+    const bool may_be_contact = use != kUnused && use != kNameless && use != kFirm && use != kCode;
+    const auto may_be_owner = [&](std::string_view name) {
+      return (use == kLine || use == kFlat) && !words_.Streets().HasType(name);
+    };
+    for (std::string contact;
+         may_be_contact && !(contact = TakeContact(cell, may_be_owner)).empty();) {
+      address_.LoseNote(contact);
+    }
+    const bool is_of_house = use == kPremise || use == kFlat;
+    if (is_of_house && IsDate(cell)) {
+      address_.Lose(cell, "it is a date");
+      cell.clear();
+    }
   }
+
   // "2 miles out" is no village.
   std::string_view VillageIn(std::string_view cell) {
-    const std::string_view village = WithoutNote(WithoutQuotes(WithoutRound(cell)));
+    const std::string_view village =
+        PlaceWithoutNote(WithoutQuotes(WithoutRound(cell)), country_, words_, address_);
     if (!kernel::HasDigit(village)) return village;
     address_.Lose(village, "it names no village");
     return {};

@@ -106,17 +106,9 @@ class PlaceReader {
 
   // "Bristol VOID" and "Southville Bristol", where other rows have a Bristol.
   void TakeOthersOffTown(bool has_town_column) {
-    // "Wexcombe closed 2019" and "Wexcombe. Dog bites!", but "St. Ives"
     std::string& town = address_.town;
-    size_t end = words_.StartOfNote(town);
-    const size_t stop = std::min(town.find(". "), town.size());
-    if (end == town.size() && country_.IsRemark(town.substr(stop), town.substr(0, stop)))
-      end = stop;
-    if (0 < end && end < town.size()) {
-      address_.LoseNote(WithoutSigns(town.substr(end)));
-      town = kernel::Trim(town.substr(0, end));
-    }
-    const std::string whole = town;
+    const std::string whole(PlaceWithoutNote(town, country_, words_, address_));
+    town = whole;
     const std::string_view name = list_.TownWithin(whole, address_.postcode);
     if (name.size() == whole.size()) return;
     const auto start = static_cast<size_t>(name.data() - whole.data());
@@ -398,6 +390,28 @@ class PlaceReader {
 };
 
 }  // namespace
+
+std::string_view PlaceWithoutNote(std::string_view place, const ListCountry& country,
+                                  const CountryWords& words, ListedAddress& address) {
+  std::string_view behind = place;
+  const std::string_view first = kernel::TakeWord(behind);
+  if (!behind.empty() && words.Has(settings::WordKind::kBeside, first)) {
+    address.LoseNote(first);
+    place = behind;
+  }
+  // "Wexcombe. Dog bites!", but "St. Ives"
+  constexpr size_t kShortestWord = 4;
+  const size_t sign =
+      std::min({place.find_first_of("(["), place.find(". ", kShortestWord), place.size()});
+  const bool is_note = country.IsRemark(place.substr(sign), place.substr(0, sign));
+  const size_t note = words.BeginsWithCareOf(place) ? 0 : words.StartOfNote(place);
+  const size_t start = std::min(note, is_note ? sign : place.size());
+  if (start == place.size()) return place;
+  address.LoseNote(WithoutSigns(place.substr(start)));
+  place = place.substr(0, start);
+  while (!place.empty() && !kernel::IsAlnum(place.back())) place.remove_suffix(1);
+  return place;
+}
 
 void ReadPlace(bool has_town_column, const ListCountry& country, const CountryWords& words,
                const ListNames& list, std::vector<ListPart>& parts, ListedAddress& address) {
