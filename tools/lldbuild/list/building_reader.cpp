@@ -7,11 +7,10 @@
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/house_and_units.h"
-#include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
-#include "tools/lldbuild/list/row_notes.h"
+#include "tools/lldbuild/list/row_names.h"
 
 namespace lldbuild {
 
@@ -35,10 +34,8 @@ class BuildingReader {
         words_(words),
         streets_(words.Streets()),
         habits_(house_numbers::HabitsOf(country.data_set)),
-        list_(list),
         address_(address),
-        names_(country, words),
-        notes_(country, words, list, names_, address),
+        names_(country, words, list, address),
         house_(country, words, address),
         has_own_house_(std::ranges::count(parts, ColumnUse::kPremise, &ListPart::use) > 0),
         roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
@@ -55,9 +52,9 @@ class BuildingReader {
       }
       address_.has_note_below_street |= is_below_street && address_.losses.size() > losses;
     }
-    names_.Sort(address_);
+    names_.Sort();
     house_.Finish();
-    DoubtHouse();
+    names_.DoubtHouse(has_own_house_);
   }
 
  private:
@@ -87,20 +84,14 @@ class BuildingReader {
   std::string_view WithoutOwnHouse(std::string_view street) const;
   const Number* FindHouse(const PartNumbers& numbers, ColumnUse use);
   bool IsOfStreet(std::string_view number, std::string_view name) const;
-  bool IsStreet(std::string_view name) const;
-
-  bool NamesHouse(std::string_view name) const;
-  void DoubtHouse();
 
   const std::span<const ListPart> parts_;
   const ListCountry& country_;
   const CountryWords& words_;
   const StreetNames& streets_;
   const house_numbers::Habits& habits_;
-  const ListNames& list_;
   ListedAddress& address_;
   RowNames names_;
-  RowNotes notes_;
   HouseAndUnits house_;
   const bool has_own_house_;        // in a column
   const std::ptrdiff_t roads_;      // texts in the column for the street
@@ -110,11 +101,11 @@ class BuildingReader {
 
 // What is left of a part without its box, a note, or the person who takes the letters in.
 std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
-  const std::string_view text = notes_.WithoutRemark(part.text, part.use);
+  const std::string_view text = names_.WithoutRemark(part.text, part.use);
   const auto box = words_.Boxes().Read(text);
   const bool has_address = names_.HasStreet() && !address_.number.empty();
   const bool is_mere_box = kernel::EqualNoCase(text.substr(0, kernel::WordEnd(text, 0)), "Box");
-  if (box && has_address && (is_mere_box || notes_.IsRemark(box->rest, names_.Last()))) {
+  if (box && has_address && (is_mere_box || names_.IsRemark(box->rest, names_.Last()))) {
     address_.LoseNote(text);  // "box 3 in the cellar"
     return {};
   }
@@ -149,10 +140,10 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);
   // "School Lane by the blue door"
   const bool follows_house = sign >= Sign::kBehindNumber && !is_whole;
-  const size_t end = follows_house ? notes_.EndOfStreet(name) : streets_.EndWithin(name);
+  const size_t end = follows_house ? names_.EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
-  const bool is_note = notes_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
-  if (follows_house && !notes_.KnowsEndOf(name.substr(0, end))) {
+  const bool is_note = names_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
+  if (follows_house && !names_.KnowsEndOf(name.substr(0, end))) {
     address_.doubt = "nothing tells where its street ends";
   }
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
@@ -168,7 +159,7 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
 void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& part) {
   // A house may have its name in the column for flats, but what is neither is a note.
   const bool is_note = part.use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
-                       (kernel::HasDigit(text) || notes_.IsRemark(text, ""));
+                       (kernel::HasDigit(text) || names_.IsRemark(text, ""));
   if (is_note) return address_.LoseNote(text);
   const size_t floor = EndOfFloor(text);
   AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
@@ -194,7 +185,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   for (const Number& number : numbers.All()) {
     if (number.counts == Counts::kNothing) continue;
     const std::string_view between = numbers.Before(number, end);
-    note = notes_.StartOfNote(text, end, number, numbers, has_house);
+    note = names_.StartOfNote(text, end, number, numbers, has_house);
     if (note < text.size()) break;
     const bool is_of_name =
         number.counts == Counts::kHouse &&
@@ -207,12 +198,12 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   if (note < text.size()) address_.LoseNote(text.substr(note));
   std::string_view rest = kernel::Trim(text.substr(end, note - end));
   // "37 or so"
-  if (part.use == ColumnUse::kPremise && has_house && notes_.IsRemark(rest, "")) {
+  if (part.use == ColumnUse::kPremise && has_house && names_.IsRemark(rest, "")) {
     return address_.LoseNote(rest);
   }
   // "Rose House, Nether End, 2 cats"
   const bool is_counted =
-      has_house && !names_.Last().empty() && notes_.IsRemark(rest, names_.Last());
+      has_house && !names_.Last().empty() && names_.IsRemark(rest, names_.Last());
   if (is_counted && !words_.MayEndName(kernel::LastWord(rest))) {
     address_.number = house;
     return address_.LoseNote(text);
@@ -314,7 +305,7 @@ bool BuildingReader::IsOfGroup(const PartNumbers& numbers) const {
   if (numbers.All().size() != 1 || numbers.StartOf(numbers.All()[0]) > 0) return false;
   const std::string_view name = numbers.Behind(numbers.All()[0]);
   return kernel::HasLetter(name) && !words_.Has(WordKind::kBuilding, kernel::LastWord(name)) &&
-         !words_.IsPart(name) && !notes_.IsRemark(name, "");
+         !words_.IsPart(name) && !names_.IsRemark(name, "");
 }
 
 // Returns whether it is a house's.
@@ -368,7 +359,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
 
   // "Fire No 211 Mill Road"
   const bool has_sign = goes_on && number.word.empty() && kernel::IsAnyLetter(number.whole[0]);
-  if (has_sign && !between.empty() && !NamesHouse(between)) {
+  if (has_sign && !between.empty() && !names_.NamesHouse(between)) {
     address_.LoseNote(between);
   } else {
     const bool has_number = has_house || (!goes_on && streets_.HasType(between));
@@ -443,15 +434,16 @@ void BuildingReader::ReadBehindHouse(const std::string& text, const PartNumbers&
   // "Q 7, 24"
   const bool is_of_street = IsOfStreet(address_.number, last);
   // "Gebouw 38, Kampweg 3", but "Hauptstr. 5 / Am Markt 2" are two addresses.
-  const bool is_building = !name.empty() && !IsStreet(last) && !words_.MayBeBehindHouse(text) &&
-                           !notes_.IsRemark(name, last);
+  const bool is_building = !name.empty() && !names_.IsStreet(last) &&
+                           !words_.MayBeBehindHouse(text) && !names_.IsRemark(name, last);
   if (!is_of_street && !is_building) {
     if (AddPart(text)) {
       address_.guesses.push_back(text + " to a part of number " + address_.number);
     }
     return;
   }
-  if (!is_of_street && !IsStreet(name)) address_.doubt = last + " may be its street, or " + text;
+  if (!is_of_street && !names_.IsStreet(name))
+    address_.doubt = last + " may be its street, or " + text;
   names_.AddToLast(std::exchange(address_.number, {}),
                    is_of_street ? Sign::kBehindNumber : Sign::kNone);
   address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
@@ -527,42 +519,6 @@ bool BuildingReader::IsOfStreet(std::string_view number, std::string_view name) 
   const int value = kernel::ToLong(number);
   const bool may_be_year = !name.empty() && value >= kFirstYear && value <= kLastYear;
   return may_be_year || name.size() == 1 || streets_.IsMereType(name);
-}
-
-// Whether anything but its place tells that a name with a number is a street: "Kampweg", "Am
-// Markt", or one that other rows have.
-bool BuildingReader::IsStreet(std::string_view name) const {
-  return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0))) ||
-         list_.EndOfStreet(name, address_.town) == name.size();
-}
-
-// --- What a name without a number is.
-
-// "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
-bool BuildingReader::NamesHouse(std::string_view name) const {
-  std::string_view rest = name;
-  const std::string_view last = kernel::LastWord(name), first = kernel::TakeWord(rest);
-  return has_own_house_ || kernel::HasDigit(name) || words_.Has(WordKind::kBuilding, last) ||
-         words_.Has(WordKind::kFirm, last) || words_.Has(WordKind::kHouseName, first) ||
-         words_.Has(WordKind::kArticle, first);
-}
-
-// Alone above the town, any name may be a street or a village as well. Where each house has its
-// postcode that does no harm, unless other rows tell that it is one.
-void BuildingReader::DoubtHouse() {
-  std::string& house = address_.house;
-  const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
-                          !address_.unit.empty() || !address_.part.empty();
-  if (house.empty() || has_number || NamesHouse(house)) return;
-  if (!address_.box.empty()) {  // "PO Box 12, Nether End"
-    AppendPart(address_.locality, std::exchange(house, {}));
-    return;
-  }
-  const bool is_alone =
-      address_.street.empty() && country_.postcodes_of != ListCountry::Postcodes::kAddresses;
-  if (is_alone || list_.HasBelowStreet(house)) {
-    address_.doubt = house + " may be a street or a village";
-  }
 }
 
 }  // namespace

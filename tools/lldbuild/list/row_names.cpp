@@ -3,14 +3,29 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
+using house_numbers::Number;
+using settings::WordKind;
+
+RowNames::RowNames(const ListCountry& country, const CountryWords& words, const ListNames& list,
+                   ListedAddress& address)
+    : country_(country),
+      words_(words),
+      streets_(words.Streets()),
+      habits_(house_numbers::HabitsOf(country.data_set)),
+      list_(list),
+      address_(address) {}
+
 void RowNames::Add(std::string_view name, Sign sign) {
-  const bool has_type = sign < Sign::kType && words_.Streets().HasType(name);
+  const bool has_type = sign < Sign::kType && streets_.HasType(name);
   names_.push_back({std::string(name), has_type ? Sign::kType : sign, sign == Sign::kGoesOn});
 }
 
@@ -34,15 +49,14 @@ std::string_view RowNames::Last() const {
 }
 
 bool RowNames::MayBeBuilding(std::string_view name) const {
-  return !words_.Streets().HasType(name) ||
-         words_.Has(settings::WordKind::kFirm,
-                    kernel::LastWord(words_.Streets().InFull(std::string(name))));
+  return !streets_.HasType(name) ||
+         words_.Has(WordKind::kFirm, kernel::LastWord(streets_.InFull(std::string(name))));
 }
 
 // Without any sign "Hillview, Knockbrack" is a house in a street, but "14, The Green" a street. Of
 // names with a type the last one is: "Mill Court, High Street" and "2 The Mews, High Street".
 // Behind them it is the name that follows the number: "Mill Court, 14, The Green".
-size_t RowNames::FindStreet(const ListedAddress& address) const {
+size_t RowNames::FindStreet() const {
   size_t street = 0;
   for (size_t i = 1; i < names_.size(); ++i) {
     const Sign sign = names_[i].sign, best = names_[street].sign;
@@ -53,62 +67,202 @@ size_t RowNames::FindStreet(const ListedAddress& address) const {
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type = best == Sign::kType && sign == best;
     // A row that has slipped has its street in the field for the house.
-    const bool has_slipped = !address.number.empty() && sign == Sign::kColumn &&
+    const bool has_slipped = !address_.number.empty() && sign == Sign::kColumn &&
                              best == Sign::kType && !MayBeBuilding(building) &&
-                             !words_.Streets().HasType(name);
+                             !streets_.HasType(name);
     if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
   if (names_[street].sign > Sign::kNone) return street;
-  if (address.number.empty() && address.plot.empty()) return 1;
+  if (address_.number.empty() && address_.plot.empty()) return 1;
   const bool is_building =
-      names_.size() == 1 && words_.Has(settings::WordKind::kFirm, kernel::LastWord(names_[0].text));
+      names_.size() == 1 && words_.Has(WordKind::kFirm, kernel::LastWord(names_[0].text));
   return is_building ? 1 : 0;  // "Garage 7"
 }
 
-// "2nd Left" and "key under the mat", but not "Dublin 4".
-bool RowNames::IsNoteBehind(const std::string& street, const std::string& name,
-                            const ListedAddress& address) const {
-  const bool has_number = kernel::HasDigit(name) && !name.starts_with(address.town);
-  return has_number || country_.IsRemark(name, street + " " + address.town);
+// "2nd Left" and "key under the mat" behind the street, but not "Dublin 4", and before it "widow",
+// but neither "rose cottage" nor "Land adj 14".
+bool RowNames::IsNote(const Name& name, const Name* street) const {
+  const bool has_digit = kernel::HasDigit(name.text);
+  if (street != nullptr) {
+    return (has_digit && !name.text.starts_with(address_.town)) ||
+           IsRemark(name.text, street->text);
+  }
+  const bool has_own_place = name.sign == Sign::kHouse && HasOwnCapitals(name.text);
+  return !has_digit && !has_own_place && !words_.MayEndName(kernel::LastWord(name.text)) &&
+         IsRemark(name.text, "");
 }
 
-// "widow", but neither "rose cottage" nor "Land adj 14".
-bool RowNames::IsNoteBefore(const std::string& name, const std::string& town) const {
-  return !kernel::HasDigit(name) && !words_.MayEndName(kernel::LastWord(name)) &&
-         country_.IsRemark(name, town);
+// "Station Estate" and "St Joseph's Park", but no note
+bool RowNames::IsVillage(const Name& name) const {
+  const std::string_view last = kernel::LastWord(name.text);
+  return name.sign == Sign::kType ||
+         (last != name.text &&
+          (words_.Has(WordKind::kNameEnding, last) || words_.Has(WordKind::kName, last)));
 }
 
-void RowNames::Sort(ListedAddress& address) {
+void RowNames::Sort() {
   if (names_.empty()) return;
-  const size_t street = FindStreet(address);
+  const size_t street = FindStreet();
   for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
-    if (names_[i].sign != Sign::kBehindNumber || address.number.empty()) continue;
-    names_[i].text.insert(0, std::exchange(address.number, {}) + " ");
-    address.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
+    if (names_[i].sign != Sign::kBehindNumber || address_.number.empty()) continue;
+    names_[i].text.insert(0, std::exchange(address_.number, {}) + " ");
+    address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
   }
   for (size_t i = 0; i < names_.size(); ++i) {
-    const std::string& name = names_[i].text;
+    const Name& name = names_[i];
+    if (i != street && IsNote(name, i > street ? &names_[street] : nullptr)) {
+      address_.LoseNote(name.text);
+      continue;
+    }
+    AppendPart(i < street        ? address_.house
+               : i == street     ? address_.street
+               : name.goes_on    ? address_.behind_street
+               : IsVillage(name) ? address_.locality
+                                 : address_.below_street,
+               name.text);
+  }
+}
+
+bool RowNames::NamesHouse(std::string_view name) const {
+  std::string_view rest = name;
+  const std::string_view last = kernel::LastWord(name), first = kernel::TakeWord(rest);
+  return kernel::HasDigit(name) || words_.Has(WordKind::kBuilding, last) ||
+         words_.Has(WordKind::kFirm, last) || words_.Has(WordKind::kHouseName, first) ||
+         words_.Has(WordKind::kArticle, first);
+}
+
+// Alone above the town, any name may be a street or a village as well. Where each house has its
+// postcode that does no harm, unless other rows tell that it is one.
+void RowNames::DoubtHouse(bool has_column) {
+  std::string& house = address_.house;
+  const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
+                          !address_.unit.empty() || !address_.part.empty();
+  if (house.empty() || has_column || has_number || NamesHouse(house)) return;
+  if (!address_.box.empty()) {  // "PO Box 12, Nether End"
+    AppendPart(address_.locality, std::exchange(house, {}));
+    return;
+  }
+  const bool is_alone =
+      address_.street.empty() && country_.postcodes_of != ListCountry::Postcodes::kAddresses;
+  if (is_alone || list_.HasBelowStreet(house)) {
+    address_.doubt = house + " may be a street or a village";
+  }
+}
+
+bool RowNames::IsStreet(std::string_view name) const {
+  return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0))) ||
+         list_.EndOfStreet(name, address_.town) == name.size();
+}
+
+// --- Notes, and where the name of a street ends.
+
+bool RowNames::IsRemark(std::string_view text, std::string_view before) const {
+  return country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
+}
+
+// "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what
+// stands before the note belongs to it: "prefers email" and "3 bedrooms".
+std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
+  size_t start = words_.StartOfNote(text);
+  if (start == text.size()) return text;
+  const std::string_view before = kernel::Trim(text.substr(0, start));
+  const size_t end = streets_.EndWithin(before);
+  const std::string_view rest = before.substr(end);
+  const bool is_named = use != ColumnUse::kLine || kernel::HasDigit(before) ||
+                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
+  const bool has_address = HasStreet() && !address_.number.empty();
+  const bool is_counted = HasStreet() && !kernel::HasLetter(before);  // "3 beds"
+  if (!words_.NamesPart(before) &&
+      (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
+    start = 0;
+  } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
+    start = end;  // "Ford Road Tuesdays only"
+  }
+  address_.LoseNote(kernel::Trim(text.substr(start)));
+  return kernel::Trim(text.substr(0, start));
+}
+
+size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& number,
+                             const PartNumbers& numbers, bool has_house) const {
+  const std::string_view between = numbers.Before(number, from), behind = numbers.Behind(number);
+  const auto start_of = [&](std::string_view words) {
+    return static_cast<size_t>(words.data() - text.data());
+  };
+  if (JoinsNumbers(between, words_) || words_.PointsToNumber(between)) return text.size();
+
+  const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
+  const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
+  const bool says_what_it_counts = !number.word.empty();
+  if (!rest.empty()) {
+    const bool is_note = !says_what_it_counts || IsRemark(rest, name);
+    return is_note ? start_of(rest) : text.size();
+  }
+  const bool follows_street = HasStreet();
+  // "U14" is a unit in front of its house, and a team behind it.
+  const bool is_code = number.word.size() == 1 && kernel::IsLetter(number.word[0]);
+  if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
+  const bool follows_name = !name.empty() && !Last().empty();
+  if (follows_name && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
+    const bool is_note = (follows_street && !says_what_it_counts) || IsRemark(name, Last());
+    if (is_note) return start_of(name);
+  }
+  // Behind the whole address a mere number needs a street of its own.
+  const bool has_address = follows_street || (!address_.number.empty() && !name.empty());
+  if (!has_address) return text.size();
+  const std::string_view street = follows_street ? Last() : name;
+  if (says_what_it_counts) {
+    // "ground floor bell"
+    const bool is_note = kernel::HasLetter(behind) && !words_.IsPart(behind) &&
+                         (!kernel::HasDigit(number.whole) || IsRemark(behind, street));
+    return is_note ? numbers.StartOf(number) : text.size();
+  }
+  const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
+  // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
+  const bool names_street = words_.MayEndName(kernel::LastWord(behind)) ||
+                            (HasOwnCapitals(behind) && !IsRemark(behind, street));
+  const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
+                         (names_street && (address_.number.empty() || MayBeBuilding(street)));
+  return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
+}
+
+size_t RowNames::EndOfStreet(std::string_view text) const {
+  const size_t end = streets_.EndWithin(text);
+  // But "Longrow South" is another street than Longrow, and "John Street Lower" than John Street.
+  if (!words_.MayEndName(kernel::LastWord(text))) {
+    const size_t known = list_.EndOfStreet(text, address_.town);
+    const bool has_village = list_.HasBelowStreet(kernel::Trim(text.substr(known)));
+    if (known > 0 && (has_village || !HasOwnCapitals(text))) return known;
+  }
+  std::string_view rest = text;
+  const bool is_whole = end < text.size() || streets_.HasType(text) ||
+                        words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));
+  while (!is_whole && !rest.empty()) {
+    const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool may_end = !rest.empty() || words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
+    // "2nd house on left"
     const bool is_note =
-        i > street ? IsNoteBehind(names_[street].text, name, address)
-                   : i < street && !(names_[i].sign == Sign::kHouse && HasOwnCapitals(name)) &&
-                         IsNoteBefore(name, address.town);
-    if (is_note) {
-      address.LoseNote(name);
-    } else {
-      // "Station Estate" and "St Joseph's Park", but no note
-      const std::string_view last = kernel::LastWord(name);
-      const bool is_village = names_[i].sign == Sign::kType ||
-                              (last != name && (words_.Has(settings::WordKind::kNameEnding, last) ||
-                                                words_.Has(settings::WordKind::kName, last)));
-      AppendPart(i < street          ? address.house
-                 : i == street       ? address.street
-                 : names_[i].goes_on ? address.behind_street
-                 : is_village        ? address.locality
-                                     : address.below_street,
-                 name);
+        IsRemark(word, name) || (kernel::IsDigit(word[0]) && !country_.number_follows_street);
+    if (may_end && is_note && !words_.MayEndName(word) &&
+        !indexes::EndsInNumberedRoad(habits_, name)) {
+      return name.size();
     }
   }
+  return end;
+}
+
+bool RowNames::KnowsEndOf(std::string_view street) const {
+  constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
+  const std::vector<std::string_view> names = kernel::Split(street, ' ');
+  if (words_.MayEndName(names.back())) return true;
+  // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
+  const size_t known = list_.EndOfStreet(street, address_.town);
+  if (known > 0) return known == street.size();
+  return !list_.HasNotes() || names.size() <= kMostWords || HasOwnCapitals(street) ||
+         std::ranges::any_of(names, [&](auto name) {
+           return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);
+         });
 }
 
 }  // namespace lldbuild

@@ -1,5 +1,7 @@
 // The names that a row holds above its town. One of them is the street, what stands before it the
-// house, and what follows it a village.
+// house, and what follows it a village; others are notes. A note begins behind the last words that
+// are understood, and all that follows it belongs to it, its numbers too: "blue door 3". Where the
+// row itself does not tell, the other rows are asked, and only here.
 #pragma once
 
 #include <cstdint>
@@ -7,10 +9,13 @@
 #include <string_view>
 #include <vector>
 
+#include "tools/lldbuild/list/column_names.h"
 #include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/part_numbers.h"
 
 namespace lldbuild {
 
+class ListNames;
 struct ListedAddress;
 
 class RowNames {
@@ -26,22 +31,44 @@ class RowNames {
     kColumn                 // in a column for streets, alone
   };
 
-  RowNames(const ListCountry& country, const CountryWords& words)
-      : country_(country), words_(words) {}
+  // All of them are the caller's, who reads the row.
+  RowNames(const ListCountry& country, const CountryWords& words, const ListNames& list,
+           ListedAddress& address);
 
   void Add(std::string_view name, Sign sign);
   // The number belongs to the name that was added last: "Q 7", or "1 The Mews", where the number of
   // the house is another one.
   void AddToLast(std::string_view number, Sign sign);
-  // Whether a name with a number may be that of a building in a street: "1 The Mews", but not "14
-  // High Street".
-  bool MayBeBuilding(std::string_view name) const;
-
   bool HasStreet() const;
   bool LastFollowsNumber() const;
   std::string_view Last() const;
+  // Puts them into the address, when all of its numbers are there.
+  void Sort();
+  // Says in the address if its house, without a number, may be a street or a village as well.
+  void DoubtHouse(bool has_column);
 
-  void Sort(ListedAddress& address);
+  // Whether a name with a number may be that of a building in a street: "1 The Mews", but not "14
+  // High Street".
+  bool MayBeBuilding(std::string_view name) const;
+  // "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
+  bool NamesHouse(std::string_view name) const;
+  // Whether anything but its place tells that a name before a number is a street: "Kampweg", "Am
+  // Markt", or one that other rows have.
+  bool IsStreet(std::string_view name) const;
+  // Where the name of a street ends that other words follow: behind its type, or before the "blue"
+  // of "Kingsway blue door", but "Church fold" is whole.
+  size_t EndOfStreet(std::string_view text) const;
+  // Whether anything tells that such a street ends there: "Newton Gate Stamp Book" may have a note.
+  bool KnowsEndOf(std::string_view street) const;
+
+  // Whether a text behind a name is none: it is written otherwise than the name and the town.
+  bool IsRemark(std::string_view text, std::string_view before) const;
+  // What stands before the words of a note, such as "closed". The address loses the others.
+  std::string_view WithoutRemark(std::string_view text, ColumnUse use);
+  // Where the note begins to which the number belongs, of what has not been taken yet: "Mill Lane |
+  // blue door 3", "RING BELL 2" and "3 bedrooms". The text's size for a number of the address.
+  size_t StartOfNote(std::string_view text, size_t from, const house_numbers::Number& number,
+                     const PartNumbers& numbers, bool has_house) const;
 
  private:
   struct Name {
@@ -50,13 +77,16 @@ class RowNames {
     bool goes_on;  // behind another name
   };
 
-  size_t FindStreet(const ListedAddress& address) const;
-  bool IsNoteBefore(const std::string& name, const std::string& town) const;
-  bool IsNoteBehind(const std::string& street, const std::string& name,
-                    const ListedAddress& address) const;
+  size_t FindStreet() const;
+  bool IsNote(const Name& name, const Name* street) const;
+  bool IsVillage(const Name& name) const;
 
   const ListCountry& country_;
   const CountryWords& words_;
+  const StreetNames& streets_;
+  const house_numbers::Habits& habits_;
+  const ListNames& list_;
+  ListedAddress& address_;
   std::vector<Name> names_;
 };
 
