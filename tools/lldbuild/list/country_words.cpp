@@ -139,12 +139,12 @@ bool CountryWords::NamesCountry(std::string_view text) const {
          country_.postcode_letters.find(" " + key + " ") != std::string_view::npos;
 }
 
-bool CountryWords::NamesOtherCountry(std::string_view text) const {
+bool CountryWords::NamesOtherCountry(std::string_view text, bool may_be_town) const {
   const std::string key = tokeniser::NameKey(text);
   const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
   const auto name = countries_->names.find(key);
   return name != countries_->names.end() && !IsOwn(name->second) &&
-         (home == nullptr || !home->conflicts.contains(key));
+         (home == nullptr || !may_be_town || !home->conflicts.contains(key));
 }
 
 std::string CountryWords::WithPlainRoute(std::string_view text) const {

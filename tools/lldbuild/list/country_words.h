@@ -53,8 +53,8 @@ class CountryWords {
   }
   // "England", "GB"
   bool NamesCountry(std::string_view text) const;
-  // "France", but not the FR that may end a name
-  bool NamesOtherCountry(std::string_view text) const;
+  // "France", but not the FR that may end a name, nor the Denmark that may be an Australian town
+  bool NamesOtherCountry(std::string_view text, bool may_be_town = true) const;
   std::string CountyOf(std::string_view text) const {
     return country_.CountyOf(record_->words, text);
   }

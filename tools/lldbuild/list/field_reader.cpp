@@ -175,6 +175,13 @@ class CellReader {
 
   // What stands before "RD 2", where the country's data have a place for it.
   std::string_view WithoutRound(std::string_view text) {
+    // "RD 2 Nether End"
+    const size_t end = kernel::WordEnd(text, std::min(kernel::WordEnd(text, 0) + 1, text.size()));
+    if (const std::string round = RoundOf(text.substr(0, end));
+        !round.empty() && !country_.round.empty()) {
+      AppendPart(address_.round, round);
+      return kernel::Trim(text.substr(end));
+    }
     for (size_t at = 0; at < text.size() && !country_.round.empty();) {
       const std::string round = RoundOf(text.substr(at));
       if (!round.empty()) {

@@ -96,8 +96,11 @@ void HouseAndUnits::AddBehindStroke(const Number& number) {
     return;
   }
   house = TextOf(number);
-  is_behind_stroke_ = true;
-  if (!unit.may_be_house || habits_.unit_goes_first) return;
+  const bool flat_follows = unit.may_be_house && !country_.flats_follow.empty() &&
+                            address_.postcode.starts_with(country_.flats_follow);
+  if (flat_follows) std::swap(house, unit.value);
+  is_behind_stroke_ = !flat_follows;
+  if (!unit.may_be_house || flat_follows || habits_.unit_goes_first) return;
   stroke_ = unit.value + "/" + house + " to ";
   if (!MayBeNeighbours(unit.value, number.value)) {
     stroke_ += "flat " + unit.value + " of " + house;

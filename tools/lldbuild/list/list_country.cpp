@@ -30,6 +30,7 @@ constexpr ListCountry kCountries[] = {
      .flat = "Flat",
      .small_words = " and by in le of on the under upon ",
      .streets = ListCountry::Streets::kTypeLast,
+     .flats_follow = "EH",
      .may_lack_county = true},
     {.data_set = "CAN",
      .name = "Canada",

@@ -46,10 +46,11 @@ struct ListCountry {
   Streets streets = Streets::kWhole;
   bool number_follows_street = false;  // Hauptstraße 5
   Postcodes postcodes_of = Postcodes::kSides;
-  bool has_plain_streets = false;    // Main Street is one part
-  bool may_lack_county = false;      // addresses do without it
-  bool streets_join_places = false;  // "Yandina - Coolum Road"
-  uint16_t language = 44;            // a dialling code: in 49 "ö" may be written "oe"
+  std::string_view flats_follow = {};  // where people write 10/23 for flat 23 of number 10
+  bool has_plain_streets = false;      // Main Street is one part
+  bool may_lack_county = false;        // addresses do without it
+  bool streets_join_places = false;    // "Yandina - Coolum Road"
+  uint16_t language = 44;              // a dialling code: in 49 "ö" may be written "oe"
 
   bool IsSmallWord(std::string_view word) const;
   // Whether a text behind names is none, as it is written otherwise: "key under the mat", "Back

@@ -117,8 +117,6 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
 }
 
 void ListNames::SortBehindStreet(ListedAddress& address) const {
-  const bool may_be_saint =
-      address.street.ends_with(" St") && HasOwnCapitals(address.behind_street);
   // Notes end an address, so that what has its town behind it is a village.
   constexpr int kFewNotes = 10;  // among so many names
   const bool is_place_of_villages = kFewNotes * notes_below_streets_ < names_below_streets_;
@@ -128,9 +126,6 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
   AppendPart(address.behind_street, std::exchange(address.below_street, {}));
   ForEachName(std::exchange(address.behind_street, {}), [&](std::string_view name) {
     if (kernel::EqualNoCase(name, address.town)) return;
-    // "Great St Thomas Apostle"
-    if (may_be_saint && RowsBehindStreet(name) < 2)
-      address.doubt = "nothing tells where its street ends";
     if (IsVillage(name, address)) {
       AppendPart(address.locality, name);
     } else {

@@ -26,6 +26,8 @@ class ListNames {
   // The town that many other rows have, of a text with more: of "Bristol VOID" the first word. All
   // of it if there is none.
   std::string_view TownWithin(std::string_view text, std::string_view postcode) const;
+  // How many rows have that name behind their street, or behind a house without a number.
+  int RowsBehindStreet(std::string_view name) const;
   // Whether another row has that name below its street.
   bool HasBelowStreet(std::string_view name) const;
   // The villages among the names behind a street move to where they belong, and the others are
@@ -38,7 +40,6 @@ class ListNames {
     std::map<std::string, int> behind;  // the names that rows have behind their street
   };
 
-  int RowsBehindStreet(std::string_view name) const;
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0;

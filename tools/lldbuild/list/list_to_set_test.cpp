@@ -331,6 +331,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
       {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
       {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
+      {"CAN", "9 Main St upper", "S11:^Main^St; P11:9"},
+      {"CAN", "9 Main St South Tower", "S11:^Main^St; P11:9"},
       {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
       {"CAN", "RR 2 Site 5 Box 12", "P12:RR 2 Site 5 Box 12"},
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
@@ -614,6 +616,12 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_THAT(
       report_.remarks,
       testing::Contains(HasSubstr("4: left out, as Over End may be a street or a village")));
+  EXPECT_EQ(Addresses("Company,Address,Town,Postcode\n"
+                      "Crown Inn,Nether End,Wexcombe,AB1 2CD\n"
+                      "Salt Ltd,10/23 Quay Road,Wexcombe,EH1 2CD\n"
+                      "Hay Ltd,Pb 514,Wexcombe,AB1 2CD\n"),
+            "L21:Wexcombe; L31:Nether End; C11:AB1 2CD; O11:Crown Inn\n"
+            "L21:Wexcombe; S11:Quay^Road; C11:EH1 2CD; P11:10; P21:Flat^23; O11:Salt Ltd\n");
   EXPECT_EQ(Addresses("House name,Number,Street,Town\n"
                       "2 Ivy Cottages,,Mill Road,Wexcombe\n"
                       "Byram Arcade,,Westgate,Wexcombe\n"),

@@ -148,9 +148,9 @@ class PlaceReader {
 
  private:
   // Whether a text ends an address and says no more than its country.
-  bool IsCountry(std::string_view text) {
+  bool IsCountry(std::string_view text, bool may_be_town = true) {
     if (words_.NamesCountry(text)) return true;
-    if (!words_.NamesOtherCountry(text)) return false;
+    if (!words_.NamesOtherCountry(text, may_be_town)) return false;
     address_.country = text;
     return true;
   }
@@ -374,7 +374,7 @@ class PlaceReader {
       // "Denmark" and "Indiana USA", in lists without a column for the country
       for (size_t at = 0; at < address_.county.size() && address_.country.empty();
            at = kernel::SkipBlanks(address_.county, kernel::WordEnd(address_.county, at))) {
-        IsCountry(std::string_view(address_.county).substr(at));
+        IsCountry(std::string_view(address_.county).substr(at), /*may_be_town=*/false);
       }
       address_.Lose(address_.county, "it is no province");
       address_.county.clear();

@@ -121,7 +121,22 @@ void RowNames::Sort() {
                : IsVillage(name) ? address_.locality
                                  : address_.below_street,
                name.text);
+    // "Great St Thomas Apostle", but "Bay St South Tower"
+    const std::string_view first =
+        std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
+    const bool may_be_saint = name.goes_on && address_.street.ends_with(" St") &&
+                              HasOwnCapitals(name.text) && streets_.DirectionOf(first).empty() &&
+                              list_.RowsBehindStreet(name.text) < 2;
+    if (may_be_saint) address_.doubt = "nothing tells where its street ends";
   }
+  // "Pb 514"
+  const auto is_vowel = [](char c) {
+    return kernel::IsAnyLetter(c) && (!kernel::IsLetter(c) || kernel::IsAmong(c, "aeiouyAEIOUY"));
+  };
+  const std::string& name = address_.street;
+  const bool is_short = name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
+                        std::ranges::none_of(name, is_vowel);
+  if (is_short) address_.doubt = "nothing tells what " + name + " is short for";
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {
@@ -139,8 +154,8 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
                           !address_.unit.empty() || !address_.part.empty();
   if (house.empty() || has_column || has_number || NamesHouse(house)) return;
-  if (!address_.box.empty()) {  // "PO Box 12, Nether End"
-    AppendPart(address_.locality, std::exchange(house, {}));
+  if (!address_.box.empty() || !address_.firm.empty()) {  // "PO Box 12, Nether End"
+    if (!country_.village.empty()) AppendPart(address_.locality, std::exchange(house, {}));
     return;
   }
   const bool is_alone =

@@ -122,11 +122,18 @@ size_t StreetNames::EndWithin(std::string_view line) const {
         kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() &&
         (country_.streets == Streets::kCanadian || words_.Has(WordKind::kNumberedRoad, before));
     // "Strand View Park" and "Main St Upper"
-    const bool ends_name = at == line.size() && (words_.Has(WordKind::kNameEnding, word) ||
-                                                 words_.Has(WordKind::kName, word));
-    const bool goes_on = end + 1 == start && (is_number || ends_name || !DirectionOf(word).empty());
-    // "Mill Lane up the drive"
-    const bool is_note = end < start && !goes_on && IsSmall(word) && !IsSmall(line.substr(0, end));
+    // "Mill Lane up the drive" and "Main St upper"
+    const bool is_small = end < start && IsSmall(word) && !IsSmall(line.substr(0, end));
+    const bool ends_name =
+        at == line.size() && !is_small &&
+        (words_.Has(WordKind::kNameEnding, word) || words_.Has(WordKind::kName, word));
+    // "Main St South", but "Main St South Tower"
+    const std::string_view next = line.substr(std::min(at + 1, line.size()));
+    const bool is_direction =
+        !DirectionOf(word).empty() &&
+        !words_.Has(WordKind::kFirm, next.substr(0, kernel::WordEnd(next, 0)));
+    const bool goes_on = end + 1 == start && (is_number || ends_name || is_direction);
+    const bool is_note = is_small && !goes_on;
     // "High Street Sea View": nothing tells that the words between belong to the name.
     const bool is_other = end + 1 < start;
     if (is_note || is_other) break;
