@@ -119,7 +119,8 @@ class PlaceReader {
     // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
     const bool may_be_town = has_town_column || HasOwnCapitals(whole) || country_.IsSmallWord(next);
     const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town ||
-                         words_.StartOfNote(behind) == 0 || country_.IsRemark(next, name) ||
+                         words_.StartOfNote(behind) == 0 ||
+                         country_.IsRemark(has_town_column ? next : behind, name) ||
                          words_.BeginsWithCareOf(behind);
     const bool is_beside = words_.PointsToNumber(before);  // "by Wexcombe"
     const bool has_village = before.empty() || list_.HasBelowStreet(before);
@@ -352,6 +353,12 @@ class PlaceReader {
     const size_t start =
         words_.Has(settings::WordKind::kRegion, last) ? 0 : kernel::WordStart(last, last.size());
     const bool is_named = last.starts_with("Co");  // "County Antrim"
+    // But "Dinas Powys" is a village, unless there is a Dinas.
+    const std::string_view village = kernel::Trim(std::string_view(last).substr(0, start));
+    const bool is_one_name = !address_.town.empty() && !is_named && start > 0 &&
+                             !list_.HasBelowStreet(village) &&
+                             list_.RowsOfTown(village, address_.postcode) == 0;
+    if (is_one_name) return false;
     address_.county = words_.CountyOf(std::string_view(last).substr(is_named ? 0 : start));
     if (address_.county.empty()) return false;
     last.resize(is_named ? 0 : start);

@@ -194,6 +194,12 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
   } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
     start = end;  // "Ford Road Tuesdays only"
   }
+  // "Mill Lane 3 beds"
+  const size_t number = kernel::WordStart(before, before.size());
+  const bool has_count = start > number && kernel::IsDigit(before[number]) &&
+                         !country_.number_follows_street &&
+                         streets_.HasType(kernel::Trim(before.substr(0, number)));
+  if (has_count) start = number;
   address_.LoseNote(kernel::Trim(text.substr(start)));
   return kernel::Trim(text.substr(0, start));
 }
@@ -271,6 +277,11 @@ bool RowNames::KnowsEndOf(std::string_view street) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
   if (words_.MayEndName(names.back())) return true;
+  const std::string_view before = street.substr(0, street.size() - names.back().size());
+  // "Chase Side Baxi 24"
+  if (kernel::IsDigit(names.back()[0]) && !habits_.has_directions) {
+    return indexes::EndsInNumberedRoad(habits_, kernel::Trim(before));
+  }
   // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
   const size_t known = list_.EndOfStreet(street, address_.town);
   if (known > 0) return known == street.size();
