@@ -442,8 +442,9 @@ void BuildingReader::ReadBehindHouse(const std::string& text, const PartNumbers&
     }
     return;
   }
-  if (!is_of_street && !names_.IsStreet(name))
-    address_.doubt = last + " may be its street, or " + text;
+  const bool is_doubtful = last.empty() || !(is_of_street || names_.IsStreet(name));
+  if (is_doubtful) address_.doubt = text + " may be another house";
+  if (last.empty()) return;  // "Haus Nr. 7, Kampweg 3"
   names_.AddToLast(std::exchange(address_.number, {}),
                    is_of_street ? Sign::kBehindNumber : Sign::kNone);
   address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);

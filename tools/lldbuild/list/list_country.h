@@ -24,16 +24,16 @@ struct ListCountry {
     kAddresses  // each has its own
   };
 
-  std::string_view data_set;  // "LPG"
-  std::string_view name;      // of the country, its element X11
-  std::string_view letters;   // its element X12, if it has one
+  std::string_view data_set;      // "LPG"
+  std::string_view name;          // of the country, its element X11
+  std::string_view letters = {};  // its element X12, if it has one
   std::string_view order, settings;
   std::string_view postcodes;  // their forms, parted by commas: N is a digit, A a letter
   std::string_view postcode_letters = {};  // that may stand before them: " D DE "
 
   // Elements; empty for what the data have no place for. Postcode, number and firm are C11, P11 and
   // O11 everywhere.
-  std::string_view county, town, village, house, unit, part;
+  std::string_view county = {}, town, village = {}, house = {}, unit = {}, part = {};
   std::string_view street = "S11";
   std::string_view addition = {};  // the A of number 14A, where it stands apart
   std::string_view plot = {};      // "Lot 7"; elsewhere it is the name of the house
@@ -41,7 +41,7 @@ struct ListCountry {
 
   // Where addresses need theirs: the setting that lists them, or the list.
   std::string_view provinces = {};
-  std::string_view flat;         // what a unit is called that has only a number
+  std::string_view flat = {};    // what a unit is called that has only a number
   std::string_view small_words;  // of names in capitals: " of the "
   Streets streets = Streets::kWhole;
   bool number_follows_street = false;  // Hauptstraße 5

@@ -21,14 +21,16 @@ void ForEachName(std::string_view names, Visit visit) {
   }
 }
 
-// Where a house has its neighbours: among those with such a postcode, and of them in its street,
-// which villages of one town may have alike.
-std::vector<std::string> AreasOf(const ListedAddress& address) {
+// Neighbours have the same town and such a postcode.
+std::string NeighboursOf(const ListedAddress& address) {
   constexpr size_t kLastLetters = 2;  // of "AB1 2CD"
   const std::string& code = address.postcode;
-  const std::string area =
-      KeyOf(address.town, code.substr(0, code.size() - std::min(code.size(), kLastLetters)));
-  return {area, KeyOf(area, address.street)};
+  return KeyOf(address.town, code.substr(0, code.size() - std::min(code.size(), kLastLetters)));
+}
+
+int RowsOf(const std::map<std::string, int>& counts, const std::string& key) {
+  const auto known = counts.find(key);
+  return known == counts.end() ? 0 : known->second;
 }
 
 }  // namespace
@@ -47,27 +49,23 @@ void ListNames::Learn(const ListedAddress& address) {
   if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
   // "Rose House, Nether End"
   if (address.number.empty()) ++behind_street_[kernel::Upper(address.street)];
-  for (const std::string& area : AreasOf(address)) {
-    Area& neighbours = areas_[area];
-    neighbours.rows += address.locality.empty() ? 1 : 0;
-    ForEachName(names, [&](std::string_view name) { ++neighbours.behind[kernel::Upper(name)]; });
-  }
+  const std::string area = NeighboursOf(address);
+  areas_[area] += address.locality.empty() ? 1 : 0;
+  ForEachName(names, [&](std::string_view name) { ++behind_street_[KeyOf(area, name)]; });
 }
 
 size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) const {
   for (size_t end = text.size(); end > 0;
        end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace)) {
-    const auto known = streets_.find(KeyOf(town, text.substr(0, end)));
     // The text itself is one of the rows.
-    const int others = known == streets_.end() ? 0 : known->second - (end == text.size());
+    const int others = RowsOf(streets_, KeyOf(town, text.substr(0, end))) - (end == text.size());
     if (others > 0) return end;
   }
   return 0;
 }
 
 int ListNames::RowsOfTown(std::string_view town, std::string_view postcode) const {
-  const auto known = towns_.find(KeyOf(AreaOf(postcode), town));
-  return known == towns_.end() ? 0 : known->second;
+  return RowsOf(towns_, KeyOf(AreaOf(postcode), town));
 }
 
 std::string_view ListNames::TownWithin(std::string_view text, std::string_view postcode) const {
@@ -87,33 +85,24 @@ std::string_view ListNames::TownWithin(std::string_view text, std::string_view p
 }
 
 int ListNames::RowsBehindStreet(std::string_view name) const {
-  const auto known = behind_street_.find(kernel::Upper(name));
-  return known == behind_street_.end() ? 0 : known->second;
+  return RowsOf(behind_street_, kernel::Upper(name));
 }
 
 bool ListNames::HasBelowStreet(std::string_view name) const {
   return places_.contains(kernel::Upper(name)) || RowsBehindStreet(name) > 0;
 }
 
-// Neighbours are in the same village, but have notes of their own.
+// Neighbours are in the same village, but have notes of their own, which are spread over the list.
 bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) const {
-  if (places_.contains(kernel::Upper(name))) return true;
   constexpr int kFewRows = 20;  // from which nothing can be told
-  constexpr int kAreas = 5;     // over which notes are spread
-  if (!has_notes_ && rows_ < kFewRows && HasOwnCapitals(name)) return true;
-  bool has_neighbours = false;  // in its street
-  for (const std::string& area : AreasOf(address)) {
-    const auto known = areas_.find(area);
-    if (known == areas_.end()) continue;
-    const auto& [rows, behind] = known->second;
-    const auto found = behind.find(kernel::Upper(name));
-    const int together = found == behind.end() ? 0 : found->second;
-    const bool is_only_here =
-        together > 2 && kAreas * rows <= rows_ && 2 * together >= RowsBehindStreet(name);
-    if (is_only_here || (together > 1 && 2 * together >= rows)) return true;
-    has_neighbours = rows > 1;
-  }
-  return !has_neighbours && !has_notes_ && rows_ >= kFewRows;
+  constexpr int kAreas = 5;
+  if (places_.contains(kernel::Upper(name))) return true;
+  if (!has_notes_ && (rows_ >= kFewRows || HasOwnCapitals(name))) return true;
+  const std::string area = NeighboursOf(address);
+  const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
+  const bool is_only_here =
+      together > 2 && kAreas * rows <= rows_ && 2 * together >= RowsBehindStreet(name);
+  return is_only_here || (together > 1 && 2 * together >= rows);
 }
 
 void ListNames::SortBehindStreet(ListedAddress& address) const {

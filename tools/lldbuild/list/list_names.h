@@ -35,11 +35,6 @@ class ListNames {
   void SortBehindStreet(ListedAddress& address) const;
 
  private:
-  struct Area {
-    int rows = 0;
-    std::map<std::string, int> behind;  // the names that rows have behind their street
-  };
-
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0;
@@ -49,7 +44,7 @@ class ListNames {
   std::map<std::string, int> behind_street_;  // what may be one or a note, with its rows
   std::map<std::string, int> towns_;          // by area and name, with the number of rows
   std::map<std::string, int> streets_;        // by town and name, with the number of rows
-  std::map<std::string, Area> areas_;
+  std::map<std::string, int> areas_;          // with the number of rows that have no village there
 };
 
 }  // namespace lldbuild

@@ -167,7 +167,7 @@ void RowNames::DoubtHouse(bool has_column) {
 
 bool RowNames::IsStreet(std::string_view name) const {
   return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0))) ||
-         list_.EndOfStreet(name, address_.town) == name.size();
+         list_.EndOfStreet(name, address_.town) > 0;
 }
 
 // --- Notes, and where the name of a street ends.
