@@ -216,8 +216,9 @@ KXStatus AddNamedWithin(UFInstance& instance, const UFPicklist& list, UFPicklist
   RETURN_IF_ERROR(ufin_SendSearchToServer(instance));
   *not_held = within.dwMatches - std::min(within.dwMatches, HeldAddresses(within));
   for (auto& found : within.entries) {
+    // What lies in an entry that the text has found is a step away.
     const bool is_new = std::ranges::none_of(refined.entries, [&](const auto& held) {
-      return held->KeyPosition() == found->KeyPosition();
+      return HoldsPosition(*found->ptData, held->KeyPosition());
     });
     if (is_new) refined.Add(std::move(found));
   }
@@ -375,10 +376,10 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
   size_t start = text.size();
   for (size_t words = 0; words < kMostWords && *found_nothing; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-    const house_numbers::Number* house = numbers.House();
-    const bool is_addition = house != nullptr && numbers.At(start) == house &&
-                             house->whole.data() != text.data() + start;
-    if (is_addition) return 0;                           // "200 1/2"
+    const house_numbers::Number* number = numbers.At(start);
+    const bool goes_on = number != nullptr && number->counts != house_numbers::Counts::kNothing &&
+                         number->whole.data() != text.data() + start;
+    if (goes_on) return 0;                               // "200 1/2", "flat 2, 59"
     const std::string_view own = text.substr(0, start);  // with a blank, as it is finished
     std::string postcode(text.substr(start));
     std::erase_if(postcode, std::not_fn(kernel::IsAlnum));
@@ -433,12 +434,18 @@ KXStatus RefineByLeadingPremise(UFInstance& instance, std::string_view text) {
   return 0;
 }
 
-// Whether an entry below a house is the house's own address: it names nothing further there.
+// Whether an entry below a house is the house's own address: it names nothing further there, as the
+// firm that runs the Station Hotel.
 bool IsItself(const LL2Data& house, const LL2Data& below) {
+  const auto is_known = [&](const LL2Tag& tag) {
+    return datafiles::AnyText(
+        house, [&](const DDFElementCode&, std::string_view name) { return name == tag.sTagData; });
+  };
   return std::ranges::all_of(below.objects, [&](const LL2Object& object) {
     const bool tells_apart = (MaskOf({object.type}) & kPremiseLevel) != 0;
     return !tells_apart || std::ranges::all_of(object.levels, [&](const LL2Level& level) {
-      return HoldsPosition(house, level.dwPos);
+      return HoldsPosition(house, level.dwPos) ||
+             (!level.tags.empty() && std::ranges::all_of(level.tags, is_known));
     });
   });
 }

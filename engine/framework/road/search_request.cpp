@@ -164,7 +164,8 @@ KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search&
   const bool names_only_units = numbers.AreWithinHouse();
   const auto premise =
       std::ranges::find(request.elements, datafiles::kPremise, &DDFElementCode::object);
-  if (premise != request.elements.end() && names_unit == names_only_units) {
+  const bool names_house = !numbers.All().empty() && !names_unit;
+  if (premise != request.elements.end() && (names_house || names_only_units)) {
     wire::Search of_level = request;
     std::erase_if(of_level.elements, [&, own = *premise](const DDFElementCode& element) {
       return element.object == own.object && (element.level == own.level) == names_only_units;
@@ -235,15 +236,30 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
                       {datafiles::kOrganisation},
                       {datafiles::kPoBox}};
   request.secondary_elements.clear();
-  RETURN_IF_ERROR(SearchInAnySpelling(instance, request));
-  if (instance.current->dwMatches > 0 || above == nullptr) return 0;
-
-  // "12 high street, anytown" in the list of Anytown
-  std::optional<std::string> own = WithoutKnownNames(
-      ListContextOf(instance), instance.current->ptMatchedElem, *above, request.text);
-  if (!own || own->empty()) return 0;
-  request.text = std::move(*own);
   return SearchInAnySpelling(instance, request);
+}
+
+// In the list of Anytown "27 high street, anytown" is 27 High Street. Only when there is none such,
+// it may be the Anytown Library there, and only then the town may still be being typed.
+KXStatus SearchBelowAddress(UFInstance& instance, const LL2Data* above, wire::Search& request) {
+  const wire::Search asked = request;
+  const bool is_place = above != nullptr && !HasStreet(*above) && !HasPremiseLevel(*above);
+  auto search_without_place = [&](bool place_is_whole) -> KXStatus {
+    if (!is_place || instance.current->dwMatches > 0) return 0;
+    std::optional<std::string> own =
+        WithoutKnownNames(ListContextOf(instance), instance.current->ptMatchedElem, *above,
+                          asked.text, place_is_whole);
+    const bool is_behind = own && asked.text.starts_with(*own);
+    if (!own || own->empty() || (place_is_whole && !is_behind)) return 0;
+    wire::Search of_own = asked;
+    of_own.text = std::move(*own);
+    return SearchBelowAddress(instance, above, of_own);
+  };
+  RETURN_IF_ERROR(search_without_place(true));
+  if (instance.current->dwMatches > 0) return 0;
+  RETURN_IF_ERROR(SearchForText(instance, above, request));
+  RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
+  return search_without_place(false);
 }
 
 KXStatus FinishFoundEntries(UFInstance& instance, const LL2Data* above, bool below_list) {
@@ -292,8 +308,13 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
   request.text = std::move(text);
-  if (!below_entries) RETURN_IF_ERROR(SearchForText(instance, above, request));
-  if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
+  if (below_list) {
+    RETURN_IF_ERROR(SearchForText(instance, above, request));
+  } else if (below_entries) {
+    RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
+  } else {
+    RETURN_IF_ERROR(SearchBelowAddress(instance, above, request));
+  }
   if (!below_list && request.text.empty()) {
     return FetchList(instance, {.positions = request.positions, .address = above});
   }
