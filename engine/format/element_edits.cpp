@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/datafiles/records/range.h"
 #include "engine/format/instance.h"
 #include "engine/format/values/range_text.h"
 #include "kernel/error.h"
@@ -90,22 +91,10 @@ void PushInvalidText(FMTPushInvalidText& request) {
   }
 }
 
-// The member of a run in the base data that a level of additional data stands for, if it does.
-uint32_t MergedMember(const LL2Level& level) {
-  const bool merged = (level.wAdsFlags & datafiles::kLevelMerged) != 0;
-  return merged ? level.dwMergedRangeOffset : datafiles::kNoMember;
-}
-
-// The member that was chosen in the run or, for a person who lives in it, that the data names.
+// The chosen member, which may be the building itself, or else the one that the data name.
 uint32_t MemberOf(const UFElementData& data, const LL2Level& run) {
-  uint32_t member = ChosenMember(run.range);
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (member == datafiles::kNoMember && level.dwMergedDplPos == run.dwPos)
-        member = MergedMember(level);
-    }
-  }
-  return member;
+  const uint32_t chosen = ChosenMember(run.range);
+  return chosen != datafiles::kNoMember ? chosen : datafiles::MemberMeant(data, run);
 }
 
 // The member by which the extra data of the address are found; the last one counts.
@@ -117,7 +106,7 @@ uint32_t FindMember(const UFElementData& data) {
       continue;
     }
     for (const LL2Level& level : object.levels) {
-      if (MergedMember(level) != datafiles::kNoMember) member = MergedMember(level);
+      if (datafiles::StandsForMember(level)) member = level.dwMergedRangeOffset;
     }
   }
   return member;

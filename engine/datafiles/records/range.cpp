@@ -122,6 +122,16 @@ void ChooseMember(LL2Range& range, uint32_t member) {
   }
 }
 
+uint32_t MemberMeant(const LL2Data& data, const LL2Level& range) {
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      const bool stands_for_it = StandsForMember(level) && level.dwMergedDplPos == range.dwPos;
+      if (stands_for_it) return level.dwMergedRangeOffset;
+    }
+  }
+  return ChosenMember(range.range);
+}
+
 std::span<const uint8_t> MemberAncillary(const LL2Level& level, uint32_t member) {
   uint32_t count = level.range.dwCount;
   if (member >= count) return {};

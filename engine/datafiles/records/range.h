@@ -43,6 +43,13 @@ uint32_t ChosenMember(const LL2Range& range);
 // Chooses a member in every item that has no choice yet.
 void ChooseMember(LL2Range& range, uint32_t member);
 
+// Whether a level of an additional set spells out one member of a range of the base data.
+inline bool StandsForMember(const LevelData& level) {
+  return (level.wAdsFlags & kLevelMerged) != 0 && level.dwMergedRangeOffset != kNoMember;
+}
+// The member for which another level of the record stands, or else the chosen one, or kNoMember.
+uint32_t MemberMeant(const LL2Data& data, const LL2Level& range);
+
 // The ancillary bytes of one member of a range level.
 std::span<const uint8_t> MemberAncillary(const LL2Level& level, uint32_t member);
 

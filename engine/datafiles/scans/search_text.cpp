@@ -131,17 +131,6 @@ void MatchWordsAround(const SearchText& text, const LL2RangeItem& run, MatchItem
 
 }  // namespace
 
-uint32_t MemberMeant(const LL2Data& data, const LL2Level& range) {
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      const bool stands_for_it =
-          (level.wAdsFlags & kLevelMerged) != 0 && level.dwMergedDplPos == range.dwPos;
-      if (stands_for_it && level.dwMergedRangeOffset != kNoMember) return level.dwMergedRangeOffset;
-    }
-  }
-  return ChosenMember(range.range);
-}
-
 std::string_view WordHead(std::string_view word) {
   size_t length = 0;
   while (length < word.size() && kernel::IsDigit(word[length]) == kernel::IsDigit(word[0]))

@@ -29,9 +29,6 @@ struct MatchItems {
   bool full = false;  // an item found no room
 };
 
-// The member of a run that was chosen, or for which another level of the record stands; or none.
-uint32_t MemberMeant(const LL2Data& data, const LL2Level& range);
-
 // The digits with which a word begins, or what stands before its first digit: "B" of "B12".
 std::string_view WordHead(std::string_view word);
 

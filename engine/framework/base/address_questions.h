@@ -52,11 +52,6 @@ uint32_t LeafFlags(const LL2Data& address);
 inline bool IsTypedHouse(uint16_t object, const LL2Level& level) {
   return object == datafiles::kPremise && level.number == 0 && level.dwPos == 0;
 }
-// Whether a level of an additional set spells out one member of a range of the base data.
-inline bool StandsForMember(const datafiles::LevelData& level) {
-  return (level.wAdsFlags & datafiles::kLevelMerged) != 0 &&
-         level.dwMergedRangeOffset != datafiles::kNoMember;
-}
 // The first run of the address's ranges, or the first in which a member is chosen; null for none.
 const LL2RangeItem* FirstRun(const LL2Data& address);
 const LL2RangeItem* ChosenRun(const LL2Data& address);

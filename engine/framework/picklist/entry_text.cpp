@@ -131,10 +131,8 @@ void SetFallbackText(UFMatch& held) {
 // The runs beside a resident's house number, such as its +4 codes, are to show that house's too.
 void ChooseSpeltOutMember(LL2Data& address) {
   for (LL2Level& range : address.FindObject(kRange)->levels) {
-    ForEachLevel(address, [&](uint16_t, const LL2Level& level) {
-      if (!StandsForMember(level) || level.dwMergedDplPos != range.dwPos) return;
-      ChooseMember(range.range, level.dwMergedRangeOffset);
-    });
+    const uint32_t member = MemberMeant(address, range);
+    if (member != kNoMember) ChooseMember(range.range, member);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/framework/base/address_questions.h"
 #include "engine/framework/server/glue_instance.h"

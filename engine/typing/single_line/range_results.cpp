@@ -53,11 +53,7 @@ bool IsOfOtherMember(const LL2Data& below, const LL2Data& chosen) {
   bool is_other = false;
   ForEachLevel(chosen, [&](uint16_t, const LL2Level& run) {
     const uint32_t member = ChosenMember(run.range);
-    if (member == kNoMember) return;
-    ForEachLevel(below, [&](uint16_t, const LL2Level& level) {
-      is_other |= (level.wAdsFlags & kLevelMerged) != 0 && level.dwMergedDplPos == run.dwPos &&
-                  level.dwMergedRangeOffset != member;
-    });
+    is_other |= member != kNoMember && MemberMeant(below, run) != member;
   });
   return is_other;
 }

@@ -219,26 +219,12 @@ class ResultMaker {
     if (fit.lacks_street && names_premise) return Wrong::kPremise;
     // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Apt 6,
     // 12395-2001" the Apt 1 of that postcode.
-    if (fit.of_another_premise || IsUnitOfAnotherLetter()) {
-      return names_premise ? Wrong::kUnit : Wrong::kPostcode;
-    }
+    if (fit.of_another_premise) return names_premise ? Wrong::kUnit : Wrong::kPostcode;
     // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so.
     const bool names_postcode = std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
     const bool is_neighbour = fit.lacks_house && names_postcode && !HasWholePostcode() &&
                               HasHouseNumber(best_.front().data);
     return is_neighbour ? Wrong::kPostcode : Wrong::kNothing;
-  }
-
-  // Unit G is no misspelt Unit A, nor the flat 2F1 the flat GF1.
-  bool IsUnitOfAnotherLetter() const {
-    for (size_t i = 0; i < terms_.size(); ++i) {
-      const bool differs = terms_[i].object == kPremise && terms_[i].differences > 0;
-      const house_numbers::TypedNumbers& typed = leftovers_.NumbersOf(i);
-      if (!differs || !typed.AreAll()) continue;
-      const house_numbers::Number& number = typed.All().front();
-      if (number.word.empty() || kernel::IsAnyLetter(number.value.front())) return true;
-    }
-    return false;
   }
 
   // Half a postcode, or one that is still being typed, is no wrong one.
@@ -361,7 +347,12 @@ class ResultMaker {
 
   KXStatus Finish() {
     if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem(task_, &best_));
-    if (!task_.streets_of_doubted.empty()) LeaveOtherStreets();
+    // Where a line has but a number, its postcode says which street is meant.
+    const std::vector<std::string>& streets = task_.streets_of_doubted;
+    std::erase_if(best_, [&](const Candidate& candidate) {
+      return !streets.empty() && NamesPlaceAlone(candidate.data) &&
+             std::ranges::count(streets, ElementName(candidate.data, {kStreet})) == 0;
+    });
     if (best_.empty() || !IsWanted()) return 0;
     if (!only_with_house_) found_ = std::max(found_, MuchOfLine());
     has_all_names_ |= std::ranges::none_of(terms_, IsMisspelt);
@@ -371,20 +362,6 @@ class ResultMaker {
                                                : task_.outbox.LeaveOut());
     }
     return 0;
-  }
-
-  // Where a line has but a number, its postcode says which street is meant.
-  void LeaveOtherStreets() {
-    for (size_t i = 0; i < terms_.size(); ++i) {
-      const uint16_t object = terms_[i].object;
-      const bool names_address = terms_[i].TookPart() && object != kPlace && object != kPostcode &&
-                                 !leftovers_.NumbersOf(i).AreAll();
-      if (names_address) return;
-    }
-    std::erase_if(best_, [&](const Candidate& candidate) {
-      return std::ranges::count(task_.streets_of_doubted, ElementName(candidate.data, {kStreet})) ==
-             0;
-    });
   }
 
   // Whether this way to read the line may have such an answer.

@@ -90,7 +90,6 @@ std::vector<BKSSearchTerm> Task::TermsToSearch(uint16_t max_differences) const {
   // box's.
   static constexpr dictionary::FilterElement kStreets[] = {{datafiles::kStreet},
                                                            {datafiles::kPoBox}};
-  static constexpr dictionary::FilterElement kUnits[] = {{datafiles::kPremise}};
   std::vector<BKSSearchTerm> searched;
   searched.reserve(terms.size());
   for (size_t place = 0; place < terms.size(); ++place) {
@@ -105,9 +104,9 @@ std::vector<BKSSearchTerm> Task::TermsToSearch(uint16_t max_differences) const {
       term.max_differences = std::min(term.max_differences, term.differences);
     }
     if (term.max_differences == 0) continue;
-    // RR 1 is no misspelt RR 3, nor Apt 1 AB1.
-    if (HoldsRoute(*instance.habits, item.text)) term.max_differences = 0;
-    if (item.filter.empty() && IsUnit(place)) term.filter = kUnits;
+    // RR 1 is no misspelt RR 3, nor Apt 1 Apt 3 or AB1.
+    const bool has_only_number = item.filter.empty() && IsUnit(place);
+    if (has_only_number || HoldsRoute(*instance.habits, item.text)) term.max_differences = 0;
   }
   return searched;
 }
