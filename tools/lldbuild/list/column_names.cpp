@@ -51,6 +51,10 @@ constexpr struct {
      " postcode post p postalcode pcode pc postal zip zipcode eircode plz postleitzahl "
      "codepostal "}};
 
+bool IsAmong(std::string_view words, std::string_view word) {
+  return words.find(" " + std::string(word) + " ") != words.npos;
+}
+
 // The names may be in any language.
 bool SaysUnit(std::string_view word) {
   constexpr WordKind kKinds[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kPlot};
@@ -65,9 +69,8 @@ bool SaysNumber(std::string_view word) {
 }
 
 ColumnUse ListedUse(std::string_view word) {
-  const std::string listed = " " + std::string(word) + " ";
-  const auto* found = std::ranges::find_if(
-      kColumnNames, [&](const auto& row) { return row.names.find(listed) != row.names.npos; });
+  const auto* found =
+      std::ranges::find_if(kColumnNames, [&](const auto& row) { return IsAmong(row.names, word); });
   return found != std::end(kColumnNames) ? found->use : kUnused;
 }
 
@@ -84,28 +87,21 @@ ColumnUse UseOfWord(std::string_view word) {
 }
 
 // Whose or which address it is, of several that a list may have: "Shipping street".
-constexpr std::string_view kAddressesOf[] = {"billing",     "shipping",       "mailing",
-                                             "residential", "correspondence", "postal",
-                                             "post",        "physical",       "property"};
+constexpr std::string_view kAddressesOf =
+    " billing shipping mailing residential correspondence postal post physical property ";
 // These have numbers that are no house's: "Customer no.", "Factuurnummer".
-constexpr std::string_view kOwners[] = {"delivery", "home", "work", "site", "permanent", "primary",
-                                        "current", "registered", "customer", "client", "contact",
-                                        "invoice", "main", "other", "default", "buyer", "recipient",
-                                        "ship", "bill", "deliver", "sold", "po", "sa", "to",
-                                        // German
-                                        "rechnung", "rechnungs", "lieferung", "liefer", "versand",
-                                        "privat", "geschaftlich", "dienstlich", "wohn",
-                                        // Dutch
-                                        "factuur", "bezorg", "aflever", "lever", "verzend",
-                                        "bezoek", "woon", "werk", "vestigings", "correspondentie",
-                                        // French
-                                        "facturation", "livraison"};
+constexpr std::string_view kOwners =
+    " delivery home work site permanent primary current registered customer client contact invoice "
+    "main other default buyer recipient ship bill deliver sold po sa to "
+    "rechnung rechnungs lieferung liefer versand privat geschaftlich dienstlich wohn "
+    "factuur bezorg aflever lever verzend bezoek woon werk vestigings correspondentie "
+    "facturation livraison ";
 
 bool HasOtherNumber(std::string_view word) {
-  return std::ranges::count(kOwners, word) > 0 || ListedUse(word) == kFirm;
+  return IsAmong(kOwners, word) || ListedUse(word) == kFirm;
 }
 bool SaysWhose(std::string_view word) {
-  return std::ranges::count(kAddressesOf, word) > 0 || HasOtherNumber(word);
+  return IsAmong(kAddressesOf, word) || HasOtherNumber(word);
 }
 
 // How much of "factuuradres" says so; 0 for a word that does not go on with what a column holds.
@@ -171,15 +167,12 @@ class NameReader {
   explicit NameReader(bool may_have_any_owner) : may_have_any_owner_(may_have_any_owner) {}
 
   void Read(const std::string& word) {
-    constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
-                                          "mit", "en", "et",   "met", "inkl", "incl"};
-    constexpr std::string_view kSayNothing[] = {
-        "of",         "du",    "d",      "de",    "name", "code", "full",  "extended",
-        "additional", "first", "second", "third", "one",  "two",  "three", "four"};
+    constexpr std::string_view kJoin = " and or with und u oder mit en et met inkl incl ";
+    constexpr std::string_view kSayNothing =
+        " of du d de name code full extended additional first second third one two three four ";
     if (unit_.empty() && SaysUnit(word)) unit_ = word;
     const ColumnUse next = UseOfWord(word);
-    const bool says_nothing = std::ranges::count(kSayNothing, word) > 0,
-               joins = std::ranges::count(kJoin, word) > 0;
+    const bool says_nothing = IsAmong(kSayNothing, word), joins = IsAmong(kJoin, word);
     if (word == "to") {  // "Post to street"
       use_ = kNameless;
       letters_.clear();
