@@ -56,7 +56,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   std::string addresses;
   try {
     const std::string_view list(reinterpret_cast<const char*>(data), size);
-    addresses = AddressesOfList(list, "list", country, WordsOf(country), report);
+    addresses = AddressesOfList(list, "list", WordsOf(country), report);
   } catch (const lldbuild::InputError&) {
     return 0;  // it has no columns that say what they are
   }

@@ -27,16 +27,16 @@ bool IsDay(std::string_view behind) { return behind.starts_with('.') && kernel::
 
 class BuildingReader {
  public:
-  BuildingReader(std::span<const ListPart> parts, const ListCountry& country,
-                 const CountryWords& words, const ListNames& list, ListedAddress& address)
+  BuildingReader(std::span<const ListPart> parts, const CountryWords& words, const ListNames& list,
+                 ListedAddress& address)
       : parts_(parts),
-        country_(country),
+        country_(words.Country()),
         words_(words),
         streets_(words.Streets()),
-        habits_(house_numbers::HabitsOf(country.data_set)),
+        habits_(house_numbers::HabitsOf(country_.data_set)),
         address_(address),
-        names_(country, words, list, address),
-        house_(country, words, address),
+        names_(words, list, address),
+        house_(words, address),
         has_own_house_(std::ranges::count(parts, ColumnUse::kPremise, &ListPart::use) > 0),
         roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
 
@@ -524,9 +524,9 @@ bool BuildingReader::IsOfStreet(std::string_view number, std::string_view name) 
 
 }  // namespace
 
-void ReadBuilding(std::span<const ListPart> parts, const ListCountry& country,
-                  const CountryWords& words, const ListNames& list, ListedAddress& address) {
-  BuildingReader(parts, country, words, list, address).Read();
+void ReadBuilding(std::span<const ListPart> parts, const CountryWords& words, const ListNames& list,
+                  ListedAddress& address) {
+  BuildingReader(parts, words, list, address).Read();
 }
 
 }  // namespace lldbuild

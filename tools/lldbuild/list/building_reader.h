@@ -28,7 +28,7 @@ struct ListPart {
   ColumnUse use;
 };
 
-void ReadBuilding(std::span<const ListPart> parts, const ListCountry& country,
-                  const CountryWords& words, const ListNames& list, ListedAddress& address);
+void ReadBuilding(std::span<const ListPart> parts, const CountryWords& words, const ListNames& list,
+                  ListedAddress& address);
 
 }  // namespace lldbuild

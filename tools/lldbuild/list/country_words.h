@@ -44,6 +44,7 @@ class CountryWords {
   // Throws InputError for settings that no engine could read.
   CountryWords(const ListCountry& country, const SettingsText& settings);
 
+  const ListCountry& Country() const { return country_; }
   const StreetNames& Streets() const { return streets_; }
   const BoxNames& Boxes() const { return boxes_; }
   const Provinces& AllProvinces() const { return provinces_; }

@@ -86,8 +86,8 @@ void FitToData(const ListCountry& country, ListedAddress& address) {
 // The fields of a row, by what their columns hold.
 class CellReader {
  public:
-  CellReader(const ListCountry& country, const CountryWords& words, ListedAddress& address)
-      : country_(country), words_(words), address_(address) {}
+  CellReader(const CountryWords& words, ListedAddress& address)
+      : country_(words.Country()), words_(words), address_(address) {}
 
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     TakeOthers(cell, use);
@@ -167,7 +167,7 @@ class CellReader {
   // "2 miles out" is no village.
   std::string_view VillageIn(std::string_view cell) {
     const std::string_view village =
-        PlaceWithoutNote(WithoutQuotes(WithoutRound(cell)), country_, words_, address_);
+        PlaceWithoutNote(WithoutQuotes(WithoutRound(cell)), words_, address_);
     if (!kernel::HasDigit(village)) return village;
     address_.Lose(village, "it names no village");
     return {};
@@ -332,10 +332,11 @@ void LosePeople(const ListRow& row, const std::vector<ColumnUse>& uses, const Co
 
 }  // namespace
 
-void ReadFields(const ListRow& row, const RowColumns& columns, const ListCountry& country,
-                const CountryWords& words, const ListNames& names, ListedAddress& address) {
+void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWords& words,
+                const ListNames& names, ListedAddress& address) {
+  const ListCountry& country = words.Country();
   const auto& [uses, units, first_line, added] = columns;
-  CellReader reader(country, words, address);
+  CellReader reader(words, address);
   for (const bool is_first : {true, false}) {
     for (size_t cell = 0; cell < row.cells.size(); ++cell) {
       const size_t column = cell <= first_line ? cell : std::max(first_line, cell - added);
@@ -352,8 +353,8 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const ListCountry
   if (has_own_code) address.country.clear();
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
   JoinBox(words, reader.Parts());
-  ReadPlace(has_town_column, country, words, names, reader.Parts(), address);
-  ReadBuilding(reader.Parts(), country, words, names, address);
+  ReadPlace(has_town_column, words, names, reader.Parts(), address);
+  ReadBuilding(reader.Parts(), words, names, address);
   LosePeople(row, uses, words, address);
   FitToData(country, address);
 }

@@ -21,7 +21,7 @@ struct RowColumns {
 };
 
 // Into an address that holds nothing yet.
-void ReadFields(const ListRow& row, const RowColumns& columns, const ListCountry& country,
-                const CountryWords& words, const ListNames& names, ListedAddress& address);
+void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWords& words,
+                const ListNames& names, ListedAddress& address);
 
 }  // namespace lldbuild

@@ -21,11 +21,10 @@ std::string RangeOf(std::string_view first, std::string_view last) {
 
 }  // namespace
 
-HouseAndUnits::HouseAndUnits(const ListCountry& country, const CountryWords& words,
-                             ListedAddress& address)
-    : country_(country),
+HouseAndUnits::HouseAndUnits(const CountryWords& words, ListedAddress& address)
+    : country_(words.Country()),
       words_(words),
-      habits_(house_numbers::HabitsOf(country.data_set)),
+      habits_(house_numbers::HabitsOf(country_.data_set)),
       address_(address) {}
 
 std::string HouseAndUnits::TextOf(const Number& number) {

@@ -15,7 +15,7 @@ struct ListedAddress;
 
 class HouseAndUnits {
  public:
-  HouseAndUnits(const ListCountry& country, const CountryWords& words, ListedAddress& address);
+  HouseAndUnits(const CountryWords& words, ListedAddress& address);
 
   void AddUnit(const house_numbers::Number& unit);
   // The 3 of "Flats 1 to 3", whose 1 was added as a unit.

@@ -131,12 +131,12 @@ void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>&
 
 // Whether another field has the number of the house: "14 High Street", but not "67 Avenue".
 bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses, size_t column,
-                    const ListCountry& country, const CountryWords& words) {
+                    const CountryWords& words) {
   for (size_t other = 0; other < uses.size(); ++other) {
     const bool may_have_one = HoldsStreet(uses[other]) || uses[other] == kPremise ||
                               (uses[other] == kNumber && other > column);
     if (!may_have_one) continue;
-    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country.data_set),
+    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(words.Country().data_set),
                                               row.Cell(other));
     const house_numbers::Number* house = numbers.House();
     if (house != nullptr && !words.Streets().BeginsWithType(numbers.Behind(*house))) return true;
@@ -146,14 +146,14 @@ bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses, size
 
 // A column "No." counts the rows of the list if most of them have the number of a house elsewhere.
 void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
-                   const ListCountry& country, const CountryWords& words) {
+                   const CountryWords& words) {
   for (size_t column = 0; column < uses.size(); ++column) {
     if (uses[column] != kNumber) continue;
     int numbered = 0, have_other = 0;
     for (const ListRow& row : rows) {
       if (row.Cell(column).empty()) continue;
       ++numbered;
-      have_other += HasOtherNumber(row, uses, column, country, words) ? 1 : 0;
+      have_other += HasOtherNumber(row, uses, column, words) ? 1 : 0;
     }
     uses[column] = 2 * have_other > numbered ? kUnused : kPremise;
   }
@@ -174,9 +174,8 @@ bool HasNumber(const ListRow& row) {
 
 }  // namespace
 
-ListColumns::ListColumns(std::span<const ListRow> rows, const ListCountry& country,
-                         const CountryWords& words)
-    : country_(country), words_(words) {
+ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& words)
+    : country_(words.Country()), words_(words) {
   while (first_row_ + 1 < rows.size() && IsTitle(rows[first_row_])) ++first_row_;
   if (ReadNames(rows.subspan(first_row_), false)) {
     ++first_row_;
@@ -210,7 +209,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  DecideNumbers(uses, rows.subspan(1), country_, words_);
+  DecideNumbers(uses, rows.subspan(1), words_);
   DecideByOwner(uses, owners);
   // British addresses do without their county, but people may write a country there.
   if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);
@@ -281,7 +280,7 @@ void ListColumns::Read(const ListRow& row, const ListNames& names, ListedAddress
     address.guesses.push_back(row.cells[first_line] + "," + row.cells[first_line + 1] +
                               " to one field");
   }
-  ReadFields(row, {uses, units_, first_line, added}, country_, words_, names, address);
+  ReadFields(row, {uses, units_, first_line, added}, words_, names, address);
 }
 
 }  // namespace lldbuild

@@ -18,7 +18,7 @@ class ListColumns {
  public:
   // From the names above the addresses. Without names the first row must be an address itself, its
   // last fields the town and the postcode. Throws InputError when it is neither.
-  ListColumns(std::span<const ListRow> rows, const ListCountry& country, const CountryWords& words);
+  ListColumns(std::span<const ListRow> rows, const CountryWords& words);
 
   // That has an address.
   size_t FirstRow() const { return first_row_; }

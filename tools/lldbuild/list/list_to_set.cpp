@@ -32,9 +32,9 @@ enum class Concern : uint8_t { kLoss, kGuess, kChange };
 
 class ListConverter {
  public:
-  ListConverter(const std::string& name, const ListCountry& country, const CountryWords& words)
-      : name_(name), country_(country), words_(words) {
-    for (Kind& kind : kinds_) kind.spellings = Spellings(country.language);
+  ListConverter(const std::string& name, const CountryWords& words)
+      : name_(name), country_(words.Country()), words_(words) {
+    for (Kind& kind : kinds_) kind.spellings = Spellings(country_.language);
   }
 
   std::string Convert(std::string_view list) {
@@ -122,7 +122,7 @@ class ListConverter {
 void ListConverter::ReadRows(std::string_view list) {
   const std::vector<ListRow> rows = ReadListRows(list);
   if (rows.empty()) throw InputError(name_, "the list is empty");
-  const ListColumns columns(rows, country_, words_);
+  const ListColumns columns(rows, words_);
   unused_ = columns.Unused();
   rows_.reserve(rows.size());
   const size_t first = columns.FirstRow();
@@ -193,7 +193,7 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
 }
 
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
-  const std::string line = SetLineOf(row.address, country_, words_);
+  const std::string line = SetLineOf(row.address, words_);
   const std::string abroad = "it lies in " + row.address.country;
   const char* reason = !row.address.country.empty()          ? abroad.c_str()
                        : !kernel::HasAlnum(row.address.town) ? "it has no town"
@@ -277,9 +277,8 @@ void WriteSet(const std::filesystem::path& set, const std::string& text) {
 }  // namespace
 
 std::string AddressesOfList(std::string_view list, const std::string& name,
-                            const ListCountry& country, const CountryWords& words,
-                            ListReport& report) {
-  ListConverter converter(name, country, words);
+                            const CountryWords& words, ListReport& report) {
+  ListConverter converter(name, words);
   std::string addresses = converter.Convert(list);
   report = converter.Report();
   return addresses;
@@ -290,8 +289,7 @@ ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesyst
   ListReport report;
   try {
     const CountryWords words(country, SettingsBeside(set, country));
-    const std::string addresses =
-        AddressesOfList(ContentOf(list), list.string(), country, words, report);
+    const std::string addresses = AddressesOfList(ContentOf(list), list.string(), words, report);
     WriteSet(set, HeadOf(country) + addresses);
   } catch (const InputError& error) {
     const std::string place = error.has_place ? "" : list.string() + ": ";

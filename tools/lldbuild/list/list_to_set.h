@@ -22,8 +22,7 @@ struct ListReport {
 // The lines that a data set has for the addresses of a list, whose name the remarks give. Throws
 // InputError for a text that is no list.
 std::string AddressesOfList(std::string_view list, const std::string& name,
-                            const ListCountry& country, const CountryWords& words,
-                            ListReport& report);
+                            const CountryWords& words, ListReport& report);
 
 // The settings must lie in the folder "settings" beside the set. A file that is there already is
 // replaced only when it was made of a list too.

@@ -41,9 +41,9 @@ std::string TakePostcode(std::string& text, const ListCountry& country) {
 
 class PlaceReader {
  public:
-  PlaceReader(const ListCountry& country, const CountryWords& words, const ListNames& list,
-              std::vector<ListPart>& parts, ListedAddress& address)
-      : country_(country), words_(words), list_(list), parts_(parts), address_(address) {}
+  PlaceReader(const CountryWords& words, const ListNames& list, std::vector<ListPart>& parts,
+              ListedAddress& address)
+      : country_(words.Country()), words_(words), list_(list), parts_(parts), address_(address) {}
 
   void Read(bool has_town_column) {
     // The D of a house "5 D" is not Germany.
@@ -107,7 +107,7 @@ class PlaceReader {
   // "Bristol VOID" and "Southville Bristol", where other rows have a Bristol.
   void TakeOthersOffTown(bool has_town_column) {
     std::string& town = address_.town;
-    const std::string whole(PlaceWithoutNote(town, country_, words_, address_));
+    const std::string whole(PlaceWithoutNote(town, words_, address_));
     town = whole;
     const std::string_view name = list_.TownWithin(whole, address_.postcode);
     if (name.size() == whole.size()) return;
@@ -398,8 +398,8 @@ class PlaceReader {
 
 }  // namespace
 
-std::string_view PlaceWithoutNote(std::string_view place, const ListCountry& country,
-                                  const CountryWords& words, ListedAddress& address) {
+std::string_view PlaceWithoutNote(std::string_view place, const CountryWords& words,
+                                  ListedAddress& address) {
   std::string_view behind = place;
   const std::string_view first = kernel::TakeWord(behind);
   if (!behind.empty() && words.Has(settings::WordKind::kBeside, first)) {
@@ -410,7 +410,7 @@ std::string_view PlaceWithoutNote(std::string_view place, const ListCountry& cou
   constexpr size_t kShortestWord = 4;
   const size_t sign =
       std::min({place.find_first_of("(["), place.find(". ", kShortestWord), place.size()});
-  const bool is_note = country.IsRemark(place.substr(sign), place.substr(0, sign));
+  const bool is_note = words.Country().IsRemark(place.substr(sign), place.substr(0, sign));
   const size_t note = words.BeginsWithCareOf(place) ? 0 : words.StartOfNote(place);
   const size_t start = std::min(note, is_note ? sign : place.size());
   if (start == place.size()) return place;
@@ -420,9 +420,9 @@ std::string_view PlaceWithoutNote(std::string_view place, const ListCountry& cou
   return place;
 }
 
-void ReadPlace(bool has_town_column, const ListCountry& country, const CountryWords& words,
-               const ListNames& list, std::vector<ListPart>& parts, ListedAddress& address) {
-  PlaceReader reader(country, words, list, parts, address);
+void ReadPlace(bool has_town_column, const CountryWords& words, const ListNames& list,
+               std::vector<ListPart>& parts, ListedAddress& address) {
+  PlaceReader reader(words, list, parts, address);
   reader.Read(has_town_column);
   reader.TakeOthersOffTown(has_town_column);
   reader.TakeNumberOffTown();

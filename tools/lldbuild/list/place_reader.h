@@ -10,11 +10,11 @@ namespace lldbuild {
 
 // "Wexcombe" for "via Wexcombe", "Wexcombe (moved)" and "Wexcombe - closed 2019", but "Halle
 // (Saale)" is a town. The address loses the others.
-std::string_view PlaceWithoutNote(std::string_view place, const ListCountry& country,
-                                  const CountryWords& words, ListedAddress& address);
+std::string_view PlaceWithoutNote(std::string_view place, const CountryWords& words,
+                                  ListedAddress& address);
 
 // Takes the texts that say it off the parts.
-void ReadPlace(bool has_town_column, const ListCountry& country, const CountryWords& words,
-               const ListNames& list, std::vector<ListPart>& parts, ListedAddress& address);
+void ReadPlace(bool has_town_column, const CountryWords& words, const ListNames& list,
+               std::vector<ListPart>& parts, ListedAddress& address);
 
 }  // namespace lldbuild

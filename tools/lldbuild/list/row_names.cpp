@@ -15,12 +15,11 @@ namespace lldbuild {
 using house_numbers::Number;
 using settings::WordKind;
 
-RowNames::RowNames(const ListCountry& country, const CountryWords& words, const ListNames& list,
-                   ListedAddress& address)
-    : country_(country),
+RowNames::RowNames(const CountryWords& words, const ListNames& list, ListedAddress& address)
+    : country_(words.Country()),
       words_(words),
       streets_(words.Streets()),
-      habits_(house_numbers::HabitsOf(country.data_set)),
+      habits_(house_numbers::HabitsOf(country_.data_set)),
       list_(list),
       address_(address) {}
 

@@ -32,8 +32,7 @@ class RowNames {
   };
 
   // All of them are the caller's, who reads the row.
-  RowNames(const ListCountry& country, const CountryWords& words, const ListNames& list,
-           ListedAddress& address);
+  RowNames(const CountryWords& words, const ListNames& list, ListedAddress& address);
 
   void Add(std::string_view name, Sign sign);
   // The number belongs to the name that was added last: "Q 7", or "1 The Mews", where the number of

@@ -42,8 +42,8 @@ std::string NumberElement(const std::string& number, const ListCountry& country)
 
 }  // namespace
 
-std::string SetLineOf(ListedAddress& address, const ListCountry& country,
-                      const CountryWords& words) {
+std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
+  const ListCountry& country = words.Country();
   const auto element = [&](std::string_view code, const std::string& text) {
     if (!code.empty()) return AsElement(code, {text});
     if (!text.empty()) address.Lose(text, "the data have no place for it");

@@ -9,7 +9,6 @@
 namespace lldbuild {
 
 // Empty without a house, box or firm. What the data have no place for is noted in the address.
-std::string SetLineOf(ListedAddress& address, const ListCountry& country,
-                      const CountryWords& words);
+std::string SetLineOf(ListedAddress& address, const CountryWords& words);
 
 }  // namespace lldbuild
