@@ -33,7 +33,6 @@ class BuildingReader {
         country_(words.Country()),
         words_(words),
         streets_(words.Streets()),
-        habits_(house_numbers::HabitsOf(country_.data_set)),
         address_(address),
         names_(words, list, address),
         house_(words, address),
@@ -89,7 +88,6 @@ class BuildingReader {
   const ListCountry& country_;
   const CountryWords& words_;
   const StreetNames& streets_;
-  const house_numbers::Habits& habits_;
   ListedAddress& address_;
   RowNames names_;
   HouseAndUnits house_;
@@ -169,7 +167,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   if (words_.IsPart(text) && kernel::IsDigit(kernel::CharAt(text, point + 1))) {
     return AppendPart(address_.part, text);  // "Suite 1.03"
   }
-  const PartNumbers numbers(habits_, text);
+  const PartNumbers numbers(words_.Habits(), text);
   if (part.use == ColumnUse::kPremise && IsOfGroup(numbers)) return AddName(text, Sign::kNone);
   // "RR 2 Site 5 Box 12"
   const bool has_route = std::ranges::any_of(numbers.All(), [](const Number& number) {
@@ -286,7 +284,8 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   const bool has_name = std::ranges::count_if(between, kernel::IsAnyLetter) > 1;
   if (!is_at_end || !has_name || JoinsNumbers(between, words_)) return false;
   // No number follows an American street: "Concession 4".
-  if (HasOwnHouse(part.use) || habits_.has_directions || !address_.number.empty()) return true;
+  if (HasOwnHouse(part.use) || words_.Habits().has_directions || !address_.number.empty())
+    return true;
 
   // "Plot 7, New Road", but "Rose House 14, High Street" has the number 14.
   const std::string_view last = kernel::LastWord(between);
@@ -295,7 +294,7 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   const bool may_have_house = words_.Has(WordKind::kBuilding, last) || streets_.HasType(between);
   return std::ranges::any_of(next, [&](const ListPart& other) {
     if (!may_have_house && streets_.HasType(other.text)) return true;
-    const TypedNumbers others(habits_, other.text);
+    const TypedNumbers others(words_.Habits(), other.text);
     return others.House() != nullptr && others.House()->whole.data() == other.text.data();
   });
 }
@@ -401,7 +400,7 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
     AddPart(text);
     return;
   }
-  const PartNumbers numbers(habits_, text);
+  const PartNumbers numbers(words_.Habits(), text);
   const Number* house = FindHouse(numbers, use);
   const bool has_house = !address_.number.empty();
   if (house == nullptr) {

@@ -45,6 +45,7 @@ class CountryWords {
   CountryWords(const ListCountry& country, const SettingsText& settings);
 
   const ListCountry& Country() const { return country_; }
+  const settings::Habits& Habits() const { return *record_; }
   const StreetNames& Streets() const { return streets_; }
   const BoxNames& Boxes() const { return boxes_; }
   const Provinces& AllProvinces() const { return provinces_; }

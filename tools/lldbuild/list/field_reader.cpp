@@ -56,7 +56,8 @@ bool IsLetterAndNumber(std::string_view text) {
 }
 
 // Puts the parts where the country's data have them.
-void FitToData(const ListCountry& country, ListedAddress& address) {
+void FitToData(const CountryWords& words, ListedAddress& address) {
+  const ListCountry& country = words.Country();
   if (kernel::EqualNoCase(address.locality, address.town)) address.locality.clear();
   // A German house has no name of its own.
   if (country.house.empty() && !country.part.empty()) {
@@ -76,8 +77,7 @@ void FitToData(const ListCountry& country, ListedAddress& address) {
       additions.replace(at, 2, "-");
     address.number.append(" ").append(additions);
     // "12 3 hoog" is 12-3.
-    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country.data_set),
-                                              address.number);
+    const house_numbers::TypedNumbers numbers(words.Habits(), address.number);
     const std::string with_floor = house_numbers::WithFloorAsAddition(numbers);
     if (!with_floor.empty()) address.number = with_floor;
   }
@@ -206,8 +206,8 @@ class CellReader {
     // "2. OG" is no flat of that number.
     const bool is_floor =
         country_.number_follows_street &&
-        house_numbers::TypedNumbers(house_numbers::HabitsOf(country_.data_set), cell)
-                .Find(house_numbers::Counts::kFloor) != nullptr;
+        house_numbers::TypedNumbers(words_.Habits(), cell).Find(house_numbers::Counts::kFloor) !=
+            nullptr;
     const bool is_number = IsMereNumber(cell) || (!country_.number_follows_street &&
                                                   (cell.size() == 1 || IsLetterAndNumber(cell)));
     if (is_number && !is_floor) cell.insert(0, words_.UnitType(unit) + " ");
@@ -356,7 +356,7 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   ReadPlace(has_town_column, words, names, reader.Parts(), address);
   ReadBuilding(reader.Parts(), words, names, address);
   LosePeople(row, uses, words, address);
-  FitToData(country, address);
+  FitToData(words, address);
 }
 
 }  // namespace lldbuild

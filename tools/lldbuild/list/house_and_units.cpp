@@ -22,10 +22,7 @@ std::string RangeOf(std::string_view first, std::string_view last) {
 }  // namespace
 
 HouseAndUnits::HouseAndUnits(const CountryWords& words, ListedAddress& address)
-    : country_(words.Country()),
-      words_(words),
-      habits_(house_numbers::HabitsOf(country_.data_set)),
-      address_(address) {}
+    : country_(words.Country()), words_(words), address_(address) {}
 
 std::string HouseAndUnits::TextOf(const Number& number) {
   std::string text(number.value);
@@ -83,7 +80,7 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
 
 bool HouseAndUnits::MayBeNeighbours(std::string_view first, std::string_view second) const {
   const std::string_view last = first.substr(first.rfind('-') + 1);
-  return !habits_.unit_goes_first && kernel::ToLong(second) - kernel::ToLong(last) == 2;
+  return !words_.Habits().unit_goes_first && kernel::ToLong(second) - kernel::ToLong(last) == 2;
 }
 
 void HouseAndUnits::AddBehindStroke(const Number& number) {
@@ -99,7 +96,7 @@ void HouseAndUnits::AddBehindStroke(const Number& number) {
                             address_.postcode.starts_with(country_.flats_follow);
   if (flat_follows) std::swap(house, unit.value);
   is_behind_stroke_ = !flat_follows;
-  if (!unit.may_be_house || flat_follows || habits_.unit_goes_first) return;
+  if (!unit.may_be_house || flat_follows || words_.Habits().unit_goes_first) return;
   stroke_ = unit.value + "/" + house + " to ";
   if (!MayBeNeighbours(unit.value, number.value)) {
     stroke_ += "flat " + unit.value + " of " + house;

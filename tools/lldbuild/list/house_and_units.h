@@ -49,7 +49,6 @@ class HouseAndUnits {
 
   const ListCountry& country_;
   const CountryWords& words_;
-  const house_numbers::Habits& habits_;
   ListedAddress& address_;
   std::vector<Unit> units_;
   std::string stroke_;             // how "2/14" was read

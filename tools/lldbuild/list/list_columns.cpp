@@ -136,8 +136,7 @@ bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses, size
     const bool may_have_one = HoldsStreet(uses[other]) || uses[other] == kPremise ||
                               (uses[other] == kNumber && other > column);
     if (!may_have_one) continue;
-    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(words.Country().data_set),
-                                              row.Cell(other));
+    const house_numbers::TypedNumbers numbers(words.Habits(), row.Cell(other));
     const house_numbers::Number* house = numbers.House();
     if (house != nullptr && !words.Streets().BeginsWithType(numbers.Behind(*house))) return true;
   }

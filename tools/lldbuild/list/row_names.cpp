@@ -19,7 +19,6 @@ RowNames::RowNames(const CountryWords& words, const ListNames& list, ListedAddre
     : country_(words.Country()),
       words_(words),
       streets_(words.Streets()),
-      habits_(house_numbers::HabitsOf(country_.data_set)),
       list_(list),
       address_(address) {}
 
@@ -265,7 +264,7 @@ size_t RowNames::EndOfStreet(std::string_view text) const {
     const bool is_note =
         IsRemark(word, name) || (kernel::IsDigit(word[0]) && !country_.number_follows_street);
     if (may_end && is_note && !words_.MayEndName(word) &&
-        !indexes::EndsInNumberedRoad(habits_, name)) {
+        !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
       return name.size();
     }
   }
@@ -278,8 +277,8 @@ bool RowNames::KnowsEndOf(std::string_view street) const {
   if (words_.MayEndName(names.back())) return true;
   const std::string_view before = street.substr(0, street.size() - names.back().size());
   // "Chase Side Baxi 24"
-  if (kernel::IsDigit(names.back()[0]) && !habits_.has_directions) {
-    return indexes::EndsInNumberedRoad(habits_, kernel::Trim(before));
+  if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {
+    return indexes::EndsInNumberedRoad(words_.Habits(), kernel::Trim(before));
   }
   // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
   const size_t known = list_.EndOfStreet(street, address_.town);

@@ -83,7 +83,6 @@ class RowNames {
   const ListCountry& country_;
   const CountryWords& words_;
   const StreetNames& streets_;
-  const house_numbers::Habits& habits_;
   const ListNames& list_;
   ListedAddress& address_;
   std::vector<Name> names_;

@@ -21,7 +21,8 @@ std::string AsElement(std::string_view code, const std::vector<std::string>& par
 }
 
 // Dutch numbers have their additions apart: "12 hs", "12a" and "12-3" are 12 with hs, A and 3.
-std::string NumberElement(const std::string& number, const ListCountry& country) {
+std::string NumberElement(const std::string& number, const CountryWords& words) {
+  const ListCountry& country = words.Country();
   const size_t end = kernel::SkipWhile(number, 0, kernel::IsDigit);
   const bool has_letter_apart = !country.addition.empty() && end > 0 && end + 1 == number.size();
   if (has_letter_apart) {
@@ -32,8 +33,8 @@ std::string NumberElement(const std::string& number, const ListCountry& country)
   std::string addition = number.substr(
       kernel::SkipWhile(number, end, [](char c) { return kernel::IsAmong(c, " -/,"); }));
   if (addition.empty()) return AsElement("P11", {number});
-  const std::string_view in_data = house_numbers::AdditionInFull(
-      house_numbers::HabitsOf(country.data_set), addition);  // 2 for II
+  const std::string_view in_data =
+      house_numbers::AdditionInFull(words.Habits(), addition);  // 2 for II
   const bool begins_with_letter = addition.size() == 1 || addition.find('-') == 1;
   if (!in_data.empty()) addition = in_data;
   if (begins_with_letter) addition = kernel::Upper(addition);
@@ -52,7 +53,7 @@ std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
   const std::string unit =
       address.unit.empty() ? "" : AsElement(country.unit, {address.unit_type, address.unit});
   const std::string house =
-      AsElement(address.box_element, {address.box}) + NumberElement(address.number, country) +
+      AsElement(address.box_element, {address.box}) + NumberElement(address.number, words) +
       element(country.house, address.house) + AsElement(country.plot, {address.plot}) + unit +
       element(country.part, address.part) + AsElement("O11", {address.firm});
   // Where houses have numbers alone, a mere name is none: "Selbstabholer".
