@@ -1,12 +1,24 @@
 // The numbers of the main window's commands and of its controls.
 #pragma once
 
+#include "api/zelcore.h"
+
 namespace command {
 enum Id {
 #define ZEL_COMMAND(name, number, ...) name = number,
 #include "apps/zelfind/commands.def"
 #undef ZEL_COMMAND
 };
+
+// The commands that choose an engine, as the menu lists them.
+struct EngineChoice {
+  Id command;
+  int engine;
+};
+inline constexpr EngineChoice kEngines[] = {{kTypedown, KX_ENGINE_TYPEDOWN},
+                                            {kSingleLine, KX_ENGINE_SINGLE_LINE},
+                                            {kKeySearch, KX_ENGINE_KEY_FINDER},
+                                            {kVerification, KX_ENGINE_VERIFICATION}};
 }  // namespace command
 
 // A control's number chooses its page of help.

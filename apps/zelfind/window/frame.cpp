@@ -60,8 +60,7 @@ std::span<const gui::HelpTopic> CZimDlg::HelpTopics() { return kHelpTopics; }
 
 void CZimDlg::BuildMenus() {
   auto* engines = new QActionGroup(this);
-  for (const int id :
-       {command::kTypedown, command::kSingleLine, command::kKeySearch, command::kVerification}) {
+  for (const auto& [id, engine] : command::kEngines) {
     QAction* action = commands_.Action(id);
     action->setCheckable(true);
     action->setIconVisibleInMenu(false);  // it would take the place of the mark
@@ -196,19 +195,15 @@ void CZimDlg::OnCommand(int id) {
     case command::kBack:
       return StepBack(1);
     case command::kTypedown:
-      return SelectEngine(KX_ENGINE_TYPEDOWN);
     case command::kSingleLine:
-      return SelectEngine(KX_ENGINE_SINGLE_LINE);
     case command::kKeySearch:
-      return SelectEngine(KX_ENGINE_KEY_FINDER);
     case command::kVerification:
-      return SelectEngine(KX_ENGINE_VERIFICATION);
+      return SelectEngine(
+          std::ranges::find(command::kEngines, id, &command::EngineChoice::command)->engine);
     case command::kAccept:
       return Accept();
     case command::kSplitOrAcceptText:
-      if (shows_address_) return result_->SplitLine(focusWidget());
-      if (!busy_) AcceptUnmatched();
-      return;
+      return SplitOrAcceptText();
     case command::kOtherTab:
       if (shows_address_) result_->ToggleAddenzaView();
       return;
@@ -221,12 +216,9 @@ void CZimDlg::OnCommand(int id) {
       return zelfind::RunRawElements(this, bridge_, pick_list_->GetSelectedIndex());
 
     case command::kToolBar:
-      return Toggle(settings_.show_toolbar);
     case command::kMenuBar:
-      return Toggle(settings_.show_menu);
     case command::kPartialAddress:
-      Toggle(settings_.show_partial_address);
-      return RefreshPartialAddress();
+      return Toggle(id);
 
     case command::kHelpContents:
       return help_.ShowContents();
@@ -239,11 +231,23 @@ void CZimDlg::OnCommand(int id) {
     case command::kAbout:
     case command::kTrayAbout:
     case command::kAboutWithDetails:
-      if (busy_ && popup_.IsUp()) return QApplication::beep();
-      return gui::ShowAboutBox(popup_.IsUp() ? this : nullptr, id == command::kAboutWithDetails);
+      return ShowAbout(id == command::kAboutWithDetails);
     case command::kUnused:
       return;
   }
+}
+
+void CZimDlg::SplitOrAcceptText() {
+  if (shows_address_) {
+    result_->SplitLine(focusWidget());
+  } else if (!busy_) {
+    AcceptUnmatched();
+  }
+}
+
+void CZimDlg::ShowAbout(bool with_details) {
+  if (busy_ && popup_.IsUp()) return QApplication::beep();
+  gui::ShowAboutBox(popup_.IsUp() ? this : nullptr, with_details);
 }
 
 void CZimDlg::SelectLayout() {
@@ -256,9 +260,13 @@ void CZimDlg::SelectLayout() {
   if (next_visit_) Restore(*next_visit_);
 }
 
-void CZimDlg::Toggle(bool& shown) {
+void CZimDlg::Toggle(int id) {
+  bool& shown = id == command::kToolBar   ? settings_.show_toolbar
+                : id == command::kMenuBar ? settings_.show_menu
+                                          : settings_.show_partial_address;
   shown = !shown;
   ShowChosenBars();
+  if (id == command::kPartialAddress) RefreshPartialAddress();
 }
 
 void CZimDlg::ShowChosenBars() {

@@ -24,14 +24,6 @@ namespace {
 
 constexpr int kMostToShowAll = 1000;
 
-struct EngineCommand {
-  int engine, command;
-};
-constexpr EngineCommand kEngineCommands[] = {{KX_ENGINE_SINGLE_LINE, command::kSingleLine},
-                                             {KX_ENGINE_TYPEDOWN, command::kTypedown},
-                                             {KX_ENGINE_KEY_FINDER, command::kKeySearch},
-                                             {KX_ENGINE_VERIFICATION, command::kVerification}};
-
 bool Has(uint32_t flags, uint32_t any_of) { return (flags & any_of) != 0; }
 
 // The only entry is then the note that says so.
@@ -130,7 +122,7 @@ void CZimDlg::RememberFirstText(const CUnivState& state) {
 }
 
 void CZimDlg::UpdateEngineCommands(const CUnivState& state) {
-  for (const auto& [engine, id] : kEngineCommands) {
+  for (const auto& [id, engine] : command::kEngines) {
     QAction* action = commands_.Action(id);
     action->setEnabled(std::ranges::count(state.engines, engine, &XEngineInfo::number) != 0);
     action->setChecked(engine == state.engine);

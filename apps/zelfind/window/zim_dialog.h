@@ -140,8 +140,10 @@ class CZimDlg : public QMainWindow {
   void UpdateDataSetMenu(const CUnivState& state);
   void AddTrayIcon();
   void OnCommand(int id);
+  void SplitOrAcceptText();
+  void ShowAbout(bool with_details);
   void SelectLayout();
-  void Toggle(bool& shown);
+  void Toggle(int id);
   void ShowChosenBars();
   void ShowContextMenu(const QPoint& place);
   void ShowContextHelp();
