@@ -290,7 +290,7 @@ void HotKeyUntilFocus(State& state) {
         return screen->Describe(window)->minimised && !person.window.isActiveWindow() &&
                screen->ActiveWindow() == other.Window();
       });
-      if (!screen->BeginTyping()) bench::Fail("pressing a key");
+      if (!screen->BeginTyping({})) bench::Fail("pressing a key");
 
       const Times pressed = Times::Now();
       screen->SendKey(desktop::kAnyWindow, desktop::kAlt | 'Q');
@@ -361,7 +361,7 @@ void Waiting(State& state) {
   const LargeInstallation installation(state);
   const Started program(installation);
   desktop::Desktop& screen = *program.screen;
-  if (!screen.BeginTyping()) bench::Fail("pressing a key");
+  if (!screen.BeginTyping({})) bench::Fail("pressing a key");
   for (const Address& address : bench::SomeAddresses(installation.data, 5)) {
     screen.SendKey(program.window, desktop::kCtrl | 'N');
     screen.Pause(200ms);

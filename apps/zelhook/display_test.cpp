@@ -277,8 +277,10 @@ TEST(Typing, NeedsNoLatinLayoutAndLeavesTheHotKeyInItsPlace) {
   const TestDisplay display(TestDisplay::kBare);
   ASSERT_EQ(0, RunProgram({"setxkbmap", "ru"}));
   TestForm form(2);
-  EXPECT_TRUE(Replay(display, "quay", {kCtrl | 'A', kCtrl | 'C', desktop::kTabKey, kCtrl | 'V'}));
-  EXPECT_EQ("quay|quay", form.TextOnceItIs("quay|quay"));
+  // More letters than such a keyboard has room for.
+  const std::string text = "The quick brown fox jumps over a lazy dog, VEXING DAFT ZEBRAS BY CHOW";
+  EXPECT_TRUE(Replay(display, text, {kCtrl | 'A', kCtrl | 'C', desktop::kTabKey, kCtrl | 'V'}));
+  EXPECT_EQ(text + "|" + text, form.TextOnceItIs(text + "|" + text));
 
   PopupProgram program("finder", kAlt | 'Q');
   ASSERT_EQ("ready 1", program.Next());

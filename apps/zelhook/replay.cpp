@@ -152,7 +152,9 @@ void Replay::Deliver(const Batch& batch) {
     if (AwaitFocus(*target) == 0) return LogLostFocus();
     desktop_.HoldTyping();
   }
-  if (desktop_.BeginTyping()) {
+  std::u32string text;
+  for (const ReplayKeyCode entry : batch.entries) text += CharacterOf(entry);
+  if (desktop_.BeginTyping(text)) {
     desktop_.Pause(kSettlingTime);
     ReplayPlayQueue(batch, *target);
   } else {

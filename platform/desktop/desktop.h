@@ -9,6 +9,7 @@
 #include <optional>
 #include <stop_token>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/desktop/keys.h"
@@ -137,8 +138,10 @@ class Desktop {
   virtual void HoldTyping() {}
   // Keys are sent between these two. The first switches Caps Lock off, and fails when a modifier
   // stays down that would change every key; the second puts locks and layout back. That happens by
-  // itself when the process is stopped or killed in between.
-  virtual bool BeginTyping() { return false; }
+  // itself when the process is stopped or killed in between. Of the text that is to come, the
+  // keyboard gets all characters at once that it lacks: every change of it is work for all
+  // programs.
+  virtual bool BeginTyping(std::u32string_view /*text*/) { return false; }
   virtual void EndTyping() {}
   // Both press and release a key with the modifiers that it needs. The focus cannot leave the
   // window between the look at it and the key, so no other window gets any of it.

@@ -2,6 +2,8 @@
 
 #include <xkbcommon/xkbcommon-x11.h>
 
+#include <cstring>
+
 #include "platform/desktop/x11/xkb.h"
 
 namespace desktop::x11 {
@@ -67,6 +69,45 @@ KeyboardState ReadKeyboardState(Connection& x) {
 void LockKeyboard(Connection& x, uint8_t locks, uint8_t group) {
   xcb_xkb_latch_lock_state(x.Get(), XCB_XKB_ID_USE_CORE_KBD, kCaseLocks, locks & kCaseLocks, true,
                            group, 0, false, 0);
+}
+
+// The request for one key after the other would be as many changes, so it names all keys from the
+// first to the last. Those in between keep what they have, as nobody else may change it meanwhile.
+void SetSymbols(Connection& x, const std::map<xcb_keycode_t, Symbols>& symbols) {
+  if (symbols.empty() || !UseXkb(x)) return;
+  constexpr xcb_xkb_key_sym_map_t kNothing = {};
+  constexpr xcb_xkb_key_sym_map_t kWithAndWithoutShift = {
+      .kt_index = {1}, .groupInfo = 1, .width = 2, .nSyms = 2};
+  const xcb_keycode_t first = symbols.begin()->first;
+  const auto count = static_cast<uint8_t>(symbols.rbegin()->first - first + 1);
+
+  xcb_grab_server(x.Get());
+  const auto map =
+      x.Ask(xcb_xkb_get_map, xcb_xkb_get_map_reply, XCB_XKB_ID_USE_CORE_KBD, 0,
+            XCB_XKB_MAP_PART_KEY_SYMS, 0, 0, first, count, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0);
+  if (map) {
+    std::string keys;
+    uint16_t symbol_count = 0;
+    const auto* old = static_cast<const char*>(xcb_xkb_get_map_map(map.get()));
+    for (unsigned key = first; key < first + unsigned{map->nKeySyms}; ++key) {
+      xcb_xkb_key_sym_map_t head;
+      std::memcpy(&head, old, sizeof head);
+      const char* values = old + sizeof head;
+      old = values + head.nSyms * sizeof(xkb_keysym_t);
+      if (const auto found = symbols.find(key); found != symbols.end()) {
+        head = found->second[0] != XKB_KEY_NoSymbol ? kWithAndWithoutShift : kNothing;
+        values = reinterpret_cast<const char*>(found->second.data());
+      }
+      keys.append(reinterpret_cast<const char*>(&head), sizeof head);
+      keys.append(values, head.nSyms * sizeof(xkb_keysym_t));
+      symbol_count += head.nSyms;
+    }
+    xcb_xkb_set_map(x.Get(), XCB_XKB_ID_USE_CORE_KBD, XCB_XKB_MAP_PART_KEY_SYMS, 0, map->minKeyCode,
+                    map->maxKeyCode, 0, 0, first, map->nKeySyms, symbol_count, 0, 0, 0, 0, 0, 0, 0,
+                    0, 0, 0, 0, 0, 0, 0, 0, 0, keys.data());
+  }
+  xcb_ungrab_server(x.Get());
+  x.Sync();
 }
 
 uint32_t ReadKeyboardLamps(Connection& x) {

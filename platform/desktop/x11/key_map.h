@@ -4,6 +4,8 @@
 
 #include <xkbcommon/xkbcommon.h>
 
+#include <array>
+#include <map>
 #include <unordered_map>
 
 #include "platform/desktop/desktop.h"
@@ -28,6 +30,11 @@ KeyboardState ReadKeyboardState(Connection& x);
 // Sets the layout and those locks that change letters. The state of this connection's keyboard must
 // have been read before.
 void LockKeyboard(Connection& x, uint8_t locks, uint8_t group);
+// What keys without any are to give by themselves and with Shift.
+using Symbols = std::array<xkb_keysym_t, 2>;
+// Sets them for keys that give nothing, or takes them from keys that have them so. All programs
+// read the keyboard anew for every change, so there is one for all keys.
+void SetSymbols(Connection& x, const std::map<xcb_keycode_t, Symbols>& symbols);
 // A bit for each that is lit.
 uint32_t ReadKeyboardLamps(Connection& x);
 

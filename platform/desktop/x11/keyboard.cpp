@@ -18,9 +18,9 @@ constexpr std::chrono::milliseconds kHeldKeysPoll(5);
 constexpr std::chrono::milliseconds kBetweenStrokes(2);
 // A hot key gives the keyboard back sooner than that once all keys are up, on a busy machine too.
 constexpr std::chrono::milliseconds kLongestHotKey(1000);
-// Programs get this long to learn of a new binding, and to use one that is about to go.
+// Programs get this long to learn of a new binding.
 constexpr std::chrono::milliseconds kBindingPause(20);
-constexpr std::chrono::milliseconds kRebindingPause(100);
+constexpr std::chrono::seconds kLongestLookUp(2);
 
 constexpr std::pair<ReplayKeyCode, xkb_keysym_t> kModifierSymbols[] = {
     {kCtrl, XKB_KEY_Control_L}, {kAlt, XKB_KEY_Alt_L}, {kShift, XKB_KEY_Shift_L}};
@@ -59,10 +59,11 @@ bool IsModifier(xkb_keysym_t symbol) {
 }  // namespace
 
 Keyboard::~Keyboard() {
-  if (bindings_.empty()) return;
-  std::this_thread::sleep_for(kRebindingPause);
+  if (bindings_.empty() || !AreKeysLookedUp()) return;
   ReadMap();
-  for (const Binding& binding : bindings_) SetSymbol(binding.key, XKB_KEY_NoSymbol);
+  std::map<xcb_keycode_t, Symbols> symbols;
+  for (const Binding& binding : bindings_) symbols[binding.key] = {};
+  SetSymbols(x_, symbols);
 }
 
 bool Keyboard::CanSendKeys() {
@@ -104,11 +105,11 @@ void Keyboard::ReleaseHeldKeys() {
 void Keyboard::ReadMap() {
   map_.emplace(x_);
   std::erase_if(bindings_, [&](const Binding& binding) {
-    return map_->SymbolOf(binding.key, 0) != binding.symbol;
+    return map_->SymbolOf(binding.key, 0) != binding.symbols[0];
   });
 }
 
-bool Keyboard::BeginTyping() {
+bool Keyboard::BeginTyping(std::u32string_view text) {
   if (!CanSendKeys()) return false;
   BeginGuard();
 
@@ -123,6 +124,7 @@ bool Keyboard::BeginTyping() {
 
   LockKeyboard(x_, 0, before_.group);
   ReadMap();
+  Bind(text);
   HoldTypingAt(FocusedWindow());
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
   x_.Sync();
@@ -266,6 +268,7 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   ReleaseTyping();
   PressAndRelease(keys);
   HoldTypingAt(focus);
+  typed_into_ = receiver_;
   x_.Sync();
   return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }
@@ -312,7 +315,7 @@ Sent Keyboard::SendCharacter(WindowId window, char32_t character) {
 }
 
 std::optional<Stroke> Keyboard::FindOrBind(char32_t character) {
-  if (!map_->StrokeForCharacter(character) && !Bind(character)) return std::nullopt;
+  Bind({&character, 1});
   const std::optional<Stroke> stroke = map_->StrokeForCharacter(character);
   if (!stroke) return std::nullopt;
 
@@ -321,29 +324,42 @@ std::optional<Stroke> Keyboard::FindOrBind(char32_t character) {
   return stroke;
 }
 
-bool Keyboard::Bind(char32_t character) {
-  const xkb_keysym_t symbol = xkb_utf32_to_keysym(character);
-  const std::vector<xcb_keycode_t> spare = map_->SpareKeycodes();
-  if (symbol == XKB_KEY_NoSymbol || (spare.empty() && bindings_.empty())) return false;
-
-  const xcb_keycode_t key = spare.empty() ? bindings_.front().key : spare.back();
-  if (spare.empty()) {
-    bindings_.pop_front();
-    std::this_thread::sleep_for(kRebindingPause);
+// Does nothing for characters that the keyboard has. When there is no room for all others, the rest
+// is left.
+void Keyboard::Bind(std::u32string_view characters) {
+  std::vector<xkb_keysym_t> missing;
+  for (const char32_t character : characters) {
+    if (character == 0 || map_->StrokeForCharacter(character)) continue;
+    const xkb_keysym_t symbol = xkb_utf32_to_keysym(character);
+    if (symbol != XKB_KEY_NoSymbol && !std::ranges::count(missing, symbol))
+      missing.push_back(symbol);
   }
-  SetSymbol(key, symbol);
-  bindings_.push_back({key, symbol});
+  if (missing.empty()) return;
+
+  std::vector<xcb_keycode_t> keys = map_->SpareKeycodes();
+  if (keys.empty()) {
+    if (bindings_.empty() || !AreKeysLookedUp()) return;
+    keys.push_back(bindings_.front().key);
+    bindings_.pop_front();
+  }
+  std::map<xcb_keycode_t, Symbols> symbols;
+  for (size_t i = 0; i < missing.size() && !keys.empty(); i += 2) {
+    const Symbols pair = {missing[i], i + 1 < missing.size() ? missing[i + 1] : XKB_KEY_NoSymbol};
+    symbols[keys.back()] = pair;
+    bindings_.push_back({keys.back(), pair});
+    keys.pop_back();
+  }
+  SetSymbols(x_, symbols);
   LockKeyboard(x_, 0, before_.group);
   ReadMap();
   std::this_thread::sleep_for(kBindingPause);
-  return true;
 }
 
-// The symbol is given for both levels; given once, a capital would become a pair of small letter
-// and capital.
-void Keyboard::SetSymbol(xcb_keycode_t key, xkb_keysym_t symbol) {
-  const xcb_keysym_t levels[] = {symbol, symbol};
-  x_.Succeeded(xcb_change_keyboard_mapping_checked(x_.Get(), 1, key, std::size(levels), levels));
+// A program looks up what a key gives long after it was sent, if it is busy. With another binding
+// it would find a wrong letter.
+bool Keyboard::AreKeysLookedUp() {
+  const std::optional<Window> window = Describe(x_, typed_into_);
+  return !window || CatchesUp(*window, kLongestLookUp);
 }
 
 }  // namespace desktop::x11

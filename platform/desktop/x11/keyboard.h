@@ -20,7 +20,7 @@ class Keyboard {
   bool CanSendKeys();
   void WaitForKeysUp();
   void HoldTyping();
-  bool BeginTyping();
+  bool BeginTyping(std::u32string_view text);
   void EndTyping();
   Sent SendKey(WindowId window, ReplayKeyCode code);
   Sent SendCharacter(WindowId window, char32_t character);
@@ -28,10 +28,10 @@ class Keyboard {
  private:
   using Clock = kernel::PatientClock<>;
 
-  // A character that no layout has, put on a key code that no key uses.
+  // Characters that no layout has, put on a key code that no key uses.
   struct Binding {
     xcb_keycode_t key;
-    xkb_keysym_t symbol;
+    Symbols symbols;
   };
 
   std::vector<xcb_keycode_t> HeldKeys();
@@ -49,8 +49,8 @@ class Keyboard {
                                 const std::vector<xcb_keycode_t>& keys, bool may_wait);
   Sent Strike(WindowId window, const Stroke& stroke);
   std::optional<Stroke> FindOrBind(char32_t character);
-  bool Bind(char32_t character);
-  void SetSymbol(xcb_keycode_t key, xkb_keysym_t symbol);
+  void Bind(std::u32string_view characters);
+  bool AreKeysLookedUp();
   void ReadMap();
 
   Connection& x_;
@@ -63,6 +63,7 @@ class Keyboard {
   // for the receiver.
   std::optional<KeyboardGuard> guard_;
   xcb_window_t held_at_ = XCB_NONE, receiver_ = XCB_NONE;
+  xcb_window_t typed_into_ = XCB_NONE;  // last
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
   // long after it was sent, and would find nothing.
   std::deque<Binding> bindings_;

@@ -60,7 +60,7 @@ class X11Desktop : public Desktop {
   }
   void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
   void HoldTyping() override { keyboard_.HoldTyping(); }
-  bool BeginTyping() override { return keyboard_.BeginTyping(); }
+  bool BeginTyping(std::u32string_view text) override { return keyboard_.BeginTyping(text); }
   void EndTyping() override { keyboard_.EndTyping(); }
   Sent SendKey(WindowId window, ReplayKeyCode code) override {
     return keyboard_.SendKey(window, code);
