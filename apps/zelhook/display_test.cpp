@@ -277,8 +277,8 @@ TEST(Typing, NeedsNoLatinLayoutAndLeavesTheHotKeyInItsPlace) {
   const TestDisplay display(TestDisplay::kBare);
   ASSERT_EQ(0, RunProgram({"setxkbmap", "ru"}));
   TestForm form(2);
-  // More letters than such a keyboard has room for.
-  const std::string text = "The quick brown fox jumps over a lazy dog, VEXING DAFT ZEBRAS BY CHOW";
+  // More letters than such a keyboard has room for. The first small ones come behind Shift.
+  const std::string text = "Xa Yc Zv the quick brown fox jumps over a lazy DOG, WHICH VEXES";
   EXPECT_TRUE(Replay(display, text, {kCtrl | 'A', kCtrl | 'C', desktop::kTabKey, kCtrl | 'V'}));
   EXPECT_EQ(text + "|" + text, form.TextOnceItIs(text + "|" + text));
 

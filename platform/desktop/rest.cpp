@@ -17,11 +17,13 @@ namespace fs = std::filesystem;
 constexpr std::chrono::milliseconds kPoll(1);
 constexpr int kMostPolls = 1000;
 
-// Java's main thread serves no window, but these do. Before Java 9 all threads have its own name.
-constexpr std::string_view kJavaThreads[] = {"java", "AWT-", "Java2D", "VM Thread", "GC Thread"};
+// Java's main thread serves no window. The thread AWT-XAWT takes its keys and puts them in line
+// with what else the program has to do, which may never end; the others make it wait. Before Java 9
+// all threads have the name of the first.
+constexpr std::string_view kJavaThreads[] = {"java", "AWT-XAWT", "VM Thread", "GC Thread"};
 
 struct Threads {
-  std::string sleeps;  // how often those that serve windows have slept
+  std::string sleeps;                                  // how often those that take keys have slept
   std::vector<std::pair<fs::path, uint64_t>> at_work;  // the others, and how long they have run
 };
 
@@ -32,7 +34,7 @@ uint64_t RunTimeIn(const fs::path& file) {
   return nanoseconds;
 }
 
-// None while a thread that serves windows is at work.
+// None while a thread that takes keys is at work.
 std::optional<Threads> LookAt(uint32_t process) {
   Threads threads;
   std::error_code error;
@@ -44,17 +46,17 @@ std::optional<Threads> LookAt(uint32_t process) {
     std::string line;
     std::getline(status, line);
     const std::string name = line.substr(line.find('\t') + 1);
-    const bool serves_windows =
+    const bool takes_keys =
         folder.filename() == main_thread ||
         std::ranges::any_of(kJavaThreads, [&](auto start) { return name.starts_with(start); });
 
     bool sleeps = false;
     while (std::getline(status, line)) {
       sleeps |= line.find("S (sleeping)") != line.npos;
-      if (serves_windows && line.starts_with("voluntary_ctxt_switches")) threads.sleeps += line;
+      if (takes_keys && line.starts_with("voluntary_ctxt_switches")) threads.sleeps += line;
     }
     if (sleeps) continue;
-    if (serves_windows) return std::nullopt;
+    if (takes_keys) return std::nullopt;
     const fs::path run_time = folder / "schedstat";
     if (const uint64_t run = RunTimeIn(run_time)) threads.at_work.emplace_back(run_time, run);
   }

@@ -6,10 +6,10 @@
 
 namespace desktop {
 
-// Looks at the threads that serve the program's windows. They are at rest if they sleep, and go on
-// sleeping while all that might wake them has its turn: every other thread of the program, and what
-// `sync` waits for. One that sleeps only because a thread that has no processor holds it up wakes
-// then.
+// Looks at the threads that take the program's keys. They have taken all of them if they sleep, and
+// go on sleeping while all that might wake them has its turn: every other thread of the program,
+// and what `sync` waits for. One that sleeps only because a thread without a processor holds it up
+// wakes then.
 bool IsAtRest(uint32_t process, const std::function<void()>& sync);
 
 }  // namespace desktop

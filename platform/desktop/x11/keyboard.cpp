@@ -124,7 +124,7 @@ bool Keyboard::BeginTyping(std::u32string_view text) {
 
   LockKeyboard(x_, 0, before_.group);
   ReadMap();
-  Bind(text);
+  Bind(SymbolsMissingFor(text));
   HoldTypingAt(FocusedWindow());
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
   x_.Sync();
@@ -300,10 +300,9 @@ Sent Keyboard::SendKey(WindowId window, ReplayKeyCode code) {
   // Programs know Ctrl+C by its letter, which a keyboard without a Latin layout lacks.
   const xkb_keysym_t symbol = KeyWithCode(code)->symbol;
   if (IsLetterKey(code) && map_->SymbolOf(stroke->key, stroke->group) != symbol) {
-    stroke = FindOrBind(symbol);
-    if (stroke) stroke->modifiers |= code & kModifierBits;
+    if (map_->KeycodeOf(symbol, stroke->group) == 0) Bind({symbol});
+    stroke->key = map_->KeycodeOf(symbol, stroke->group);
   }
-  if (!stroke) return Sent::kNo;
   const Sent sent = Strike(window, *stroke);
   std::this_thread::sleep_for(kBetweenStrokes);
   return sent;
@@ -315,7 +314,7 @@ Sent Keyboard::SendCharacter(WindowId window, char32_t character) {
 }
 
 std::optional<Stroke> Keyboard::FindOrBind(char32_t character) {
-  Bind({&character, 1});
+  Bind(SymbolsMissingFor({&character, 1}));
   const std::optional<Stroke> stroke = map_->StrokeForCharacter(character);
   if (!stroke) return std::nullopt;
 
@@ -324,16 +323,20 @@ std::optional<Stroke> Keyboard::FindOrBind(char32_t character) {
   return stroke;
 }
 
-// Does nothing for characters that the keyboard has. When there is no room for all others, the rest
-// is left.
-void Keyboard::Bind(std::u32string_view characters) {
+std::vector<xkb_keysym_t> Keyboard::SymbolsMissingFor(std::u32string_view text) const {
   std::vector<xkb_keysym_t> missing;
-  for (const char32_t character : characters) {
+  for (const char32_t character : text) {
     if (character == 0 || map_->StrokeForCharacter(character)) continue;
     const xkb_keysym_t symbol = xkb_utf32_to_keysym(character);
     if (symbol != XKB_KEY_NoSymbol && !std::ranges::count(missing, symbol))
       missing.push_back(symbol);
   }
+  return missing;
+}
+
+// One alone gets a key that gives it without Shift. When there is no room for all, the rest is
+// left.
+void Keyboard::Bind(const std::vector<xkb_keysym_t>& missing) {
   if (missing.empty()) return;
 
   std::vector<xcb_keycode_t> keys = map_->SpareKeycodes();

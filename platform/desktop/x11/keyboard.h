@@ -49,7 +49,8 @@ class Keyboard {
                                 const std::vector<xcb_keycode_t>& keys, bool may_wait);
   Sent Strike(WindowId window, const Stroke& stroke);
   std::optional<Stroke> FindOrBind(char32_t character);
-  void Bind(std::u32string_view characters);
+  std::vector<xkb_keysym_t> SymbolsMissingFor(std::u32string_view text) const;
+  void Bind(const std::vector<xkb_keysym_t>& missing);
   bool AreKeysLookedUp();
   void ReadMap();
 

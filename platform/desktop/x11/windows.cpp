@@ -28,6 +28,8 @@ constexpr auto kLongestActivation = 1s;
 constexpr auto kActivationRepeat = 100ms;
 constexpr auto kFocusPoll = 2ms;
 constexpr auto kRestPoll = 1ms;
+// Programs order their events by milliseconds, and what comes next is to be the later one.
+constexpr auto kNextMillisecond = 2ms;
 
 bool SendMessage(Connection& x, xcb_window_t receiver, uint32_t mask, xcb_window_t about,
                  std::string_view type, const std::array<uint32_t, 3>& words) {
@@ -198,6 +200,7 @@ bool CatchesUp(const Window& window, std::chrono::milliseconds longest) {
       if (passed() >= longest) return !is_known;  // one on another computer has had its time
       std::this_thread::sleep_for(kRestPoll);
     }
+    std::this_thread::sleep_for(kNextMillisecond);
     return true;
   }
 
