@@ -26,13 +26,6 @@ std::string_view FromName(std::string_view text, uint16_t number, bool group_sta
   return text.substr(group_start ? group : start);
 }
 
-// A sub-item of the first name; false when it has fewer.
-bool CopySubItem(std::string_view text, uint16_t item, uint32_t choice, std::string& word) {
-  const std::string_view name = datafiles::FirstName(text);
-  word = datafiles::SubItem(name, item);
-  return std::ranges::count(name, kNextItem) >= item || (choice & TextChoice::kExists) != 0;
-}
-
 bool TagText(const LL2Tag& tag, uint16_t item, uint32_t choice, std::string& text) {
   if ((choice & TextChoice::kRaw) != 0) {
     text = tag.sTagData;
@@ -45,7 +38,9 @@ bool TagText(const LL2Tag& tag, uint16_t item, uint32_t choice, std::string& tex
 
   const std::string_view name =
       datafiles::FirstName(FromName(tag.sTagData, number, (choice & TextChoice::kGroupStart) != 0));
-  if (item < kSubItems) return CopySubItem(name, item, choice, text);
+  if (item < kSubItems) {
+    return SLHCopyTextWord(name, item, text) || (choice & TextChoice::kExists) != 0;
+  }
   text = name;
   if ((choice & TextChoice::kKeepItems) == 0) std::ranges::replace(text, kNextItem, ' ');
   return true;
@@ -61,8 +56,10 @@ bool JoinsWithoutBlank(uint16_t object, char last, char first) {
 bool RunText(const LL2RangeItem& run, uint16_t item, uint32_t choice, std::string& text) {
   const std::string_view words =
       run.ptTag.empty() ? std::string_view() : datafiles::FirstName(run.ptTag.front().sTagData);
-  if (item < kSubItems)
-    return CopySubItem(datafiles::FillTemplate(words, run.psMatch), item, choice, text);
+  if (item < kSubItems) {
+    return SLHCopyTextWord(datafiles::FillTemplate(words, run.psMatch), item, text) ||
+           (choice & TextChoice::kExists) != 0;
+  }
 
   // Words that do not say where the number goes stand before it.
   const bool needs_blank = !words.empty() && !run.psMatch.empty() && words.back() != kNextItem &&
@@ -97,6 +94,13 @@ bool SLHGetElementText(const LL2Data& data, const DDFElementCode& code, std::str
   if (const LL2Tag* tag = LL2FindTag(data, code)) return TagText(*tag, code.item, choice, text);
   const LL2RangeItem* run = FindRun(data, code);
   return run != nullptr && RunText(*run, code.item, choice, text);
+}
+
+bool SLHCopyTextWord(std::string_view text, uint16_t item, std::string& word) {
+  const std::string_view name = datafiles::FirstName(text);
+  const bool exists = std::ranges::count(name, kNextItem) >= item;
+  word = datafiles::SubItem(name, item);
+  return exists;
 }
 
 LL2Tag* SLHFindOrAddTag(LL2Data& data, bool ranges, const DDFElementCode& code, bool create,
@@ -138,7 +142,14 @@ void SLHCopyElements(LL2Data& target, const LL2Data& source, const DDFElementCod
 }
 
 void SLHClearAllLevelExtras(LL2Data& data) {
-  datafiles::ForEachLevel(data, [](uint16_t, LL2Level& level) { level.ancillary.clear(); });
+  datafiles::ForEachLevel(data, [](uint16_t, LL2Level& level) { SLHClearLevelExtra(level); });
+}
+
+bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type) {
+  const auto is_own = [&](uint16_t object, const LL2Level&) { return object == type; };
+  const auto is_any = [](uint16_t, const LL2Level&) { return true; };
+  const LL2Level* deepest = datafiles::DeepestLevel(data, is_own);
+  return deepest != nullptr && deepest == datafiles::DeepestLevel(data, is_any);
 }
 
 uint32_t SLHCollectPositions(const LL2Data& data, std::vector<uint32_t>& positions) {
@@ -173,4 +184,8 @@ void SLHRangeMemberText(LL2Data& data, uint32_t member) {
   if ((range->dwType & LL2Range::kHasSuffixes) != 0 && member == 0) {
     run.psMatch += run.psStartSuffix;
   }
+}
+
+size_t SLHEditDistanceEx(std::string_view a, std::string_view b, bool keep_case) {
+  return keep_case ? SLHEditDistance(a, b) : SLHEditDistance(kernel::Upper(a), kernel::Upper(b));
 }

@@ -11,6 +11,7 @@
 
 #include "engine/datafiles/records/element_data.h"
 #include "engine/tokeniser/data_set_kind.h"
+#include "kernel/text/text.h"
 
 // Which text of an element is wanted. Without any: the name that the search matched.
 struct TextChoice {
@@ -29,6 +30,9 @@ struct TextChoice {
 bool SLHGetElementText(const LL2Data& data, const DDFElementCode& code, std::string& text,
                        uint32_t choice = 0);
 
+// A sub-item of the first name of a text; false when it has fewer.
+bool SLHCopyTextWord(std::string_view text, uint16_t item, std::string& word);
+
 // Null only when the element is missing and not to be created. With `ranges`, a run that stands for
 // the element comes first: its tag holds the words around the member's number.
 LL2Tag* SLHFindOrAddTag(LL2Data& data, bool ranges, const DDFElementCode& code, bool create,
@@ -42,7 +46,11 @@ void SLHAddElementText(LL2Data& data, bool ranges, const DDFElementCode& code,
 // Copies the texts of all elements that agree with the code.
 void SLHCopyElements(LL2Data& target, const LL2Data& source, const DDFElementCode& code);
 
+inline void SLHClearLevelExtra(LL2Level& level) { level.ancillary.clear(); }
 void SLHClearAllLevelExtras(LL2Data& data);
+
+// Whether the level with the highest position belongs to an object of the type.
+bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type);
 
 // The positions of the record's levels, ascending and without a closing 0. Returns that of the
 // second part of the postcode, such as a +4 code, or 0.
@@ -51,3 +59,7 @@ uint32_t SLHCollectPositions(const LL2Data& data, std::vector<uint32_t>& positio
 // Chooses a member, from 0, in the first run of the record's range: psMatch becomes its number
 // with the fraction or suffix that it has.
 void SLHRangeMemberText(LL2Data& data, uint32_t member);
+
+// Over the first 128 characters of each text.
+inline constexpr auto SLHEditDistance = kernel::EditDistance;
+size_t SLHEditDistanceEx(std::string_view a, std::string_view b, bool keep_case);

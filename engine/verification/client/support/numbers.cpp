@@ -59,7 +59,7 @@ std::optional<support::Number> SLHParseOrdinal(std::string_view text) {
 }
 
 void SLHSqueezeSpaces(std::string& text) {
-  kernel::CollapseBlanks(text);
+  SLHCollapseSpaces(text);
   size_t kept = 0;
   for (size_t at = 0; at < text.size(); ++at) {
     const bool between_digits =

@@ -28,6 +28,14 @@ std::optional<support::Number> SLHParseNumberSuffix(std::string_view text);
 std::optional<support::Number> SLHParseLetterNumber(std::string_view text);
 std::optional<support::Number> SLHParseOrdinal(std::string_view text);
 
+// The kernel's own, by the names that whole addresses have for them.
+inline constexpr auto SLHSkipSpaces = kernel::SkipBlanks, SLHSkipToSpace = kernel::WordEnd;
+inline constexpr auto SLHCollapseSpaces = kernel::CollapseBlanks;
+inline constexpr auto SLHHasDigit = kernel::HasDigit;
+inline size_t SLHSkipAlnum(std::string_view text, size_t at) {
+  return support::SkipWhile(text, at, support::IsAlnum);
+}
+
 // Only single blanks between two digits stay: "12 34  B" becomes "12 34B".
 void SLHSqueezeSpaces(std::string& text);
 

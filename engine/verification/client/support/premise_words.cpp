@@ -56,7 +56,7 @@ class PremiseWordReader {
   }
 
   PremiseWord OtherAt(size_t start) const {
-    return {WordType::kOther, start, kernel::WordEnd(text_, start)};
+    return {WordType::kOther, start, SLHSkipToSpace(text_, start)};
   }
 
   PremiseWord NumberAt(size_t start) const {
@@ -148,13 +148,13 @@ void SLHParsePremiseText(const support::SecondaryInfoLists& lists,
                          std::string_view text, size_t start) {
   const support::PremiseWordReader reader(lists, separators, text);
   bool flat_wants_number = false;  // then "Unit L" is a letter, though L also means Level
-  for (size_t at = kernel::SkipBlanks(text, start); at < text.size();) {
+  for (size_t at = SLHSkipSpaces(text, start); at < text.size();) {
     const support::PremiseWord word =
         flat_wants_number && reader.IsLoneLetter(at) ? reader.LetterAt(at) : reader.WordAt(at);
     SLHAddPremiseWord(words, word);
     flat_wants_number =
         support::TakesNumber(word, false) && word.secondary.type == support::SecondaryType::kFlat;
-    at = kernel::SkipBlanks(text, word.end);
+    at = SLHSkipSpaces(text, word.end);
   }
 }
 

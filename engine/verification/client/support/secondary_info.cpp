@@ -14,7 +14,7 @@ std::string_view Spelling(std::string_view entry) {
 }
 
 std::string_view UpToBlank(std::string_view text) {
-  return text.substr(0, kernel::WordEnd(text, 0));
+  return text.substr(0, SLHSkipToSpace(text, 0));
 }
 
 std::optional<support::SecondaryWord> MeaningOf(const SecondaryInfoLists& lists,

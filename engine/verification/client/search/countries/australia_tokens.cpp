@@ -100,8 +100,7 @@ class BoundarySearch {
       const std::string_view word = text.substr(at, kernel::WordEnd(text, at) - at);
       next = kernel::SkipBlanks(text, at + word.size());
       const bool is_type = at > 0 && settings::HasWord(settings_.shared->streetDesc.plain, word);
-      if ((is_type || kernel::HasDigit(word)) && kernel::IsAnyLetter(CharAt(text, next)))
-        return true;
+      if ((is_type || SLHHasDigit(word)) && kernel::IsAnyLetter(CharAt(text, next))) return true;
     }
     return false;
   }

@@ -126,7 +126,7 @@ class NewZealandTokens {
       return std::nullopt;
     }
     if (!kernel::IsDigit(CharAt(text, number))) return std::nullopt;
-    return kernel::SkipWhile(text, number, kernel::IsAlnum);
+    return SLHSkipAlnum(text, number);
   }
 
   bool SplitFlat(size_t index) {
@@ -222,7 +222,7 @@ class NewZealandTokens {
       if (!form_end) continue;
       // "5 Queen Street Level 9", "Harbour House Level 2": what is split off is looked at next.
       const std::string_view before = text.substr(0, at);
-      if (forms == 0 && at > 0 && (!kernel::HasDigit(before) || SLCNamesHouse(settings_, before))) {
+      if (forms == 0 && at > 0 && (!SLHHasDigit(before) || SLCNamesHouse(settings_, before))) {
         TOKSplitToken(block_, {index, at});
         return;
       }

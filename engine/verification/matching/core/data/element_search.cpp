@@ -74,7 +74,7 @@ bool SLGElementPartsInOrder(const LL2Data& data, const DDFElementCode& element, 
                             uint16_t name_b) {
   const std::string_view text = SLGFindElement(data, element).value_or("");
   const auto item_of = [&](uint16_t number) -> std::optional<std::string_view> {
-    const std::string_view name = matching::NameOfText(text, number).text;
+    const std::string_view name = SLGCopyTextPart(text, number);
     const uint16_t item = element.item == kAnyElement ? 0 : element.item;
     if (name.empty() || std::ranges::count(name, datafiles::kNextItem) < item) return std::nullopt;
     return datafiles::SubItem(name, item);

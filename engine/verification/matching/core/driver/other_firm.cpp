@@ -67,7 +67,7 @@ struct Likeness {
     constexpr size_t kShortWord = 3;
     while (!text.empty()) {
       const std::string_view word = kernel::TakeWord(text);
-      if (word.size() <= kShortWord || kernel::HasDigit(word)) continue;
+      if (word.size() <= kShortWord || SLHHasDigit(word)) continue;
       const std::string wanted = PlainWord(instance, word);
       bool is_there = false;
       for (std::string_view rest = other; !rest.empty() && !is_there;) {
@@ -149,7 +149,7 @@ bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
     };
     for (std::string_view rest = WordsOf(instance, entry); !rest.empty();) {
       const std::string typed = PlainWord(instance, kernel::TakeWord(rest));
-      if (typed.size() >= kLongWord || kernel::HasDigit(typed)) continue;
+      if (typed.size() >= kLongWord || SLHHasDigit(typed)) continue;
       const bool is_known = has_word(
           [&](const std::string& known) { return AreFormsOfOneWord(instance, typed, known); });
       const bool is_near = !is_known && has_word([&](const std::string& known) {

@@ -40,8 +40,7 @@ bool MayNameDepartment(const SLGToken& token) {
   const auto is_department = [](const TokenItems& own) {
     return own.items.size() == 1 && SameElement(own.items.front(), {datafiles::kPlace, 0, 0});
   };
-  return !kernel::HasDigit(token.text) || is_department(token.user) ||
-         is_department(token.determined);
+  return !SLHHasDigit(token.text) || is_department(token.user) || is_department(token.determined);
 }
 
 bool StartsWithin(const PositionRange& inner, const PositionRange& outer) {

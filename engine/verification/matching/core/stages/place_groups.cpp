@@ -139,7 +139,7 @@ bool SLGCheckAlternativeNames(const SLGInstance& instance, const LL2Data& record
     std::string name = kernel::Upper(part.text);
     SLGScoreNormaliseText(instance.options.Certification, name);
     if (SLGScoreEditDistance(name, typed) <= distance &&
-        NameOfText(codes->sTagData, part.number).text == postcode.term_text) {
+        SLGCopyTextPart(codes->sTagData, part.number) == postcode.term_text) {
       return true;
     }
   }

@@ -406,7 +406,7 @@ KXStatus SLGCsmSearch(SLGInstance& instance) {
 std::optional<std::string_view> SLGCsmNextWord(std::string_view& text) {
   using namespace matching;
   const auto is_of_number = [](char c) { return kernel::IsDigit(c) || kernel::IsSpace(c); };
-  text.remove_prefix(SkipBlanks(text, 0));
+  text.remove_prefix(kernel::SkipBlanks(text, 0));
   if (text.empty()) return std::nullopt;
 
   const size_t letters = kernel::IsDigit(text.front()) ? 0 : kernel::WordEnd(text, 0);

@@ -55,6 +55,9 @@ std::string ReadableText(std::string_view text);
 
 }  // namespace matching
 
+inline std::string_view SLGCopyTextPart(std::string_view text, uint16_t number) {
+  return matching::NameOfText(text, number).text;
+}
 // The most sub-items that one of the text's names has.
 uint16_t SLGCountTextWords(std::string_view text);
 

@@ -4,6 +4,7 @@
 
 #include "engine/datafiles/records/range.h"
 #include "engine/verification/matching/core/types/trace.h"
+#include "kernel/program/language.h"
 #include "kernel/text/text.h"
 
 using matching::IsAlnum;
@@ -13,6 +14,12 @@ using matching::SkipWhile;
 std::string SLGKeepAlnum(std::string_view text) {
   std::string kept(text);
   std::erase_if(kept, [](char c) { return !IsAlnum(c); });
+  return kept;
+}
+
+std::string SLGRemoveChar(std::string_view text, char character) {
+  std::string kept(text);
+  std::erase(kept, character);
   return kept;
 }
 
@@ -54,6 +61,24 @@ size_t SLGFindDigits(std::string_view text, matching::Digits which) {
   if (at == std::string_view::npos) return at;
   while (at > 0 && kernel::IsDigit(text[at - 1])) --at;
   return at;
+}
+
+size_t SLGFindTextNoCase(std::string_view text, std::string_view sought) {
+  return text.empty() ? std::string_view::npos : kernel::FindNoCase(text, sought);
+}
+
+size_t SLGFindTextEx(std::string_view text, std::string_view sought, matching::TextSearch search) {
+  if (text.empty()) return std::string_view::npos;
+  if (search.with_accents) {
+    return search.with_case ? text.find(sought) : SLGFindTextNoCase(text, sought);
+  }
+
+  constexpr uint32_t kKeepCase = 0, kUpperCase = 2;
+  const auto fold = [&](std::string_view plain) {
+    return kernel::Fold(search.with_case ? kKeepCase : kUpperCase, KXCurrentLanguage(), plain);
+  };
+  const size_t at = fold(text).find(fold(sought));
+  return at == std::string_view::npos ? at : std::min(at, text.size());
 }
 
 void SLGTraceRange(const matching::Trace& trace, const LL2RangeItem& run, uint32_t count,

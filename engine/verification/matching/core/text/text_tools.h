@@ -2,6 +2,7 @@
 // text that was passed.
 #pragma once
 
+#include <bit>
 #include <string>
 #include <string_view>
 
@@ -21,9 +22,20 @@ using kernel::TakeWord;
 
 enum class Digits { kFirst = 1, kLastRun = 2 };
 
+struct TextSearch {
+  bool with_case = false;
+  bool with_accents = true;
+};
+
 }  // namespace matching
 
+inline bool SLGHasSeveralBits(uint32_t value) { return std::popcount(value) > 1; }
+inline uint16_t SLGLowestBitIndex(uint32_t value) {
+  return value == 0 ? 0 : static_cast<uint16_t>(std::countr_zero(value));
+}
+
 std::string SLGKeepAlnum(std::string_view text);
+std::string SLGRemoveChar(std::string_view text, char character);
 size_t SLGCountAlnum(std::string_view text);
 bool SLGTextHasTwoLetters(std::string_view text);
 // From the first letter or digit on.
@@ -34,8 +46,11 @@ bool SLGStartsWithDashDigit(std::string_view text);
 // YYYYMMDD; zeros for a text of another length.
 KXDate SLGParseDate(std::string_view text);
 
-// npos when there are none.
+// These give npos when they find nothing, as they do in every empty text.
 size_t SLGFindDigits(std::string_view text, matching::Digits which);
+size_t SLGFindTextNoCase(std::string_view text, std::string_view sought);
+// Without accents the place is that in the folded text, in which a letter may have become two.
+size_t SLGFindTextEx(std::string_view text, std::string_view sought, matching::TextSearch search);
 
 // Writes "[2-20   ]" with so many characters between the brackets.
 void SLGTraceRange(const matching::Trace& trace, const LL2RangeItem& run, uint32_t count,

@@ -262,7 +262,7 @@ bool SLGTokenHasListedText(const SLGInstance& instance, const LL2Data& data, uin
       return false;
 
     for (const SLGToken& token : instance.request.tokens) {
-      if (kernel::FindNoCase(token.text, name) == matching::kNowhere) continue;
+      if (SLGFindTextNoCase(token.text, name) == matching::kNowhere) continue;
       return DDFElementInList(token.determined.items, {.object = object});
     }
     return false;

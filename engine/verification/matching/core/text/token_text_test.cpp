@@ -157,11 +157,12 @@ TEST(TextTools, FindNumbersAndNames) {
   EXPECT_EQ(SLGStripLeadingZeros("000"), "0");
   EXPECT_EQ(SLGStripLeadingZeros("00 12"), "12");
   EXPECT_EQ(SLGFindDigits("12 Flat 345", Digits::kLastRun), 8u);
+  EXPECT_EQ(SLGFindTextEx("Rue de l'\xC9glise", "EGLISE", {.with_accents = false}), 9u);
   EXPECT_EQ(SLGParseDate("20260809"), (KXDate{9, 8, 2026}));
 
   const std::string names = "Anytown\x05Newtown\x0BNew";
-  EXPECT_EQ(matching::NameOfText(names, 1).text, "Newtown");
-  EXPECT_EQ(matching::NameOfText(names, 3).text, "");
+  EXPECT_EQ(SLGCopyTextPart(names, 1), "Newtown");
+  EXPECT_EQ(SLGCopyTextPart(names, 3), "");
 }
 
 TEST(FrenchInput, IsReadForCedexAndBourg) {

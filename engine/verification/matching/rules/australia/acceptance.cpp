@@ -1,7 +1,5 @@
 #include "engine/verification/matching/rules/australia/australia.h"
 
-#include <bit>
-
 #include "engine/verification/client/protocol/element_flags.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/types/flag_masks.h"
@@ -94,7 +92,7 @@ class Acceptance {
     const uint16_t typed = instance_.request.box_types;
     const SLGScriptContext context = {scored_.states, scored_.record, match_.map};
     const bool is_doubtful =
-        std::popcount(typed) > 1 && SLGAddMatchFlagExt(instance_, match_.element_flags,
+        SLGHasSeveralBits(typed) && SLGAddMatchFlagExt(instance_, match_.element_flags,
                                                        ElementFlags::Aus::kBoxTypeDoubtful, 1) != 0;
     const bool is_other_kind = (typed == kPoBoxTyped && rules.gpo_box.Holds(instance_, context)) ||
                                (typed == kGpoBoxTyped && rules.po_box.Holds(instance_, context));

@@ -20,9 +20,9 @@ bool AreListedTogether(const LL2Data& record, uint16_t locality, uint16_t postco
   ValuePart name;
   for (std::string_view rest = names; !rest.empty();) {
     SLGTextNextValuePart(rest, name);
-    if (kernel::EqualNoCase(name.text, NameOfText(names, locality).text) &&
-        kernel::EqualNoCase(NameOfText(codes, name.number).text,
-                            NameOfText(codes, postcode).text)) {
+    if (kernel::EqualNoCase(name.text, SLGCopyTextPart(names, locality)) &&
+        kernel::EqualNoCase(SLGCopyTextPart(codes, name.number),
+                            SLGCopyTextPart(codes, postcode))) {
       return true;
     }
   }

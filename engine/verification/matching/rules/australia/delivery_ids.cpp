@@ -1,7 +1,6 @@
 #include "engine/verification/matching/rules/australia/australia.h"
 
 #include <algorithm>
-#include <bit>
 #include <tuple>
 
 #include "engine/datafiles/records/code_text.h"
@@ -67,7 +66,7 @@ bool TakeDeliveryType(const SLGInstance& instance, LL2Data& record, Map& map,
   KXAllocating what("SLG: Unable to store postal delivery/street type for AUS Locality DID");
   const bool keeps_text = instance.request.search_mode == SearchMode::kAddress;
   if (instance.request.box_types != 0) {
-    const auto type = static_cast<uint16_t>(std::countr_zero(instance.request.box_types));
+    const uint16_t type = SLGLowestBitIndex(instance.request.box_types);
     const auto number = SLGTokensHoldObject(instance, map, type, piece);
     if (!number || !kernel::HasDigit(*number)) return false;
     if (keeps_text) SLHAddElementText(record, false, {datafiles::kPoBox, 0, type}, *number);
@@ -275,7 +274,7 @@ KXStatus SLGCountryAUSDeliveryIdStage(SLGInstance& instance) {
   const IdLevel& level =
       instance.search.stage == matching::AusStage::kGroup ? kGroupIds : kLocalityIds;
   IdTrial trial(instance, level);
-  if (std::popcount(instance.request.box_types) > 1) {
+  if (SLGHasSeveralBits(instance.request.box_types)) {
     trial.TellOfLevel("\n", " not acceptable - multiple postal delivery types supplied\n");
     return 0;
   }

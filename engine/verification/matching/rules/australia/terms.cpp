@@ -30,7 +30,7 @@ bool IsKnownBoxOrPostcode(const SLGToken& token) {
 
 // The dictionary has no house numbers.
 bool HasWordToLookUp(const SLGToken& token) {
-  return !kernel::HasDigit(token.term_text) || SLGTextHasTwoLetters(token.term_text) ||
+  return !SLHHasDigit(token.term_text) || SLGTextHasTwoLetters(token.term_text) ||
          (IsRecognisedPostcode(token) && token.MayBe(kPostcode)) || token.IsOnly(kPoBox);
 }
 
@@ -120,8 +120,7 @@ void SLGCountryAUSTermFilter(const SLGInstance& instance, const SLGToken& token,
   if (token.determined.Has(kStreet)) term.AddToFilter("S11"_element);
   // Without a street, the words may be the name of a house or firm.
   const bool may_name_house = instance.search.stage == AusStage::kTolerant &&
-                              instance.request.box_types == 0 &&
-                              !kernel::HasDigit(token.term_text) &&
+                              instance.request.box_types == 0 && !SLHHasDigit(token.term_text) &&
                               !DDFElementInList(instance.search.set_aside, "S11"_element);
   for (const DDFElementCode& item : token.determined.items) {
     const bool is_house = item.object == kPremise || item.object == kOrganisation;

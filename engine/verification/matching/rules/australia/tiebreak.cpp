@@ -82,7 +82,7 @@ bool IsOneLetterOff(const LL2Data& record, const SLGTiebreakRecord& tiebreak) {
     return kernel::EqualNoCase(TrimmedText(record, element), text);
   };
   const std::string name = TrimmedText(record, "S111"_element);
-  return !name.empty() && kernel::EditDistance(name, tiebreak.street_name) == 1 &&
+  return !name.empty() && SLHEditDistance(name, tiebreak.street_name) == 1 &&
          agrees("C11"_element, tiebreak.postcode) && agrees("S112"_element, tiebreak.street_type) &&
          agrees("S113"_element, tiebreak.street_suffix);
 }

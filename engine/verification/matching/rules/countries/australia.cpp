@@ -1,9 +1,6 @@
 // Where the rules of rules/australia enter a search. They are for the postal data, AUS; the
 // geocoded data are searched like those of any country.
 #include "engine/verification/matching/rules/australia/australia.h"
-
-#include <bit>
-
 #include "engine/verification/client/protocol/detail_flags.h"
 #include "engine/verification/client/protocol/element_flags.h"
 #include "engine/verification/matching/core/stages/place_search.h"
@@ -92,7 +89,7 @@ bool DoubtsAustralianBox(const SLGInstance& instance, ScoredCandidate& candidate
         element, RuleTest::kMatched, RuleEffects::kNone);
   };
   const bool is_doubtful =
-      std::popcount(typed) > 1 ||
+      SLGHasSeveralBits(typed) ||
       (typed == kPlainBoxOnly && !matched("C11"_element) && matched("B12"_element));
   return is_doubtful &&
          SLGAddMatchFlagExt(instance, candidate.match.element_flags, Aus::kBoxTypeDoubtful, 1) != 0;

@@ -25,11 +25,7 @@ using kernel::EqualNoCase;
 using kernel::StartsWithNoCase;
 using settings::AbbreviatedWord;
 
-std::string Squeezed(std::string_view text) {
-  std::string squeezed = kernel::Upper(text);
-  std::erase(squeezed, ' ');
-  return squeezed;
-}
+std::string Squeezed(std::string_view text) { return kernel::Upper(SLGRemoveChar(text, ' ')); }
 // Whether that is the text squeezed.
 bool IsSqueezed(std::string_view squeezed, std::string_view text) {
   size_t at = 0;

@@ -9,7 +9,6 @@
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/map_queries.h"
-#include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/stages/place_search.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/rules/countries/countries.h"
@@ -212,8 +211,7 @@ void MergeHouseAndItsFirm(std::vector<SLGMatch>& flat, uint32_t& match_flags) {
                                               "L31"_element, "P11"_element};
   if (flat.size() != 2 || flat[0].figures.score != flat[1].figures.score) return;
   const auto ends_in_range = [](const SLGMatch& match) {
-    uint16_t object = 0;
-    return SLGFindLastLevel(match.data, &object) != nullptr && object == datafiles::kRange;
+    return SLHDeepestObjectIs(match.data, datafiles::kRange);
   };
   const auto has_firm = [](const SLGMatch& match) {
     return match.data.FindObject(datafiles::kOrganisation) != nullptr;

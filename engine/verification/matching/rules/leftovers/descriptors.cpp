@@ -59,7 +59,8 @@ class NumberFinder {
 
   std::optional<AdjacentNumber> AtStartOf(size_t block) const {
     if (block >= blocks_.size()) return std::nullopt;
-    return SLGTextFindAdjacentNumber({block, SkipBlanks(blocks_[block].text, 0)}, std::nullopt);
+    return SLGTextFindAdjacentNumber({block, kernel::SkipBlanks(blocks_[block].text, 0)},
+                                     std::nullopt);
   }
 
  private:
@@ -163,7 +164,7 @@ size_t SLGTextScanDescriptorPhrase(const SLGInstance& instance, std::string_view
     if (next && (is_short || !next->NamesWay())) break;
     // "Appartement 3 99 rue Haute" has the number of the house behind that of the flat.
     const bool is_house = descriptor.kind == Descriptor::kPremise && kernel::IsDigit(text[end]) &&
-                          kernel::HasDigit(text.substr(start, end - start));
+                          SLHHasDigit(text.substr(start, end - start));
     if (is_house) break;
   }
   return end;

@@ -194,7 +194,7 @@ void UnusedAddressInput::ListStartOfToken(const LeftOver& left_over) {
     return unit.characters.first < text.size();
   });
   // "Unit 3 Sample Retail Park" has a premise before its locality, "Old Sampleford" has not.
-  const bool is_premise = !IsPremise(first) && kernel::HasDigit(text);
+  const bool is_premise = !IsPremise(first) && SLHHasDigit(text);
   bool is_open = is_premise || (IsPremise(first) && (!InMode(SearchMode::kEnhanced) ||
                                                      options_.EnhancePartSpent || units == 1));
   uint32_t flags = UnusedFlags::kPartOfToken | BeforeStreet();
@@ -238,7 +238,7 @@ bool UnusedAddressInput::MayBelongToStreet(const Gap& gap) {
 
   const std::string& text = tokens_[gap.token].text;
   if (!options_.Country().units_are_named) {
-    return kernel::HasDigit(text) || (kernel::IsAnyLetter(text[0]) && CharAt(text, 1) == ' ');
+    return SLHHasDigit(text) || (kernel::IsAnyLetter(text[0]) && CharAt(text, 1) == ' ');
   }
   if (!SLGTextHasPremiseToken(instance_, text)) return false;
   std::string_view rest = text;
@@ -293,14 +293,14 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   // Where the type of the street is missing, a word in its place stands for it, and is no text of
   // its own.
   const bool replaces_type =
-      lacks_type && !kernel::HasDigit(text) && (!before || TypeLeadsName(left_over, element));
+      lacks_type && !SLHHasDigit(text) && (!before || TypeLeadsName(left_over, element));
   // Nor is the E of "400 King St E", where there is only a King St W.
   const SLGMapEntry* next = left_over.Right();
   const bool adjoins_street = IsStreet(entry) || (next != nullptr && IsStreet(*next));
   const bool is_direction = adjoins_street && options_.habits->has_directions &&
                             SLGIsDirection(instance_.Settings(), text);
   // Nor is the 4 of "Contoh Avenue 4", where the postcode has led to Contoh Avenue 3.
-  const bool is_other_number = IsStreet(entry) && entry.unmatched_number && kernel::HasDigit(text);
+  const bool is_other_number = IsStreet(entry) && entry.unmatched_number && SLHHasDigit(text);
   const bool is_no_line = IsOfPlace(entry) || replaces_type || is_direction || is_other_number ||
                           left_over.gap.inside || IsOtherWordOfFlat(left_over);
   // "5 Flat 8 Mill Lane" would read as number 8.

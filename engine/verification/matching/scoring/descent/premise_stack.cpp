@@ -85,8 +85,8 @@ class StackBuilder {
                               std::ranges::none_of(map_, [&](const SLGMapEntry& entry) {
                                 return is_here(entry) && entry.element.object == datafiles::kStreet;
                               });
-    const bool is_place = index > places_behind_ && !kernel::HasDigit(token.text) &&
-                          std::ranges::none_of(map_, is_here);
+    const bool is_place =
+        index > places_behind_ && !SLHHasDigit(token.text) && std::ranges::none_of(map_, is_here);
     return (token.objects & kStackedObjects) != 0 && !is_empty_box && !is_place &&
            std::ranges::any_of(gaps_, [&](const Gap& gap) {
              return is_here(gap) && kernel::HasAlnum(TextOf(tokens_, gap));
@@ -155,7 +155,7 @@ bool KeepNumbers(std::string& text) {
   for (size_t start = 0, end = 0; start < text.size(); start = end + 1) {
     end = std::min(text.find(' ', start), text.size());
     const std::string_view word = std::string_view(text).substr(start, end - start);
-    if (!kernel::HasDigit(word) || IsLongRange(word)) continue;
+    if (!SLHHasDigit(word) || IsLongRange(word)) continue;
     const bool are_two = word.find('/') != word.npos;
     for (char& c : std::span(text).subspan(start, word.size())) {
       if (kernel::IsDigit(c) || (are_two && c == '-')) continue;
@@ -163,7 +163,7 @@ bool KeepNumbers(std::string& text) {
       has_changed = true;
     }
   }
-  if (has_changed) kernel::CollapseBlanks(text = kernel::Trim(text));
+  if (has_changed) SLHCollapseSpaces(text = kernel::Trim(text));
   return has_changed;
 }
 
@@ -193,7 +193,7 @@ KXStatus SLGPremiseStackBuild(SLGInstance& instance, const matching::Step& step)
 void SLGPremiseStackPush(SLGInstance& instance, std::string_view text, uint32_t objects,
                          bool after_street) {
   text = text.substr(0, matching::kLongestTokenText);
-  const bool textual = !text.empty() && !kernel::HasDigit(text);
+  const bool textual = !text.empty() && !SLHHasDigit(text);
   if (textual && !instance.options.textual_premises) return;
 
   auto& stack = instance.search.premise_stack;
@@ -221,7 +221,7 @@ void SLGPremiseStackPushNumbers(SLGInstance& instance, std::string_view text, ui
   text = text.substr(0, matching::kLongestTokenText);
   while (!(text = SLGSkipToAlnum(text)).empty()) {
     const std::string_view word = text.substr(0, matching::SkipWhile(text, 0, matching::IsAlnum));
-    if (kernel::HasDigit(word)) SLGPremiseStackPush(instance, word, objects, after_street);
+    if (SLHHasDigit(word)) SLGPremiseStackPush(instance, word, objects, after_street);
     text.remove_prefix(word.size());
   }
 }
@@ -266,6 +266,6 @@ bool SLGPremiseStackSplitNumbers(SLGInstance& instance) {
 
 bool SLGPremiseStackHasDigit(const SLGInstance& instance) {
   return std::ranges::any_of(instance.search.premise_stack, [](const SLGPremiseStackEntry& entry) {
-    return kernel::HasDigit(entry.text);
+    return SLHHasDigit(entry.text);
   });
 }

@@ -79,7 +79,7 @@ KXStatus SLGScoreRecordHasWord(SLGInstance& instance, uint32_t position,
 
 bool SLGTextEqualsValuePart(std::string_view text, std::string_view value, bool number_skipped,
                             uint16_t name_number) {
-  const std::string_view name = matching::NameOfText(value, name_number).text;
+  const std::string_view name = SLGCopyTextPart(value, name_number);
   if (name.empty()) return false;
   while (TIXCollateCompare(text, name) != 0) {
     const size_t digit = SLGFindDigits(text, matching::Digits::kFirst);

@@ -271,7 +271,7 @@ class ValueJudge {
   // More than a slip parts Vorderhaus from Hinterhaus.
   bool IsOtherwiseCalled() const {
     const std::string_view words = TypedWords();
-    if (kernel::HasDigit(task_.text) || kernel::HasDigit(words)) return false;
+    if (SLHHasDigit(task_.text) || SLHHasDigit(words)) return false;
     const auto fold = [](std::string_view text, std::string& folded) {
       folded = text;
       std::erase_if(folded, [](char c) { return !IsAlnum(c); });

@@ -34,7 +34,7 @@ void ReduceForComparison(const SLGInstance& instance, const DDFElementCode& elem
 // A match may begin within its word, where the element's first characters matched nothing.
 bool SLGCompareMappedText(const SLGInstance& instance, std::string_view known, std::string& typed,
                           uint16_t tolerance, std::string_view typed_before) {
-  if (kernel::EditDistance(known, typed) <= tolerance) return true;
+  if (SLHEditDistance(known, typed) <= tolerance) return true;
   auto is_no_separator = [&](char c) { return !instance.tables.equivalences->IsBaseCharacter(c); };
   size_t length = std::min(SkipWhile(known, 0, is_no_separator), typed_before.size());
   auto stands_before = [&] {
@@ -43,7 +43,7 @@ bool SLGCompareMappedText(const SLGInstance& instance, std::string_view known, s
   };
   while (length > 0 && !stands_before()) --length;
   typed.insert(0, known.substr(0, length));
-  return length > 0 && kernel::EditDistance(known, typed) <= tolerance;
+  return length > 0 && SLHEditDistance(known, typed) <= tolerance;
 }
 
 bool MatchesMappedInput(const SLGInstance& instance, MapView map, std::span<const SLGToken> tokens,
@@ -65,7 +65,7 @@ bool MatchesMappedInput(const SLGInstance& instance, MapView map, std::span<cons
   const bool is_zip =
       options.Country().has_zip_codes && SameElement(element, {datafiles::kPostcode, 0, 0});
   if (is_zip &&
-      kernel::EditDistance(known, std::string_view(typed).substr(0, kZipLength)) <= tolerance) {
+      SLHEditDistance(known, std::string_view(typed).substr(0, kZipLength)) <= tolerance) {
     return true;
   }
   return SLGCompareMappedText(instance, known, typed, tolerance, typed_before);
@@ -84,7 +84,7 @@ matching::ElementAnswer SLGMatchDataElement(const SLGInstance& instance, const L
   std::string& known = instance.scratch.data_text;
   ForEachOpenElement(question.element, [&](const DDFElementCode& element) {
     SLHGetElementText(record, element, known, question.choice);
-    if (known.empty() || kernel::FindNoCase(known, question.required) == std::string::npos) {
+    if (known.empty() || SLGFindTextEx(known, question.required, {}) == std::string::npos) {
       return false;
     }
     answer.found = true;
@@ -105,7 +105,7 @@ matching::ElementAnswer SLGMatchDataElementPlain(const SLGInstance& instance, co
 
 bool SLGTextNearToken(std::span<const SLGToken> tokens, std::string_view text, uint16_t tolerance) {
   return std::ranges::any_of(tokens, [&](const SLGToken& token) {
-    return kernel::EditDistance(kernel::Upper(text), kernel::Upper(token.text)) <= tolerance;
+    return SLHEditDistanceEx(text, token.text, /*keep_case=*/false) <= tolerance;
   });
 }
 

@@ -53,9 +53,9 @@ bool IsLikePostcode(std::string_view known, std::string_view typed) {
   typed = typed.substr(0, typed.find('-'));
   for (bool is_first = true; !kernel::Trim(known).empty(); is_first = false) {
     const std::string_view own = TakeWord(known), word = TakeWord(typed);
-    const bool may_differ = is_first && kernel::HasLetter(own) && kernel::HasDigit(own);
+    const bool may_differ = is_first && kernel::HasLetter(own) && SLHHasDigit(own);
     if (word.empty() || kernel::HasLetter(word) != kernel::HasLetter(own) ||
-        kernel::HasDigit(word) != kernel::HasDigit(own) ||
+        SLHHasDigit(word) != SLHHasDigit(own) ||
         kernel::IsDigit(word[0]) != kernel::IsDigit(own[0]) ||
         (!may_differ && word.size() != own.size())) {
       return false;
@@ -219,7 +219,7 @@ bool NamesOwnRegion(const LeftOver& left_over) {
   const auto is_region = [](const SLGMapEntry* entry) {
     return Is(entry, datafiles::kPlace) && entry->element.level == 0;
   };
-  if (!MayBePlace(left_over) || kernel::HasDigit(left_over.text)) return false;
+  if (!MayBePlace(left_over) || SLHHasDigit(left_over.text)) return false;
   const auto names = [&](const DDFElementCode& element, std::string_view text) {
     if (element.object != datafiles::kPlace || element.level != 0) return false;
     const std::string_view region = datafiles::FirstName(text);
@@ -266,7 +266,7 @@ bool NamesCounty(const LeftOver& left_over) {
 
 // The "Neustadt" of "Markt 5, Neustadt" at Neustadt am Fluss.
 bool NamesPartOfPlace(const LeftOver& left_over) {
-  if (!MayBePlace(left_over) || kernel::HasDigit(left_over.text)) return false;
+  if (!MayBePlace(left_over) || SLHHasDigit(left_over.text)) return false;
   const auto holds = [&](const DDFElementCode& element, std::string_view text) {
     return IsOwnPlace(left_over, element) && element.level > 0 &&
            HoldsTyped(left_over.instance, text, left_over.text);
@@ -288,7 +288,7 @@ bool IsPartOfStreetInFull(const LeftOver& left_over) {
 
 // "Smith and Sons" for the firm of Smith & Sons Builders.
 bool NamesOwnFirm(const LeftOver& left_over) {
-  if (left_over.gap.inside || kernel::HasDigit(left_over.text)) return false;
+  if (left_over.gap.inside || SLHHasDigit(left_over.text)) return false;
   const EquivalenceTable& forms = *left_over.instance.tables.equivalences;
   const std::string_view firm = datafiles::ElementName(left_over.record, "O11"_element);
   const auto is_of_firm = [&](std::string_view word) {
@@ -427,10 +427,10 @@ bool IsWordOfBareFlat(const LeftOver& left_over) {
   const DDFElementCode& code = flat->element;
   if (code.item != kAnyElement && code.item > 0) return false;
   const std::string_view word = kernel::Trim(left_over.text);
-  if (word.empty() || kernel::HasDigit(word) || word.find(' ') != word.npos) return false;
+  if (word.empty() || SLHHasDigit(word) || word.find(' ') != word.npos) return false;
   const std::string_view known =
       SLGFindElement(left_over.record, code, {.ranges = true}).value_or("");
-  const bool is_bare = known.starts_with('#') || (code.level > 0 && kernel::HasDigit(known));
+  const bool is_bare = known.starts_with('#') || (code.level > 0 && SLHHasDigit(known));
   return is_bare && SLGTextIsPremiseItem(left_over.instance, word) &&
          !HasFloorWord(left_over.instance, word);
 }

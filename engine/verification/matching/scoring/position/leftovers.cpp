@@ -150,7 +150,7 @@ class LeftoverJudge {
     for (const Gap& gap : gaps) {
       const SLGToken& token = tokens_[gap.token];
       std::string_view text = TextOf(tokens_, gap);
-      text.remove_prefix(SkipBlanks(text, 0));
+      text.remove_prefix(kernel::SkipBlanks(text, 0));
       if (text.empty()) continue;
       if (letter || !kernel::IsAnyLetter(text[0]) || token.MayBe(datafiles::kPoBox)) return {};
 

@@ -57,7 +57,7 @@ using TextDistance = size_t (*)(std::string_view, std::string_view);
 TextDistance NormaliseAustralianTexts(const Options& options, const DDFElementCode& element,
                                       TermTexts& texts) {
   texts.Change([](std::string& text) {
-    kernel::CollapseBlanks(text);
+    SLHCollapseSpaces(text);
     text = std::string(kernel::Trim(text));
   });
   const bool is_place = element.object == datafiles::kPlace;
@@ -70,13 +70,13 @@ TextDistance NormaliseAustralianTexts(const Options& options, const DDFElementCo
   } else if (is_place && element.level == 0) {
     texts.KeepAlphanumerics();
   }
-  return kernel::EditDistance;
+  return SLHEditDistance;
 }
 
 bool IsExactInAustralia(const RuleTerm& term, const DDFElementCode& element, TermTexts& texts) {
   constexpr uint16_t kUnitLevel = 3;
   const TextDistance distance = NormaliseAustralianTexts(term.instance.options, element, texts);
-  if (distance != kernel::EditDistance) return distance(texts.known, texts.typed) == 0;
+  if (distance != SLHEditDistance) return distance(texts.known, texts.typed) == 0;
 
   if (element.object == datafiles::kPremise && element.item == kAnyElement) {
     SLGScoreStripUnitWords(texts.known, texts.typed, element.level, element.tag,
@@ -203,10 +203,10 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
       kernel::HasAccents(texts.known) ? kernel::Fold(kUpperCase, language, texts.known) : "";
   texts.Change(
       [](std::string& text) { std::ranges::transform(text, text.begin(), kernel::FoldUpper); });
-  if (SLGTextWithinDistance(texts, kernel::EditDistance, rule)) return true;
+  if (SLGTextWithinDistance(texts, SLHEditDistance, rule)) return true;
   if (spelt_out.empty() || spelt_out == texts.known) return false;
   texts.known = spelt_out;
-  return SLGTextWithinDistance(texts, kernel::EditDistance, rule);
+  return SLGTextWithinDistance(texts, SLHEditDistance, rule);
 }
 
 // --- Exact texts.

@@ -62,7 +62,7 @@ bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
 // Whether one word may be meant by the other: misspelt or cut short.
 bool MayMean(std::string_view known, std::string_view word) {
   if (kernel::EqualFold(known, word)) return true;
-  if (kernel::HasDigit(word)) return false;
+  if (SLHHasDigit(word)) return false;
   const std::string own = kernel::Upper(kernel::Fold(0, 0, known)),
                     typed = kernel::Upper(kernel::Fold(0, 0, word));
   if (own.starts_with(typed)) return true;
@@ -178,7 +178,7 @@ bool HasNumberOf(std::string_view text, std::string_view word) {
 
 bool IsStreetType(const SLGInstance& instance, std::string_view word) {
   // The end of "1st Floor" is no Street.
-  if (kernel::HasDigit(word)) return false;
+  if (SLHHasDigit(word)) return false;
   std::string plain(SLGSkipToAlnum(word));
   std::ranges::transform(plain, plain.begin(), kernel::FoldUpper);
   const settings::DescriptorList& types = instance.tables.shared->streetDesc;
@@ -218,7 +218,7 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
     const auto name = SLGFindElement(record, whole, {.ranges = true});
     const std::string_view typed =
         text.substr(std::min(start, text.size()), SkipWhile(text, last + 1, IsAlnum) - start);
-    if (name && !kernel::HasDigit(typed) && HaveSameLetters(*name, typed)) continue;
+    if (name && !SLHHasDigit(typed) && HaveSameLetters(*name, typed)) continue;
     for (size_t from = start, to = 0; from <= last; from = to + 1) {
       to = SkipWhile(text, from, IsAlnum);
       // The s of "Queen's Park" is no word.
@@ -231,8 +231,7 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       // The "No." of "No. 5-7", which is one range.
       if (is_range && house_numbers::NamesNumber(*instance.options.habits, word)) continue;
       // The top of "Hilltop", of which Hill has matched.
-      const bool has_more =
-          (from < entry.characters.first || to > last + 1) && !kernel::HasDigit(word);
+      const bool has_more = (from < entry.characters.first || to > last + 1) && !SLHHasDigit(word);
       // Most often the last word, or the only one, has matched whole: there is nothing to look up.
       if (to > last && entry.score == kFullScore && !is_range && !has_more) break;
       const std::string known = TextsOver(record, map, entry.token, from, to);

@@ -41,7 +41,7 @@ bool HasSuburbBetweenStreetAndTown(const SLGMatch& match) {
 std::string SuburbToShow(const SLGInstance& instance, SLGMatch& match) {
   const Tokens& tokens = instance.request.tokens;
   const std::string before = SLGMapTextBefore(tokens, match.map, kTown);
-  const std::string typed(kernel::HasDigit(before) ? "" : kernel::Trim(before));
+  const std::string typed(SLHHasDigit(before) ? "" : kernel::Trim(before));
   const auto suburb = std::ranges::find_if(
       match.map, [](const SLGMapEntry& entry) { return EntryIs(entry, kSuburb); });
   // What is left over in the tokens of the street and the town is no part of the suburb.

@@ -292,7 +292,7 @@ bool SLGNzCheckTownAndPostcode(const Grading& grading) {
     return std::ranges::any_of(between,
                                [&](const Gap& gap) { return test(TextOf(grading.Input(), gap)); });
   };
-  const bool holds_words = any(kernel::HasAlnum) && !any(kernel::HasDigit);
+  const bool holds_words = any(kernel::HasAlnum) && !any(SLHHasDigit);
   if (grading.Text(kRegion).empty() && holds_words) return true;
   return (postcode - town > 1 && town[1].score < kFullScore) ||
          map.back().token + size_t{1} != grading.Input().size();
