@@ -133,12 +133,11 @@ std::string_view AreaOf(std::string_view postcode) {
 // A town that another one is meant by must be the rarer one. One that a postcode speaks for is no
 // slip in rows without any either.
 void MendTowns(std::span<AddressRow> rows) {
-  using Towns = std::map<std::string, int>;  // with the number of their rows
-  std::unordered_map<std::string, Towns> districts;
-  Towns all;
+  using Towns = std::map<std::string, int>;          // with the number of their rows
+  std::unordered_map<std::string, Towns> districts;  // with the whole country, for rows without one
   for (const AddressRow& row : rows) {
-    ++all[row.address.town];
     const std::string district = DistrictOf(row.address.postcode);
+    ++districts[""][row.address.town];
     if (!district.empty()) ++districts[district][row.address.town];
   }
 
@@ -149,16 +148,14 @@ void MendTowns(std::span<AddressRow> rows) {
     town = meant->first;
   };
   std::set<std::string> sure;
-  for (AddressRow& row : rows) {
-    const auto district = districts.find(DistrictOf(row.address.postcode));
-    if (district == districts.end()) continue;
-    mend(row.address, row.address.town, district->second);
-    sure.insert(row.address.town);
-  }
-  for (AddressRow& row : rows) {
-    const bool has_district = !DistrictOf(row.address.postcode).empty();
-    const bool may_be_slip = !has_district && !sure.contains(row.address.town);
-    if (may_be_slip) mend(row.address, row.address.town, all);
+  for (const bool has_district : {true, false}) {
+    for (AddressRow& row : rows) {
+      std::string& town = row.address.town;
+      const std::string district = DistrictOf(row.address.postcode);
+      if (has_district == district.empty() || (!has_district && sure.contains(town))) continue;
+      mend(row.address, town, districts.at(district));
+      if (has_district) sure.insert(town);
+    }
   }
 
   // Neighbouring villages may be called alike, so that only a single row is a slip.
