@@ -190,7 +190,8 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
   return std::ranges::all_of(kernel::Split(text, ' '), [&](std::string_view word) {
     // "WE 12", "3F2" and "c", but not "1.4.21"
     constexpr std::ptrdiff_t kMostLetters = 2;
-    const bool is_code = std::ranges::count_if(word, kernel::IsAnyLetter) <= kMostLetters &&
+    const bool is_code = (std::ranges::count_if(word, kernel::IsAnyLetter) <= kMostLetters ||
+                          word.find_first_not_of("IVX.") == word.npos) &&  // "III. Etage"
                          std::ranges::count(word, '.') <= 1;
     return is_code || country_.IsSmallWord(word) || is_known(word);
   });

@@ -44,6 +44,7 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(address.town, know);
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
+  if (!address.postcode.empty()) ++towns_[KeyOf("", address.town)];
   const std::string names = address.behind_street + "," + address.below_street;
   ForEachName(names, [&](std::string_view name) { ++behind_street_[kernel::Upper(name)]; });
   if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];

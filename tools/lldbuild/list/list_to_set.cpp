@@ -73,9 +73,10 @@ std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
       AsElement(address.box_element, {address.box}) + NumberElement(address.number, words) +
       element(country.house, address.house) + AsElement(country.plot, {address.plot}) + unit +
       element(country.part, address.part) + AsElement("O11", {address.firm});
-  // Where houses have numbers alone, a mere name is none: "Selbstabholer".
+  // Where houses have numbers alone, few names are one: "Herrnmühle", but not "Selbstabholer".
   const bool has_house = !country.house.empty() || address.part.empty() ||
-                         !address.street.empty() || !address.number.empty();
+                         !address.street.empty() || !address.number.empty() ||
+                         words.EndsLikeHouse(address.part);
   if (house.empty() || !has_house) return {};
 
   std::string line("X11:");
@@ -263,26 +264,23 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
 
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
   const std::string line = SetLineOf(row.address, words_);
-  const std::string abroad = "it lies in " + row.address.country;
-  const char* reason = !row.address.country.empty()          ? abroad.c_str()
-                       : !kernel::HasAlnum(row.address.town) ? "it has no town"
-                       : line.empty()                        ? "it has neither a house nor a firm"
-                       : line.size() > kLongestLine          ? "it is too long"
-                       : !row.address.doubt.empty()          ? row.address.doubt.c_str()
-                                                             : nullptr;
-  if (reason != nullptr) {
-    std::vector<std::string> all = std::move(row.address.losses);
-    all.insert(all.begin(), std::string("left out, as ") + reason);
-    return Remark(Concern::kLoss, row.line, kernel::Join(all, "; "));
+  ListedAddress& address = row.address;
+  std::string reason = !address.country.empty()          ? "it lies in " + address.country
+                       : !kernel::HasAlnum(address.town) ? "it has no town"
+                       : line.empty()                    ? "it has neither a house nor a firm"
+                       : line.size() > kLongestLine      ? "it is too long"
+                                                         : address.doubt;
+  const bool is_lost = !reason.empty() || !address.losses.empty();
+  if (reason.empty()) {
+    const auto [known, is_new] = lines_.try_emplace(line, row.line);
+    if (!is_new) reason = "line " + std::to_string(known->second) + " has the same address";
   }
-
-  const auto [known, is_new] = lines_.try_emplace(line, row.line);
-  if (!is_new) {
-    return Remark(Concern::kChange, row.line,
-                  "left out, as line " + std::to_string(known->second) + " has the same address");
+  if (!reason.empty()) {
+    std::vector<std::string> all = std::move(address.losses);
+    all.insert(all.begin(), "left out, as " + reason);
+    return Remark(is_lost ? Concern::kLoss : Concern::kChange, row.line, kernel::Join(all, "; "));
   }
   text += kernel::ToUtf8(line) + "\n";
-  ListedAddress& address = row.address;
   const Concern concern = !address.losses.empty()    ? Concern::kLoss
                           : !address.guesses.empty() ? Concern::kGuess
                                                      : Concern::kChange;

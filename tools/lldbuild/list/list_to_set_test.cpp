@@ -348,6 +348,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "Postf. 12 34", "B11:1234"},
       {"DEU", "Haus Nr. 7", "P11:7"},
+      {"DEU", "Herrnmühle", "P21:Herrnmühle"},
+      {"DEU", "Hauptstr. 5 III. Etage", "S11:Hauptstraße; P11:5; P21:III. Etage"},
       {"DEU", "Hauptstr. 5 / Am Markt 2", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 - 2x klingeln", "S11:Hauptstraße; P11:5"},
@@ -407,6 +409,8 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Neudorf; B11:1234\n"
             "L21:Neudorf; S11:Lindenweg; P11:5; P21:WE 12\n"
             "L21:Neudorf; S11:Lindenweg; P11:7\n");
+  EXPECT_EQ(Addresses("Adresse;PLZ;Ort\nLindenweg 5;01067 Neudorf;\n", "DEU"),
+            "L21:Neudorf; S11:Lindenweg; C11:01067; P11:5\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;Nr;Zusatz;Ort\nLindenweg;5;D;Neudorf\n", "DEU"),
             "L21:Neudorf; S11:Lindenweg; P11:5; P21:D\n");
   EXPECT_EQ(Addresses("Adresse;Ort\nLindenweg 5;Neustadt, OT Dorf\nLindenweg 7;Neustadt OT Dorf\n",

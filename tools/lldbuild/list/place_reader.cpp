@@ -52,6 +52,12 @@ class PlaceReader {
     while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
     LoseNotesBehindPlace();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
+    std::string town = address_.postcode;  // "55270 Essenheim"
+    const std::string before_town = address_.town.empty() ? TakePostcode(town, country_) : "";
+    if (!before_town.empty() && !town.empty()) {
+      address_.town = std::move(town);
+      address_.postcode = before_town;
+    }
     if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
       const std::string code = TakePostcode(Last(), country_);
       if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {

@@ -140,15 +140,17 @@ void RowNames::Sort() {
 bool RowNames::NamesHouse(std::string_view name) const {
   std::string_view rest = name;
   const std::string_view last = kernel::LastWord(name), first = kernel::TakeWord(rest);
-  return kernel::HasDigit(name) || words_.Has(WordKind::kBuilding, last) ||
-         words_.Has(WordKind::kFirm, last) || words_.Has(WordKind::kHouseName, first) ||
-         words_.Has(WordKind::kArticle, first);
+  return kernel::HasDigit(name) || words_.EndsLikeHouse(name) ||
+         words_.Has(WordKind::kBuilding, last) || words_.Has(WordKind::kFirm, last) ||
+         words_.Has(WordKind::kHouseName, first) || words_.Has(WordKind::kArticle, first);
 }
 
 // Alone above the town, any name may be a street or a village as well. Where each house has its
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
   std::string& house = address_.house;
+  const bool is_house = address_.number.empty() && words_.EndsLikeHouse(address_.street);
+  if (house.empty() && is_house) house = std::exchange(address_.street, {});
   const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
                           !address_.unit.empty() || !address_.part.empty();
   if (house.empty() || has_column || has_number || NamesHouse(house)) return;
