@@ -262,7 +262,7 @@ TEST(Rest, AProgramThatWakesInBetweenHasMoreToDo) {
     _exit(0);
   }
   const auto is_at_rest = [&](auto during) {
-    return desktop::IsAtRest(static_cast<uint32_t>(program), during);
+    return desktop::HasDone(desktop::Work::kAll, static_cast<uint32_t>(program), during);
   };
   while (!is_at_rest([] {})) continue;
   EXPECT_FALSE(is_at_rest([&] { EXPECT_EQ(1, write(line[1], "a", 1)); }));

@@ -17,8 +17,8 @@ constexpr int kPollsForFocus = 15;
 // A program needs a moment between getting the focus and having a field that takes keys.
 constexpr milliseconds kSettlingTime(50);
 // One that still has not come to its last key after so many looks gets no more.
-constexpr int kLooksAtBusyProgram = 100;
-constexpr milliseconds kLookAtBusyProgram(100);
+constexpr int kLooksAtBusyProgram = 30;
+constexpr milliseconds kLookAtBusyProgram(300);
 
 bool IsCharacter(ReplayKeyCode entry) { return (entry & desktop::kCharacterEntry) != 0; }
 

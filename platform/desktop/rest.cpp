@@ -15,15 +15,18 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::chrono::milliseconds kPoll(1);
-constexpr int kMostPolls = 1000;
+constexpr int kMostPolls = 100;
 
-// Java's main thread serves no window. The thread AWT-XAWT takes its keys and puts them in line
-// with what else the program has to do, which may never end; the others make it wait. Before Java 9
-// all threads have the name of the first.
-constexpr std::string_view kJavaThreads[] = {"java", "AWT-XAWT", "VM Thread", "GC Thread"};
+// Java's main thread does nothing of the kind. Before Java 9 all threads have its name.
+constexpr struct {
+  std::string_view name;
+  Work work;
+} kJavaThreads[] = {{"java", Work::kTakingKeys},      {"AWT-XAWT", Work::kTakingKeys},
+                    {"VM Thread", Work::kTakingKeys}, {"GC Thread", Work::kTakingKeys},
+                    {"AWT-EventQueue", Work::kAll},   {"Java2D", Work::kAll}};
 
 struct Threads {
-  std::string sleeps;                                  // how often those that take keys have slept
+  std::string sleeps;  // how often those that do the work have slept
   std::vector<std::pair<fs::path, uint64_t>> at_work;  // the others, and how long they have run
 };
 
@@ -34,8 +37,8 @@ uint64_t RunTimeIn(const fs::path& file) {
   return nanoseconds;
 }
 
-// None while a thread that takes keys is at work.
-std::optional<Threads> LookAt(uint32_t process) {
+// None while a thread is at it.
+std::optional<Threads> LookAt(uint32_t process, Work work) {
   Threads threads;
   std::error_code error;
   const std::string main_thread = std::to_string(process);
@@ -46,17 +49,19 @@ std::optional<Threads> LookAt(uint32_t process) {
     std::string line;
     std::getline(status, line);
     const std::string name = line.substr(line.find('\t') + 1);
-    const bool takes_keys =
-        folder.filename() == main_thread ||
-        std::ranges::any_of(kJavaThreads, [&](auto start) { return name.starts_with(start); });
+    const auto does_it = [&](const auto& known) {
+      return known.work <= work && name.starts_with(known.name);
+    };
+    const bool counts =
+        folder.filename() == main_thread || std::ranges::any_of(kJavaThreads, does_it);
 
     bool sleeps = false;
     while (std::getline(status, line)) {
       sleeps |= line.find("S (sleeping)") != line.npos;
-      if (takes_keys && line.starts_with("voluntary_ctxt_switches")) threads.sleeps += line;
+      if (counts && line.starts_with("voluntary_ctxt_switches")) threads.sleeps += line;
     }
     if (sleeps) continue;
-    if (takes_keys) return std::nullopt;
+    if (counts) return std::nullopt;
     const fs::path run_time = folder / "schedstat";
     if (const uint64_t run = RunTimeIn(run_time)) threads.at_work.emplace_back(run_time, run);
   }
@@ -65,8 +70,8 @@ std::optional<Threads> LookAt(uint32_t process) {
 
 }  // namespace
 
-bool IsAtRest(uint32_t process, const std::function<void()>& sync) {
-  const std::optional<Threads> before = LookAt(process);
+bool HasDone(Work work, uint32_t process, const std::function<void()>& sync) {
+  const std::optional<Threads> before = LookAt(process, work);
   if (!before) return false;
   sync();
   int polls = 0;
@@ -76,7 +81,7 @@ bool IsAtRest(uint32_t process, const std::function<void()>& sync) {
       std::this_thread::sleep_for(kPoll);
     }
   }
-  const std::optional<Threads> after = LookAt(process);
+  const std::optional<Threads> after = LookAt(process, work);
   return after && after->sleeps == before->sleeps;
 }
 

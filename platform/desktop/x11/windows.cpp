@@ -28,8 +28,6 @@ constexpr auto kLongestActivation = 1s;
 constexpr auto kActivationRepeat = 100ms;
 constexpr auto kFocusPoll = 2ms;
 constexpr auto kRestPoll = 1ms;
-// Programs order their events by milliseconds, and what comes next is to be the later one.
-constexpr auto kNextMillisecond = 2ms;
 
 bool SendMessage(Connection& x, xcb_window_t receiver, uint32_t mask, xcb_window_t about,
                  std::string_view type, const std::array<uint32_t, 3>& words) {
@@ -191,17 +189,20 @@ bool CatchesUp(const Window& window, std::chrono::milliseconds longest) {
   };
   Connection x;
   if (!Lists(x, x.Numbers(window.id, kProtocols), kPing)) {
-    const bool is_known = StateOf(window.process) != '\0';
     // It takes turns, so after two the server has come to all that the program asked of it.
     const auto sync = [&] {
       for (int turn = 0; turn < 2; ++turn) x.Sync();
     };
-    while (!is_known || !IsAtRest(window.process, sync)) {
-      if (passed() >= longest) return !is_known;  // one on another computer has had its time
+    // On another computer nothing can be seen.
+    bool has_taken_keys = StateOf(window.process) == '\0';
+    while (passed() < longest) {
+      if (HasDone(Work::kAll, window.process, sync)) return true;
+      // A program may never be done, as with a clock that runs. What it takes long after these keys
+      // it also comes to after them.
+      has_taken_keys |= passed() < longest / 3 && HasDone(Work::kTakingKeys, window.process, sync);
       std::this_thread::sleep_for(kRestPoll);
     }
-    std::this_thread::sleep_for(kNextMillisecond);
-    return true;
+    return has_taken_keys;
   }
 
   // Qt sends its answers as events of the first kind, all others as those of the second.
