@@ -1,6 +1,8 @@
 // The words that the framework shows in pick lists, prompts and the list of layouts.
 #pragma once
 
+#include "kernel/program/translation.h"
+
 namespace framework {
 
 enum class Text {
@@ -47,5 +49,9 @@ enum class Text {
 
 // In the current language.
 const char* TextOf(Text text);
+
+// The prompt of the engines that take all of an address at once.
+inline constexpr kernel::Translation kEnterSearch = {
+    "Enter search", "Suche eingeben", "Entrez la recherche", nullptr, "Breng zoekgegevens in"};
 
 }  // namespace framework

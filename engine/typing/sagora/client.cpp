@@ -5,6 +5,7 @@
 #include "engine/format/layouts/layout.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/base/messages.h"
+#include "engine/framework/base/texts.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/name_endings.h"
@@ -38,12 +39,6 @@ constexpr kernel::MessageText kClientTexts[] = {
     {-8954, "Too many matches"},
     {-8955, "The Search has timed out"},
     {kInvalidConstraint, "There is a problem with your Sagora Engine Configuration"},
-};
-
-constexpr KXLangTable kPrompts[] = {
-    {dialling::kEnglish, "Enter search"},        {dialling::kUsEnglish, "Enter search"},
-    {dialling::kGerman, "Suche eingeben"},       {dialling::kFrench, "Entrez la recherche"},
-    {dialling::kDutch, "Breng zoekgegevens in"}, {0, nullptr},
 };
 
 const KXModuleTexts kClientMessages([](KXStatus code, uint16_t) {
@@ -154,7 +149,7 @@ class ITMInstance final : public UFEngineClient {
     data_set_ = request.data_map->base->name;
     data_settings_ = request.data_settings;
     const auto language = static_cast<uint16_t>(std::atoi(request.language.c_str()));
-    prompt_ = static_cast<const char*>(KXLangPickTable(kPrompts, language));
+    prompt_ = framework::kEnterSearch.In(language);
     ITMLoadSettings(request.settings, request.section.c_str());
     RETURN_IF_ERROR(ITMBindClassifier(data_set_, data_settings_.get()));
 

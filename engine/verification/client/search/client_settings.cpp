@@ -1,5 +1,8 @@
 #include "engine/verification/client/search/client_settings.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "engine/format/formatter.h"
 #include "engine/framework/base/flags.h"
 #include "engine/settings/records/addenza_records.h"
@@ -21,21 +24,11 @@ constexpr int32_t kUsualMostFlattened = 1000, kUsualBatchTimeout = 5000;
 constexpr size_t kCountryCodeLength = 3, kLongestPrecedenceName = 15, kLongestSetting = 255;
 
 SearchMode CleaningAction(char letter) {
-  switch (letter) {
-    case 'N':
-      return SearchMode::kNone;
-    case 'C':
-    case 'P':
-      return SearchMode::kPostcode;
-    case 'U':
-      return SearchMode::kFromPostcode;
-    case 'D':
-      return SearchMode::kDataOnly;
-    case 'E':
-      return SearchMode::kEnhanced;
-    default:
-      return SearchMode::kAddress;
-  }
+  constexpr std::pair<char, SearchMode> kActions[] = {
+      {'N', SearchMode::kNone},         {'C', SearchMode::kPostcode}, {'P', SearchMode::kPostcode},
+      {'U', SearchMode::kFromPostcode}, {'D', SearchMode::kDataOnly}, {'E', SearchMode::kEnhanced}};
+  const auto action = std::ranges::find(kActions, letter, &std::pair<char, SearchMode>::first);
+  return action != std::end(kActions) ? action->second : SearchMode::kAddress;
 }
 
 uint16_t NamesToleranceOf(const settings::ClientRecord& record, const std::string& text) {

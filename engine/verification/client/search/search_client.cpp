@@ -1,6 +1,7 @@
 #include "engine/verification/client/search/search_client.h"
 
 #include "engine/framework/base/flags.h"
+#include "engine/framework/base/texts.h"
 #include "engine/transport/housekeeping/valid_combinations.h"
 #include "engine/verification/client/search/countries/countries.h"
 #include "engine/verification/client/search/results/building.h"
@@ -11,7 +12,6 @@
 #include "kernel/logs/engine_log.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
-#include "kernel/program/translation.h"
 
 SLCInstance::~SLCInstance() {
   KXELGEnd end{log};
@@ -26,9 +26,6 @@ namespace {
 
 constexpr uint32_t kLongestInput = 256;
 
-constexpr kernel::Translation kEnterSearch = {
-    "Enter search", "Suche eingeben", "Entrez la recherche", nullptr, "Breng zoekgegevens in"};
-
 // In the order of PickListRecord::verificationPrompts.
 constexpr protocol::ResultStatus kPromptedStatuses[] = {
     protocol::ResultStatus::kNone, protocol::ResultStatus::kSeveral,
@@ -40,7 +37,7 @@ std::string PromptOf(const SLCInstance& instance) {
     const std::string& prompt = instance.settings.prompts->verificationPrompts[i];
     if (instance.search.result.status == kPromptedStatuses[i] && !prompt.empty()) return prompt;
   }
-  return kEnterSearch.In(KXCurrentLanguage());
+  return framework::kEnterSearch.In(KXCurrentLanguage());
 }
 
 // Whether the name that matched stands in another group than the official one.

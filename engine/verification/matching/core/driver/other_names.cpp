@@ -144,8 +144,7 @@ class OtherNames {
       const TypedText taken = TypedFor(step.map, *entry);
       const bool takes_other_words = std::ranges::any_of(best_.map, [&](const SLGMapEntry& other) {
         return other.token == street.token && !SameElement(other.element, street.element) &&
-               other.characters.first <= taken.span.last &&
-               other.characters.last >= taken.span.first;
+               other.characters.Overlaps(taken.span);
       });
       return taken.letters > letters && !takes_other_words && TakesAsMuch(step, *entry, street) &&
              SharesPlaces(step) && Shares(step, datafiles::kPostcode) &&

@@ -63,22 +63,11 @@ struct Options : protocol::CreateMessage {
 
   // The data set's elements of an object type; null for a type of which the client sends no list.
   const settings::ElementList* ElementsOf(uint16_t object) const {
-    switch (object) {
-      case datafiles::kPremise:
-        return &elements.premise;
-      case datafiles::kOrganisation:
-        return &elements.organisation;
-      case datafiles::kStreet:
-        return &elements.street;
-      case datafiles::kPostcode:
-        return &elements.postcode;
-      case datafiles::kPoBox:
-        return &elements.box;
-      case datafiles::kPlace:
-        return &elements.place;
-      default:
-        return nullptr;
-    }
+    // In the order of the objects from kPremise to kPlace.
+    const settings::ElementList* const lists[] = {
+        &elements.premise,  nullptr,       &elements.organisation, &elements.street,
+        &elements.postcode, &elements.box, &elements.place};
+    return object < std::size(lists) ? lists[object] : nullptr;
   }
 };
 

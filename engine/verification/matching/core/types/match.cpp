@@ -1,22 +1,12 @@
 #include "engine/verification/matching/core/types/match.h"
 
 matching::ClassScore* matching::Figures::ClassOf(uint16_t object) {
-  switch (object) {
-    case datafiles::kStreet:
-      return &street;
-    case datafiles::kPremise:
-      return &premise;
-    case datafiles::kPostcode:
-      return &postcode;
-    case datafiles::kPlace:
-      return &place;
-    case datafiles::kPoBox:
-      return &box;
-    case datafiles::kOrganisation:
-      return &organisation;
-    default:
-      return nullptr;
-  }
+  // In the order of the objects from kPremise to kPlace.
+  static constexpr ClassScore Figures::*kClasses[] = {
+      &Figures::premise,  nullptr,       &Figures::organisation, &Figures::street,
+      &Figures::postcode, &Figures::box, &Figures::place};
+  const auto points = object < std::size(kClasses) ? kClasses[object] : nullptr;
+  return points != nullptr ? &(this->*points) : nullptr;
 }
 
 void SLGMatchClear(SLGMatch& match) {

@@ -18,6 +18,7 @@ struct Span {
   uint8_t first = 0, last = 0;
 
   int Length() const { return last - first + 1; }
+  bool Overlaps(const Span& other) const { return first <= other.last && other.first <= last; }
   friend bool operator==(const Span&, const Span&) = default;
 };
 
@@ -42,6 +43,10 @@ namespace matching {
 using Map = std::vector<SLGMapEntry>;
 using MapView = std::span<const SLGMapEntry>;
 
+inline bool Encloses(const SLGMapEntry& outer, const SLGMapEntry& inner) {
+  return outer.token == inner.token && outer.characters.first <= inner.characters.first &&
+         outer.characters.last >= inner.characters.last;
+}
 // Whether the entry is for that object, level and tag. A wanted item of 0 to 5 must agree too, the
 // element as a whole counting as item 0; any other stands for all.
 constexpr bool EntryIs(const SLGMapEntry& entry, const DDFElementCode& wanted) {

@@ -174,11 +174,6 @@ bool SLGTieTownMatch(const Contender& winner, const Contender& loser) {
          winner.Entry(kTown)->score == loser.Entry(kOtherTown)->score;
 }
 
-bool Encloses(const SLGMapEntry& outer, const SLGMapEntry& inner) {
-  return outer.token == inner.token && outer.characters.first <= inner.characters.first &&
-         outer.characters.last >= inner.characters.last;
-}
-
 bool AgreeAbovePremise(const Figures& x, const Figures& y) {
   return EqualIn(x, y, kPlaceClass, kPostcodeClass, kStreetClass, kBoxClass);
 }

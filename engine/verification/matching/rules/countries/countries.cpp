@@ -1,5 +1,8 @@
 #include "engine/verification/matching/rules/countries/countries.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "engine/tokeniser/token_flags.h"
 #include "engine/verification/matching/core/stages/place_search.h"
 #include "engine/verification/matching/rules/partials/partials.h"
@@ -21,38 +24,24 @@ bool PrefersUnlessLower(Contest& contest, void (*choose)(Contest&)) {
 }
 
 const CountryRules& RulesOfCountry(DataSetKind kind) {
-  static constexpr CountryRules kNoRules;
   using enum DataSetKind;
-  switch (kind) {
-    case kAus:
-      return kRulesOfAustralia;
-    case kAug:
-      return kRulesOfGeocodedAustralia;
-    case kCan:
-      return kRulesOfCanada;
-    case kDeu:
-      return kRulesOfGermany;
-    case kFrp:
-      return kRulesOfFrenchPostcodes;
-    case kFrx:
-      return kRulesOfFrance;
-    case kGbr:
-      return kRulesOfBritain;
-    case kIrl:
-      return kRulesOfIreland;
-    case kLpg:
-      return kRulesOfBritishGazetteer;
-    case kNld:
-      return kRulesOfNetherlands;
-    case kNzl:
-      return kRulesOfNewZealand;
-    case kSgf:
-      return kRulesOfSingaporeByBuilding;
-    case kUsa:
-      return kRulesOfUnitedStates;
-    default:
-      return kNoRules;
-  }
+  static constexpr CountryRules kNoRules;
+  using Row = std::pair<DataSetKind, const CountryRules*>;
+  static constexpr Row kCountries[] = {{kGbr, &kRulesOfBritain},
+                                       {kAus, &kRulesOfAustralia},
+                                       {kAug, &kRulesOfGeocodedAustralia},
+                                       {kCan, &kRulesOfCanada},
+                                       {kDeu, &kRulesOfGermany},
+                                       {kFrp, &kRulesOfFrenchPostcodes},
+                                       {kFrx, &kRulesOfFrance},
+                                       {kIrl, &kRulesOfIreland},
+                                       {kLpg, &kRulesOfBritishGazetteer},
+                                       {kNld, &kRulesOfNetherlands},
+                                       {kNzl, &kRulesOfNewZealand},
+                                       {kSgf, &kRulesOfSingaporeByBuilding},
+                                       {kUsa, &kRulesOfUnitedStates}};
+  const auto own = std::ranges::find(kCountries, kind, &Row::first);
+  return own != std::end(kCountries) ? *own->second : kNoRules;
 }
 
 }  // namespace matching

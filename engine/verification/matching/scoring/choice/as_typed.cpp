@@ -56,11 +56,6 @@ bool IsAllThatWasTyped(const SLGInstance& instance, const Contender& address) {
 
 // --- One name or two.
 
-bool Encloses(const SLGMapEntry& outer, const SLGMapEntry& inner) {
-  return outer.token == inner.token && outer.characters.first <= inner.characters.first &&
-         outer.characters.last >= inner.characters.last;
-}
-
 // One element of the winner is what the loser has taken for several.
 bool HasOneNameForSeveral(const SLGInstance&, const Contender& winner, const Contender& loser) {
   const MapView names = winner.match.map, parts = loser.match.map;

@@ -302,8 +302,7 @@ void KeepNameAsTyped(SLGInstance& instance, SLGMatch& match) {
     }
     bool Overlaps(const Kept& other) const {
       return characters && other.characters && token == other.token &&
-             characters->first <= other.characters->last &&
-             other.characters->first <= characters->last;
+             characters->Overlaps(*other.characters);
     }
   };
   const auto all_of = [&](const std::vector<NameWord>& words) {

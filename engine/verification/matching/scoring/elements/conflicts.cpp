@@ -13,10 +13,6 @@ constexpr size_t kMostConflicts = 256;  // on one token; further matches claim n
 constexpr size_t kMostPairs = 16;
 constexpr int kNearPerfect = 99;
 
-bool CharactersOverlap(const SLGWordMatch& a, const SLGWordMatch& b) {
-  return a.characters.last >= b.characters.first && b.characters.last >= a.characters.first;
-}
-
 // The first unit that the cell has matched.
 const InputUnit& FirstTypedUnit(const MatrixScoring& scoring, const SLGWordMatch& cell) {
   static constexpr InputUnit kNoUnit;
@@ -352,7 +348,7 @@ KXStatus SendLoserBack(const MatrixScoring& scoring, SLGConflictRecord& loser,
 
   SLGScoreEntry& entry = scoring.EntryOf(cell);
   const Span won = winner.input_span;
-  if (won.last >= cell.input_span.first && won.first <= cell.input_span.last) {
+  if (won.Overlaps(cell.input_span)) {
     entry.avoid = {won.first, static_cast<uint8_t>(won.last + 1)};
   }
   if (work.stack.size() >= kMostStackedEntries) {
@@ -407,7 +403,7 @@ KXStatus ResolveConflicts(const MatrixScoring& scoring) {
     for (SLGConflictRecord& other : scoring.work.conflicts) {
       const bool has_lost = other.resolved && !other.done;
       if (has_lost || other.cell->element == record.cell->element ||
-          !CharactersOverlap(*other.cell, *record.cell)) {
+          !other.cell->characters.Overlaps(record.cell->characters)) {
         continue;
       }
       rivals.push_back(&other);

@@ -141,10 +141,7 @@ void CumulateRow(const MatrixScoring& scoring, size_t number, const settings::Cu
     if (!cell.comma) break;
     sum += cell.score;
     if (cell.score <= (best != nullptr ? best->score : 0)) continue;
-    if (best != nullptr && cell.data_span.first <= best->data_span.last &&
-        best->data_span.first <= cell.data_span.last) {
-      return;
-    }
+    if (best != nullptr && cell.data_span.Overlaps(best->data_span)) return;
     best = &cell;
   }
 

@@ -348,9 +348,7 @@ bool ValueScorer::SLGScoreValueSpan(const AlignmentTask& task) {
 void ValueScorer::NoteAlternatives(const Alignment& best) {
   for (const AlignmentNode& node : work_.nodes) {
     const Alignment& other = node.alignment;
-    const bool is_elsewhere = other.input_span.first > best.input_span.last ||
-                              other.input_span.last < best.input_span.first;
-    if (other.exact == best.exact && is_elsewhere &&
+    if (other.exact == best.exact && !other.input_span.Overlaps(best.input_span) &&
         cell_.alternative_count < cell_.alternatives.size()) {
       cell_.alternatives[cell_.alternative_count++] = other.input_span;
     }

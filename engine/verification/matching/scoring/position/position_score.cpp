@@ -70,9 +70,8 @@ void ApplyPreferredOrder(SLGInstance& instance, const settings::PreferredOrder& 
   }
   if (preferred == nullptr || other == nullptr || other->score < preferred->score) return;
 
-  const bool overlap = preferred->token == other->token &&
-                       other->input_span.first <= preferred->input_span.last &&
-                       preferred->input_span.first <= other->input_span.last;
+  const bool overlap =
+      preferred->token == other->token && preferred->input_span.Overlaps(other->input_span);
   const bool is_near = rule.percentage == 0 ||
                        preferred->score >= other->score - rule.percentage * other->score / 100;
   if (!overlap || !is_near) return;

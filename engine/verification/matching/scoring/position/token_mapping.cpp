@@ -26,9 +26,7 @@ void TraceOwnTokens(const Trace& trace, const Tokens& tokens, bool from_left) {
 // The sub-items of one element may share a single unit.
 bool IsInputFree(MapView map, const SLGWordMatch& cell) {
   return std::ranges::all_of(map, [&](const SLGMapEntry& entry) {
-    const bool overlaps = entry.token == cell.token &&
-                          entry.input_span.first <= cell.input_span.last &&
-                          cell.input_span.first <= entry.input_span.last;
+    const bool overlaps = entry.token == cell.token && entry.input_span.Overlaps(cell.input_span);
     return !overlaps || (SameElement(entry.element, cell.element) &&
                          entry.input_span == cell.input_span && cell.input_span.Length() == 1);
   });

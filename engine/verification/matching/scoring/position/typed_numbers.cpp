@@ -18,8 +18,7 @@ namespace {
 
 bool IsMapped(MapView map, size_t token, Span characters) {
   return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
-    return entry.token == token && entry.characters.first <= characters.last &&
-           entry.characters.last >= characters.first;
+    return entry.token == token && entry.characters.Overlaps(characters);
   });
 }
 
