@@ -156,69 +156,71 @@ std::vector<std::string> IniText::Keys(uint32_t section) const {
 
 void IniText::SetValues(uint32_t section, const IniValues& values) {
   Section& changed = sections_[section].Own();
-  std::vector<std::string>& lines = changed.lines;
-  const size_t end_of_keys = EndOfKeys(lines);
-  struct NewLine {
-    size_t above;  // the number of old lines that stand above it
-    std::string text;
-  };
-  std::vector<NewLine> added;
-  std::vector<bool> goes(lines.size());
+  LineEdits edits = {EndOfKeys(changed.lines), std::vector<bool>(changed.lines.size()), {}};
   NameSet deleted;
   for (const auto& [key, value] : values) {
     if (value.empty()) {
       deleted.insert(key);
-      continue;
-    }
-    open_end_ = false;
-    const std::vector<uint32_t> places = ValueLines(section, key);
-    // What stands alike at the end of both keeps its lines, so that one entry can come or go among
-    // many. Below a second line with the key none may, since that line might go.
-    const auto has_key = [&](uint32_t line) { return !IsFurtherIniLine(lines[line]); };
-    const bool is_in_one_place = std::ranges::count_if(places, has_key) <= 1;
-    size_t kept = 0;
-    while (is_in_one_place && kept + 1 < std::min(places.size(), value.size()) &&
-           Value(section, places[places.size() - 1 - kept]) == value[value.size() - 1 - kept]) {
-      ++kept;
-    }
-    const size_t old_count = places.size() - kept, new_count = value.size() - kept;
-    const size_t common = std::min(old_count, new_count);
-    for (size_t i = 0; i < common; ++i) {
-      std::string& line = lines[places[i]];
-      if (Value(section, places[i]) == value[i]) continue;
-      line.replace(line.find(IsFurtherIniLine(line) ? '+' : '=') + 1, std::string::npos, value[i]);
-    }
-    for (size_t i = common; i < old_count; ++i) goes[places[i]] = true;
-    const size_t above = common > 0 ? places[common - 1] + 1 : end_of_keys;
-    for (size_t i = common; i < new_count; ++i) {
-      added.push_back({above, (i == 0 ? std::string(key) + "=" : "+") + value[i]});
+    } else {
+      SetValue(section, key, value, edits);
     }
   }
   if (!deleted.empty()) {
     // Equal keys further down go too: they must not come to light now.
     IniLineOwner owner;
-    for (size_t i = 0; i < lines.size(); ++i) {
-      if (deleted.contains(owner.Of(lines[i]))) goes[i] = true;
+    for (size_t i = 0; i < changed.lines.size(); ++i) {
+      if (deleted.contains(owner.Of(changed.lines[i]))) edits.goes[i] = true;
     }
   }
-  if (added.empty() && !std::ranges::count(goes, true)) return;
+  if (!edits.added.empty() || std::ranges::count(edits.goes, true)) Apply(edits, changed);
+}
 
-  std::ranges::stable_sort(added, {}, &NewLine::above);
-  std::vector<std::string> old_lines = std::exchange(lines, {});
-  std::vector<uint32_t> places(old_lines.size(), kNone), new_places;
-  auto next = added.begin();
-  for (size_t i = 0; i <= old_lines.size(); ++i) {
-    for (; next != added.end() && next->above == i; ++next) {
-      new_places.push_back(static_cast<uint32_t>(lines.size()));
-      lines.push_back(std::move(next->text));
-    }
-    if (i == old_lines.size() || goes[i]) continue;
-    places[i] = static_cast<uint32_t>(lines.size());
-    lines.push_back(std::move(old_lines[i]));
+// Writes into the lines that the value has, and notes which of them go and what is added.
+void IniText::SetValue(uint32_t section, std::string_view key,
+                       const std::vector<std::string>& value, LineEdits& edits) {
+  std::vector<std::string>& lines = sections_[section].Own().lines;
+  open_end_ = false;
+  const std::vector<uint32_t> places = ValueLines(section, key);
+  // What stands alike at the end of both keeps its lines, so that one entry can come or go among
+  // many. Below a second line with the key none may, since that line might go.
+  const auto has_key = [&](uint32_t line) { return !IsFurtherIniLine(lines[line]); };
+  const bool is_in_one_place = std::ranges::count_if(places, has_key) <= 1;
+  size_t kept = 0;
+  while (is_in_one_place && kept + 1 < std::min(places.size(), value.size()) &&
+         Value(section, places[places.size() - 1 - kept]) == value[value.size() - 1 - kept]) {
+    ++kept;
   }
-  for (auto& [key, line] : changed.keys) line = places[line];
-  std::erase_if(changed.keys, [](const auto& key) { return key.second == kNone; });
-  for (const uint32_t line : new_places) IndexLine(changed, line);
+  const size_t old_count = places.size() - kept, new_count = value.size() - kept;
+  const size_t common = std::min(old_count, new_count);
+  for (size_t i = 0; i < common; ++i) {
+    std::string& line = lines[places[i]];
+    if (Value(section, places[i]) == value[i]) continue;
+    line.replace(line.find(IsFurtherIniLine(line) ? '+' : '=') + 1, std::string::npos, value[i]);
+  }
+  for (size_t i = common; i < old_count; ++i) edits.goes[places[i]] = true;
+  const size_t above = common > 0 ? places[common - 1] + 1 : edits.end_of_keys;
+  for (size_t i = common; i < new_count; ++i) {
+    edits.added.push_back({above, (i == 0 ? std::string(key) + "=" : "+") + value[i]});
+  }
+}
+
+void IniText::Apply(LineEdits& edits, Section& section) {
+  std::ranges::stable_sort(edits.added, {}, &LineEdits::NewLine::above);
+  std::vector<std::string> old_lines = std::exchange(section.lines, {});
+  std::vector<uint32_t> places(old_lines.size(), kNone), new_places;
+  auto next = edits.added.begin();
+  for (size_t i = 0; i <= old_lines.size(); ++i) {
+    for (; next != edits.added.end() && next->above == i; ++next) {
+      new_places.push_back(static_cast<uint32_t>(section.lines.size()));
+      section.lines.push_back(std::move(next->text));
+    }
+    if (i == old_lines.size() || edits.goes[i]) continue;
+    places[i] = static_cast<uint32_t>(section.lines.size());
+    section.lines.push_back(std::move(old_lines[i]));
+  }
+  for (auto& [key, line] : section.keys) line = places[line];
+  std::erase_if(section.keys, [](const auto& key) { return key.second == kNone; });
+  for (const uint32_t line : new_places) IndexLine(section, line);
 }
 
 }  // namespace kernel

@@ -90,6 +90,20 @@ class IniText {
     bool is_shared_ = false;
   };
 
+  // What comes and goes in a section. Until all is known, each line keeps its place.
+  struct LineEdits {
+    struct NewLine {
+      size_t above;  // the number of old lines that stand above it
+      std::string text;
+    };
+    size_t end_of_keys;
+    std::vector<bool> goes;
+    std::vector<NewLine> added;
+  };
+
+  void SetValue(uint32_t section, std::string_view key, const std::vector<std::string>& value,
+                LineEdits& edits);
+  static void Apply(LineEdits& edits, Section& section);
   void AppendLine(std::string line);
   void IndexSections();
   static void IndexLine(Section& section, uint32_t line);
