@@ -22,7 +22,7 @@ class Marked : public Handler {
     return 0;
   }
   KXStatus Change(COMChange& change) override {
-    change.number = change.value.AsNumber();
+    change.number = change.value.first;
     return COMDispatch(COMReset{.end_point = change.end_point});
   }
   KXStatus Scan(COMConnection& client) override {

@@ -34,8 +34,6 @@ ACCValue ACCValue::Count(uint64_t count, uint32_t id, uint16_t flags, uint16_t a
               attribute);
 }
 
-uint32_t ACCValue::AsNumber() const { return IsNumber() || (IsPair() && second == 0) ? first : 0; }
-
 void ACCValue::Write(ByteWriter& out, Form form) const {
   const bool described = form == Form::kDescribed;
   out.U32(id);

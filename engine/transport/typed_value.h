@@ -42,8 +42,6 @@ struct ACCValue {
   bool IsNumber() const { return Kind() == kNumber; }
   bool IsPair() const { return Kind() == kPair; }
   bool IsEmpty() const { return Kind() == kEmpty; }
-  // A number, or a pair whose second half is 0; anything else is 0.
-  uint32_t AsNumber() const;
 
   void Write(ByteWriter& out, Form form) const;
   // Fails the reader when the bytes are no value.

@@ -47,10 +47,4 @@ TEST(TypedValue, DescribedTextsAreCut) {
   EXPECT_EQ(in.Remaining(), 0U);
 }
 
-TEST(TypedValue, PairsAreNumbersWhenTheyFit) {
-  EXPECT_EQ(ACCValue::Pair(7, 0, 0).AsNumber(), 7U);
-  EXPECT_EQ(ACCValue::Pair(7, 1, 0).AsNumber(), 0U);
-  EXPECT_EQ(ACCValue::Text("7", 0).AsNumber(), 0U);
-}
-
 }  // namespace

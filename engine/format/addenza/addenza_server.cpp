@@ -48,8 +48,12 @@ KXStatus Reply(COMConnection& client, const COMMessage& request, const ByteWrite
                               .bytes = reply.View()});
 }
 
-KXStatus DS2CreateHandle(COMConnection& client, const MapRequest& request,
+// By a message that names a data map.
+KXStatus DS2CreateHandle(COMConnection& client, const COMMessage& message,
                          std::unique_ptr<DS2Handle>* created) {
+  ByteReader in(message.bytes);
+  MapRequest request;
+  if (!ReadMapRequest(in, &request)) return Malformed();
   const auto environment = HKGConnectionEnvironment(client);
   if (environment == nullptr || environment->maps.empty()) {
     return KXReportError(kServerError, "DS2: No data mappings defined");
@@ -93,11 +97,8 @@ KXStatus CheckRoom(const DS2Instance& instance, const DS2Handle& added) {
 }
 
 KXStatus DS2Create(COMConnection& client, const COMMessage& request, DS2Instance& instance) {
-  ByteReader in(request.bytes);
-  MapRequest wanted;
-  if (!ReadMapRequest(in, &wanted)) return Malformed();
   std::unique_ptr<DS2Handle> handle;
-  RETURN_IF_ERROR(DS2CreateHandle(client, wanted, &handle));
+  RETURN_IF_ERROR(DS2CreateHandle(client, request, &handle));
   RETURN_IF_ERROR(CheckRoom(instance, *handle));
   auto place = std::find(instance.handles.begin(), instance.handles.end(), nullptr);
   if (place == instance.handles.end()) place = instance.handles.emplace(place);
@@ -108,11 +109,8 @@ KXStatus DS2Create(COMConnection& client, const COMMessage& request, DS2Instance
 }
 
 KXStatus DS2InternalList(COMConnection& client, const COMMessage& request) {
-  ByteReader in(request.bytes);
-  MapRequest wanted;
-  if (!ReadMapRequest(in, &wanted)) return Malformed();
   std::unique_ptr<DS2Handle> handle;
-  RETURN_IF_ERROR(DS2CreateHandle(client, wanted, &handle));
+  RETURN_IF_ERROR(DS2CreateHandle(client, request, &handle));
   return ReplyWithSets(client, request, *handle);
 }
 

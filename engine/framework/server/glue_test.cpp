@@ -151,7 +151,7 @@ TEST_F(SearchServerTest, CountsAddressesFetched) {
   server_.Get(wire::GetData{.positions = {street_}});
   COMQuery query{.end_point = server_.end_point.get(), .api = 8};
   ASSERT_EQ(COMDispatch(query), 0);
-  EXPECT_EQ(query.values.at(0).AsNumber(), SearchCount());
+  EXPECT_EQ(query.values.at(0).first, SearchCount());
   EXPECT_GT(SearchCount(), 0U);
 }
 
