@@ -110,7 +110,8 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   if (box) {
     address_.box_element = box->element;
     AppendPart(address_.box, box->number);
-    if (kernel::HasDigit(box->rest) || box->rest.empty()) return box->rest;
+    const bool has_address_too = kernel::HasDigit(box->rest) || streets_.HasType(box->rest);
+    if (has_address_too || box->rest.empty()) return box->rest;
     address_.Lose(box->rest, "it is the post office's");  // "Station A"
     return {};
   }
@@ -168,7 +169,8 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
     return AppendPart(address_.part, text);  // "Suite 1.03"
   }
   const PartNumbers numbers(words_.Habits(), text);
-  if (part.use == ColumnUse::kPremise && IsOfGroup(numbers)) return AddName(text, Sign::kNone);
+  if (part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers))
+    return AddName(text, Sign::kNone);
   // "RR 2 Site 5 Box 12"
   const bool has_route = std::ranges::any_of(numbers.All(), [](const Number& number) {
     return number.counts == Counts::kNothing && kernel::IsAnyLetter(number.whole.front());

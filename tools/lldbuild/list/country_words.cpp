@@ -25,29 +25,19 @@ std::shared_ptr<const Record> ReadRecord(const SettingsText& settings) {
   return get.record;
 }
 
-// Each field of a setting's rows.
-std::vector<std::string> FieldsOf(const SettingsText& settings, std::string_view section,
-                                  std::string_view key) {
-  std::vector<std::string> fields;
+// The fields of a setting's rows, in capitals. Of "+Mr,M" only the first one is a title.
+std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view section,
+                               std::string_view key, bool has_names) {
+  std::set<std::string> fields;
   const std::string value = settings.Value(section, key);
   for (std::string_view row : kernel::Split(value, '\n')) {
     if (row.starts_with('+')) row.remove_prefix(1);
     for (const std::string_view field : kernel::Split(row, ',')) {
-      if (!field.empty()) fields.emplace_back(field);
+      if (!field.empty()) fields.insert(kernel::Upper(field));
+      if (has_names) break;
     }
   }
   return fields;
-}
-
-// The titles or forenames of a list that says whose they are, as in "+Mr,M".
-std::set<std::string> NamesOf(const SettingsText& settings, std::string_view key) {
-  std::set<std::string> names;
-  const std::string rows = settings.Value("Velmora", key);
-  for (const std::string_view row : kernel::Split(rows, '\n')) {
-    const size_t start = row.starts_with('+') ? 1 : 0;
-    names.insert(kernel::Upper(row.substr(start, row.find(',') - start)));
-  }
-  return names;
 }
 
 std::string ProvincesOf(const ListCountry& country, const SettingsText& settings) {
@@ -123,9 +113,9 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       kind_(TOKLookupCountry(country.data_set).kind),
       record_(ReadRecord<settings::Habits>(settings)),
       countries_(ReadCountries()),
-      care_of_(FieldsOf(settings, "VelmoraShared", "CareOf")),
-      titles_(NamesOf(settings, "Title")),
-      forenames_(NamesOf(settings, "ForenameGender")),
+      care_of_(FieldsOf(settings, "VelmoraShared", "CareOf", /*has_names=*/false)),
+      titles_(FieldsOf(settings, "Velmora", "Title", /*has_names=*/true)),
+      forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
       streets_(country, record_->words),
       boxes_(settings),
       provinces_(ProvincesOf(country, settings)) {}

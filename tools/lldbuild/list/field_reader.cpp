@@ -264,8 +264,9 @@ class CellReader {
           });
       if (part.empty() || is_repeated) continue;
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
-      // Nothing but the name of a house is written so: "Tigh na Mara"
-      parts_.push_back({std::string(part), part.size() < name.size() ? kPremise : use});
+      // No name but a house's is written so: "Tigh na Mara"
+      const bool is_house = part.size() < name.size() && !kernel::HasDigit(part);
+      parts_.push_back({std::string(part), is_house ? kPremise : use});
     }
   }
 

@@ -10,6 +10,8 @@ namespace lldbuild {
 
 namespace {
 
+constexpr std::string_view kAnyArea = "any";
+
 std::string KeyOf(std::string_view town, std::string_view street) {
   return kernel::Upper(town) + "|" + kernel::Upper(street);
 }
@@ -44,7 +46,7 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(address.town, know);
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
-  if (!address.postcode.empty()) ++towns_[KeyOf("", address.town)];
+  ++towns_[KeyOf(kAnyArea, address.town)];
   const std::string names = address.behind_street + "," + address.below_street;
   ForEachName(names, [&](std::string_view name) { ++behind_street_[kernel::Upper(name)]; });
   if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
@@ -66,7 +68,8 @@ size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) cons
 }
 
 int ListNames::RowsOfTown(std::string_view town, std::string_view postcode) const {
-  return RowsOf(towns_, KeyOf(AreaOf(postcode), town));
+  if (postcode.empty()) return RowsOf(towns_, KeyOf(kAnyArea, town));
+  return RowsOf(towns_, KeyOf(AreaOf(postcode), town)) + RowsOf(towns_, KeyOf("", town));
 }
 
 std::string_view ListNames::TownWithin(std::string_view text, std::string_view postcode) const {

@@ -135,6 +135,10 @@ void RowNames::Sort() {
   const bool is_short = name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
                         std::ranges::none_of(name, is_vowel);
   if (is_short) address_.doubt = "nothing tells what " + name + " is short for";
+  constexpr size_t kMostDigits = 5;  // of a house's number
+  if (kernel::SkipWhile(address_.number, 0, kernel::IsDigit) > kMostDigits) {
+    address_.doubt = address_.number + " is no number of a house";
+  }
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {
@@ -155,8 +159,7 @@ void RowNames::DoubtHouse(bool has_column) {
                           !address_.unit.empty() || !address_.part.empty();
   if (house.empty() || has_column || has_number || NamesHouse(house)) return;
   if (!address_.box.empty() || !address_.firm.empty()) {  // "PO Box 12, Nether End"
-    if (!country_.village.empty()) AppendPart(address_.locality, std::exchange(house, {}));
-    return;
+    return AppendPart(address_.locality, std::exchange(house, {}));
   }
   const bool is_alone =
       address_.street.empty() && country_.postcodes_of != ListCountry::Postcodes::kAddresses;

@@ -26,11 +26,6 @@ bool IsSmall(std::string_view text) {
   return kernel::HasLetter(text) && kernel::Lower(text) == text;
 }
 
-std::string Capital(std::string word) {
-  if (!word.empty()) word[0] = kernel::ToUpper(word[0]);
-  return word;
-}
-
 }  // namespace
 
 StreetNames::StreetNames(const ListCountry& country, const settings::Vocabulary& words)
@@ -162,7 +157,8 @@ std::string StreetNames::WithWholeEnding(const std::string& street) const {
     if (small.ends_with(full) || !small.ends_with(abbreviated)) continue;
     const size_t start = text.size() - abbreviated.size();
     const bool has_capital = text[start] != small[start];  // "Lange Str." and "Max-Planck-Str."
-    return std::string(text.substr(0, start)) + (has_capital ? Capital(full) : full);
+    return std::string(text.substr(0, start)) +
+           (has_capital ? kernel::Upper(full.substr(0, 1)) + full.substr(1) : full);
   }
   return street;
 }
