@@ -169,7 +169,7 @@ class NameReader {
   void Read(const std::string& word) {
     constexpr std::string_view kJoin = " and or with und u oder mit en et met inkl incl ";
     constexpr std::string_view kSayNothing =
-        " of du d de name code full extended additional first second third one two three four ";
+        " of du d de c name code full extended additional first second third one two three four ";
     if (unit_.empty() && SaysUnit(word)) unit_ = word;
     const ColumnUse next = UseOfWord(word);
     const bool says_nothing = IsAmong(kSayNothing, word), joins = IsAmong(kJoin, word);

@@ -144,6 +144,12 @@ std::string CountryWords::WithPlainRoute(std::string_view text) const {
                                       : std::string(text);
 }
 
+bool CountryWords::EndsLikeHouse(std::string_view name) const {
+  return country_.streets == ListCountry::Streets::kWhole
+             ? record_->words.HasEnding(WordKind::kHouseName, name)
+             : Has(WordKind::kHouseName, kernel::LastWord(name));
+}
+
 bool CountryWords::IsPartWord(std::string_view word) const {
   return Has(WordKind::kUnit, word) || Has(WordKind::kFloor, word);
 }

@@ -62,10 +62,8 @@ class CountryWords {
   }
   // "RR 2, Site 5" for "R.R. #2, Site 5"
   std::string WithPlainRoute(std::string_view text) const;
-  // "Herrnmühle"
-  bool EndsLikeHouse(std::string_view name) const {
-    return record_->words.HasEnding(settings::WordKind::kHouseName, name);
-  }
+  // "Herrnmühle" and "Mill View"
+  bool EndsLikeHouse(std::string_view name) const;
   // "Flat" and "Floor"
   bool IsPartWord(std::string_view word) const;
   // Whether a text names a part of a house: "Garden Flat", "2nd Floor" and "Hinterhaus".

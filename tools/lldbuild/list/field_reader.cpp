@@ -92,6 +92,8 @@ class CellReader {
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     TakeOthers(cell, use);
     if (SaysNothing(cell)) return;
+    const bool may_have_moved = use == kRegion || use == kCounty;
+    if (may_have_moved && !country_.PostcodeOf(cell).empty()) use = kCode;
     switch (use) {
       case kUnused:
       case kHomeNumber:

@@ -193,6 +193,11 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
 
 std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
   if (!PostcodeInColumn(text).empty()) return {};
+  const std::string_view abroad = text.substr(0, text.find('-'));  // "CH-8001"
+  if (!postcode_letters.empty() && abroad.size() < std::min<size_t>(text.size(), 4) &&
+      !kernel::HasDigit(abroad)) {
+    return abroad;
+  }
   const auto* other = std::ranges::find_if(
       kCountries, [&](const ListCountry& each) { return !each.PostcodeOf(text).empty(); });
   if (other == std::end(kCountries)) return {};

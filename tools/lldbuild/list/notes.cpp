@@ -168,6 +168,9 @@ std::string WithCommas(
                          !is_one_name(text.substr(0, at - 1), text.substr(at + 2));
     if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';
   }
+  // "The Nook" 12 Mill Lane
+  const size_t end = parted.starts_with('"') ? parted.find('"', 1) : parted.npos;
+  if (end != parted.npos && kernel::CharAt(parted, end + 1) == ' ') parted[end + 1] = ',';
   // 12 Mill Lane "The Nook"
   const size_t quote = parted.ends_with('"') ? parted.rfind('"', parted.size() - 2) : 0;
   if (kernel::CharAt(parted, quote - 1) == ' ') parted[quote] = parted.back() = ',';

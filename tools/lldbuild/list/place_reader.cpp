@@ -13,30 +13,37 @@ namespace lldbuild {
 
 namespace {
 
-// The postcode that begins or ends the text is taken off it.
+// The postcode that ends or begins the text is taken off it.
 std::string TakePostcode(std::string& text, const ListCountry& country) {
-  size_t start = text.size();
-  for (int words = 0; words < 2; ++words) {
-    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-    const std::string code = country.PostcodeOf(std::string_view(text).substr(start));
-    if (code.empty()) continue;
-    text.resize(start);
-    kernel::TrimInPlace(text);
-    return code;
-  }
-  size_t end = 0;
-  for (int words = 0; words < 2; ++words) {
-    end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
-    // A sheet that joins "01067" and "Dresden" writes "1067 Dresden".
-    const std::string_view first = std::string_view(text).substr(0, end);
-    const std::string code =
-        country.number_follows_street ? country.PostcodeInColumn(first) : country.PostcodeOf(first);
-    if (code.empty()) continue;
-    text.erase(0, end);
-    kernel::TrimInPlace(text);
-    return code;
+  for (const bool is_last : {true, false}) {
+    size_t start = is_last ? text.size() : 0, end = start;
+    for (int words = 0; words < 2; ++words) {
+      if (is_last) {
+        start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+      } else {
+        end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
+      }
+      // A sheet that joins "01067" and "Dresden" writes "1067 Dresden".
+      const bool may_lack_zero = !is_last && country.number_follows_street;
+      const std::string_view part = std::string_view(text).substr(start, end - start);
+      const std::string code =
+          may_lack_zero ? country.PostcodeInColumn(part) : country.PostcodeOf(part);
+      if (code.empty()) continue;
+      text.erase(start, end - start);
+      kernel::TrimInPlace(text);
+      return code;
+    }
   }
   return {};
+}
+
+// Where the first ending of a text begins that is meant, of "Wexcombe England" behind the town. The
+// text's size if none is.
+template <typename IsMeant>
+size_t StartOfEnding(std::string_view text, IsMeant is_meant) {
+  size_t at = kernel::WordEnd(text, 0);
+  while (at < text.size() && !is_meant(text.substr(at + 1))) at = kernel::WordEnd(text, at + 1);
+  return at;
 }
 
 class PlaceReader {
@@ -66,12 +73,6 @@ class PlaceReader {
         address_.postcode = code;
       }
     }
-    // "CH-8001"
-    const size_t dash = address_.postcode.find('-');
-    const bool is_abroad = !country_.postcode_letters.empty() && dash < 4 &&
-                           !kernel::HasDigit(address_.postcode.substr(0, dash)) &&
-                           country_.PostcodeOf(address_.postcode).empty();
-    if (is_abroad) address_.country = address_.postcode.substr(0, dash);
     if (const std::string_view other = country_.OtherWithPostcode(address_.postcode);
         !other.empty()) {
       address_.country = other;
@@ -267,12 +268,9 @@ class PlaceReader {
   void PartOneLine() {
     const std::string line = parts_.front().text;
     // "50 Ashley Hill Wexcombe", which other rows have
-    size_t end = line.size();
-    for (size_t at = 0; at < line.size() && end == line.size();
-         at = kernel::WordEnd(line, at + 1)) {
-      const std::string_view last = std::string_view(line).substr(at);
-      if (list_.RowsOfTown(kernel::Trim(last), address_.postcode) > 1) end = at;
-    }
+    size_t end = StartOfEnding(line, [&](std::string_view ending) {
+      return list_.RowsOfTown(ending, address_.postcode) > 1;
+    });
     if (end == line.size()) end = words_.Streets().EndWithin(line);
     std::string town(kernel::Trim(std::string_view(line).substr(end)));
     for (size_t at = kernel::WordEnd(line, 0); at < line.size() && address_.postcode.empty();
@@ -309,23 +307,18 @@ class PlaceReader {
   // "Wexcombe England" and "Wexcombe, UK"
   void TakeCountryOffTown() {
     std::string& town = address_.town;
-    for (size_t at = kernel::WordEnd(town, 0); at < town.size();
-         at = kernel::WordEnd(town, at + 1)) {
-      if (!IsCountry(std::string_view(town).substr(at + 1))) continue;
-      town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
-    }
+    const size_t at = StartOfEnding(town, [this](auto ending) { return IsCountry(ending); });
+    if (at == town.size()) return;
+    town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
   }
 
   // "Kirkmor, Fife": a name with a comma would never be found for sure.
   void TakeCountyOffTown() {
     // "Musterstadt OT Neudorf"
     std::string& town = address_.town;
-    for (size_t at = kernel::WordEnd(town, 0); at < town.size();
-         at = kernel::WordEnd(town, at + 1)) {
-      const bool is_village =
-          country_.county.empty() && !VillageNamedIn(std::string_view(town).substr(at)).empty();
-      if (is_village) town[at] = ',';
-    }
+    const size_t at =
+        StartOfEnding(town, [](auto ending) { return !VillageNamedIn(ending).empty(); });
+    if (country_.county.empty() && at < town.size()) town[at] = ',';
     const size_t comma = address_.town.find(',');
     if (comma == address_.town.npos) return;
     const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
@@ -385,10 +378,10 @@ class PlaceReader {
       address_.county = names->front();
     } else if (!country_.provinces.empty()) {
       // "Denmark" and "Indiana USA", in lists without a column for the country
-      for (size_t at = 0; at < address_.county.size() && address_.country.empty();
-           at = kernel::SkipBlanks(address_.county, kernel::WordEnd(address_.county, at))) {
-        IsCountry(std::string_view(address_.county).substr(at), /*may_be_town=*/false);
-      }
+      const auto is_country = [this](std::string_view text) {
+        return IsCountry(text, /*may_be_town=*/false);
+      };
+      if (!is_country(address_.county)) StartOfEnding(address_.county, is_country);
       address_.Lose(address_.county, "it is no province");
       address_.county.clear();
     }

@@ -71,7 +71,11 @@ size_t RowNames::FindStreet() const {
     if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
-  if (names_[street].sign > Sign::kNone) return street;
+  // "Mill View, Nether End" and "Herrnmühle"
+  const bool may_be_house = country_.number_follows_street || street + 1 < names_.size();
+  const bool is_house =
+      may_be_house && address_.number.empty() && words_.EndsLikeHouse(names_[street].text);
+  if (names_[street].sign > Sign::kNone) return street + (is_house ? 1 : 0);
   if (address_.number.empty() && address_.plot.empty()) return 1;
   const bool is_building =
       names_.size() == 1 && words_.Has(WordKind::kFirm, kernel::LastWord(names_[0].text));
@@ -153,8 +157,6 @@ bool RowNames::NamesHouse(std::string_view name) const {
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
   std::string& house = address_.house;
-  const bool is_house = address_.number.empty() && words_.EndsLikeHouse(address_.street);
-  if (house.empty() && is_house) house = std::exchange(address_.street, {});
   const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
                           !address_.unit.empty() || !address_.part.empty();
   if (house.empty() || has_column || has_number || NamesHouse(house)) return;
