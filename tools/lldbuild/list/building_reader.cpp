@@ -115,16 +115,14 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
     address_.Lose(box->rest, "it is the post office's");  // "Station A"
     return {};
   }
-  size_t note = 0;
   const bool may_be_street = part.use == ColumnUse::kRoad && !names_.HasStreet() &&
                              text.substr(0, kernel::WordEnd(text, 0)).find('/') == text.npos;
-  if (!may_be_street && words_.BeginsWithCareOf(text)) {
-    // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
-    const size_t digits = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
-    if (digits == text.size() || !country_.number_follows_street) note = digits;
-  }
-  if (note > 0) address_.LoseNote(kernel::Trim(text.substr(0, note)));
-  return text.substr(note);
+  if (may_be_street || !words_.BeginsWithCareOf(text)) return text;
+  // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
+  const size_t digits = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
+  if (digits < text.size() && country_.number_follows_street) return text;
+  address_.LoseNote(kernel::Trim(text.substr(0, digits)));
+  return text.substr(digits);
 }
 
 void BuildingReader::AddName(std::string_view name, Sign sign) {
@@ -146,9 +144,7 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
     address_.doubt = "nothing tells where its street ends";
   }
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
-  if (behind.empty() || !(is_note || follows_house)) {
-    return names_.Add(name, sign);
-  }
+  if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
   names_.Add(kernel::Trim(name.substr(0, end)), sign);
   is_note ? address_.LoseNote(behind) : AddName(behind, Sign::kGoesOn);
 }
@@ -197,16 +193,13 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   }
   if (note < text.size()) address_.LoseNote(text.substr(note));
   std::string_view rest = kernel::Trim(text.substr(end, note - end));
-  // "37 or so"
-  if (part.use == ColumnUse::kPremise && has_house && names_.IsRemark(rest, "")) {
-    return address_.LoseNote(rest);
-  }
-  // "Rose House, Nether End, 2 cats"
-  const bool is_counted =
-      has_house && !names_.Last().empty() && names_.IsRemark(rest, names_.Last());
-  if (is_counted && !words_.MayEndName(kernel::LastWord(rest))) {
-    address_.number = house;
-    return address_.LoseNote(text);
+  // "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
+  const bool is_premise = part.use == ColumnUse::kPremise;
+  const bool may_be_note = has_house && !words_.MayEndName(kernel::LastWord(rest)) &&
+                           (is_premise || !names_.Last().empty());
+  if (may_be_note && names_.IsRemark(rest, names_.Last())) {
+    if (!is_premise) address_.number = house;
+    return address_.LoseNote(is_premise ? rest : text);
   }
   const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
   const size_t building = may_have_building ? EndOfBuilding(rest) : 0;
@@ -216,12 +209,12 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   const bool is_road = part.use == ColumnUse::kRoad;
   // The fields for houses hold no street when there is one for it.
   const bool may_be_road = is_road || part.use == ColumnUse::kLine || roads_ == 0;
-  AddName(rest, is_road && roads_ == 1                          ? Sign::kColumn
-                : part.use == ColumnUse::kPremise && !has_house ? Sign::kHouse
-                : !may_be_road                                  ? Sign::kNone
-                : follows_house                                 ? Sign::kBehindNumber
-                : is_behind_comma_                              ? Sign::kBehindNumberAndComma
-                                                                : Sign::kNone);
+  AddName(rest, is_road && roads_ == 1     ? Sign::kColumn
+                : is_premise && !has_house ? Sign::kHouse
+                : !may_be_road             ? Sign::kNone
+                : follows_house            ? Sign::kBehindNumber
+                : is_behind_comma_         ? Sign::kBehindNumberAndComma
+                                           : Sign::kNone);
   // But the number of "Mill Road 14, Nether End" has its street.
   const bool has_street = streets_.HasType(names_.Last()) && !names_.MayBeBuilding(names_.Last());
   is_behind_comma_ = has_house && rest.empty() && !has_street;
