@@ -115,6 +115,7 @@ class PlaceReader {
   void TakeOthersOffTown(bool has_town_column) {
     std::string& town = address_.town;
     const std::string whole(PlaceWithoutNote(town, words_, address_));
+    const bool had_note = whole.size() < town.size();  // "Bristol Gold member"
     town = whole;
     const std::string_view name = list_.TownWithin(whole, address_.postcode);
     if (name.size() == whole.size()) return;
@@ -124,7 +125,8 @@ class PlaceReader {
                                kernel::Trim(std::string_view(whole).substr(start + name.size()));
     const std::string_view next = behind.substr(0, kernel::WordEnd(behind, 0));
     // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
-    const bool may_be_town = has_town_column || HasOwnCapitals(whole) || country_.IsSmallWord(next);
+    const bool may_be_town =
+        has_town_column || (HasOwnCapitals(whole) && !had_note) || country_.IsSmallWord(next);
     const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town ||
                          words_.StartOfNote(behind) == 0 ||
                          country_.IsRemark(has_town_column ? next : behind, name) ||
@@ -352,12 +354,12 @@ class PlaceReader {
     const size_t start =
         words_.Has(settings::WordKind::kRegion, last) ? 0 : kernel::WordStart(last, last.size());
     const bool is_named = last.starts_with("Co");  // "County Antrim"
-    // But "Dinas Powys" is a village, unless there is a Dinas.
+    // But "Dinas Powys" is a village, unless there is a Dinas, and so is "Appleby in Westmorland".
     const std::string_view village = kernel::Trim(std::string_view(last).substr(0, start));
-    const bool is_one_name = !address_.town.empty() && !is_named && start > 0 &&
-                             !list_.HasBelowStreet(village) &&
-                             list_.RowsOfTown(village, address_.postcode) == 0;
-    if (is_one_name) return false;
+    const bool may_be_village = !address_.town.empty() && !is_named && start > 0 &&
+                                !list_.HasBelowStreet(village) &&
+                                list_.RowsOfTown(village, address_.postcode) == 0;
+    if (may_be_village || country_.IsSmallWord(kernel::LastWord(village))) return false;
     address_.county = words_.CountyOf(std::string_view(last).substr(is_named ? 0 : start));
     if (address_.county.empty()) return false;
     last.resize(is_named ? 0 : start);

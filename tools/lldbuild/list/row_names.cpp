@@ -59,7 +59,7 @@ size_t RowNames::FindStreet() const {
   for (size_t i = 1; i < names_.size(); ++i) {
     const Sign sign = names_[i].sign, best = names_[street].sign;
     const std::string &name = names_[i].text, &building = names_[street].text;
-    if (country_.IsRemark(name, building)) continue;  // "steep drive"
+    if (IsRemark(name, building)) continue;  // "steep drive"
     const bool follows_building =
         best == Sign::kBehindNumber && sign == Sign::kType && MayBeBuilding(building);
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
@@ -148,9 +148,12 @@ void RowNames::Sort() {
 bool RowNames::NamesHouse(std::string_view name) const {
   std::string_view rest = name;
   const std::string_view last = kernel::LastWord(name), first = kernel::TakeWord(rest);
-  return kernel::HasDigit(name) || words_.EndsLikeHouse(name) ||
-         words_.Has(WordKind::kBuilding, last) || words_.Has(WordKind::kFirm, last) ||
-         words_.Has(WordKind::kHouseName, first) || words_.Has(WordKind::kArticle, first);
+  // "RR 2", but the number of "Mill Road 5" stands behind a street.
+  const bool has_digit = kernel::HasDigit(name) &&
+                         !streets_.HasType(kernel::Trim(name.substr(0, name.size() - last.size())));
+  return has_digit || words_.EndsLikeHouse(name) || words_.Has(WordKind::kBuilding, last) ||
+         words_.Has(WordKind::kFirm, last) || words_.Has(WordKind::kHouseName, first) ||
+         words_.Has(WordKind::kArticle, first);
 }
 
 // Alone above the town, any name may be a street or a village as well. Where each house has its
@@ -178,7 +181,9 @@ bool RowNames::IsStreet(std::string_view name) const {
 // --- Notes, and where the name of a street ends.
 
 bool RowNames::IsRemark(std::string_view text, std::string_view before) const {
-  return country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
+  const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
+  return !words_.Has(WordKind::kLeadingType, first) &&  // "rue Haute"
+         country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
 }
 
 // "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what

@@ -107,17 +107,18 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     const size_t start = kernel::SkipBlanks(line, at);
     at = kernel::WordEnd(line, start);
     const std::string_view word = line.substr(start, at - start);
-    // "22 St Mary's Road" does not end with its first word.
-    const bool follows_name = !before.empty() && !kernel::IsDigit(before.back());
-    // "Park View Road", but "High Street close to the park"
-    const bool may_be_type = end == line.size() || at == line.size();
+    // "22 St Mary's Road" and "22B St Mary's Road" do not end with their first word.
+    const size_t digits = kernel::SkipWhile(before, 0, kernel::IsDigit);
+    const bool follows_name = digits == 0 ? !before.empty() : before.size() - digits > 1;
+    // "Park View Road" and "Bridge Street Row East", but "High Street close to the park"
+    const bool may_be_type =
+        end == line.size() || at == line.size() || !DirectionOf(line.substr(at + 1)).empty();
     const bool is_type = follows_name && may_be_type && words_.Has(WordKind::kType, word);
     // "Highway 7" and "Concession Rd 7 E"
     const bool is_number =
         kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() &&
         (country_.streets == Streets::kCanadian || words_.Has(WordKind::kNumberedRoad, before));
-    // "Strand View Park" and "Main St Upper"
-    // "Mill Lane up the drive" and "Main St upper"
+    // "Strand View Park" and "Main St Upper", but "Mill Lane up the drive" and "Main St upper"
     const bool is_small = end < start && IsSmall(word) && !IsSmall(line.substr(0, end));
     const bool ends_name =
         at == line.size() && !is_small &&
