@@ -144,7 +144,7 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
       std::ranges::any_of(task_.instance.box_types, [&](const std::string& type) {
         return !type.empty() && kernel::FindNoCase(piece.text, type + " ") != piece.text.npos;
       });
-  piece.numbers = numbers_.ReadLeft(term, text, passed_over);
+  piece.numbers = numbers_.ReadLeft(term, text);
 
   // A word ends at a blank, and where a number or the last of a range begins.
   const char *end = text.data() + text.size(), *start = text.data();
@@ -326,19 +326,12 @@ void Leftovers::CompareNames(const Piece& piece, size_t first_number, LL2Data& d
   }
 }
 
-// Whether the dictionary has found a unit, building or box whose number is another's: by its word,
-// or by the postcode of the neighbour.
+// Whether the dictionary has found a unit, building or box by its word, whose number is another's.
 bool Leftovers::IsOfAnotherPremise(const Piece& piece, const LL2Data& data) const {
   if (piece.names_box || piece.match->object == kPoBox) return !ElementName(data, {kPoBox}).empty();
-  if (piece.match->TookPart()) {
-    // A run that lacks "Unit 9" is listed all the same.
-    return piece.match->object == kPremise && NumbersOf(piece.term).AreAll() &&
-           !ElementName(data, {kPremise, piece.match->level}).empty();
-  }
-  return std::ranges::any_of(piece.numbers, [&](const Number& number) {
-    return number.counts == Counts::kUnit && !number.word.empty() && !IsElsewhere(data) &&
-           AnswerOf(numbers_.line, number, data).verdict == Verdict::kAnother;
-  });
+  // A run that lacks "Unit 9" is listed all the same.
+  return piece.match->object == kPremise && NumbersOf(piece.term).AreAll() &&
+         !ElementName(data, {kPremise, piece.match->level}).empty();
 }
 
 bool Leftovers::IsNameBelow(const Piece& piece) const {
@@ -394,7 +387,7 @@ void Leftovers::Note(const Piece& piece, const Covered& covered, const LL2Data& 
     // People know their town better than its postcode.
     fit.is_in_another_district |=
         piece.IsOfPlace() && !piece.match->names_other && !task_.HasFormOfPostcode(piece.text);
-    if (IsOfAnotherPremise(piece, data)) fit.of_another_premise = piece.term;
+    fit.of_another_premise |= IsOfAnotherPremise(piece, data);
   }
   if (left == 0) return;
   // Another postcode is told whole, though its first half may be right.

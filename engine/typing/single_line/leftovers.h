@@ -22,9 +22,9 @@ struct Fit {
   bool lacks_house = false;             // of the number that was typed with the street
   bool lacks_street = false;            // so that nothing there is what was typed with it
   bool is_in_another_district = false;  // "Dublin 4" in Dublin 6W
-  // A term whose words stand in a premise, but whose number is another's: the 13 of "13 bis" in 12
+  // The words of a term stand in a premise, but its number is another's: the 13 of "13 bis" in 12
   // BIS, or the 2a of "Flat 2a" in the Garden Flat.
-  std::optional<uint16_t> of_another_premise = {};
+  bool of_another_premise = false;
   std::vector<UnmatchedText> unmatched = {};
 };
 

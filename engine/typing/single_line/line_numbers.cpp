@@ -127,8 +127,7 @@ bool LineNumbers::IsBeforeUnknownName(size_t term) const {
          !matches_[next].TookPart() && kernel::HasLetter(task_.terms[next].text);
 }
 
-std::span<const LineNumbers::Number> LineNumbers::ReadLeft(size_t term, std::string_view text,
-                                                           bool passed_over) {
+std::span<const LineNumbers::Number> LineNumbers::ReadLeft(size_t term, std::string_view text) {
   // The a of "24, A Woods End Drive" and "A/24 Woods End Drive", but not that of "24 rue Haute, a".
   const BKSTermMatch& match = matches_[term];
   const bool may_be_letter =
@@ -151,16 +150,6 @@ std::span<const LineNumbers::Number> LineNumbers::ReadLeft(size_t term, std::str
       match.TookPart() && IsUnitOrBox(match) &&
       !(Of(term).House() != nullptr && task_.terms[term].text.starts_with(text));
   for (Number& number : std::span(first, end)) {
-    // The 7e of "7e rue des Pins" is no ordinal, as the street has its name without it.
-    const std::string_view ending = number.whole.substr(
-        static_cast<size_t>(number.value.data() - number.whole.data()) + number.value.size());
-    const bool is_house = match.TookPart() && !passed_over && match.object == kStreet &&
-                          number.counts == Counts::kNothing &&
-                          house_numbers::IsAddition(*task_.instance.habits, ending);
-    if (is_house) {
-      number.counts = Counts::kHouse;
-      number.addition = ending;
-    }
     // The 2 of "2, 14 High Street", and the 10 of "Shed 10", a word that only the data know. That
     // of "Havnegade 7, 2" is a floor.
     const bool is_unit = number.counts == Counts::kHouse && (is_lone_unit || is_of_unit);

@@ -36,7 +36,7 @@ class LineNumbers {
   std::string_view TextAside(size_t term) const;
   // Reads those in what is left of a term again, now that the rest of it is known: the 2 of "2, 14
   // High Street" counts a unit, and so may a letter beside the house.
-  std::span<const Number> ReadLeft(size_t term, std::string_view text, bool passed_over);
+  std::span<const Number> ReadLeft(size_t term, std::string_view text);
 
   // Whether a name follows in the same part of the line that the data lack: Smith behind "B".
   bool IsBeforeUnknownName(size_t term) const;

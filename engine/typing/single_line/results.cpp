@@ -156,10 +156,8 @@ class ResultMaker {
   // none.
   bool HasFoundLast() const {
     const Item& last = task_.terms.back();
-    if (terms_.back().TookPart()) return true;
-    const bool is_tried_as_town =
-        !last.filter.empty() && task_.request.items[last.number].filter.empty();
-    return !is_tried_as_town;
+    return terms_.back().TookPart() || last.filter.empty() ||
+           !task_.request.items[last.number].filter.empty();
   }
 
   bool CheckMatchPosVisited(uint32_t item) {
@@ -217,8 +215,7 @@ class ResultMaker {
     const bool names_premise = std::ranges::any_of(terms_, IsPremise);
     // The Rose House of another street than the one typed.
     if (fit.lacks_street && names_premise) return Wrong::kPremise;
-    // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Apt 6,
-    // 12395-2001" the Apt 1 of that postcode.
+    // Of "13 bis" the dictionary finds 12 BIS, and of "Flat 2a" the Garden Flat.
     if (fit.of_another_premise) return names_premise ? Wrong::kUnit : Wrong::kPostcode;
     // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so.
     const bool names_postcode = std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
@@ -229,10 +226,8 @@ class ResultMaker {
 
   // Half a postcode, or one that is still being typed, is no wrong one.
   bool HasWholePostcode() const {
-    auto length = [](std::string_view text) {
-      return std::ranges::count_if(text, kernel::IsAlnum);
-    };
-    const auto own = length(ElementName(best_.front().data, {kPostcode}));
+    auto length = [](std::string_view text) { return dictionary::LettersAndDigits(text).size(); };
+    const size_t own = length(ElementName(best_.front().data, {kPostcode}));
     for (size_t i = 0; i < terms_.size(); ++i) {
       if (terms_[i].object == kPostcode && length(task_.terms[i].text) >= own) return true;
     }
@@ -285,24 +280,17 @@ class ResultMaker {
 
   // Leaves nothing where the street has none of the words with which it was found.
   KXStatus FindBest(uint32_t position) {
+    // A Larkmere within the town of that name makes nobody doubt the town's own streets.
+    const LL2Level* place =
+        DeepestLevel(record_, [](uint16_t object, const LL2Level&) { return object == kPlace; });
     for (BKSTermMatch& term : terms_) {
-      // A Larkmere within the town of that name makes nobody doubt the town's own streets.
-      if (term.object == kPlace && term.differences == 0 && !LiesInPlaceWithin(term.level)) {
-        term.names_other = false;
-      }
+      const bool is_in_it = place == nullptr || place->number <= term.level;
+      if (term.object == kPlace && term.differences == 0 && is_in_it) term.names_other = false;
     }
     scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
                                      task_.instance.settings, record_);
     best_.clear();
     return TakePassedOver() ? FindBestFits(task_, leftovers_, position, record_, &best_) : 0;
-  }
-
-  // Whether the record's place lies deeper than that level.
-  bool LiesInPlaceWithin(uint16_t level) const {
-    const LL2Object* places = record_.FindObject(kPlace);
-    return places != nullptr && std::ranges::any_of(places->levels, [&](const LL2Level& place) {
-             return place.number > level;
-           });
   }
 
   // False when the street has none of the words with which it was found, as the Gare of Avenue de
@@ -445,9 +433,12 @@ class ResultMaker {
     size_t parts = terms_.size() + (task_.extra != nullptr);
     for (const BKSTermMatch& term : terms_) parts += !term.non_indexed_word.empty();
     unsigned sum = scores_.sum + candidate.fit.score;
+    // Of several streets of that name the one with the most similar postcode comes first.
     if (task_.doubted != nullptr) {
+      const std::string_view typed = task_.doubted->text,
+                             own = ElementName(candidate.data, {kPostcode});
+      sum += BKGTermScore(typed, own, std::max<unsigned>(BKSEditDistance(typed, own), 1));
       ++parts;
-      sum += ScoreOfDoubtedPostcode(candidate.data);
     }
     const size_t score = std::min<size_t>(sum / parts, kFullScore);
     const bool is_doubtful = task_.is_perhaps_other || NamesPlaceAlone(candidate.data);
@@ -456,9 +447,9 @@ class ResultMaker {
 
   // Nobody who types "41 anytown" means the only street there that has a number 41, nor Box 41.
   bool NamesPlaceAlone(const LL2Data& data) const {
-    const LL2Data address = WithChosenMembers(data);
-    const LL2Object* named = address.FindObject(kStreet);
-    if (named == nullptr) named = address.FindObject(kPoBox);
+    const LL2Object* named = data.FindObject(kStreet);
+    const LL2Data box = named == nullptr ? WithChosenMembers(data) : LL2Data();
+    if (named == nullptr) named = box.FindObject(kPoBox);
     if (named == nullptr) return false;
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
@@ -470,12 +461,6 @@ class ResultMaker {
       if (term.TookPart() ? !is_place : !leftovers_.NumbersOf(i).AreAll()) return false;
     }
     return true;
-  }
-
-  // Of several streets of that name the one with the most similar postcode comes first.
-  unsigned ScoreOfDoubtedPostcode(const LL2Data& data) const {
-    const std::string_view typed = task_.doubted->text, own = ElementName(data, {kPostcode});
-    return BKGTermScore(typed, own, std::max<unsigned>(BKSEditDistance(typed, own), 1));
   }
 
   KXStatus BKGGetPositionInfo(uint32_t position, uint16_t& flags) const {
