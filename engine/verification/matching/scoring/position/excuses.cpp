@@ -336,7 +336,7 @@ bool IsWordBeforeNumber(const LeftOver& left_over) {
 
 constexpr Excuse kExcuses[] = {
     {"the article of a name", IsArticleOfName},
-    {"the misspelt type of the street whose name follows", IsTypeBeforeName},
+    {"the misspelt type of the street whose name stands beside it", IsTypeBesideName},
     {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
     {"the word before a number", IsWordBeforeNumber},
     {"the word before a place", IsWordBeforePlace},
@@ -442,8 +442,12 @@ bool NamesRegion(const SLGInstance& instance, std::string_view region, std::stri
          (IsMostOf(region, text) && kernel::EqualFold(region.substr(0, text.size()), text));
 }
 
-bool IsTypeBeforeName(const LeftOver& left_over) {
-  const SLGMapEntry* entry = left_over.Right();
+bool IsTypeBesideName(const LeftOver& left_over) {
+  const SLGMapEntry *entry = left_over.Right(), *before = left_over.Left();
+  // In France the Rue of Grande Rue stands behind.
+  const bool is_behind =
+      Is(before, datafiles::kStreet) && left_over.instance.options.habits->type_leads;
+  if (is_behind) entry = before;
   if (!Is(entry, datafiles::kStreet) || left_over.gap.inside) return false;
   std::string_view rest = left_over.text;
   const std::string_view word = TakeWord(rest);
@@ -451,7 +455,8 @@ bool IsTypeBeforeName(const LeftOver& left_over) {
   const DDFElementCode street = WholeElement(entry->element);
   const std::string_view name = datafiles::ElementName(left_over.record, street);
   const std::string_view type = TypeOf(left_over.instance, name);
-  return type.data() == name.data() && StandsForType(left_over.instance, type, word) &&
+  const bool stands_there = is_behind ? type.end() == name.end() : type.begin() == name.begin();
+  return stands_there && StandsForType(left_over.instance, type, word) &&
          !TypeWasTyped(left_over, street);
 }
 
@@ -460,7 +465,12 @@ bool IsLinkWithinStreet(const LeftOver& left_over) {
   if (left == nullptr || right == nullptr || !SameElement(left->element, right->element))
     return false;
   for (std::string_view rest = left_over.text; !kernel::Trim(rest).empty();) {
-    if (!settings::HasWord(left_over.instance.Settings().StreetPrep, TakeWord(rest))) return false;
+    // In "Rue ed l'Église" two letters have changed places.
+    const std::string word = kernel::Upper(TakeWord(rest));
+    const auto is_link = [&](const std::string& link) {
+      return std::ranges::is_permutation(kernel::Upper(link), word);
+    };
+    if (std::ranges::none_of(left_over.instance.Settings().StreetPrep, is_link)) return false;
   }
   return true;
 }

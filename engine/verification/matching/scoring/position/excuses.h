@@ -58,8 +58,8 @@ bool NamesRegion(const SLGInstance& instance, std::string_view region, std::stri
 bool TypeLeadsName(const LeftOver& left_over, const DDFElementCode& street);
 // Whether the type of the street, the Road of "Station Road", is among what has matched.
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street);
-// Whether the text is the "Ruue" of "5 Ruue Haute", for Rue Haute.
-bool IsTypeBeforeName(const LeftOver& left_over);
+// Whether the text is the "Ruue" of "5 Ruue Haute", for Rue Haute, or the "Reu" of "5 Grande Reu".
+bool IsTypeBesideName(const LeftOver& left_over);
 // Whether the text is the "de la" of "Rue de la Gare" at Rue Gare.
 bool IsLinkWithinStreet(const LeftOver& left_over);
 // For a street whose type was not: the text without the words that stand for it, such as the

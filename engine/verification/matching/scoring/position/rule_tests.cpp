@@ -34,7 +34,7 @@ bool Holds(const RuleTerm& term, SpanTest test, const Gap* gap, size_t from) {
   const SLGToken& token = term.tokens[gap->token];
   const auto is_part_of_street = [&] {
     const LeftOver rest = {term.instance, term.record, term.map, *gap, TextOf(term.tokens, *gap)};
-    return IsTypeBeforeName(rest) || IsLinkWithinStreet(rest) || IsArticleOfName(rest);
+    return IsTypeBesideName(rest) || IsLinkWithinStreet(rest) || IsArticleOfName(rest);
   };
   return token.objects != 0 && test(term.instance, token, from, gap->to) && !is_part_of_street();
 }

@@ -154,13 +154,16 @@ void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
   if (type && !SLGTextHasStreetDescriptor(instance, texts.typed)) texts.known.resize(type->offset);
 }
 
-// The Reu of "Reu de Moscou" has matched nothing, and yet it is the Rue.
-void AddWordsBefore(const RuleTerm& term, TermTexts& texts) {
+// The Reu of "Reu de Moscou" has matched nothing, and yet it is the Rue, as is that of "Grande Re".
+void AddWordsBeside(const RuleTerm& term, TermTexts& texts) {
   Gaps& gaps = term.instance.scratch.gaps;
   ListGaps(term.tokens, term.map, gaps);
   const auto street = static_cast<size_t>(texts.entry - term.map.data());
   if (const Gap* before = GapLeftOf(gaps, term.map, street))
     texts.typed.insert(0, TextOf(term.tokens, *before));
+  if (const Gap* behind = GapRightOf(gaps, term.map, street))
+    texts.typed += TextOf(term.tokens, *behind);
+  texts.KeepAlphanumerics();
 }
 
 // Whether the names without their types are as near as that: Hauptstraße may be offered for
@@ -186,7 +189,6 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
       term.element.object == datafiles::kStreet && rule.cap == kLowConfidence;
   if (limits_street && lacks_much) DropUntypedType(term.instance, texts);
   if (limits_street && KeepsWithoutTypes(*term.instance.options.habits, texts, rule)) return true;
-  if (lacks_much && term.element.object == datafiles::kStreet) AddWordsBefore(term, texts);
   // Kildare stands for Co. Kildare, and Sussex for East Sussex.
   const bool is_region = term.element.object == datafiles::kPlace && term.element.level == 0;
   if (is_region && NamesRegion(term.instance, texts.known, texts.typed)) return true;
@@ -196,6 +198,8 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
                                  rule);
   }
   texts.KeepAlphanumerics();
+  const bool is_cut = texts.known.size() > texts.typed.size() + rule.distance;
+  if (is_cut && term.element.object == datafiles::kStreet) AddWordsBeside(term, texts);
   // The client may have taken the accents off the input, or written MUEHL for Mühl, which is no
   // typing error.
   const auto language = static_cast<uint16_t>(term.instance.tables.common->language);
