@@ -132,12 +132,8 @@ struct UFEngineSetOption {
 struct UFEngineRefine {
   std::string text = {};  // in and out
   bool show_all = false;
-  bool only_if_found = false;  // a text that finds nothing leaves the list as it is
-  // Without a text: goes back to the list of all that lies there, if that was held as a whole and
-  // has given way to the list of a text.
-  bool only_if_held = false;
 
-  bool found = true;
+  bool found = true;  // or the text may still become something that is there
 };
 
 struct UFEngineStepIn {

@@ -8,7 +8,6 @@
 namespace framework {
 
 inline constexpr KXStatus kFrameworkHandles = -4300;
-inline constexpr KXStatus kEngineHandles = -4301;  // has no text: it never reaches a caller
 inline constexpr KXStatus kNoServerGlue = -4302;
 inline constexpr KXStatus kNoHousekeeping = -4303;
 inline constexpr KXStatus kUnknownFunction = -4304;

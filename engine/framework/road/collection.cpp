@@ -166,6 +166,8 @@ KXStatus ufin_GetAllResults(UFInstance& instance, const UFEngineResultCount& cou
   for (uint32_t index = 0; index < count.held; ++index) {
     RETURN_IF_ERROR(AddEngineEntry(instance, index));
   }
+  // The last one may tell the person the status.
+  if (!list.entries.empty()) list.entries.back()->list_status = count.status;
   const uint32_t left_behind = count.found - std::min(count.found, HeldAddresses(list));
   list.dwMatches = HeldAddresses(list) + left_behind;
 
@@ -173,7 +175,7 @@ KXStatus ufin_GetAllResults(UFInstance& instance, const UFEngineResultCount& cou
   list.dwMatches = HeldAddresses(list) + left_behind;
   list.Filled(count.more_at_server || left_behind > 0 ? Extent::kPart : Extent::kWhole);
   search.bHandling = true;
-  search.bShowAll = false;
+  search.bShowAll = search.bShowAll && HeldAddresses(list) == 0;
   return 0;
 }
 
@@ -184,6 +186,12 @@ void TakeEnginePrompt(UFInstance& instance) {
 }
 
 }  // namespace
+
+KXStatus CollectResults(UFInstance& instance) {
+  UFEngineResultCount count;
+  const KXStatus status = UFEngineDispatch(instance, count);
+  return IsFailure(status) ? status : ufin_GetAllResults(instance, count);
+}
 
 KXStatus BringResults(UFInstance& instance, ListCount* count) {
   UFEngineResultCount engine;
@@ -202,8 +210,6 @@ KXStatus BringResults(UFInstance& instance, ListCount* count) {
     return status;
   }
   *count = CountWithStatus(instance);
-  if (count->status == kTypeOrShowAllForOrganisations) count->status = kTypeOrShowAll;
-  if (count->status == kTypeForOrganisations) count->status = kTypeTooMany;
   return 0;
 }
 

@@ -19,17 +19,15 @@
 namespace framework {
 namespace {
 
-// No entry of the list fits "12", "Rue St-Georges" or "rd": typedown knows what is meant. If it
-// does not, the person is told so by the framework where it holds all of the place, else by
-// typedown.
+// Typedown knows what "12", "Rue St-Georges" or "rd" means, which no entry of the list fits. "xyz"
+// it does not know either: where nothing was found in a whole list, that remains so.
 KXStatus AskTypedown(UFInstance& instance, std::string_view text, bool* found_nothing) {
-  UFEngineRefine refine{.text = std::string(text),
-                        .only_if_found = instance.crude->sSearch.empty()};
+  UFPicklist& list = ListToRefineFrom(*instance.current);
+  BeginRefinement(instance, list, text).ptMatchedElem.clear();
+  UFEngineRefine refine{.text = std::string(text)};
   RETURN_IF_ERROR(UFEngineDispatch(instance, refine));
-  if (!refine.found && refine.only_if_found) return 0;
-  ReturnToEngine(instance);
-  *found_nothing = false;
-  return 0;
+  *found_nothing = *found_nothing && !refine.found && list.extent() == Extent::kWhole;
+  return *found_nothing ? 0 : CollectResults(instance);
 }
 
 // Who finds the entries for a text.
@@ -325,13 +323,10 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
   UFPicklist& list = ListToRefineFrom(*instance.current);
   instance.current = &list;
   const Answerer answerer = WhoAnswers(instance, list, text);
-  if (answerer == Answerer::kTypedown) {
-    ReturnToEngine(instance);
-    *found_nothing = false;
-    return kEngineHandles;
-  }
-
   list.ptRefine.reset();
+  if (RefinesTypedownsList(instance)) instance.search.ptMatchedByEngine = list.ptMatchedElem;
+  *found_nothing = false;
+  if (answerer == Answerer::kTypedown) return AskTypedown(instance, text, found_nothing);
   const bool refines = answerer != Answerer::kNobody;
   const KXStatus status = refines ? RefineList(instance, list, text, answerer) : 0;
   *found_nothing = refines && status == 0 && instance.current->entries.empty() &&
@@ -487,8 +482,7 @@ bool RefinesTypedownsList(const UFInstance& instance) {
 }
 
 bool TypedownHasMore(const UFInstance& instance, const UFPicklist& list) {
-  return IsTypedown(instance) && &list == instance.crude && !list.is_frameworks &&
-         list.extent() == Extent::kPart;
+  return RefinesTypedownsList(instance) && list.extent() == Extent::kPart;
 }
 
 KXStatus TakeAddressSteppedInto(UFInstance& instance, UFMatch& accepted) {

@@ -132,9 +132,11 @@ KXStatus CountResults(UFInstance& instance, UFGetResultCount& request) {
   request.held = count.held;
   request.total = count.total;
   request.growing = count.growing;
-  request.status = count.status;
   request.hints = (instance.steps.top() >= 0 ? hint::kCanStepOut : 0) |
                   AutoSelection(instance, count) | VerifyLevelHint(instance);
+  if (count.status == kTypeOrShowAllForOrganisations) count.status = kTypeOrShowAll;
+  if (count.status == kTypeForOrganisations) count.status = kTypeTooMany;
+  request.status = count.status;
   instance.search.bCancelled = false;
   RenewInitialList(instance, request);
 

@@ -56,7 +56,7 @@ void EndSearch(UFInstance& instance);
 
 // --- refining.cpp
 
-// Refines the framework's own lists; kEngineHandles when it has left the text to the engine.
+// Refines the framework's own lists.
 [[nodiscard]] KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text);
 // Whether the framework refines a list of typedown's, not one that it has fetched itself.
 bool RefinesTypedownsList(const UFInstance& instance);
@@ -119,6 +119,8 @@ struct ListCount {
 };
 // Asks the engine for its counts, and takes its entries over when it says so.
 [[nodiscard]] KXStatus BringResults(UFInstance& instance, ListCount* count);
+// Takes the engine's entries over into the current list.
+[[nodiscard]] KXStatus CollectResults(UFInstance& instance);
 // What the lines of a new layout have no room for is unused input, so the entries that the engine
 // formats ask for theirs again.
 [[nodiscard]] KXStatus RenewDetails(UFInstance& instance);

@@ -88,35 +88,13 @@ KXStatus TemplateSearch(UFInstance& instance, const UFTemplateSearch& request) {
   return NoteEarlyEnd(instance.search, UFEngineDispatch(instance, search));
 }
 
-// Typedown answers a text that nothing in its place's list fits, and that answer replaces the list.
-// The next text is looked for in the list again: what is shown must not depend on the way there.
-KXStatus ReturnToWholeList(UFInstance& instance) {
-  SearchState& search = instance.search;
-  if (!IsTypedown(instance) || (search.bHandling && !RefinesTypedownsList(instance))) return 0;
-  UFEngineRefine whole{.only_if_held = true};
-  RETURN_IF_ERROR(UFEngineDispatch(instance, whole));
-  if (!whole.found) return 0;
-
-  ReturnToEngine(instance);
-  const UFStepLevel* level = UFStepLevelCurrent(instance.steps);
-  search.bShowAll = level != nullptr && level->position == UFStepLevel::Position::kContinuation;
-  const std::string typed = std::exchange(search.sSearch, {});
-  ListCount count;
-  const KXStatus status = BringResults(instance, &count);
-  search.sSearch = typed;
-  return IsFailure(status) ? status : 0;
-}
-
 KXStatus RefineByEitherSide(UFInstance& instance, const std::string& text) {
-  RETURN_IF_ERROR(ReturnToWholeList(instance));
-  auto by_engine = [&] { return UFEngineDispatch(instance, UFEngineRefine{.text = text}); };
   if (!instance.search.bHandling) {
-    const KXStatus status = by_engine();
+    const KXStatus status = UFEngineDispatch(instance, UFEngineRefine{.text = text});
     if (status != kFrameworkHandles) return status;
     instance.search.bHandling = true;
   }
-  const KXStatus status = ufout_UFRefine(instance, text);
-  return status == kEngineHandles ? by_engine() : status;
+  return ufout_UFRefine(instance, text);
 }
 
 }  // namespace

@@ -202,8 +202,7 @@ KXStatus UTDInstance::Dispatch(UFEngineResultCount& request) {
   const uint32_t first = level.matches.empty() ? 0 : level.matches.front().flags;
   const bool begins_with_information = (first & kInformational) != 0;
   const bool is_address = first == (typedown::kIsPlusFour | kBottom);
-  request.collect =
-      request.held > 0 && !begins_with_information && (level.is_second_stage || is_address);
+  request.collect = level.is_second_stage || is_address;
   // The framework cannot narrow a list of +4 codes, so their last digits must come here too.
   if (is_address && indexes::SortKey(level.text).size() < typedown::kWholeZipPlusFour) {
     request.more_at_server = true;

@@ -40,7 +40,6 @@ struct UTDLevel {
   uint32_t threshold = 0;
   std::string text = {};
   std::optional<std::string> all_shown_for = {};  // longer texts show all their matches too
-  bool all_are_few = false;  // the list without a text, which this one has replaced, was whole
 
   // What was found.
   std::vector<UTDMatch> matches = {};

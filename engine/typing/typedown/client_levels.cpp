@@ -28,17 +28,6 @@ bool HasFound(const settings::Habits& habits, const UTDLevel& level) {
   return level.listed > 0 || (level.needs_more_text ? may_go_on : level.total > 0);
 }
 
-// Whether the framework has, or had before a text was typed, all that lies in the place.
-bool HoldsAllOfPlace(const UTDLevel& level) {
-  if (!level.text.empty()) return level.all_are_few;
-  constexpr uint32_t kTellsStatus =
-      framework::entry::kInformational | framework::entry::kErrorMessage;
-  // A place with nothing but PO Boxes has no entries of its own.
-  const bool tells_status =
-      !level.matches.empty() && (level.matches.front().flags & kTellsStatus) != 0;
-  return level.is_second_stage && !tells_status && level.total <= level.listed;
-}
-
 }  // namespace
 
 KXStatus UTDInstance::Dispatch(UFEngineRefine& request) {
@@ -53,16 +42,10 @@ KXStatus UTDInstance::Dispatch(UFEngineRefine& request) {
 KXStatus UTDInstance::UTDRefine(UFEngineRefine& request, uint32_t threshold) {
   const std::string& text = request.text;
   if (!levels_.empty() && levels_.back().is_frameworks) return framework::kFrameworkHandles;
-  const bool all_are_few = !levels_.empty() && HoldsAllOfPlace(levels_.back());
-  if (request.only_if_held && (!all_are_few || levels_.back().text.empty())) {
-    request.found = false;
-    return 0;
-  }
   UTDLevel level = levels_.empty() ? UTDLevel() : Continuation(levels_.back().position);
   level.text = text;
   level.mode = dwInternalMode;
   level.threshold = threshold;
-  level.all_are_few = all_are_few;
   if (!levels_.empty()) level.all_shown_for = levels_.back().all_shown_for;
   if (level.all_shown_for && text.starts_with(*level.all_shown_for)) {
     level.threshold = std::max(threshold, show_all_threshold_);
@@ -73,17 +56,12 @@ KXStatus UTDInstance::UTDRefine(UFEngineRefine& request, uint32_t threshold) {
       !levels_.empty() && levels_.back().text == text && levels_.back().mode == level.mode &&
       levels_.back().threshold >= level.threshold && !levels_.back().was_cancelled && !is_restored;
   if (!is_known) {
-    const uint32_t before = dwStage2Exists;
     RETURN_IF_ERROR(UTDSendSearch(level, true));
-    request.found = request.only_if_held || HasFound(*habits_, level);
-    if (request.only_if_found && !request.found) {
-      dwStage2Exists = before;
-      return OutcomeOf(level);
-    }
     if (is_restored) kept_state_.clear();
     if (levels_.empty()) levels_.emplace_back();
     levels_.back() = std::move(level);
   }
+  request.found = HasFound(*habits_, levels_.back());
   has_begun_ = true;
   if (UFStepLevel* step = UFStepLevelCurrent(steps_)) step->text = text;
   UTDPostSearch();
