@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace lldbuild {
@@ -31,6 +32,7 @@ struct ListedAddress {
     losses.push_back(std::string(text).append(" to nothing, as ").append(reason));
   }
   void LoseNote(std::string_view text) {
+    if (!kernel::HasAlnum(text)) return;
     has_note = true;
     Lose(text, "it is a note");
   }

@@ -345,10 +345,12 @@ class PlaceReader {
     Last();
     const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
     if (!may_be_county || !address_.county.empty()) return false;
-    // "County Road" and "3 beds"
-    if (words_.Streets().HasType(parts_.back().text) || kernel::IsDigit(parts_.back().text[0])) {
-      return false;
-    }
+    // "County Road", "3 beds", and the town of "5 Mill Lane, Durham"
+    const auto is_street = [this](const ListPart& part) {
+      return kernel::IsDigit(part.text[0]) || words_.Streets().HasType(part.text);
+    };
+    const bool has_street = address_.town.empty() && is_street(parts_[parts_.size() - 2]);
+    if (is_street(parts_.back()) || has_street) return false;
     // "Alyth Perthshire" has a village, too.
     std::string& last = parts_.back().text;
     const size_t start =
