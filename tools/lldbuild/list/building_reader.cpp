@@ -120,7 +120,10 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   if (may_be_street || !words_.BeginsWithCareOf(text)) return text;
   // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
   const size_t digits = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
-  if (digits < text.size() && country_.number_follows_street) return text;
+  if (digits < text.size() && country_.number_follows_street) {
+    if (text.find('/') < digits) address_.doubt = "nothing tells where its street begins";
+    return text;
+  }
   address_.LoseNote(kernel::Trim(text.substr(0, digits)));
   return text.substr(digits);
 }
@@ -286,6 +289,7 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   const std::string_view last = kernel::LastWord(between);
   const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
   if (last == between) return !next.empty();  // "Croft 11, Nether End"
+  if (part.use == ColumnUse::kPremise && roads_ > 0) return !words_.Has(WordKind::kBuilding, last);
   const bool may_have_house = words_.Has(WordKind::kBuilding, last) || streets_.HasType(between);
   return std::ranges::any_of(next, [&](const ListPart& other) {
     if (!may_have_house && streets_.HasType(other.text)) return true;
@@ -499,10 +503,13 @@ const Number* BuildingReader::FindHouse(const PartNumbers& numbers, ColumnUse us
                                  std::string(number.whole));
     }
     const bool begins_street = before.empty() && may_begin_street;
+    const bool follows_street =  // "Heim Abendruh Zi. 12 Hauptstr. 4"
+        !streets_.HasType(before) &&
+        streets_.HasType(numbers.Before(number, numbers.EndOf(*house)));
     const bool has_sign =  // "An der B 7 Nr. 12"
         words_.Has(WordKind::kNumber, behind) ||
         (behind.empty() && kernel::HasLetter(number.whole.substr(0, 1)));
-    if (!is_named && !begins_street && !has_sign) break;
+    if (!is_named && !begins_street && !has_sign && !follows_street) break;
     house = &number;
   }
   return house;

@@ -314,6 +314,10 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"15, 17 & 19 Mill Rd\"", "S11:Mill^Road; P11:15-19"},
       {"LPG", "\"Mill Terrace no. 8, High St\"", "S11:High^Street; P12:8 Mill Terrace"},
       {"LPG", "FIRE NO 211 MILL RD", "S11:Mill^Road; P11:211"},
+      {"LPG", "\"Mill View, Nether End\"", "S11:Nether End; P12:Mill View"},
+      {"LPG", "\"\"\"Glenroy\"\" 240 Mill Rd\"", "S11:Mill^Road; P11:240; P12:Glenroy"},
+      {"LPG", "49 Bridge Street Row East", "S11:Bridge Street^Row^East; P11:49"},
+      {"LPG", "5 Maes y Dre", "S11:Maes y Dre; P11:5"},
       {"LPG", "\"Croft 11, Nether End\"", "S11:Nether End; P12:Croft 11"},
       {"LPG", "\"Rose House, Mill Rd - 2 cats\"", "S11:Mill^Road; P12:Rose House"},
       {"LPG", "\"Rose House, Mill Rd, Baxi 24\"", "S11:Mill^Road; P12:Rose House"},
@@ -349,6 +353,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Postf. 12 34", "B11:1234"},
       {"DEU", "Haus Nr. 7", "P11:7"},
       {"DEU", "Herrnmühle", "P21:Herrnmühle"},
+      {"DEU", "Heim Abendruh Zi. 12 Hauptstr. 4", "S11:Heim Abendruh Zi. 12 Hauptstraße; P11:4"},
       {"DEU", "Hauptstr. 5 III. Etage", "S11:Hauptstraße; P11:5; P21:III. Etage"},
       {"DEU", "Hauptstr. 5 / Am Markt 2", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
@@ -696,6 +701,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                       "\"14 High St, Flat 2\",14 High St,Flat 2,Wexcombe,'AB9 1SP\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14; P21:Flat^2\n");
   EXPECT_THAT(Addresses("Address,PO Box,Town\n,12,Wexcombe\n"), HasSubstr("B11:12\n"));
+  EXPECT_THAT(Addresses("Address,Town,P/C\n14 High St,Wexcombe,AB9 1SP\n"), HasSubstr("C11:AB9"));
   // Whose address it is may stand anywhere, and be a word that nobody has listed.
   for (std::string_view names :
        {"First line of address,Second line of address,Town or city",

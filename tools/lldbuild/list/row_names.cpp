@@ -139,6 +139,10 @@ void RowNames::Sort() {
   const bool is_short = name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
                         std::ranges::none_of(name, is_vowel);
   if (is_short) address_.doubt = "nothing tells what " + name + " is short for";
+  // "12, Nether End" may be anywhere there.
+  const bool has_place = country_.number_follows_street || !address_.street.empty() ||
+                         !address_.house.empty() || address_.number.empty();
+  if (!has_place) address_.doubt = "nothing tells its street";
   constexpr size_t kMostDigits = 5;  // of a house's number
   if (kernel::SkipWhile(address_.number, 0, kernel::IsDigit) > kMostDigits) {
     address_.doubt = address_.number + " is no number of a house";
