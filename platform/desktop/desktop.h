@@ -119,7 +119,7 @@ class Desktop {
   virtual void Wake() {}
   // To be called between a press and the next wait: what is typed after the press reaches this
   // window. If its process does nothing for a second, or later for three, or it does not have the
-  // focus within ten, the keys go to the window that has.
+  // focus within thirty, the keys go to the window that has.
   virtual void KeepTypingFor(WindowId) {}
   virtual void StopKeepingTyping() {}
 

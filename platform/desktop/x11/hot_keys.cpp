@@ -18,7 +18,9 @@ constexpr uint16_t kLockStates[] = {0, XCB_MOD_MASK_LOCK, kNumLockMask,
                                     XCB_MOD_MASK_LOCK | kNumLockMask};
 
 constexpr std::chrono::seconds kLongestHold(3);
-constexpr std::chrono::seconds kLongestWaitForWindow(10);
+// Only a program that goes on working gets so long. One that has nothing left to do brings no
+// window.
+constexpr std::chrono::seconds kLongestWaitForWindow(30);
 constexpr std::chrono::milliseconds kLongestWaitForLife(900);
 constexpr std::chrono::seconds kLongestRest(3);  // of a program that has shown life
 constexpr std::chrono::milliseconds kHoldPoll(10);
