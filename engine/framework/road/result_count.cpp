@@ -40,7 +40,7 @@ bool NamesStreet(const UFMatch& match) {
 }
 
 // Whether the first entry leads to all the others, which are organisations that were listed early.
-bool FirstLeadsToOthers(const UFInstance& instance, KXStatus status) {
+bool FirstLeadsToOthers(const UFInstance& instance) {
   const Entries& held = instance.current->entries;
   const UFMatch& first = *held[0];
   const bool typedown = IsTypedown(instance);
@@ -58,7 +58,6 @@ bool FirstLeadsToOthers(const UFInstance& instance, KXStatus status) {
   }
   const bool is_street = !first.Is(entry::kNoStreet);
   if (is_street && !(typedown && first.Is(entry::kMatchedStreet))) return false;
-  if (held.size() == 2 && status == kTypeOrShowAllForOrganisations) return true;
   return others_are_organisations_that(
       [&](const UFMatch& other) { return NamesStreet(other) == is_street; });
 }
@@ -85,7 +84,7 @@ uint32_t SelectionHints(const UFInstance& instance, const ListCount& count) {
     const bool is_sure = is_verification || first.wScore == 0 || first.wScore >= kFullScore;
     return count.total == 1 && is_sure ? hint::kTakeFirst : 0;
   }
-  return (FirstLeadsToOthers(instance, count.status) ? hint::kTakeFirst : 0) |
+  return (FirstLeadsToOthers(instance) ? hint::kTakeFirst : 0) |
          (!IsTypedown(instance) && OnlyFirstIsExact(held) ? hint::kOneExactMatch : 0);
 }
 
@@ -129,13 +128,13 @@ KXStatus CountResults(UFInstance& instance, UFGetResultCount& request) {
   } else {
     RETURN_IF_ERROR(BringResults(instance, &count));
   }
+  if (count.status == kTypeOrShowAllForOrganisations) count.status = kTypeOrShowAll;
+  if (count.status == kTypeForOrganisations) count.status = kTypeTooMany;
   request.held = count.held;
   request.total = count.total;
   request.growing = count.growing;
   request.hints = (instance.steps.top() >= 0 ? hint::kCanStepOut : 0) |
                   AutoSelection(instance, count) | VerifyLevelHint(instance);
-  if (count.status == kTypeOrShowAllForOrganisations) count.status = kTypeOrShowAll;
-  if (count.status == kTypeForOrganisations) count.status = kTypeTooMany;
   request.status = count.status;
   instance.search.bCancelled = false;
   RenewInitialList(instance, request);
