@@ -1,5 +1,6 @@
 #include "engine/verification/client/search/search_client.h"
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/base/texts.h"
 #include "engine/transport/housekeeping/valid_combinations.h"
@@ -55,11 +56,9 @@ uint32_t EntryFlags(const SLCMatch& match, bool list_mode) {
   namespace entry = framework::entry;
   uint32_t flags = (match.result_flags & ResultFlags::kPartial) == 0 ? entry::kBottom : 0;
   if (!list_mode) return flags | entry::kAlteredData | entry::kDontFormat;
-  for (const LL2Object& object : match.data.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (std::ranges::any_of(level.tags, IsMatchedByAlias)) flags |= entry::kAliasMatch;
-    }
-  }
+  datafiles::ForEachLevel(match.data, [&](uint16_t, const LL2Level& level) {
+    if (std::ranges::any_of(level.tags, IsMatchedByAlias)) flags |= entry::kAliasMatch;
+  });
   return flags;
 }
 

@@ -156,14 +156,10 @@ uint32_t SLHCollectPositions(const LL2Data& data, std::vector<uint32_t>& positio
   constexpr uint16_t kPlusFourLevel = 1;
   uint32_t plus_four = 0;
   positions.clear();
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (level.dwPos != 0) positions.push_back(level.dwPos);
-      if (object.type == datafiles::kPostcode && level.number == kPlusFourLevel) {
-        plus_four = level.dwPos;
-      }
-    }
-  }
+  datafiles::ForEachLevel(data, [&](uint16_t object, const LL2Level& level) {
+    if (level.dwPos != 0) positions.push_back(level.dwPos);
+    if (object == datafiles::kPostcode && level.number == kPlusFourLevel) plus_four = level.dwPos;
+  });
   std::ranges::sort(positions);
   return plus_four;
 }

@@ -1,6 +1,7 @@
 #include "engine/verification/client/search/results/extra_data.h"
 
 #include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/verification/client/search/countries/countries.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "kernel/error.h"
@@ -35,17 +36,13 @@ void SLCBuildSuppressionItems(const std::vector<protocol::SuppressionSet>& sets,
 // A partial match has lost the texts of its deeper levels, and must not get their extra data.
 LL2Data WithoutEmptiedPositions(LL2Data data) {
   uint32_t first_empty = datafiles::kNoPosition;
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      const bool is_empty = std::ranges::all_of(level.tags, &std::string::empty, &LL2Tag::sTagData);
-      if (is_empty && level.dwPos != 0) first_empty = std::min(first_empty, level.dwPos);
-    }
-  }
-  for (LL2Object& object : data.objects) {
-    for (LL2Level& level : object.levels) {
-      if (level.dwPos >= first_empty) level.dwPos = 0;
-    }
-  }
+  datafiles::ForEachLevel(data, [&](uint16_t, const LL2Level& level) {
+    const bool is_empty = std::ranges::all_of(level.tags, &std::string::empty, &LL2Tag::sTagData);
+    if (is_empty && level.dwPos != 0) first_empty = std::min(first_empty, level.dwPos);
+  });
+  datafiles::ForEachLevel(data, [&](uint16_t, LL2Level& level) {
+    if (level.dwPos >= first_empty) level.dwPos = 0;
+  });
   return data;
 }
 

@@ -2,23 +2,18 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
+#include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/types/instance.h"
 
 namespace {
 
 uint32_t PositionOfElement(const LL2Data& data, const DDFElementCode& element) {
-  uint32_t position = 0;
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      const bool is_level = object.type == element.object && level.number == element.level;
-      const bool is_run = std::ranges::any_of(level.range.items, [&](const LL2RangeItem& run) {
-        return run.wObjType == element.object && run.wLevelNum == element.level;
-      });
-      if (is_level || is_run) position = std::max(position, level.dwPos);
-    }
-  }
-  return position;
+  const LL2Level* own = datafiles::DeepestLevel(data, [&](uint16_t object, const LL2Level& level) {
+    return matching::LevelHolds(object, level, element);
+  });
+  return own != nullptr ? own->dwPos : 0;
 }
 
 // The input from one entry to another, with nothing between the texts of two tokens.

@@ -67,6 +67,13 @@ uint32_t PositionOfRoad(const LL2Data& data) {
   return road;
 }
 
+bool matching::LevelHolds(uint16_t object, const LL2Level& level, const DDFElementCode& element) {
+  if (object == element.object && level.number == element.level) return true;
+  return std::ranges::any_of(level.range.items, [&](const LL2RangeItem& run) {
+    return run.wObjType == element.object && run.wLevelNum == element.level;
+  });
+}
+
 uint32_t SLGGetLastPosition(const LL2Data& data) {
   uint32_t last = 0;
   datafiles::ForEachLevel(

@@ -82,6 +82,8 @@ namespace matching {
 
 enum class FirstChild { kNone, kPlaceholder, kOther };
 
+// Whether the level is that of the element, or a range that stands for it.
+bool LevelHolds(uint16_t object, const LL2Level& level, const DDFElementCode& element);
 // A walk that finds no further node is over, and has not failed.
 KXStatus EndOfWalk(KXStatus status);
 

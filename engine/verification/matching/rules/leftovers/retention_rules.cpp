@@ -184,19 +184,10 @@ class Application {
   }
 
   bool SLGRetentionPositionKind(uint32_t position, std::optional<size_t> neighbour) const {
-    switch (position) {
-      case kAnywhere:
-        return true;
-      case kFirstOfMap:
-        return neighbour == size_t{0};
-      case kLastOfMap:
-        return neighbour == match_.map.size() - 1;
-      case kNothingBefore:
-      case kNothingBehind:
-        return !neighbour;
-      default:
-        return position == kSomething && neighbour;
-    }
+    if (position == kFirstOfMap) return neighbour == size_t{0};
+    if (position == kLastOfMap) return neighbour == match_.map.size() - 1;
+    if (position == kNothingBefore || position == kNothingBehind) return !neighbour;
+    return position == kAnywhere || (position == kSomething && neighbour);
   }
 
   bool NeighbourTextFits(uint32_t flags, const SLGMapEntry& neighbour) const {

@@ -10,18 +10,9 @@ namespace matching {
 namespace {
 
 bool FitsTemplateCharacter(char wanted, char c) {
-  switch (wanted) {
-    case ' ':
-      return kernel::IsSpace(c);
-    case '?':
-      return true;
-    case 'A':
-      return kernel::IsAnyLetter(c);
-    case 'N':
-      return kernel::IsDigit(c);
-    default:
-      return c == wanted;
-  }
+  if (wanted == 'A') return kernel::IsAnyLetter(c);
+  if (wanted == 'N') return kernel::IsDigit(c);
+  return wanted == ' ' ? kernel::IsSpace(c) : wanted == '?' || c == wanted;
 }
 
 bool TemplateMayEnd(std::string_view rest) {

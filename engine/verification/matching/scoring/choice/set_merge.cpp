@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/datafiles/search_instance.h"
 #include "engine/verification/client/protocol/match_flags.h"
 #include "engine/verification/matching/core/data/address_place.h"
@@ -97,11 +98,9 @@ void SLGDropDuplicatePremiseTexts(LL2Data& record) {
 }
 
 void SLGClearLevelMarks(LL2Data& record) {
-  for (LL2Object& object : record.objects) {
-    for (LL2Level& level : object.levels) {
-      level.wAdsFlags &= static_cast<uint16_t>(~datafiles::kLevelAdditional);
-    }
-  }
+  datafiles::ForEachLevel(record, [](uint16_t, LL2Level& level) {
+    level.wAdsFlags &= static_cast<uint16_t>(~datafiles::kLevelAdditional);
+  });
 }
 
 // Each position's record becomes a supplement of the match, and is merged into its record.

@@ -4,6 +4,7 @@
 
 #include "engine/datafiles/records/walks.h"
 #include "engine/verification/client/support/element_texts.h"
+#include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/token_text.h"
 #include "engine/verification/matching/core/text/word_lists.h"
@@ -146,14 +147,6 @@ bool SomeTokenIsOnly(const RuleTerm& term) {
 }
 
 // --- The record.
-
-// Whether the level is that of the element, or a range that stands for it.
-bool LevelHolds(uint16_t object, const LL2Level& level, const DDFElementCode& element) {
-  if (object == element.object && level.number == element.level) return true;
-  return std::ranges::any_of(level.range.items, [&](const LL2RangeItem& run) {
-    return run.wObjType == element.object && run.wLevelNum == element.level;
-  });
-}
 
 bool SLGScriptTermLevelFlags(const RuleTerm& term) {
   constexpr uint16_t kFlags = datafiles::kLevelSuppressed | datafiles::kLevelHasAdditional;
