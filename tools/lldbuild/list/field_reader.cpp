@@ -41,14 +41,6 @@ std::string_view WithoutQuotes(std::string_view name) {
   return is_quoted || is_in_brackets ? name.substr(1, name.size() - 2) : name;
 }
 
-// "2", "2a", "2/1" and "2 & 3", but not "2 dogs"
-bool IsMereNumber(std::string_view text) {
-  return kernel::IsDigit(text.front()) &&
-         std::ranges::all_of(kernel::Split(text, ' '), [](std::string_view word) {
-           return word.size() <= 1 || kernel::HasDigit(word);
-         });
-}
-
 // "G2"
 bool IsLetterAndNumber(std::string_view text) {
   return kernel::IsLetter(text.front()) && text.size() > 1 &&
@@ -205,14 +197,13 @@ class CellReader {
   }
 
   void AddFlat(std::string cell, std::string_view unit) {
-    // "2. OG" is no flat of that number.
-    const bool is_floor =
-        country_.number_follows_street &&
-        house_numbers::TypedNumbers(words_.Habits(), cell).Find(house_numbers::Counts::kFloor) !=
-            nullptr;
-    const bool is_number = IsMereNumber(cell) || (!country_.number_follows_street &&
-                                                  (cell.size() == 1 || IsLetterAndNumber(cell)));
-    if (is_number && !is_floor) cell.insert(0, words_.UnitType(unit) + " ");
+    // "2", "2a" and "2/1", but neither "2 dogs" nor "2. OG"
+    const house_numbers::TypedNumbers numbers(words_.Habits(), cell);
+    const bool is_number = kernel::IsDigit(cell[0]) && numbers.AreAll() &&
+                           numbers.Find(house_numbers::Counts::kFloor) == nullptr;
+    const bool is_letter =
+        !country_.number_follows_street && (cell.size() == 1 || IsLetterAndNumber(cell));
+    if (is_number || is_letter) cell.insert(0, words_.UnitType(unit) + " ");
     AddParts(std::string(kernel::Trim(cell)), kFlat);
   }
 

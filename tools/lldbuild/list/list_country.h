@@ -31,9 +31,10 @@ struct ListCountry {
   std::string_view postcodes;  // their forms, parted by commas: N is a digit, A a letter
   std::string_view postcode_letters = {};  // that may stand before them: " D DE "
 
-  // Elements; empty for what the data have no place for. Postcode, number and firm are C11, P11 and
-  // O11 everywhere.
-  std::string_view county = {}, town, village = {}, house = {}, unit = {}, part = {};
+  // Elements, as most data have them; empty for what the data have no place for. Postcode, number
+  // and firm are C11, P11 and O11 everywhere.
+  std::string_view county = "L11", town = "L21", village = {}, house = "P12", unit = "P21",
+                   part = {};
   std::string_view street = "S11";
   std::string_view addition = {};  // the A of number 14A, where it stands apart
   std::string_view plot = {};      // "Lot 7"; elsewhere it is the name of the house
@@ -43,7 +44,7 @@ struct ListCountry {
   std::string_view provinces = {};
   std::string_view flat = {};    // what a unit is called that has only a number
   std::string_view small_words;  // of names in capitals: " of the "
-  Streets streets = Streets::kWhole;
+  Streets streets = Streets::kTypeLast;
   bool number_follows_street = false;  // Hauptstraße 5
   Postcodes postcodes_of = Postcodes::kSides;
   std::string_view flats_follow = {};  // where people write 10/23 for flat 23 of number 10

@@ -132,12 +132,9 @@ void RowNames::Sort() {
     if (may_be_saint) address_.doubt = "nothing tells where its street ends";
   }
   // "Pb 514"
-  const auto is_vowel = [](char c) {
-    return kernel::IsAnyLetter(c) && (!kernel::IsLetter(c) || kernel::IsAmong(c, "aeiouyAEIOUY"));
-  };
   const std::string& name = address_.street;
   const bool is_short = name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
-                        std::ranges::none_of(name, is_vowel);
+                        name.find_first_of("aeiouyAEIOUY") == name.npos;
   if (is_short) address_.doubt = "nothing tells what " + name + " is short for";
   // "12, Nether End" may be anywhere there.
   const bool has_place = country_.number_follows_street || !address_.street.empty() ||
