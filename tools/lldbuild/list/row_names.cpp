@@ -136,14 +136,6 @@ void RowNames::Sort() {
   const bool is_short = name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
                         name.find_first_of("aeiouyAEIOUY") == name.npos;
   if (is_short) address_.doubt = "nothing tells what " + name + " is short for";
-  // "12, Nether End" may be anywhere there.
-  const bool has_place = country_.number_follows_street || !address_.street.empty() ||
-                         !address_.house.empty() || address_.number.empty();
-  if (!has_place) address_.doubt = "nothing tells its street";
-  constexpr size_t kMostDigits = 5;  // of a house's number
-  if (kernel::SkipWhile(address_.number, 0, kernel::IsDigit) > kMostDigits) {
-    address_.doubt = address_.number + " is no number of a house";
-  }
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {
@@ -160,6 +152,14 @@ bool RowNames::NamesHouse(std::string_view name) const {
 // Alone above the town, any name may be a street or a village as well. Where each house has its
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
+  // "12" may be in any street, but villages may have none.
+  const bool has_place = country_.number_follows_street || !address_.street.empty() ||
+                         !address_.house.empty() || !address_.locality.empty();
+  if (!has_place && !address_.number.empty()) address_.doubt = "nothing tells its street";
+  constexpr size_t kMostDigits = 5;  // of a house's number
+  if (kernel::SkipWhile(address_.number, 0, kernel::IsDigit) > kMostDigits) {
+    address_.doubt = address_.number + " is no number of a house";
+  }
   std::string& house = address_.house;
   const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
                           !address_.unit.empty() || !address_.part.empty();
