@@ -447,20 +447,20 @@ class ResultMaker {
 
   // Nobody who types "41 anytown" means the only street there that has a number 41, nor Box 41.
   bool NamesPlaceAlone(const LL2Data& data) const {
-    const LL2Object* named = data.FindObject(kStreet);
-    const LL2Data box = named == nullptr ? WithChosenMembers(data) : LL2Data();
-    if (named == nullptr) named = box.FindObject(kPoBox);
-    if (named == nullptr) return false;
+    uint32_t postcode = 0;
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
       // With letters a postcode names a street, though the data may have it around that.
-      const bool is_place =
-          term.object == kPlace || term.object == kCountry ||
-          (term.object == kPostcode && !task_.IsClearPostcode(task_.terms[i].text) &&
-           term.range_start + shift_ < named->levels.front().dwPos);
+      const bool is_postcode =
+          term.object == kPostcode && !task_.IsClearPostcode(task_.terms[i].text);
+      if (is_postcode) postcode = std::max(postcode, term.range_start + shift_);
+      const bool is_place = is_postcode || term.object == kPlace || term.object == kCountry;
       if (term.TookPart() ? !is_place : !leftovers_.NumbersOf(i).AreAll()) return false;
     }
-    return true;
+    const LL2Data address = WithChosenMembers(data);
+    const LL2Object* named = address.FindObject(kStreet);
+    if (named == nullptr) named = address.FindObject(kPoBox);
+    return named != nullptr && postcode < named->levels.front().dwPos;
   }
 
   KXStatus BKGGetPositionInfo(uint32_t position, uint16_t& flags) const {
