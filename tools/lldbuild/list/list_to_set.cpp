@@ -111,6 +111,7 @@ class ListConverter {
     ReadRows(list);
     for (AddressRow& row : rows_) Unify(row);
     MendTowns(rows_);
+    ShareTowns(rows_);
     for (const SharedCounty& county : ShareCounties(rows_)) RemarkOn(county);
     SharePostcodes(rows_, country_);
     std::string text;

@@ -392,13 +392,21 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
                       "9 High St Wexcombe AB1 2CD,,\"Wexcombe, AB1 2CD\",AB1 2CD\n"
                       "\"11 High St, Nether End, Wexcombe, AB1 2CD, UK\",,Wexcombe,AB1 2CD\n"
                       "13 High St,13 High St,Wexcombe,AB1 2CD\n"
-                      "Flat 2,44 High St,,AB1 2CD\n"),
+                      "Flat 2,44 High St,,AB1 2CD\n"
+                      "1 Quay Rd,,Kirkmor,AB1 9XX\n"
+                      "3 Quay Rd,,Kirkmor,AB1 9XX\n"
+                      "5 Quay Rd,,Ashby,AB1 9XX\n"
+                      "7 Quay Rd,,,AB1 9XX\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5; P21:Flat^3\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:7\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:9\n"
             "L21:Wexcombe; L31:Nether End; S11:High^Street; C11:AB1 2CD; P11:11\n"
-            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:13\n");
-  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:7: left out, as it has no town")));
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:13\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:44; P21:Flat^2\n"
+            "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:1\n"
+            "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:3\n"
+            "L21:Ashby; S11:Quay^Road; C11:AB1 9XX; P11:5\n");
+  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:11: left out, as it has no town")));
   EXPECT_EQ(
       Addresses("Address,Suburb,Town,Postcode\n5 High St,\"Northside, Sampleton\",,\n", "NZL"),
       "L21:Sampleton; L31:Northside; S21:High^Street; P11:5\n");
@@ -600,6 +608,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
   EXPECT_EQ(Addresses("Address,Town,County,Postcode\n"
                       "5 Queen Street,Dunedin,New Zealand,\n"
                       "7 Yonge Street,Toronto,Ontario,M4T 1W1\n"
+                      "\"12 rue Haute, 99999 Exempleville\",France,,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
 }

@@ -306,9 +306,10 @@ class PlaceReader {
     kernel::TrimInPlace(address_.town);
   }
 
-  // "Wexcombe England" and "Wexcombe, UK"
+  // "Wexcombe England" and "Wexcombe, UK", or "France" where the address lies there
   void TakeCountryOffTown() {
     std::string& town = address_.town;
+    if (words_.NamesOtherCountry(town)) address_.country = town;
     const size_t at = StartOfEnding(town, [this](auto ending) { return IsCountry(ending); });
     if (at == town.size()) return;
     town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));

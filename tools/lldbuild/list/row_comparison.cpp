@@ -171,6 +171,26 @@ void MendTowns(std::span<AddressRow> rows) {
   }
 }
 
+void ShareTowns(std::span<AddressRow> rows) {
+  constexpr int kFewestRows = 2;
+  std::unordered_map<std::string, std::pair<std::string, int>>
+      towns;  // by postcode; -1 for several
+  for (const AddressRow& row : rows) {
+    const ListedAddress& address = row.address;
+    if (address.town.empty() || address.postcode.empty()) continue;
+    auto& [town, count] = towns.try_emplace(address.postcode, address.town, 0).first->second;
+    count = town == address.town && count >= 0 ? count + 1 : -1;
+  }
+  for (AddressRow& row : rows) {
+    const auto known = towns.find(row.address.postcode);
+    if (!row.address.town.empty() || known == towns.end()) continue;
+    const auto& [town, count] = known->second;
+    if (count < kFewestRows) continue;
+    row.address.town = town;
+    row.address.guesses.push_back("no town to " + town + ", as in other rows of its postcode");
+  }
+}
+
 std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows) {
   std::unordered_map<std::string, std::string> areas;  // by town; kSeveral for namesakes
   const std::string kSeveral = "several";

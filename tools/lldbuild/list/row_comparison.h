@@ -1,4 +1,4 @@
-// What the rows of a list tell of each other: a county or postcode that one of them lacks.
+// What the rows of a list tell of each other: a town, county or postcode that one of them lacks.
 #pragma once
 
 #include <cstdint>
@@ -26,6 +26,8 @@ struct SharedCounty {
 std::string_view AreaOf(std::string_view postcode);
 // "Hexam" is the Hexham of more rows with such postcodes.
 void MendTowns(std::span<AddressRow> rows);
+// A row without a town has that of the others with its postcode, if these agree.
+void ShareTowns(std::span<AddressRow> rows);
 // With the county in some rows only, a town would be two, each with a part of its streets. Its
 // namesakes elsewhere, which their postcodes tell, get none.
 std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows);
