@@ -281,11 +281,11 @@ class ResultMaker {
   // Leaves nothing where the street has none of the words with which it was found.
   KXStatus FindBest(uint32_t position) {
     // A Larkmere within the town of that name makes nobody doubt the town's own streets.
-    const LL2Level* place =
-        DeepestLevel(record_, [](uint16_t object, const LL2Level&) { return object == kPlace; });
     for (BKSTermMatch& term : terms_) {
-      const bool is_in_it = place == nullptr || place->number <= term.level;
-      if (term.object == kPlace && term.differences == 0 && is_in_it) term.names_other = false;
+      if (!term.names_other || term.object != kPlace || term.differences > 0) continue;
+      const LL2Level* place =
+          DeepestLevel(record_, [](uint16_t object, const LL2Level&) { return object == kPlace; });
+      term.names_other = place != nullptr && place->number > term.level;
     }
     scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
                                      task_.instance.settings, record_);
