@@ -66,6 +66,7 @@ class BuildingReader {
 
   // Where the number stands before the street.
   void ReadBeforeStreet(std::string_view text, const ListPart& part);
+  void AddNames(std::string_view rest, ColumnUse use, bool has_house);
   size_t EndOfFloor(std::string_view text) const;
   size_t EndOfBuilding(std::string_view text) const;
   bool BeginsStreet(const Number& number, const PartNumbers& numbers, std::string_view between,
@@ -204,20 +205,25 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
     if (!is_premise) address_.number = house;
     return address_.LoseNote(is_premise ? rest : text);
   }
+  AddNames(rest, part.use, has_house);
+}
+
+// What is left when the numbers are taken: the building, the street, or both.
+void BuildingReader::AddNames(std::string_view rest, ColumnUse use, bool has_house) {
   const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
   const size_t building = may_have_building ? EndOfBuilding(rest) : 0;
   AddName(rest.substr(0, building), Sign::kNone);
   rest.remove_prefix(building);
   const bool follows_house = has_house && !names_.LastFollowsNumber();
-  const bool is_road = part.use == ColumnUse::kRoad;
+  const bool is_road = use == ColumnUse::kRoad;
   // The fields for houses hold no street when there is one for it.
-  const bool may_be_road = is_road || part.use == ColumnUse::kLine || roads_ == 0;
-  AddName(rest, is_road && roads_ == 1     ? Sign::kColumn
-                : is_premise && !has_house ? Sign::kHouse
-                : !may_be_road             ? Sign::kNone
-                : follows_house            ? Sign::kBehindNumber
-                : is_behind_comma_         ? Sign::kBehindNumberAndComma
-                                           : Sign::kNone);
+  const bool may_be_road = is_road || use == ColumnUse::kLine || roads_ == 0;
+  AddName(rest, is_road && roads_ == 1                     ? Sign::kColumn
+                : use == ColumnUse::kPremise && !has_house ? Sign::kHouse
+                : !may_be_road                             ? Sign::kNone
+                : follows_house                            ? Sign::kBehindNumber
+                : is_behind_comma_                         ? Sign::kBehindNumberAndComma
+                                                           : Sign::kNone);
   // But the number of "Mill Road 14, Nether End" has its street.
   const bool has_street = streets_.HasType(names_.Last()) && !names_.MayBeBuilding(names_.Last());
   is_behind_comma_ = has_house && rest.empty() && !has_street;
