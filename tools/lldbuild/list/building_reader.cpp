@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/building_reader.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -40,12 +41,13 @@ class BuildingReader {
         roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
 
   void Read() {
+    if (country_.number_follows_street) street_ = FindStreet();
     for (const ListPart& part : parts_) {
       const bool is_below_street = names_.HasStreet();
       const size_t losses = address_.losses.size();
       const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
       if (country_.number_follows_street && !text.empty()) {
-        ReadBehindStreet(text, part.use);
+        ReadBehindStreet(text, part);
       } else if (!text.empty()) {
         ReadBeforeStreet(text, part);
       }
@@ -77,7 +79,9 @@ class BuildingReader {
   bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
 
   // Where it follows the street.
-  void ReadBehindStreet(const std::string& text, ColumnUse use);
+  const ListPart* FindStreet();
+  int RowsOfStreet(const ListPart& part) const;
+  void ReadBehindStreet(const std::string& text, const ListPart& part);
   void ReadBehindHouse(const std::string& text, const PartNumbers& numbers, const Number& next);
   void TakeHouse(const PartNumbers& numbers, const Number& house);
   bool AddPart(std::string_view text);
@@ -92,17 +96,19 @@ class BuildingReader {
   ListedAddress& address_;
   RowNames names_;
   HouseAndUnits house_;
-  const bool has_own_house_;        // in a column
-  const std::ptrdiff_t roads_;      // texts in the column for the street
-  const Number* before_ = nullptr;  // the last number of the part that was taken
-  bool is_behind_comma_ = false;    // the house's number ended the part before
+  const bool has_own_house_;          // in a column
+  const std::ptrdiff_t roads_;        // texts in the column for the street
+  const ListPart* street_ = nullptr;  // the part with the street and its number
+  const Number* before_ = nullptr;    // the last number of the part that was taken
+  bool is_behind_comma_ = false;      // the house's number ended the part before
 };
 
 // What is left of a part without its box, a note, or the person who takes the letters in.
 std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const std::string_view text = names_.WithoutRemark(part.text, part.use);
   const auto box = words_.Boxes().Read(text);
-  const bool has_address = names_.HasStreet() && !address_.number.empty();
+  const bool has_address =
+      (names_.HasStreet() && !address_.number.empty()) || (street_ != nullptr && &part != street_);
   const bool is_mere_box = kernel::EqualNoCase(text.substr(0, kernel::WordEnd(text, 0)), "Box");
   if (box && has_address && (is_mere_box || names_.IsRemark(box->rest, names_.Last()))) {
     address_.LoseNote(text);  // "box 3 in the cellar"
@@ -158,6 +164,7 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
 void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& part) {
   // A house may have its name in the column for flats, but what is neither is a note.
   const bool is_note = part.use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
+                       !names_.NamesBuilding(text) &&
                        (kernel::HasDigit(text) || names_.IsRemark(text, ""));
   if (is_note) return address_.LoseNote(text);
   const size_t floor = EndOfFloor(text);
@@ -372,7 +379,10 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   if (is_unit) {
     house_.AddUnit(number);
   } else if (number.counts != Counts::kHouse) {
-    AppendPart(address_.part, number.whole);
+    // "2nd storey" and "Floor 2", but "2 storeys" are its height
+    const bool is_amount = number.whole.substr(number.value.size()).starts_with(' ') &&
+                           number.whole.starts_with(number.value);
+    is_amount ? address_.LoseNote(number.whole) : AppendPart(address_.part, number.whole);
   } else {
     const std::string house = house_.HouseOf(number);
     // "1 The Mews, 56 Grange Road"
@@ -399,9 +409,46 @@ bool BuildingReader::AddPart(std::string_view text) {
   return is_part;
 }
 
-void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
+// How many rows tell that the number of a part stands behind a street: all of them for a "Rheinstr.
+// 1", none for a "Halle 2", and -1 if there is no such number.
+int BuildingReader::RowsOfStreet(const ListPart& part) const {
+  constexpr int kAll = std::numeric_limits<int>::max();
+  const std::string text = WithUsualNumbers(part.text, words_);
+  const PartNumbers numbers(words_.Habits(), text);
+  int rows = -1;
+  for (const Number& number : numbers.All()) {
+    const std::string_view name = numbers.Before(number);
+    const bool may_be_house = number.counts == Counts::kHouse && kernel::HasLetter(name) &&
+                              !IsDay(numbers.Behind(number)) && !words_.MayBeBehindHouse(text);
+    if (!may_be_house) continue;
+    const int all = part.use == ColumnUse::kFlat ? kAll - 1 : kAll;
+    rows = std::max(rows, names_.IsStreet(name) ? all : names_.RowsOfStreet(name));
+  }
+  return rows;
+}
+
+// Of "Halle 2, Rheinstr. 1" the second part.
+const ListPart* BuildingReader::FindStreet() {
+  const ListPart* street = nullptr;
+  int most = -1, numbered = 0;
+  for (const ListPart& part : parts_) {
+    const int rows = HasOwnHouse(part.use) ? -1 : RowsOfStreet(part);
+    numbered += rows >= 0 ? 1 : 0;
+    if (rows <= most) continue;
+    most = rows;
+    street = &part;
+  }
+  if (numbered > 1 && most == 0) address_.doubt = "nothing tells which is its street";
+  return street;
+}
+
+void BuildingReader::ReadBehindStreet(const std::string& text, const ListPart& part) {
+  const ColumnUse use = part.use;
   if (HasOwnHouse(use)) return AddName(WithoutOwnHouse(text), SignOfColumn());
-  if (use == ColumnUse::kFlat) {
+  if (street_ != nullptr && &part < street_ && use != ColumnUse::kFlat) {
+    return AddName(text, Sign::kNone);
+  }
+  if (use == ColumnUse::kFlat && &part != street_) {
     AddPart(text);
     return;
   }
@@ -431,28 +478,16 @@ void BuildingReader::ReadBehindStreet(const std::string& text, ColumnUse use) {
 void BuildingReader::ReadBehindHouse(const std::string& text, const PartNumbers& numbers,
                                      const Number& next) {
   const std::string last(names_.Last());
-  const std::string_view name = numbers.Before(next);
-  const bool is_next_house =
-      last.size() > 1 && name.empty() && house_.MayBeNeighbours(address_.number, next.value);
+  const bool is_next_house = last.size() > 1 && numbers.Before(next).empty() &&
+                             house_.MayBeNeighbours(address_.number, next.value);
   if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
-  // "Q 7, 24"
-  const bool is_of_street = IsOfStreet(address_.number, last);
-  // "Gebouw 38, Kampweg 3", but "Hauptstr. 5 / Am Markt 2" are two addresses.
-  const bool is_building = !name.empty() && !names_.IsStreet(last) &&
-                           !words_.MayBeBehindHouse(text) && !names_.IsRemark(name, last);
-  if (!is_of_street && !is_building) {
-    if (AddPart(text)) {
-      address_.guesses.push_back(text + " to a part of number " + address_.number);
-    }
-    return;
+  if (IsOfStreet(address_.number, last)) {  // "Q 7, 24"
+    names_.AddToLast(std::exchange(address_.number, {}), Sign::kBehindNumber);
+    address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
+    TakeHouse(numbers, next);
+  } else if (AddPart(text)) {
+    address_.guesses.push_back(text + " to a part of number " + address_.number);
   }
-  const bool is_doubtful = last.empty() || !(is_of_street || names_.IsStreet(name));
-  if (is_doubtful) address_.doubt = text + " may be another house";
-  if (last.empty()) return;  // "Haus Nr. 7, Kampweg 3"
-  names_.AddToLast(std::exchange(address_.number, {}),
-                   is_of_street ? Sign::kBehindNumber : Sign::kNone);
-  address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
-  TakeHouse(numbers, next);
 }
 
 void BuildingReader::TakeHouse(const PartNumbers& numbers, const Number& house) {

@@ -40,6 +40,12 @@ std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view se
   return fields;
 }
 
+// "G05" and "1F2"
+bool IsFlatCode(std::string_view word) {
+  constexpr size_t kLongest = 4;
+  return word.size() <= kLongest && kernel::HasLetter(word) && kernel::IsDigit(word.back());
+}
+
 std::string ProvincesOf(const ListCountry& country, const SettingsText& settings) {
   for (const char* section : {"Common", "Words"}) {
     if (std::string listed = settings.Value(section, country.provinces); !listed.empty())
@@ -150,6 +156,16 @@ bool CountryWords::EndsLikeHouse(std::string_view name) const {
              : Has(WordKind::kHouseName, kernel::LastWord(name));
 }
 
+bool CountryWords::NamesHouse(std::string_view name) const {
+  constexpr WordKind kKinds[] = {WordKind::kBuilding, WordKind::kFirm, WordKind::kHouseName};
+  std::string_view rest = name;
+  const std::string_view last = kernel::LastWord(name), first = kernel::TakeWord(rest);
+  // "Hotel Sonne" and "Sun Hotel"
+  const std::string_view kind = country_.number_follows_street ? first : last;
+  return std::ranges::any_of(kKinds, [&](WordKind each) { return Has(each, kind); }) ||
+         EndsLikeHouse(last) || Has(WordKind::kArticle, first);
+}
+
 bool CountryWords::IsPartWord(std::string_view word) const {
   return Has(WordKind::kUnit, word) || Has(WordKind::kFloor, word);
 }
@@ -162,32 +178,41 @@ bool CountryWords::NamesPart(std::string_view text) const {
 }
 
 bool CountryWords::IsPart(std::string_view text) const {
-  return NamesPart(text) &&
-         std::ranges::all_of(kernel::Split(text, ' '), [&](std::string_view word) {
+  const std::vector<std::string_view> words = kernel::Split(text, ' ');
+  const auto names_floor = [this](std::string_view word) {  // but the "Garden" may be one
+    const settings::WordRow* floor = record_->words.Find(WordKind::kFloorName, word);
+    return floor != nullptr && kernel::IsAnyLetter(floor->forms.front()[0]) &&
+           !Has(WordKind::kFirm, word);
+  };
+  const bool names_part = std::ranges::any_of(words, [&](std::string_view word) {
+    return IsPartWord(word) || names_floor(word) ||
+           (!country_.number_follows_street && words.size() == 1 && IsFlatCode(word));
+  });
+  return names_part && std::ranges::all_of(words, [&](std::string_view word) {
            return IsPartWord(word) || Has(WordKind::kFloorName, word) || word.size() == 1 ||
                   kernel::HasDigit(word);
          });
 }
 
 bool CountryWords::MayBeBehindHouse(std::string_view text) const {
-  constexpr WordKind kKinds[] = {WordKind::kUnit,     WordKind::kFloor, WordKind::kFloorName,
-                                 WordKind::kDoor,     WordKind::kFirm,  WordKind::kBuilding,
-                                 WordKind::kAddition, WordKind::kAnd,   WordKind::kDirection};
-  // "HS" and "bis", where houses have additions and no flats
-  const size_t longest_addition = country_.unit.empty() ? 3 : 2;
+  constexpr WordKind kKinds[] = {WordKind::kUnit,      WordKind::kFloor,   WordKind::kFloorName,
+                                 WordKind::kDoor,      WordKind::kAnd,     WordKind::kBuilding,
+                                 WordKind::kDirection, WordKind::kAddition};
+  const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
+  if (country_.IsSmallWord(first)) return false;  // "Am Markt 2" is another address
+  if (Has(WordKind::kBuilding, first)) return !country_.IsRemark(text, "");
   const auto is_known = [&](std::string_view word) {
     return std::ranges::any_of(kKinds, [&](WordKind kind) { return Has(kind, word); });
   };
-  std::string_view rest = text;
-  const std::string_view first = kernel::TakeWord(rest);
-  if (rest.empty() && first.size() <= longest_addition) return true;
-  if (Has(WordKind::kBuilding, first)) return true;
-  if (country_.IsSmallWord(first)) return false;  // "Am Markt 2" is another address
-  return std::ranges::all_of(kernel::Split(text, ' '), [&](std::string_view word) {
+  const std::vector<std::string_view> words = kernel::Split(text, ' ');
+  // "Zi. 1204", but "Kd 4711" is a customer
+  const std::ptrdiff_t most_digits = std::ranges::any_of(words, is_known) ? 4 : 3;
+  return std::ranges::all_of(words, [&](std::string_view word) {
     // "WE 12", "3F2" and "c", but not "1.4.21"
     constexpr std::ptrdiff_t kMostLetters = 2;
     const bool is_code = (std::ranges::count_if(word, kernel::IsAnyLetter) <= kMostLetters ||
                           word.find_first_not_of("IVX.") == word.npos) &&  // "III. Etage"
+                         std::ranges::count_if(word, kernel::IsDigit) <= most_digits &&
                          std::ranges::count(word, '.') <= 1;
     return is_code || country_.IsSmallWord(word) || is_known(word);
   });

@@ -64,11 +64,13 @@ class CountryWords {
   std::string WithPlainRoute(std::string_view text) const;
   // "Herrnmühle" and "Mill View"
   bool EndsLikeHouse(std::string_view name) const;
+  // "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
+  bool NamesHouse(std::string_view name) const;
   // "Flat" and "Floor"
   bool IsPartWord(std::string_view word) const;
   // Whether a text names a part of a house: "Garden Flat", "2nd Floor" and "Hinterhaus".
   bool NamesPart(std::string_view text) const;
-  // Whether it does nothing else, unlike "formerly Flat 2".
+  // Whether it is nothing else, unlike "formerly Flat 2": "Basement" and "1F2" too.
   bool IsPart(std::string_view text) const;
   // Whether a text behind the number of a house may be a part of it: "Hinterhaus", "2. OG links",
   // "Haus Sonne", "II", but neither "verzogen" nor "Klingel 3".

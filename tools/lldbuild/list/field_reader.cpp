@@ -1,7 +1,6 @@
 #include "tools/lldbuild/list/field_reader.h"
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -286,44 +285,6 @@ void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
   parts.erase(number);
 }
 
-// Whether a row has the words of a name in fields of its own, as "Ann" and "Sample" beside "Ann
-// Sample, 14 High Street".
-bool HasInOtherFields(const ListRow& row, const std::vector<ColumnUse>& uses,
-                      std::string_view name) {
-  const auto words_in = [](std::string_view text) {
-    std::set<std::string> words;
-    while (!text.empty()) words.insert(kernel::Upper(kernel::TakeWord(text)));
-    return words;
-  };
-  const std::set<std::string> wanted = words_in(name);
-  std::set<std::string> found;
-  for (size_t column = 0; column < std::min(uses.size(), row.cells.size()); ++column) {
-    if (uses[column] != kUnused) continue;
-    const std::set<std::string> words = words_in(row.cells[column]);
-    if (std::ranges::includes(wanted, words)) found.insert(words.begin(), words.end());
-  }
-  return wanted.size() > 1 && found == wanted;
-}
-
-// Who lives there is no house, "Mrs Sample, 14 High Street", unless nothing else tells which one it
-// is: "Ann Sample, Mill Lane".
-void LosePeople(const ListRow& row, const std::vector<ColumnUse>& uses, const CountryWords& words,
-                ListedAddress& address) {
-  const std::string names = std::exchange(address.house, {});
-  std::string lost;
-  for (const std::string_view part : kernel::Split(names, ',')) {
-    const std::string_view name = kernel::Trim(part);
-    const bool may_be_person = words.MayNamePerson(name);
-    if (may_be_person && HasInOtherFields(row, uses, name)) continue;
-    AppendPart(may_be_person && words.BeginsLikePerson(name) ? lost : address.house, name);
-  }
-  if (address.number.empty() && address.house.empty()) {
-    address.house = names;
-  } else if (!lost.empty()) {
-    address.Lose(lost, "somebody is called so");
-  }
-}
-
 }  // namespace
 
 void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWords& words,
@@ -349,7 +310,6 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   JoinBox(words, reader.Parts());
   ReadPlace(has_town_column, words, names, reader.Parts(), address);
   ReadBuilding(reader.Parts(), words, names, address);
-  LosePeople(row, uses, words, address);
   FitToData(words, address);
 }
 

@@ -1,5 +1,6 @@
 #include "tools/lldbuild/list/list_names.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kernel/text/scanning.h"
@@ -58,13 +59,16 @@ void ListNames::Learn(const ListedAddress& address) {
 }
 
 size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) const {
-  for (size_t end = text.size(); end > 0;
-       end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace)) {
-    // The text itself is one of the rows.
-    const int others = RowsOf(streets_, KeyOf(town, text.substr(0, end))) - (end == text.size());
-    if (others > 0) return end;
+  if (RowsOfStreet(text, town) > 0) return text.size();
+  for (size_t end = text.size(); end > 0;) {
+    end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace);
+    if (RowsOf(streets_, KeyOf(town, text.substr(0, end))) > 0) return end;
   }
   return 0;
+}
+
+int ListNames::RowsOfStreet(std::string_view name, std::string_view town) const {
+  return std::max(RowsOf(streets_, KeyOf(town, name)) - 1, 0);  // without that of the name
 }
 
 int ListNames::RowsOfTown(std::string_view town, std::string_view postcode) const {

@@ -24,7 +24,8 @@ RowNames::RowNames(const CountryWords& words, const ListNames& list, ListedAddre
 
 void RowNames::Add(std::string_view name, Sign sign) {
   const bool has_type = sign < Sign::kType && streets_.HasType(name);
-  names_.push_back({std::string(name), has_type ? Sign::kType : sign, sign == Sign::kGoesOn});
+  names_.push_back({std::string(name), has_type ? Sign::kType : sign, sign == Sign::kGoesOn,
+                    sign == Sign::kHouse});
 }
 
 void RowNames::AddToLast(std::string_view number, Sign sign) {
@@ -90,9 +91,45 @@ bool RowNames::IsNote(const Name& name, const Name* street) const {
     return (has_digit && !name.text.starts_with(address_.town)) ||
            IsRemark(name.text, street->text);
   }
-  const bool has_own_place = name.sign == Sign::kHouse && HasOwnCapitals(name.text);
+  const bool has_own_place = name.is_in_column && HasOwnCapitals(name.text);
   return !has_digit && !has_own_place && !words_.MayEndName(kernel::LastWord(name.text)) &&
          IsRemark(name.text, "");
+}
+
+bool RowNames::NamesBuilding(std::string_view name) const {
+  std::string_view words = name;
+  while (kernel::HasDigit(kernel::LastWord(words)) || kernel::LastWord(words).size() == 1) {
+    words = kernel::Trim(words.substr(0, words.size() - kernel::LastWord(words).size()));
+  }
+  const bool has_number = words.size() < name.size();
+  if (has_number && words_.PointsToNumber(words)) return true;
+  const bool has_own_word = has_number || words.find(' ') != words.npos;
+  return has_own_word && words_.NamesHouse(words) && !IsRemark(name, "");
+}
+
+// Whether anything but its place tells that a name is a building's: quotes, a column for houses, or
+// its words.
+bool RowNames::IsBuilding(const Name& name) const {
+  const bool is_person = words_.MayNamePerson(name.text) && words_.BeginsLikePerson(name.text);
+  return !is_person &&
+         (NamesBuilding(name.text) || (name.is_in_column && !IsRemark(name.text, "")));
+}
+
+// The number tells which house it is, or else a building's name. What stands beside them may be
+// anything: "Concrete tank, 14 High Street".
+void RowNames::SortBuildings(std::span<const Name> names) {
+  const bool is_known =
+      !address_.number.empty() ||
+      std::ranges::any_of(names, [&](const Name& name) { return IsBuilding(name); });
+  for (const Name& name : names) {
+    if (IsNote(name, nullptr)) {
+      address_.LoseNote(name.text);
+    } else if (is_known && !IsBuilding(name)) {
+      address_.Lose(name.text, "nothing tells that a building is called so");
+    } else {
+      AppendPart(address_.house, name.text);
+    }
+  }
 }
 
 // "Station Estate" and "St Joseph's Park", but no note
@@ -111,14 +148,14 @@ void RowNames::Sort() {
     names_[i].text.insert(0, std::exchange(address_.number, {}) + " ");
     address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
   }
-  for (size_t i = 0; i < names_.size(); ++i) {
+  SortBuildings(std::span(names_).first(std::min(street, names_.size())));
+  for (size_t i = street; i < names_.size(); ++i) {
     const Name& name = names_[i];
-    if (i != street && IsNote(name, i > street ? &names_[street] : nullptr)) {
+    if (i > street && IsNote(name, &names_[street])) {
       address_.LoseNote(name.text);
       continue;
     }
-    AppendPart(i < street        ? address_.house
-               : i == street     ? address_.street
+    AppendPart(i == street       ? address_.street
                : name.goes_on    ? address_.behind_street
                : IsVillage(name) ? address_.locality
                                  : address_.below_street,
@@ -139,14 +176,11 @@ void RowNames::Sort() {
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {
-  std::string_view rest = name;
-  const std::string_view last = kernel::LastWord(name), first = kernel::TakeWord(rest);
   // "RR 2", but the number of "Mill Road 5" stands behind a street.
-  const bool has_digit = kernel::HasDigit(name) &&
-                         !streets_.HasType(kernel::Trim(name.substr(0, name.size() - last.size())));
-  return has_digit || words_.EndsLikeHouse(name) || words_.Has(WordKind::kBuilding, last) ||
-         words_.Has(WordKind::kFirm, last) || words_.Has(WordKind::kHouseName, first) ||
-         words_.Has(WordKind::kArticle, first);
+  const size_t before = name.size() - kernel::LastWord(name).size();
+  return words_.NamesHouse(name) ||
+         words_.Has(WordKind::kHouseName, name.substr(0, kernel::WordEnd(name, 0))) ||
+         (kernel::HasDigit(name) && !streets_.HasType(kernel::Trim(name.substr(0, before))));
 }
 
 // Alone above the town, any name may be a street or a village as well. Where each house has its
@@ -175,8 +209,11 @@ void RowNames::DoubtHouse(bool has_column) {
 }
 
 bool RowNames::IsStreet(std::string_view name) const {
-  return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0))) ||
-         list_.EndOfStreet(name, address_.town) > 0;
+  return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0)));
+}
+
+int RowNames::RowsOfStreet(std::string_view name) const {
+  return list_.RowsOfStreet(name, address_.town);
 }
 
 // --- Notes, and where the name of a street ends.

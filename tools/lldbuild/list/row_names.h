@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -49,11 +50,14 @@ class RowNames {
   // Whether a name with a number may be that of a building in a street: "1 The Mews", but not "14
   // High Street".
   bool MayBeBuilding(std::string_view name) const;
-  // "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
+  // "Rose Cottage", "Lord Nelson" and "RR 2", but not "Nether End"
   bool NamesHouse(std::string_view name) const;
-  // Whether anything but its place tells that a name before a number is a street: "Kampweg", "Am
-  // Markt", or one that other rows have.
+  // "Rose Cottage", "Garage 4" and "rear of 19", but not "Garage" alone
+  bool NamesBuilding(std::string_view name) const;
+  // Whether the words of a name before a number tell that it is a street: "Kampweg", "Am Markt"
   bool IsStreet(std::string_view name) const;
+  // How many other rows have such a street.
+  int RowsOfStreet(std::string_view name) const;
   // Where the name of a street ends that other words follow: behind its type, or before the "blue"
   // of "Kingsway blue door", but "Church fold" is whole.
   size_t EndOfStreet(std::string_view text) const;
@@ -73,10 +77,13 @@ class RowNames {
   struct Name {
     std::string text;
     Sign sign;
-    bool goes_on;  // behind another name
+    bool goes_on;       // behind another name
+    bool is_in_column;  // for houses, or in quotes
   };
 
   size_t FindStreet() const;
+  bool IsBuilding(const Name& name) const;
+  void SortBuildings(std::span<const Name> names);
   bool IsNote(const Name& name, const Name* street) const;
   bool IsVillage(const Name& name) const;
 
