@@ -90,6 +90,8 @@ class ByteReader {
 
 class ByteWriter {
  public:
+  ByteWriter() { bytes_.reserve(kUsualSize); }
+
   void U8(uint8_t value) { bytes_.push_back(value); }
   void U16(uint16_t value) { Number(value); }
   void U32(uint32_t value) { Number(value); }
@@ -118,8 +120,13 @@ class ByteWriter {
  private:
   template <typename T>
   void Number(T value) {
-    for (size_t i = 0; i < sizeof(T); ++i) bytes_.push_back(static_cast<uint8_t>(value >> (8 * i)));
+    const size_t start = bytes_.size();
+    bytes_.resize(start + sizeof(T));
+    for (size_t i = 0; i < sizeof(T); ++i)
+      bytes_[start + i] = static_cast<uint8_t>(value >> (8 * i));
   }
+
+  static constexpr size_t kUsualSize = 256;  // of a message
 
   std::vector<uint8_t> bytes_;
 };

@@ -40,6 +40,8 @@ class ReusedList {
   T& back() { return slots_[size_ - 1]; }
   const T& back() const { return slots_[size_ - 1]; }
 
+  // Memory for so many entries. Short lists grow often, as vectors do.
+  void Reserve(size_t size) { slots_.reserve(size); }
   // A new entry at the end. As with a vector, references to other entries end here.
   T& Add() {
     if (size_ == slots_.size()) {

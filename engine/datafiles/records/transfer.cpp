@@ -120,7 +120,9 @@ size_t ReadCount(ByteReader& in, size_t limit, size_t least_size) {
 }
 
 void UnpackTags(ByteReader& in, datafiles::ReusedList<LL2Tag>& tags) {
-  for (size_t count = ReadCount(in, kMaxTags, kLeastTag); count > 0 && in.Ok(); --count) {
+  size_t count = ReadCount(in, kMaxTags, kLeastTag);
+  tags.Reserve(count);
+  for (; count > 0 && in.Ok(); --count) {
     LL2Tag& tag = tags.Add();
     tag.number = in.U16();
     tag.wMatchNum = in.U16();
@@ -177,12 +179,16 @@ void UnpackRecord(ByteReader& in, LL2Data& data, std::span<const UFLevelEntry> k
   data.data_set = in.Text();
   data.position_base = in.U32();
   data.position_limit = in.U32();
-  for (size_t objects = ReadCount(in, kMaxObjects, 4); objects > 0 && in.Ok(); --objects) {
+  size_t objects = ReadCount(in, kMaxObjects, 4);
+  data.objects.Reserve(objects);
+  for (; objects > 0 && in.Ok(); --objects) {
     uint16_t type = in.U16();
     if (type >= datafiles::kObjectTypes) in.Fail();
     LL2Object& object = data.objects.Add();
     object.type = type;
-    for (size_t levels = ReadCount(in, kMaxLevels, kLeastLevel); levels > 0 && in.Ok(); --levels) {
+    size_t levels = ReadCount(in, kMaxLevels, kLeastLevel);
+    object.levels.Reserve(levels);
+    for (; levels > 0 && in.Ok(); --levels) {
       LL2Level& level = object.levels.Add();
       uint8_t form = in.U8();
       level.number = in.U16();

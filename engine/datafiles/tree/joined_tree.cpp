@@ -163,6 +163,7 @@ KXStatus JoinedTree::ReadData(uint32_t position, uint32_t above, StoredRecord& s
   data->position_limit = limit_;
   TreePath path;
   RETURN_IF_ERROR(PathTo(position, &path));
+  data->objects.Reserve(path.All().size());
   for (uint32_t node : path.All()) {
     if (base_.store.Has(node)) base_.store.PrefetchRecord(node);
   }

@@ -24,7 +24,7 @@ constexpr size_t kLongestText = 255;
 
 struct PatternMatch {
   size_t start, end;
-  std::string number = {}, word = {};
+  std::string_view number = {}, word = {};  // in the text
 };
 
 std::optional<PatternMatch> MatchPattern(const TextFilter& rule, std::string_view text,
@@ -97,7 +97,7 @@ void ApplyTextFilter(const DDFBrenvikRecord& record, const TextFilter& rule, std
     }
     std::string replacement;
     for (const char c : rule.replacement) {
-      replacement += c == '#' ? match->number : c == '$' ? match->word : std::string(1, c);
+      replacement += c == '#' ? match->number : c == '$' ? match->word : std::string_view(&c, 1);
     }
     text.replace(start, match->end - start, replacement);
     start += replacement.size();

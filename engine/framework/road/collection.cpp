@@ -163,6 +163,7 @@ KXStatus ufin_GetAllResults(UFInstance& instance, const UFEngineResultCount& cou
   UFPicklist& list = *instance.current;
   search.ptMatchedByEngine.assign(count.matched_elements.begin(), count.matched_elements.end());
   list.sSearch = search.sSearch;
+  list.entries.reserve(count.held);
   for (uint32_t index = 0; index < count.held; ++index) {
     RETURN_IF_ERROR(AddEngineEntry(instance, index));
   }

@@ -52,6 +52,7 @@ class StepList {
       : task_(task), step_(step), tree_(task.instance.data->Tree()), entries_(task.reply.entries) {}
 
   KXStatus Build() {
+    entries_.reserve(step_.matches.size());
     AddAddressesWithoutStreet();
     for (size_t i = 0; i < step_.matches.size(); ++i) {
       RETURN_IF_ERROR(task_.progress.CheckAtEntry(i));
@@ -234,6 +235,7 @@ KXStatus SearchWithin(Task& task) {
             .text = request.text};
   RETURN_IF_ERROR(task.progress.Check());
   RETURN_IF_ERROR(FindNames(task, step.request));
+  step.matches.reserve(step.request.matches->size());
   for (TIXReturnMatch& match : *step.request.matches) step.matches.push_back({std::move(match)});
 
   TIGReply& reply = task.reply;

@@ -263,10 +263,10 @@ KXStatus TIGConstrainedSearch(Task& task) {
     task.reply.needs_more_text = true;
     task.reply.total = kTotalOfUnfinishedText;
   }
+  if (task.reply.total != 0 || task.names_street) return 0;
   TIGSearchRequest request = task.request;
   request.text = house_numbers::WithoutBegunWords(*task.instance.habits, task.request.text);
-  const bool is_clear = task.names_street || request.text.size() == task.request.text.size();
-  if (task.reply.total != 0 || is_clear) return 0;
+  if (request.text.size() == task.request.text.size()) return 0;
   TIGReply reply;
   Task other{task.instance, request, task.progress, reply};
   RETURN_IF_ERROR(StepSearch(other).Run());

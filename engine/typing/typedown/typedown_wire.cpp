@@ -25,12 +25,13 @@ class RecordReader {
  public:
   KXStatus Read(ByteReader& in, std::optional<LL2Data>& data) {
     RETURN_IF_ERROR(Finish(in));
-    RETURN_IF_ERROR(LLDUnpackDataOnto(in, data.emplace(), levels_));
-    UFCollectLevelsByPosition(levels_, *data, false);
-    return 0;
+    if (last_ != nullptr) UFCollectLevelsByPosition(levels_, *last_, false);
+    last_ = &data.emplace();
+    return LLDUnpackDataOnto(in, *data, levels_);
   }
 
  private:
+  const LL2Data* last_ = nullptr;  // whose levels only a further record needs
   std::vector<UFLevelEntry> levels_;
 };
 
