@@ -203,10 +203,10 @@ class TextCutter {
         const int price = PriceOf(group, words > 1 ? reading.non_indexed_word : "");
         const bool is_known = !has_other_type && price < kNoName;
         // "75007 Paris" is, but neither "5 Paris" behind "Calle Mayor," nor "Paris 5" before it,
-        // nor "75007 5". A postcode may begin only behind a town.
-        const bool may_begin_postcode = may_be_unfinished_ && !words_.front().is_number;
-        const bool ends_with_house =
-            !may_begin_postcode && words_.back().is_number && !words_.back().is_place;
+        // nor "75007 5" or "75018 75". A postcode may begin only behind a town.
+        const bool may_begin_postcode = may_be_unfinished_ && !kernel::HasDigit(Stretch(0, 1));
+        const bool ends_with_house = !may_begin_postcode && words_.back().is_number &&
+                                     (words_.front().is_number || !words_.back().is_place);
         // Leigh Avenue is hardly what "the avenue leigh" means. But there are streets such as
         // Esplanade West.
         const bool has_type_in_front = reading.type_leads && !habits_.type_leads &&
