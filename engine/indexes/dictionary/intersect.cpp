@@ -327,9 +327,8 @@ class TreeSweep {
   // The house may be in another street that is called like the typed one.
   void NoteOtherStreet() {
     for (const Hit* hit : chosen_) {
-      const bool is_like_street = hit != nullptr && hit->object == datafiles::kStreet &&
-                                  hit->differences > 0 &&
-                                  hit->differences != BKSTermMatch::kReserve;
+      const bool is_like_street =
+          hit != nullptr && hit->object == datafiles::kStreet && hit->differences > 0;
       if (is_like_street) search_.terms[hit->term].is_other_street = true;
     }
   }
