@@ -495,14 +495,14 @@ constexpr Way kWays[] = {
     {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll},
     // 12 high street anytown
     {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
+    // 500 fifth ave; a 5th St that is found first lacks the "ave"
+    {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
     // 200 main st apt 4b anytown, where no flat is called so
     {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
     // 25/2 high street anytown
     {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
     // hauptstr. 5, musterstadt-beispielhausen
     {"hyphen between places", Step::kAsTyped, Cut::kAnew, WithHyphensParted, Found::kWhole},
-    // 500 fifth ave; a 5th St that is found first lacks the "ave"
-    {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
     // 5 south lake shore dr
     {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kWhole},
     // bp 77, villexemple cedex
