@@ -37,7 +37,7 @@ class ElidedWords {
 };
 
 // "rue de l'eglise" for "rue de l eglise", and "o'dowd road" for "o dowd road". The D of "12 d
-// avenue Haute" is the house's.
+// avenue Haute" is the house's, and the O of "o ave" the street's.
 inline std::string WithArticlesJoined(const settings::Habits& habits, std::string text) {
   const bool is_french = habits.HasFrenchNames();
   const house_numbers::TypedNumbers numbers(habits, text);
@@ -46,9 +46,12 @@ inline std::string WithArticlesJoined(const settings::Habits& habits, std::strin
     const bool stands_alone = text[at + 1] == ' ' && (at == 0 || text[at - 1] == ' ');
     const char letter = kernel::FoldUpper(text[at]), next = kernel::FoldUpper(text[at + 2]);
     const bool is_article = letter == 'O' ? kernel::IsAnyLetter(next)
-                                          : is_french && kernel::IsAmong(letter, "DL") &&
+                                          : (letter == 'D' || (letter == 'L' && is_french)) &&
                                                 kernel::IsAmong(next, "AEHIOUY");
-    if (stands_alone && is_article && numbers.At(at) == nullptr) blanks.push_back(at + 1);
+    if (!stands_alone || !is_article || numbers.At(at) != nullptr) continue;
+    const std::string_view behind(text.data() + at + 2, kernel::WordEnd(text, at + 2) - at - 2);
+    const bool is_name = letter != 'L' && habits.words.Has(settings::WordKind::kType, behind);
+    if (!is_name) blanks.push_back(at + 1);
   }
   for (const size_t blank : blanks) text[blank] = '\'';
   return text;
