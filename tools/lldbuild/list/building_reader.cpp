@@ -150,7 +150,7 @@ void BuildingReader::AddName(std::string_view name, Sign sign) {
   const size_t end = follows_house ? names_.EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
   const bool is_note = names_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
-  if (follows_house && !names_.KnowsEndOf(name.substr(0, end))) {
+  if (follows_house && !names_.KnowsEndOf(name.substr(0, end), behind)) {
     address_.doubt = "nothing tells where its street ends";
   }
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
@@ -368,6 +368,16 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return false;
   }
 
+  // "CA 14 Mill Road" is allotment 14, and "Job 14 Mill Road" no number 14 either.
+  constexpr size_t kShort = 3;
+  const bool may_say_what = before == nullptr && number.counts == Counts::kHouse &&
+                            between.size() > 1 && between.size() <= kShort &&
+                            std::ranges::all_of(between, kernel::IsLetter) &&
+                            !words_.MayEndName(between) && !words_.IsPart(between);
+  if (may_say_what) {
+    address_.doubt = std::string("nothing tells what ").append(between).append(" counts");
+  }
+
   // "Fire No 211 Mill Road"
   const bool has_sign = goes_on && number.word.empty() && kernel::IsAnyLetter(number.whole[0]);
   if (has_sign && !between.empty() && !names_.NamesHouse(between)) {
@@ -387,6 +397,8 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     const std::string house = house_.HouseOf(number);
     // "1 The Mews, 56 Grange Road"
     if (goes_on && !has_house && names_.LastFollowsNumber()) {
+      const std::string other = address_.number + " " + std::string(names_.Last());
+      if (!names_.NamesBuilding(other)) address_.doubt = other + " may be another house";
       names_.AddToLast(std::exchange(address_.number, {}), Sign::kNone);
       address_.guesses.push_back(std::string(names_.Last()) + " to a name within number " + house);
     }

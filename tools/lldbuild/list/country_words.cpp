@@ -160,10 +160,12 @@ bool CountryWords::NamesHouse(std::string_view name) const {
   constexpr WordKind kKinds[] = {WordKind::kBuilding, WordKind::kFirm, WordKind::kHouseName};
   std::string_view rest = name;
   const std::string_view last = kernel::LastWord(name), first = kernel::TakeWord(rest);
-  // "Hotel Sonne" and "Sun Hotel"
-  const std::string_view kind = country_.number_follows_street ? first : last;
-  return std::ranges::any_of(kKinds, [&](WordKind each) { return Has(each, kind); }) ||
-         EndsLikeHouse(last) || Has(WordKind::kArticle, first);
+  // "The Laurels", but neither "New tenant" nor "RED GATE"
+  const settings::WordRow* article = record_->words.Find(WordKind::kArticle, first);
+  const bool may_begin = country_.number_follows_street;  // "Hotel Sonne"
+  return std::ranges::any_of(
+             kKinds, [&](WordKind each) { return Has(each, last) || (may_begin && Has(each, first)); }) ||
+         EndsLikeHouse(last) || (article != nullptr && article->forms.front() == first);
 }
 
 bool CountryWords::IsPartWord(std::string_view word) const {

@@ -234,6 +234,7 @@ class CellReader {
   }
 
   void AddParts(std::string cell, ColumnUse use) {
+    address_.LoseNote(TakeAmount(cell));
     while (cell.find_first_of("([") != cell.npos) {
       const std::string inside = TakeBrackets(cell);
       if (words_.IsPart(inside)) {

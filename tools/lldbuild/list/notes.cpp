@@ -111,6 +111,23 @@ std::string TakeContact(std::string& text,
   return contact;
 }
 
+std::string TakeAmount(std::string& text) {
+  constexpr size_t kThousands = 4;  // ",500"
+  for (size_t comma = text.find(','); comma != text.npos; comma = text.find(',', comma + 1)) {
+    const size_t end = kernel::SkipWhile(text, comma + 1, kernel::IsDigit);
+    const size_t start = kernel::SkipBackWhile(text, comma, kernel::IsDigit);
+    const char unit = kernel::ToUpper(kernel::CharAt(text, end));
+    const bool is_amount = start < comma && end == comma + kThousands && unit > 'H' &&
+                           kernel::IsLetter(unit) && kernel::IsBlankOrEnd(text, start - 1);
+    if (!is_amount) continue;
+    const size_t next = std::min(text.find(',', end), text.size());
+    std::string amount = text.substr(start, next - start);
+    text.erase(start, next - start);
+    return amount;
+  }
+  return {};
+}
+
 std::string_view WithoutSigns(std::string_view name) {
   constexpr std::string_view kAround = " ,-/()&+";
   while (!name.empty() && kernel::IsAmong(name.front(), kAround)) name.remove_prefix(1);

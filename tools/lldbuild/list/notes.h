@@ -12,6 +12,9 @@ namespace lldbuild {
 // none.
 std::string TakeContact(std::string& text,
                         const std::function<bool(std::string_view)>& may_be_owner);
+// Takes an amount off with what it counts, whose comma parts no texts: "22,500L tank". Empty when
+// there is none; "2,114A" is a flat and its house.
+std::string TakeAmount(std::string& text);
 // "Mill Lane" for "- Mill Lane,"
 std::string_view WithoutSigns(std::string_view name);
 // Whether it only fills a field: "-", "n/a", "NULL".

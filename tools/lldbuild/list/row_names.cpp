@@ -61,8 +61,9 @@ size_t RowNames::FindStreet() const {
     const Sign sign = names_[i].sign, best = names_[street].sign;
     const std::string &name = names_[i].text, &building = names_[street].text;
     if (IsRemark(name, building)) continue;  // "steep drive"
-    const bool follows_building =
-        best == Sign::kBehindNumber && sign == Sign::kType && MayBeBuilding(building);
+    const bool is_known = RowsOfStreet(building) > RowsOfStreet(name);  // "19 SAXON RISE, NARROW LANE"
+    const bool follows_building = best == Sign::kBehindNumber && sign == Sign::kType &&
+                                  MayBeBuilding(building) && !is_known;
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type = best == Sign::kType && sign == best;
     // A row that has slipped has its street in the field for the house.
@@ -128,8 +129,17 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       address_.Lose(name.text, "nothing tells that a building is called so");
     } else {
       AppendPart(address_.house, name.text);
+      DoubtShort(name.text);
     }
   }
+}
+
+// "Pb 514" and "2 Km, Mill Road"
+void RowNames::DoubtShort(std::string_view name) {
+  name = kernel::Trim(name.substr(kernel::SkipWhile(name, 0, kernel::IsDigit)));
+  const bool is_short = name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
+                        name.find_first_of("aeiouyAEIOUY") == name.npos;
+  if (is_short) address_.doubt = "nothing tells what " + std::string(name) + " is short for";
 }
 
 // "Station Estate" and "St Joseph's Park", but no note
@@ -141,8 +151,18 @@ bool RowNames::IsVillage(const Name& name) const {
 }
 
 void RowNames::Sort() {
+  // A house without a number may lie "up the track past the Horse", but no street is called so.
+  const auto is_way = [&](const Name& name) {
+    const bool may_be_lane = name.sign == Sign::kType && kernel::Split(name.text, ' ').size() == 2;
+    return name.sign <= Sign::kType && !may_be_lane && IsRemark(name.text, "");
+  };
+  size_t street = names_.empty() ? 0 : FindStreet();
+  while (street < names_.size() && address_.number.empty() && is_way(names_[street])) {
+    address_.LoseNote(names_[street].text);
+    names_.erase(names_.begin() + static_cast<std::ptrdiff_t>(street));
+    street = names_.empty() ? 0 : FindStreet();
+  }
   if (names_.empty()) return;
-  const size_t street = FindStreet();
   for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
     if (names_[i].sign != Sign::kBehindNumber || address_.number.empty()) continue;
     names_[i].text.insert(0, std::exchange(address_.number, {}) + " ");
@@ -168,18 +188,15 @@ void RowNames::Sort() {
                               list_.RowsBehindStreet(name.text) < 2;
     if (may_be_saint) address_.doubt = "nothing tells where its street ends";
   }
-  // "Pb 514"
-  const std::string& name = address_.street;
-  const bool is_short = name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
-                        name.find_first_of("aeiouyAEIOUY") == name.npos;
-  if (is_short) address_.doubt = "nothing tells what " + name + " is short for";
+  DoubtShort(address_.street);
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {
   // "RR 2", but the number of "Mill Road 5" stands behind a street.
   const size_t before = name.size() - kernel::LastWord(name).size();
-  return words_.NamesHouse(name) ||
-         words_.Has(WordKind::kHouseName, name.substr(0, kernel::WordEnd(name, 0))) ||
+  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  return words_.NamesHouse(name) || words_.Has(WordKind::kHouseName, first) ||
+         words_.Has(WordKind::kArticle, first) ||
          (kernel::HasDigit(name) && !streets_.HasType(kernel::Trim(name.substr(0, before))));
 }
 
@@ -196,8 +213,9 @@ void RowNames::DoubtHouse(bool has_column) {
   }
   std::string& house = address_.house;
   const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
-                          !address_.unit.empty() || !address_.part.empty();
-  if (house.empty() || has_column || has_number || NamesHouse(house)) return;
+                          !address_.unit.empty();
+  if (house.empty() || has_column || has_number) return;
+  if (NamesHouse(house) && list_.RowsBehindStreet(house) < 2) return;  // but "Old Town" is a village
   if (!address_.box.empty() || !address_.firm.empty()) {  // "PO Box 12, Nether End"
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
@@ -228,7 +246,8 @@ bool RowNames::IsRemark(std::string_view text, std::string_view before) const {
 // stands before the note belongs to it: "prefers email" and "3 bedrooms".
 std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
   size_t start = words_.StartOfNote(text);
-  if (start == text.size()) return text;
+  is_cut_ = start < text.size();
+  if (!is_cut_) return text;
   const std::string_view before = kernel::Trim(text.substr(0, start));
   const size_t end = streets_.EndWithin(before);
   const std::string_view rest = before.substr(end);
@@ -288,51 +307,62 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   }
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
-  const bool names_street = words_.MayEndName(kernel::LastWord(behind)) ||
-                            (HasOwnCapitals(behind) && !IsRemark(behind, street));
+  const bool names_street =
+      words_.MayEndName(kernel::LastWord(behind)) || RowsOfStreet(behind) > 0 ||
+      (address_.number.empty() && HasOwnCapitals(behind) && !IsRemark(behind, street));
   const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
                          (names_street && (address_.number.empty() || MayBeBuilding(street)));
   return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
 }
 
+// Where words begin that are written otherwise than a name: the "blue" of "Kingsway blue door" and
+// the "2nd" of "Kingsway 2nd house on left", but neither "Church fold" nor "Mill lane" has any.
+size_t RowNames::StartOfRemark(std::string_view text) const {
+  std::string_view rest = text;
+  if (words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest))) return text.size();
+  while (!rest.empty()) {
+    const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool goes_on = !rest.empty() && IsRemark(rest, name);
+    const bool may_end = !rest.empty() || streets_.HasType(name) ||
+                         words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
+    const bool is_remark = (IsRemark(word, name) && (goes_on || !words_.MayEndName(word))) ||
+                           (kernel::IsDigit(word[0]) && !country_.number_follows_street);
+    if (may_end && is_remark && !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
+      return name.size();
+    }
+  }
+  return text.size();
+}
+
 size_t RowNames::EndOfStreet(std::string_view text) const {
-  const size_t end = streets_.EndWithin(text);
+  text = text.substr(0, StartOfRemark(text));
   // But "Longrow South" is another street than Longrow, and "John Street Lower" than John Street.
   if (!words_.MayEndName(kernel::LastWord(text))) {
     const size_t known = list_.EndOfStreet(text, address_.town);
     const bool has_village = list_.HasBelowStreet(kernel::Trim(text.substr(known)));
     if (known > 0 && (has_village || !HasOwnCapitals(text))) return known;
   }
-  std::string_view rest = text;
-  const bool is_whole = end < text.size() || streets_.HasType(text) ||
-                        words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));
-  while (!is_whole && !rest.empty()) {
-    const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
-    const std::string_view word = kernel::TakeWord(rest);
-    const bool may_end = !rest.empty() || words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
-    // "2nd house on left"
-    const bool is_note =
-        IsRemark(word, name) || (kernel::IsDigit(word[0]) && !country_.number_follows_street);
-    if (may_end && is_note && !words_.MayEndName(word) &&
-        !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
-      return name.size();
-    }
-  }
-  return end;
+  return streets_.EndWithin(text);
 }
 
-bool RowNames::KnowsEndOf(std::string_view street) const {
+bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
-  if (words_.MayEndName(names.back())) return true;
+  const bool has_end = streets_.HasType(street) || words_.Has(WordKind::kNameEnding, names.back()) ||
+                       words_.Has(WordKind::kName, names.back());
   const std::string_view before = street.substr(0, street.size() - names.back().size());
+  // The note of "Derngate Last house" begins before its first small word.
+  const bool may_have_note = names.size() > 1 && (is_cut_ || IsRemark(behind, street) ||
+                                                  (names.size() > kMostWords && IsRemark(names.back(), before)));
+  if (has_end || (!may_have_note && words_.MayEndName(names.back()))) return true;
   // "Chase Side Baxi 24"
   if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {
     return indexes::EndsInNumberedRoad(words_.Habits(), kernel::Trim(before));
   }
   // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
   const size_t known = list_.EndOfStreet(street, address_.town);
-  if (known > 0) return known == street.size();
+  if (known > 0 || may_have_note) return known == street.size();
   return !list_.HasNotes() || names.size() <= kMostWords || HasOwnCapitals(street) ||
          std::ranges::any_of(names, [&](auto name) {
            return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);

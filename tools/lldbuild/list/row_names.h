@@ -61,8 +61,9 @@ class RowNames {
   // Where the name of a street ends that other words follow: behind its type, or before the "blue"
   // of "Kingsway blue door", but "Church fold" is whole.
   size_t EndOfStreet(std::string_view text) const;
-  // Whether anything tells that such a street ends there: "Newton Gate Stamp Book" may have a note.
-  bool KnowsEndOf(std::string_view street) const;
+  // Whether anything tells that such a street ends before what stands behind it: "Newton Gate Stamp
+  // Book" may have a note.
+  bool KnowsEndOf(std::string_view street, std::string_view behind) const;
 
   // Whether a text behind a name is none: it is written otherwise than the name and the town.
   bool IsRemark(std::string_view text, std::string_view before) const;
@@ -82,8 +83,10 @@ class RowNames {
   };
 
   size_t FindStreet() const;
+  size_t StartOfRemark(std::string_view text) const;
   bool IsBuilding(const Name& name) const;
   void SortBuildings(std::span<const Name> names);
+  void DoubtShort(std::string_view name);
   bool IsNote(const Name& name, const Name* street) const;
   bool IsVillage(const Name& name) const;
 
@@ -93,6 +96,7 @@ class RowNames {
   const ListNames& list_;
   ListedAddress& address_;
   std::vector<Name> names_;
+  bool is_cut_ = false;  // whether the text had a note
 };
 
 }  // namespace lldbuild
