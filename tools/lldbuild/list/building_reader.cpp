@@ -410,13 +410,19 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
 
 // --- Where the number follows the street.
 
-// "Hinterhaus", "links" and "3 hoog", but neither "verzogen" nor "Klingel 3".
+// "Hinterhaus", "links" and "3 hoog", but neither "verzogen" nor "Klingel 3". "Musterdorf" is what
+// the other rows say.
 bool BuildingReader::AddPart(std::string_view text) {
-  const bool is_part = words_.MayBeBehindHouse(text);
+  const std::string_view village = VillageNamedIn(text);  // "OT Beispielhausen"
+  const bool is_part = village.empty() && words_.MayBeBehindHouse(text);
   if (is_part) {
     AppendPart(address_.part, text);
-  } else {
+  } else if (!village.empty()) {
+    AppendPart(address_.locality, village);
+  } else if (kernel::HasDigit(text) || names_.IsRemark(text, "")) {
     address_.LoseNote(text);
+  } else {
+    AppendPart(address_.behind_street, text);
   }
   return is_part;
 }
@@ -468,10 +474,7 @@ void BuildingReader::ReadBehindStreet(const std::string& text, const ListPart& p
   const Number* house = FindHouse(numbers, use);
   const bool has_house = !address_.number.empty();
   if (house == nullptr) {
-    // "OT Beispielhausen"
-    const std::string_view village = VillageNamedIn(text);
-    if (has_house && !village.empty()) return AppendPart(address_.locality, village);
-    const bool is_part = has_house || numbers.Has(Counts::kUnit) || numbers.Has(Counts::kFloor);
+    const bool is_part = has_house || !VillageNamedIn(text).empty() || numbers.Has(Counts::kUnit) || numbers.Has(Counts::kFloor);
     if (is_part) {
       AddPart(text);
       return;

@@ -43,7 +43,7 @@ void ListNames::Learn(const ListedAddress& address) {
   has_notes_ |= address.has_note;
   names_below_streets_ += address.below_street.empty() ? 0 : 1;
   notes_below_streets_ += address.has_note_below_street ? 1 : 0;
-  const auto know = [&](std::string_view name) { places_.insert(kernel::Upper(name)); };
+  const auto know = [&](std::string_view name) { ++places_[kernel::Upper(name)]; };
   ForEachName(address.town, know);
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
@@ -96,15 +96,19 @@ int ListNames::RowsBehindStreet(std::string_view name) const {
   return RowsOf(behind_street_, kernel::Upper(name));
 }
 
+int ListNames::RowsOfPlace(std::string_view name) const {
+  return RowsOf(places_, kernel::Upper(name));
+}
+
 bool ListNames::HasBelowStreet(std::string_view name) const {
-  return places_.contains(kernel::Upper(name)) || RowsBehindStreet(name) > 0;
+  return RowsOfPlace(name) > 0 || RowsBehindStreet(name) > 0;
 }
 
 // Neighbours are in the same village, but have notes of their own, which are spread over the list.
 bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) const {
   constexpr int kFewRows = 20;  // from which nothing can be told
   constexpr int kAreas = 5;
-  if (places_.contains(kernel::Upper(name))) return true;
+  if (RowsOfPlace(name) > 0) return true;
   if (!has_notes_ && (rows_ >= kFewRows || HasOwnCapitals(name))) return true;
   const std::string area = NeighboursOf(address);
   const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <map>
-#include <set>
 #include <string>
 #include <string_view>
 
@@ -30,6 +29,8 @@ class ListNames {
   std::string_view TownWithin(std::string_view text, std::string_view postcode) const;
   // How many rows have that name behind their street, or behind a house without a number.
   int RowsBehindStreet(std::string_view name) const;
+  // How many rows have it for their town, or in a column for villages.
+  int RowsOfPlace(std::string_view name) const;
   // Whether another row has that name below its street.
   bool HasBelowStreet(std::string_view name) const;
   // The villages among the names behind a street move to where they belong, and the others are
@@ -42,7 +43,7 @@ class ListNames {
   int rows_ = 0;
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
-  std::set<std::string> places_;              // towns, and villages in a column of their own
+  std::map<std::string, int> places_;         // towns, and villages that are surely ones
   std::map<std::string, int> behind_street_;  // what may be one or a note, with its rows
   std::map<std::string, int> towns_;          // by area and name, with the number of rows
   std::map<std::string, int> streets_;        // by town and name, with the number of rows

@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/row_comparison.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -173,21 +174,27 @@ void MendTowns(std::span<AddressRow> rows) {
 
 void ShareTowns(std::span<AddressRow> rows) {
   constexpr int kFewestRows = 2;
-  std::unordered_map<std::string, std::pair<std::string, int>>
-      towns;  // by postcode; -1 for several
+  std::unordered_map<std::string, std::pair<std::string, int>> towns;  // -1 for several
+  const auto areas_of = [](const ListedAddress& address) {
+    return std::array{address.postcode, address.postcode + "|" + address.street};
+  };
   for (const AddressRow& row : rows) {
     const ListedAddress& address = row.address;
     if (address.town.empty() || address.postcode.empty()) continue;
-    auto& [town, count] = towns.try_emplace(address.postcode, address.town, 0).first->second;
-    count = town == address.town && count >= 0 ? count + 1 : -1;
+    for (const std::string& area : areas_of(address)) {
+      auto& [town, count] = towns.try_emplace(area, address.town, 0).first->second;
+      count = town == address.town && count >= 0 ? count + 1 : -1;
+    }
   }
   for (AddressRow& row : rows) {
-    const auto known = towns.find(row.address.postcode);
-    if (!row.address.town.empty() || known == towns.end()) continue;
-    const auto& [town, count] = known->second;
-    if (count < kFewestRows) continue;
-    row.address.town = town;
-    row.address.guesses.push_back("no town to " + town + ", as in other rows of its postcode");
+    for (const std::string& area : areas_of(row.address)) {
+      const auto known = towns.find(area);
+      if (!row.address.town.empty() || known == towns.end()) continue;
+      const auto& [town, count] = known->second;
+      if (count < kFewestRows) continue;
+      row.address.town = town;
+      row.address.guesses.push_back("no town to " + town + ", as in other rows of its postcode");
+    }
   }
 }
 

@@ -125,11 +125,16 @@ void RowNames::SortBuildings(std::span<const Name> names) {
   for (const Name& name : names) {
     if (IsNote(name, nullptr)) {
       address_.LoseNote(name.text);
-    } else if (is_known && !IsBuilding(name)) {
-      address_.Lose(name.text, "nothing tells that a building is called so");
-    } else {
+    } else if (!is_known || IsBuilding(name)) {
       AppendPart(address_.house, name.text);
       DoubtShort(name.text);
+    } else if (address_.town.empty() && list_.RowsOfPlace(name.text) > 0) {
+      address_.town = name.text;  // "Wexcombe | 14 Mill Road"
+      address_.guesses.push_back("no town to " + name.text + ", which stands before the street");
+    } else if (list_.HasBelowStreet(name.text)) {
+      AppendPart(address_.behind_street, name.text);  // "Nether End | 14 Mill Road"
+    } else {
+      address_.Lose(name.text, "nothing tells that a building is called so");
     }
   }
 }
