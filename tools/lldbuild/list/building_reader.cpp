@@ -77,6 +77,8 @@ class BuildingReader {
                 const ListPart& part) const;
   bool IsOfGroup(const PartNumbers& numbers) const;
   bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
+  bool TakePlot(const Number& number, std::string_view between, bool has_house);
+  void TakeHouse(const Number& number, bool may_have_building);
 
   // Where it follows the street.
   const ListPart* FindStreet();
@@ -339,28 +341,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     house_.AddLastUnit(number);
     return false;
   }
-  // "Lot 7 High Street" where plots have another name, too
-  const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
-  // "Farm 643" and "Garage 7", but "Rose House 14" has a name and a number
-  const bool is_mere_word = counted == between && (words_.Has(WordKind::kBuilding, counted) ||
-                                                   words_.Has(WordKind::kFirm, counted));
-  const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
-                       (number.counts == Counts::kHouse && is_mere_word) ||
-                       (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
-  if (is_plot && (has_house || !address_.number.empty())) {
-    address_.LoseNote(number.whole);  // "14 High Street, Pitch 12"
-    return false;
-  }
-  if (is_plot) {
-    const std::string_view word = number.word.empty() ? counted : std::string_view();
-    AddName(between.substr(0, between.size() - word.size()),
-            has_house ? Sign::kBehindNumber : Sign::kNone);
-    AppendPart(address_.plot,
-               std::string(word).append(word.empty() ? "" : " ").append(number.whole));
-    before_ = nullptr;
-    return false;
-  }
-
+  if (TakePlot(number, between, has_house)) return false;
   // "Rear of 22 High Street"
   if (words_.PointsToNumber(between)) {
     AddName(std::string(between).append(" ").append(number.whole), Sign::kNone);
@@ -368,16 +349,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return false;
   }
 
-  // "CA 14 Mill Road" is allotment 14, and "Job 14 Mill Road" no number 14 either.
-  constexpr size_t kShort = 3;
-  const bool may_say_what = before == nullptr && number.counts == Counts::kHouse &&
-                            between.size() > 1 && between.size() <= kShort &&
-                            std::ranges::all_of(between, kernel::IsLetter) &&
-                            !words_.MayEndName(between) && !words_.IsPart(between);
-  if (may_say_what) {
-    address_.doubt = std::string("nothing tells what ").append(between).append(" counts");
-  }
-
+  if (before == nullptr && number.counts == Counts::kHouse) names_.DoubtWordBefore(between);
   // "Fire No 211 Mill Road"
   const bool has_sign = goes_on && number.word.empty() && kernel::IsAnyLetter(number.whole[0]);
   if (has_sign && !between.empty() && !names_.NamesHouse(between)) {
@@ -390,22 +362,47 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     house_.AddUnit(number);
   } else if (number.counts != Counts::kHouse) {
     // "2nd storey" and "Floor 2", but "2 storeys" are its height
-    const bool is_amount = number.whole.substr(number.value.size()).starts_with(' ') &&
-                           number.whole.starts_with(number.value);
+    const bool is_amount = number.whole.starts_with(number.value) &&
+                           number.whole.substr(number.value.size()).starts_with(' ');
     is_amount ? address_.LoseNote(number.whole) : AppendPart(address_.part, number.whole);
   } else {
-    const std::string house = house_.HouseOf(number);
-    // "1 The Mews, 56 Grange Road"
-    if (goes_on && !has_house && names_.LastFollowsNumber()) {
-      const std::string other = address_.number + " " + std::string(names_.Last());
-      if (!names_.NamesBuilding(other)) address_.doubt = other + " may be another house";
-      names_.AddToLast(std::exchange(address_.number, {}), Sign::kNone);
-      address_.guesses.push_back(std::string(names_.Last()) + " to a name within number " + house);
-    }
-    house_.AddHouse(house, names_.HasStreet());
+    TakeHouse(number, goes_on && !has_house);
     return true;
   }
   return false;
+}
+
+// Whether the number is that of a plot, "Lot 7 High Street", also where these have another name.
+bool BuildingReader::TakePlot(const Number& number, std::string_view between, bool has_house) {
+  const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
+  // "Farm 643" and "Garage 7", but "Rose House 14" has a name and a number
+  const bool is_mere_word = counted == between && (words_.Has(WordKind::kBuilding, counted) ||
+                                                   words_.Has(WordKind::kFirm, counted));
+  const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
+                       (number.counts == Counts::kHouse && is_mere_word) ||
+                       (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
+  if (!is_plot) return false;
+  if (has_house || !address_.number.empty()) {
+    address_.LoseNote(number.whole);  // "14 High Street, Pitch 12"
+    return true;
+  }
+  const std::string_view word = number.word.empty() ? counted : std::string_view();
+  AddName(between.substr(0, between.size() - word.size()), Sign::kNone);
+  AppendPart(address_.plot, std::string(word).append(word.empty() ? "" : " ").append(number.whole));
+  before_ = nullptr;
+  return true;
+}
+
+void BuildingReader::TakeHouse(const Number& number, bool may_have_building) {
+  const std::string house = house_.HouseOf(number);
+  // "1 The Mews, 56 Grange Road", but "21 Castlegate / 4 High Street" are two houses.
+  if (may_have_building && names_.LastFollowsNumber()) {
+    const std::string other = address_.number + " " + std::string(names_.Last());
+    if (!names_.NamesBuilding(other)) address_.doubt = other + " may be another house";
+    names_.AddToLast(std::exchange(address_.number, {}), Sign::kNone);
+    address_.guesses.push_back(std::string(names_.Last()) + " to a name within number " + house);
+  }
+  house_.AddHouse(house, names_.HasStreet());
 }
 
 // --- Where the number follows the street.
@@ -474,7 +471,8 @@ void BuildingReader::ReadBehindStreet(const std::string& text, const ListPart& p
   const Number* house = FindHouse(numbers, use);
   const bool has_house = !address_.number.empty();
   if (house == nullptr) {
-    const bool is_part = has_house || !VillageNamedIn(text).empty() || numbers.Has(Counts::kUnit) || numbers.Has(Counts::kFloor);
+    const bool is_part = has_house || !VillageNamedIn(text).empty() || numbers.Has(Counts::kUnit) ||
+                         numbers.Has(Counts::kFloor);
     if (is_part) {
       AddPart(text);
       return;

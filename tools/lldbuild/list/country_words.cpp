@@ -164,7 +164,8 @@ bool CountryWords::NamesHouse(std::string_view name) const {
   const settings::WordRow* article = record_->words.Find(WordKind::kArticle, first);
   const bool may_begin = country_.number_follows_street;  // "Hotel Sonne"
   return std::ranges::any_of(
-             kKinds, [&](WordKind each) { return Has(each, last) || (may_begin && Has(each, first)); }) ||
+             kKinds,
+             [&](WordKind each) { return Has(each, last) || (may_begin && Has(each, first)); }) ||
          EndsLikeHouse(last) || (article != nullptr && article->forms.front() == first);
 }
 
@@ -286,8 +287,11 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
                            kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
     const bool is_times = at > 0 && word.size() == 2 && kernel::IsDigit(word[0]) &&
                           word[1] == 'x' && kernel::HasLetter(text.substr(end));  // "2x gebeld"
-    const bool is_note = Has(WordKind::kRemark, word) || is_denial || is_amount || is_times ||
-                         (Has(WordKind::kBeside, word) && !is_beside_number(at));
+    // "Hindmarsh Is" is no sentence.
+    const bool is_cut = word.size() == 2 && end == text.size() && at > 0 &&
+                        kernel::IsLetter(text[at - 2]) && kernel::ToUpper(word[0]) == word[0];
+    const bool is_note = (Has(WordKind::kRemark, word) && !is_cut) || is_denial || is_amount ||
+                         is_times || (Has(WordKind::kBeside, word) && !is_beside_number(at));
     if (is_note) return std::min(start, at);
     // "new tenant" and "under refurbishment"
     const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word);

@@ -233,6 +233,20 @@ class CellReader {
            streets.HasType(behind.substr(0, streets.EndWithin(behind)));
   }
 
+  // "14 Mill Road, Blue door" for "14 Mill Road. Blue door", but "14 St. Clair Road" is one text.
+  void PartSentences(std::string& cell) const {
+    for (size_t at = cell.find(". "); at != cell.npos; at = cell.find(". ", at + 1)) {
+      std::string_view street = std::string_view(cell).substr(0, at);
+      street = kernel::Trim(street.substr(street.rfind(',') + 1));
+      if (kernel::IsDigit(kernel::CharAt(street, 0))) kernel::TakeWord(street);
+      const std::string_view next = std::string_view(cell).substr(at + 2);
+      const bool goes_on =  // "Market Pl. N."
+          !words_.Streets().DirectionOf(next.substr(0, kernel::WordEnd(next, 0))).empty();
+      const bool is_street = words_.Streets().HasType(street) && !goes_on;
+      if (is_street && !country_.number_follows_street) cell[at] = ',';
+    }
+  }
+
   void AddParts(std::string cell, ColumnUse use) {
     address_.LoseNote(TakeAmount(cell));
     while (cell.find_first_of("([") != cell.npos) {
@@ -245,6 +259,7 @@ class CellReader {
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     TakeLabel(cell);
+    PartSentences(cell);
     cell = WithCommas(cell, [this](std::string_view before, std::string_view behind) {
       return JoinsPlaces(before, behind);
     });

@@ -63,6 +63,7 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
     // "2/1, 14 High Street": the first flat on the second floor
     units_.back().value.append("/").append(house);
     stroke_.clear();
+    flat_follows_ = false;
   } else if (!house.empty()) {
     const std::string both = house + ", " + number + " to ";
     if (MayBeNeighbours(house, number)) {
@@ -92,11 +93,10 @@ void HouseAndUnits::AddBehindStroke(const Number& number) {
     return;
   }
   house = TextOf(number);
-  const bool flat_follows = unit.may_be_house && !country_.flats_follow.empty() &&
-                            address_.postcode.starts_with(country_.flats_follow);
-  if (flat_follows) std::swap(house, unit.value);
-  is_behind_stroke_ = !flat_follows;
-  if (!unit.may_be_house || flat_follows || words_.Habits().unit_goes_first) return;
+  is_behind_stroke_ = true;
+  flat_follows_ = unit.may_be_house && !country_.flats_follow.empty() &&
+                  address_.postcode.starts_with(country_.flats_follow);
+  if (!unit.may_be_house || flat_follows_ || words_.Habits().unit_goes_first) return;
   stroke_ = unit.value + "/" + house + " to ";
   if (!MayBeNeighbours(unit.value, number.value)) {
     stroke_ += "flat " + unit.value + " of " + house;
@@ -123,6 +123,7 @@ void HouseAndUnits::TakeUnitForHouse() {
 
 void HouseAndUnits::Finish() {
   if (!stroke_.empty()) address_.guesses.push_back(stroke_);
+  if (flat_follows_) std::swap(address_.number, units_.back().value);
   if (units_.empty()) return;
   if (address_.number.empty() && address_.house.empty() && units_.back().may_be_house) {
     address_.number = std::move(units_.back().value);  // "#19 High Street"

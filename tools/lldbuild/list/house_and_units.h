@@ -53,6 +53,7 @@ class HouseAndUnits {
   std::vector<Unit> units_;
   std::string stroke_;             // how "2/14" was read
   bool is_behind_stroke_ = false;  // whether the house may be a part of the last unit
+  bool flat_follows_ = false;      // whether it is the unit, and the unit the house
 };
 
 }  // namespace lldbuild

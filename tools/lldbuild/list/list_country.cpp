@@ -196,7 +196,9 @@ std::string ListCountry::PostcodeInColumn(std::string_view text) const {
 
 std::string ListCountry::CountyOf(const settings::Vocabulary& words, std::string_view text) const {
   if (!may_lack_county || text.empty()) return {};
-  const settings::WordRow* row = words.Find(settings::WordKind::kRegion, text);
+  std::string plain(text);
+  std::erase(plain, '.');  // "W. Yorks"
+  const settings::WordRow* row = words.Find(settings::WordKind::kRegion, plain);
   if (row != nullptr) return row->forms.front();
   return settings::NamesCounty(words, text) ? std::string(text) : std::string();
 }

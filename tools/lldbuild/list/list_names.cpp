@@ -48,14 +48,15 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
   ++towns_[KeyOf(kAnyArea, address.town)];
-  const std::string names = address.behind_street + "," + address.below_street;
-  ForEachName(names, [&](std::string_view name) { ++behind_street_[kernel::Upper(name)]; });
   if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
-  // "Rose House, Nether End"
-  if (address.number.empty()) ++behind_street_[kernel::Upper(address.street)];
   const std::string area = NeighboursOf(address);
   areas_[area] += address.locality.empty() ? 1 : 0;
-  ForEachName(names, [&](std::string_view name) { ++behind_street_[KeyOf(area, name)]; });
+  std::string names = address.behind_street + "," + address.below_street;
+  if (address.number.empty()) names += "," + address.street;  // "Rose House, Nether End"
+  ForEachName(names, [&](std::string_view name) {
+    ++behind_street_[kernel::Upper(name)];
+    ++behind_street_[KeyOf(area, name)];
+  });
 }
 
 size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) const {
@@ -107,13 +108,14 @@ bool ListNames::HasBelowStreet(std::string_view name) const {
 // Neighbours are in the same village, but have notes of their own, which are spread over the list.
 bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) const {
   constexpr int kFewRows = 20;  // from which nothing can be told
-  constexpr int kAreas = 5;
   if (RowsOfPlace(name) > 0) return true;
   if (!has_notes_ && (rows_ >= kFewRows || HasOwnCapitals(name))) return true;
   const std::string area = NeighboursOf(address);
   const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
-  const bool is_only_here =
-      together > 2 && kAreas * rows <= rows_ && 2 * together >= RowsBehindStreet(name);
+  // Two rows may have the same note in one part of the list by chance, three hardly.
+  const int all = RowsBehindStreet(name);
+  const bool is_only_here = together > 2 ? 5 * rows <= rows_ && 2 * together >= all
+                                         : together == 2 && 20 * rows <= rows_ && together == all;
   return is_only_here || (together > 1 && 2 * together >= rows);
 }
 

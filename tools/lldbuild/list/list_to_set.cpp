@@ -111,7 +111,7 @@ class ListConverter {
     ReadRows(list);
     for (AddressRow& row : rows_) Unify(row);
     MendTowns(rows_);
-    ShareTowns(rows_);
+    ShareTowns(rows_, country_);
     for (const SharedCounty& county : ShareCounties(rows_)) RemarkOn(county);
     SharePostcodes(rows_, country_);
     std::string text;
@@ -268,9 +268,11 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
   ListedAddress& address = row.address;
   std::string reason = !address.country.empty()          ? "it lies in " + address.country
                        : !kernel::HasAlnum(address.town) ? "it has no town"
-                       : line.empty()                    ? "it has neither a house nor a firm"
-                       : line.size() > kLongestLine      ? "it is too long"
-                                                         : address.doubt;
+                       : HasNoVowel(address.town)
+                           ? "nothing tells what " + address.town + " is short for"
+                       : line.empty()               ? "it has neither a house nor a firm"
+                       : line.size() > kLongestLine ? "it is too long"
+                                                    : address.doubt;
   const bool is_lost = !reason.empty() || !address.losses.empty();
   if (reason.empty()) {
     const auto [known, is_new] = lines_.try_emplace(line, row.line);

@@ -244,6 +244,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
   } kCases[] = {
       {"LPG", "\"Plot 7, 12 New Road\"", "S11:New^Road; P11:12; P12:Plot 7"},
       {"LPG", "Plot 7 New Road", "S11:New^Road; P12:Plot 7"},
+      {"LPG", "Plots 14-20 New Road", "S11:New^Road; P12:Plot 14-20"},
       {"LPG", "\"Plot 7, Castlegate\"", "S11:Castlegate; P12:Plot 7"},
       {"LPG", "\"Garage 7, New Road\"", "S11:New^Road; P12:Garage 7"},
       {"LPG", "\"House 7, New Road\"", "S11:New^Road; P12:House 7"},
@@ -287,6 +288,10 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"2 storey, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Basement, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:Basement"},
       {"LPG", "\"1F2, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:1F2"},
+      {"LPG", "\"22,500L, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"6, Mill Rd. Blue door\"", "S11:Mill^Road; P11:6"},
+      {"LPG", "21Mill Rd", "S11:Mill^Road; P11:21"},
+      {"LPG", "\"Hill Farm, up track past the Horse\"", "P12:Hill Farm"},
       {"LPG", "Caravan 4 Sunny Park", "P12:Sunny Park; P21:Caravan^4"},
       {"LPG", "14 Mill Rd closed 03/2019", "S11:Mill^Road; P11:14"},
       {"LPG", "14 Mill Rd see note 4", "S11:Mill^Road; P11:14"},
@@ -651,6 +656,33 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Byram Arcade,,Westgate,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P12:2 Ivy Cottages\n"
             "L21:Wexcombe; S11:Westgate; P12:Byram Arcade\n");
+}
+
+// A village may stand before the street, the town too, and both may be short.
+TEST_F(List, KnowsPlacesByTheOtherRows) {
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town,Postcode\n"
+                      "3 Mill Road,Nether End,Wexcombe Bridge,AB1 2CD\n"
+                      "5 Mill Road,Nether End,Wexcombe Bridge,AB1 2CD\n"
+                      "Nether End,7 Mill Road,Wexcombe Bridge,AB1 2CD\n"
+                      "Wexcombe Bridge,9 Mill Road,,AB1 2CD\n"
+                      "11 Mill Road,,Wexcombe Brdg,AB1 2CD\n"
+                      "13 Mill Road,,W. Yorks,AB1 2CD\n"
+                      "21 Mill Road / 4 High Street,,Wexcombe Bridge,AB1 2CD\n"),
+            "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:3\n"
+            "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
+            "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:9\n"
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:11\n"
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:13\n"
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:21\n");
+  EXPECT_EQ(Addresses("Stra\u00DFe;Zusatz;PLZ;Ort\n"
+                      "Hauptstr. 5;OT Dorf;01067;Musterstadt\n"
+                      "Hauptstr. 7;Dorf;01067;Musterstadt\n"
+                      "Tor 3;Hauptstr. 9;01067;MS\n",
+                      "DEU"),
+            "L21:Musterstadt; L22:Dorf; S11:Hauptstraße; C11:01067; P11:5\n"
+            "L21:Musterstadt; L22:Dorf; S11:Hauptstraße; C11:01067; P11:7\n"
+            "L21:Musterstadt; S11:Hauptstraße; C11:01067; P11:9\n");
 }
 
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {

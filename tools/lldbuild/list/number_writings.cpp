@@ -66,10 +66,14 @@ std::string_view SingularOf(std::string_view word) {
 // "Unit 4-5 Mill Park" for "Units 4 & 5 Mill Park".
 std::string WithUnitRange(const std::string& text, const CountryWords& words) {
   std::string_view rest = text;
-  const std::string_view unit = SingularOf(kernel::TakeWord(rest)), first = kernel::TakeWord(rest),
+  const std::string_view word = kernel::TakeWord(rest), first = kernel::TakeWord(rest),
                          between = kernel::TakeWord(rest), last = kernel::TakeWord(rest);
+  // "Unit 4 & 5" too, but not "Flat 2 - 14"
+  const bool is_plural = words.Has(WordKind::kUnit, SingularOf(word));
+  const std::string_view unit = is_plural ? SingularOf(word) : word;
   const bool is_range = words.Has(WordKind::kUnit, unit) && kernel::HasDigit(first) &&
-                        kernel::HasDigit(last) && JoinsNumbers(between, words);
+                        kernel::HasDigit(last) && JoinsNumbers(between, words) &&
+                        (is_plural || !IsUpTo(between, words));
   if (!is_range) return text;
   return std::string(unit).append(" ").append(first).append("-").append(last).append(" ").append(
       rest);
@@ -89,6 +93,15 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
       add(word.substr(0, digits));
       word.remove_prefix(digits);
     }
+    const size_t number = kernel::SkipWhile(word, 0, kernel::IsDigit);
+    constexpr size_t kShortestName = 4;  // "21Mill", but "21ST"
+    const bool has_name = number > 0 && word.size() - number >= kShortestName &&
+                          std::ranges::all_of(word.substr(number), kernel::IsAnyLetter) &&
+                          kernel::ToUpper(word[number]) == word[number];
+    if (has_name) {
+      add(word.substr(0, number));
+      word.remove_prefix(number);
+    }
     // "G05/28" is a flat and its house.
     const size_t stroke = word.find('/');
     const bool has_house = stroke != word.npos && kernel::IsAnyLetter(word[0]) &&
@@ -99,7 +112,8 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
       word.remove_prefix(stroke + 1);
     }
     const std::string_view one = SingularOf(word);
-    const bool is_known = words.Has(WordKind::kUnit, one) || words.Has(WordKind::kNumber, one);
+    const bool is_known = words.Has(WordKind::kUnit, one) || words.Has(WordKind::kNumber, one) ||
+                          words.Has(WordKind::kPlot, one);
     if (is_known && kernel::IsDigit(kernel::CharAt(part, 0))) word = one;
     const bool is_sign =
         follows_unit && words.Has(WordKind::kNumber, word) &&

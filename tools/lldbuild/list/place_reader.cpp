@@ -79,14 +79,7 @@ class PlaceReader {
     }
     TakeCountryOffTown();
     TakeStreetOffTown();
-    // "14 George Street, Oban" with the town "Argyll"
-    const bool is_county = parts_.size() > 1 && !words_.CountyOf(address_.town).empty() &&
-                           list_.RowsOfTown(parts_.back().text, address_.postcode) > 0;
-    if (is_county) {
-      address_.county = words_.CountyOf(address_.town);
-      address_.town = std::move(parts_.back().text);
-      parts_.pop_back();
-    }
+    TakeCountyForTown();
     TakeCountyOffTown();
     TakeRepeatedPlace();
     if (TakeCountyOffLines()) TakeRepeatedPlace();
@@ -313,6 +306,22 @@ class PlaceReader {
     const size_t at = StartOfEnding(town, [this](auto ending) { return IsCountry(ending); });
     if (at == town.size()) return;
     town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
+  }
+
+  // "14 George Street, Oban" with the town "Argyll". "Northants" is no town in any row.
+  void TakeCountyForTown() {
+    const std::string county = words_.CountyOf(address_.town);
+    if (county.empty()) return;
+    const bool may_be_town = county == address_.town;  // "Durham"
+    const int others =
+        parts_.size() > 1 ? list_.RowsOfTown(parts_.back().text, address_.postcode) : 0;
+    const bool has_town = others > (may_be_town ? 0 : 1);
+    if (!has_town && may_be_town) return;
+    address_.county = county;
+    address_.town.clear();
+    if (!has_town) return;
+    address_.town = std::move(parts_.back().text);
+    parts_.pop_back();
   }
 
   // "Kirkmor, Fife": a name with a comma would never be found for sure.

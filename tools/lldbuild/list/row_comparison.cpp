@@ -109,7 +109,38 @@ bool IsSlip(std::string_view typed, std::string_view meant) {
   return has_swapped || kernel::EditDistance(typed, meant) == 1;
 }
 
-// The most usual town that a rarer one is a slip of; null if there is none.
+std::vector<std::string_view> WordsOf(std::string_view name) {
+  std::vector<std::string_view> words;
+  for (size_t at = 0; at < name.size();) {
+    const size_t start = kernel::SkipWhile(name, at, [](char c) { return !kernel::IsAlnum(c); });
+    at = kernel::SkipWhile(name, start, kernel::IsAlnum);
+    if (at > start) words.push_back(name.substr(start, at - start));
+  }
+  return words;
+}
+
+// Whether a word is the other one without some of its letters, but with the first.
+bool IsWordOf(std::string_view word, std::string_view whole) {
+  size_t found = 0;
+  for (char c : whole) {
+    if (found == word.size()) break;
+    if (kernel::ToUpper(word[found]) == kernel::ToUpper(c)) ++found;
+    if (found == 0) return false;
+  }
+  return found == word.size();
+}
+
+// Whether it is short for a name, of which it has all words: "Goolwa Bch" and "S/Bridge". A single
+// word must show that it is short: "MR" and "N'hampton", but not "Bath".
+bool IsShortFor(std::string_view typed, std::string_view meant) {
+  const std::vector<std::string_view> words = WordsOf(typed), wholes = WordsOf(meant);
+  const std::string letters = kernel::Join({words.begin(), words.end()}, "");
+  if (letters.size() >= kernel::Join({wholes.begin(), wholes.end()}, "").size()) return false;
+  if (wholes.size() > 1) return std::ranges::equal(words, wholes, IsWordOf);
+  return (HasNoVowel(typed) || typed.find_first_of("'/") != typed.npos) && IsWordOf(letters, meant);
+}
+
+// The most usual town that a rarer one is a slip of, or short for; null if there is none.
 const std::pair<const std::string, int>* MeantTown(const std::string& town,
                                                    const std::map<std::string, int>& towns) {
   if (town.empty()) return nullptr;
@@ -117,7 +148,8 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town,
   int most = towns.at(town);
   for (auto other = towns.lower_bound(town.substr(0, 1));
        other != towns.end() && other->first[0] == town[0]; ++other) {
-    if (other->second <= most || !IsSlip(town, other->first)) continue;
+    if (other->second <= most) continue;
+    if (!IsSlip(town, other->first) && !IsShortFor(town, other->first)) continue;
     most = other->second;
     meant = &*other;
   }
@@ -172,11 +204,13 @@ void MendTowns(std::span<AddressRow> rows) {
   }
 }
 
-void ShareTowns(std::span<AddressRow> rows) {
+void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
   constexpr int kFewestRows = 2;
   std::unordered_map<std::string, std::pair<std::string, int>> towns;  // -1 for several
-  const auto areas_of = [](const ListedAddress& address) {
-    return std::array{address.postcode, address.postcode + "|" + address.street};
+  const bool has_districts = country.postcodes_of == Postcodes::kSides;
+  const auto areas_of = [&](const ListedAddress& address) {
+    const std::string& code = address.postcode;
+    return std::array{code + "|" + address.street, code, has_districts ? DistrictOf(code) : code};
   };
   for (const AddressRow& row : rows) {
     const ListedAddress& address = row.address;
@@ -194,6 +228,10 @@ void ShareTowns(std::span<AddressRow> rows) {
       if (count < kFewestRows) continue;
       row.address.town = town;
       row.address.guesses.push_back("no town to " + town + ", as in other rows of its postcode");
+      // "13 Mill Lane Wexcombe", whose end could not be told
+      std::string& street = row.address.street;
+      if (street.ends_with(" " + town)) street.resize(street.size() - town.size() - 1);
+      if (row.address.locality == town) row.address.locality.clear();
     }
   }
 }

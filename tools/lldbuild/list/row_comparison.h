@@ -27,7 +27,7 @@ std::string_view AreaOf(std::string_view postcode);
 // "Hexam" is the Hexham of more rows with such postcodes.
 void MendTowns(std::span<AddressRow> rows);
 // A row without a town has that of the others with its postcode, if these agree.
-void ShareTowns(std::span<AddressRow> rows);
+void ShareTowns(std::span<AddressRow> rows, const ListCountry& country);
 // With the county in some rows only, a town would be two, each with a part of its streets. Its
 // namesakes elsewhere, which their postcodes tell, get none.
 std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows);

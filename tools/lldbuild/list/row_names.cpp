@@ -61,9 +61,10 @@ size_t RowNames::FindStreet() const {
     const Sign sign = names_[i].sign, best = names_[street].sign;
     const std::string &name = names_[i].text, &building = names_[street].text;
     if (IsRemark(name, building)) continue;  // "steep drive"
-    const bool is_known = RowsOfStreet(building) > RowsOfStreet(name);  // "19 SAXON RISE, NARROW LANE"
-    const bool follows_building = best == Sign::kBehindNumber && sign == Sign::kType &&
-                                  MayBeBuilding(building) && !is_known;
+    const bool is_known =
+        RowsOfStreet(building) > RowsOfStreet(name);  // "19 SAXON RISE, NARROW LANE"
+    const bool follows_building =
+        best == Sign::kBehindNumber && sign == Sign::kType && MayBeBuilding(building) && !is_known;
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type = best == Sign::kType && sign == best;
     // A row that has slipped has its street in the field for the house.
@@ -89,7 +90,11 @@ size_t RowNames::FindStreet() const {
 bool RowNames::IsNote(const Name& name, const Name* street) const {
   const bool has_digit = kernel::HasDigit(name.text);
   if (street != nullptr) {
-    return (has_digit && !name.text.starts_with(address_.town)) ||
+    const std::string_view first =
+        std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
+    const bool is_beside = country_.IsSmallWord(first) && kernel::Lower(first) == first &&
+                           !words_.Has(WordKind::kArticle, first);  // "by Wexcombe"
+    return is_beside || (has_digit && !name.text.starts_with(address_.town)) ||
            IsRemark(name.text, street->text);
   }
   const bool has_own_place = name.is_in_column && HasOwnCapitals(name.text);
@@ -142,9 +147,16 @@ void RowNames::SortBuildings(std::span<const Name> names) {
 // "Pb 514" and "2 Km, Mill Road"
 void RowNames::DoubtShort(std::string_view name) {
   name = kernel::Trim(name.substr(kernel::SkipWhile(name, 0, kernel::IsDigit)));
-  const bool is_short = name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
-                        name.find_first_of("aeiouyAEIOUY") == name.npos;
-  if (is_short) address_.doubt = "nothing tells what " + std::string(name) + " is short for";
+  if (HasNoVowel(name))
+    address_.doubt = "nothing tells what " + std::string(name) + " is short for";
+}
+
+void RowNames::DoubtWordBefore(std::string_view before) {
+  constexpr size_t kLongest = 3;
+  const bool may_say_what = names_.empty() && before.size() > 1 && before.size() <= kLongest &&
+                            std::ranges::all_of(before, kernel::IsLetter) &&
+                            !words_.MayEndName(before) && !words_.IsPart(before);
+  if (may_say_what) address_.doubt = "nothing tells what " + std::string(before) + " counts";
 }
 
 // "Station Estate" and "St Joseph's Park", but no note
@@ -217,10 +229,11 @@ void RowNames::DoubtHouse(bool has_column) {
     address_.doubt = address_.number + " is no number of a house";
   }
   std::string& house = address_.house;
-  const bool has_number = !address_.number.empty() || !address_.plot.empty() ||
-                          !address_.unit.empty();
+  const bool has_number =
+      !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
   if (house.empty() || has_column || has_number) return;
-  if (NamesHouse(house) && list_.RowsBehindStreet(house) < 2) return;  // but "Old Town" is a village
+  if (NamesHouse(house) && list_.RowsBehindStreet(house) < 2)
+    return;                                               // but "Old Town" is a village
   if (!address_.box.empty() || !address_.firm.empty()) {  // "PO Box 12, Nether End"
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
@@ -354,12 +367,14 @@ size_t RowNames::EndOfStreet(std::string_view text) const {
 bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
-  const bool has_end = streets_.HasType(street) || words_.Has(WordKind::kNameEnding, names.back()) ||
+  const bool has_end = streets_.HasType(street) ||
+                       words_.Has(WordKind::kNameEnding, names.back()) ||
                        words_.Has(WordKind::kName, names.back());
   const std::string_view before = street.substr(0, street.size() - names.back().size());
   // The note of "Derngate Last house" begins before its first small word.
-  const bool may_have_note = names.size() > 1 && (is_cut_ || IsRemark(behind, street) ||
-                                                  (names.size() > kMostWords && IsRemark(names.back(), before)));
+  const bool may_have_note =
+      names.size() > 1 && (is_cut_ || IsRemark(behind, street) ||
+                           (names.size() > kMostWords && IsRemark(names.back(), before)));
   if (has_end || (!may_have_note && words_.MayEndName(names.back()))) return true;
   // "Chase Side Baxi 24"
   if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {

@@ -46,6 +46,9 @@ class RowNames {
   void Sort();
   // Says in the address if its house, without a number, may be a street or a village as well.
   void DoubtHouse(bool has_column);
+  // Or if its number may count something else, by the word before it: "CA 14 Mill Road" is an
+  // allotment, and "Job 14 Mill Road" no house either.
+  void DoubtWordBefore(std::string_view before);
 
   // Whether a name with a number may be that of a building in a street: "1 The Mews", but not "14
   // High Street".

@@ -27,6 +27,11 @@ std::string WithCapitals(std::string_view text, const ListCountry& country) {
   return name;
 }
 
+bool HasNoVowel(std::string_view name) {
+  return name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
+         name.find_first_of("aeiouyAEIOUY") == name.npos;
+}
+
 bool HasOwnCapitals(std::string_view name) {
   return kernel::Upper(name) != name && kernel::Lower(name) != name;
 }
