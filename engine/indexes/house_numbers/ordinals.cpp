@@ -13,7 +13,7 @@
 namespace house_numbers {
 namespace {
 
-constexpr size_t kTen = 10;
+constexpr size_t kTen = 10, kEnding = 2;
 constexpr size_t kMostCompleted = 19;  // "tw" is rather the twelfth than the twenty-second
 
 // "First" to "Ninety-Ninth", each at its number.
@@ -69,8 +69,16 @@ std::string WithOrdinalEnding(std::string_view text) {
   return {};
 }
 
+std::string WithoutOrdinalEnding(std::string_view text) {
+  for (size_t at = 0; at < text.size(); ++at) {
+    const bool starts_word = at == 0 || !kernel::IsAlnum(text[at - 1]);
+    if (!starts_word || !StartsWithOrdinal(text.substr(at))) continue;
+    return std::string(text).erase(kernel::SkipWhile(text, at, kernel::IsDigit), kEnding);
+  }
+  return {};
+}
+
 std::string WithOtherOrdinal(std::string_view text) {
-  constexpr size_t kEnding = 2;
   for (size_t at = 0; at < text.size(); ++at) {
     if (!kernel::StartsWord(text, at)) continue;
     const std::string_view rest = text.substr(at);

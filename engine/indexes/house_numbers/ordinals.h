@@ -20,5 +20,7 @@ std::string WithOtherNumber(const Habits& habits, std::string_view text, bool is
 std::vector<std::string> WithOrdinalCompleted(std::string_view text);
 // "w 42nd st" for "w 42 st". Empty for a text without a number in front of another word.
 std::string WithOrdinalEnding(std::string_view text);
+// "w 42 st" for "w 42nd st". Empty for a text without an ordinal.
+std::string WithoutOrdinalEnding(std::string_view text);
 
 }  // namespace house_numbers

@@ -340,6 +340,14 @@ class Reader {
     return Add(Counts::kHouse, word.start, last.end, {.value = word.text, .last = last.text});
   }
 
+  // Whether a street is called by the number: "102 St NW" and "3e Avenue", but not "102 St Johns
+  // Rd".
+  bool IsOfStreet(const Word& number) const {
+    const Word type = Next(number), behind = Next(type);
+    return IsOrdinal(number, type) ||
+           (Is(WordKind::kType, type.text) && (behind.text.empty() || IsDirection(behind.text)));
+  }
+
   // "2/14" and "5-7", also with blanks around the mark, unless both may be one number.
   size_t ReadTwo(const Word& word, const Word& next) {
     auto mark_in_word = [&](char mark) {
@@ -362,6 +370,10 @@ class Reader {
       ReadHouse({first, word.start, end});
       return has_floor ? second.start
                        : Add(Counts::kUnit, second.start, second.end, {.value = second.text});
+    }
+    if (text_[mark] == '-' && habits_.hyphen == Hyphen::kUnitAndHouse && IsOfStreet(second)) {
+      ReadHouse({first, word.start, end});
+      return second.start;
     }
     if (text_[mark] == '/' || habits_.hyphen == Hyphen::kUnitAndHouse) {
       Add(Counts::kUnit, word.start, end, {.value = first});

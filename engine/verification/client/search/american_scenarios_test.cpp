@@ -278,6 +278,8 @@ TEST_F(AmericanScenarios, Canada) {
         "R9 Maple Tower, 9-400 King St W Sampleville ON K9Z 4B7"},
        {"400 King St W, Sampleville ON K9Z 4B7",
         "R9 Maple Tower, 400 King St W Sampleville ON K9Z 4B7"},
+       {"400 King St W #5, Sampleville ON",
+        "R9 Maple Tower 5-400 King St W Sampleville ON K9Z 4B7"},
        {"104 Main Street South, Sampleville ON K9Z4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},
        {"104 Main St S Sampleville ON K9Z 4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},
        {"Rear, 104 Main St S Sampleville", "R5 104 Main St S Sampleville ON K9Z 4A2 + Rear"},

@@ -342,6 +342,28 @@ TEST_F(Scenarios, AnOrdinalMayBeAWordOrANumber) {
   }
 }
 
+// Canada has both in its data, and people write either. They also put a hyphen before a number.
+TEST_F(Scenarios, TheNumberOfAStreetMayLackItsEnding) {
+  Install("CAN",
+          "@set CAN date=15/03/2026\n@order\nX1 L1 L3 S1 C1 P1\n"
+          "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
+          "/can.ini\"\n"
+          "@data\n"
+          "X11:Canada; X12:CAN; L11:AB; L12:Alberta; L31:Sampleton; S11:^102^St^NW; C11:T9Z 1A1; "
+          "P11:5\n; P11:1010\n; S11:^3rd^Ave; C11:T9Z 1A2; P11:5\n"
+          "@dictionary\nbuiltin=yes\n");
+  const TestClient client(
+      {.map = "CAN", .engine = framework::kVerificationEngine, .scripted = false});
+  for (const Row& row : std::initializer_list<Row>{{"1010 102nd St NW", "1010 102 St NW"},
+                                                   {"1010 - 102 St NW", "1010 102 St NW"},
+                                                   {"1010-102nd Street NW", "1010 102 St NW"},
+                                                   {"5 3 Ave", "5 3rd Ave"},
+                                                   {"5-3 Avenue", "5 3rd Ave"}}) {
+    EXPECT_EQ(client.Search(std::string(row.input) + ",Sampleton AB"), "R9") << row.input;
+    EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.expected)));
+  }
+}
+
 TEST_F(Scenarios, AFloorIsNoFlat) {
   struct Floor {
     const char *map, *typed, *lines, *unused;
@@ -427,10 +449,13 @@ TEST_F(Scenarios, AFlatOrFirmIsNotSureUnlessItWasTyped) {
                      "L21:Sampleford; S11:Market^Street; C11:AB1 1AA; P11:39A; P21:Flat^2B\n"
                      "; P11:39\n; P11:41; P21:Unit^1; O11:Sample Bakery\n"
                      "; P11:43; O11:Sample Cafe\n; P11:43; P21:Unit^1; O11:Example Books\n"
+                     "; P11:45; P21:Workshop^2\n"
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{
            {"39A Market Street", "R5 Flat 2B|39A Market Street"},
+           {"45 Market Street,Workshop 2", "R9 Workshop 2|45 Market Street"},
+           {"45 Market Street,2", "R5 Workshop 2|45 Market Street"},
            {"Flat 2B,39A Market Street", "R9 Flat 2B|39A Market Street"},
            {"39 Market Street", "R9 39 Market Street"},
            {"43 Market Street", "P9 43 Market Street"},

@@ -255,9 +255,9 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 }
 
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
-// "Second Floor" as Level 2, "Flat One" as Flat 1, "12 Main St 14" as 12 Main St #14, and "Fifth
-// Avenue" as 5th Avenue. The number of a name was found as it was typed, unless it is left over, or
-// the house or the street's type is.
+// "Second Floor" as Level 2, "Flat One" as Flat 1, "12 Main St 14" as 12 Main St #14, "Fifth
+// Avenue" as 5th Avenue, and "42 St" as 42nd St. The number of a name was found as it was typed,
+// unless it is left over, or the house or the street's type is.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const Quality as_typed(instance);
   if (as_typed.is_sure) return 0;
@@ -278,25 +278,28 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const std::string of_name = misses_name ? house_numbers::WithOtherNumber(habits, text) : "";
   const house_numbers::TypedNumbers numbers(habits, text);
   const std::string marked = house_numbers::WithUnitMarked(numbers);
-  const std::string in_digits = house_numbers::WithPlainNumbers(habits, text);
+  const std::string in_digits = house_numbers::WithPlainNumbers(habits, text),
+                    with_ending = SLCWithOtherEnding(instance.settings, text);
   const std::string floors = in_digits.empty() ? std::string(text) : in_digits;
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition(numbers),
         house_numbers::WithUsualFloor({habits, floors}), house_numbers::WithHouseApart(numbers),
-        marked, in_digits, of_name}) {
+        marked, in_digits, of_name, with_ending}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
     const Quality quality(instance);
     // Where there was nothing, a street without the number helps too: "540 Fifth Avenue". Of the
     // street of "12 Main St 14" the house is more, once its unit is known.
+    const bool needs_house = has_found || other == with_ending;
     const bool has_more =
-        has_found ? other == marked && !has_address && instance.search.HasAddress() &&
-                        !LeavesHouse(instance, other)
-                  : instance.search.HasFound() && std::ranges::none_of(left_over, is_of_name);
-    // "Third Floor" may pass for somebody's name, where "3rd Floor" does not.
-    const bool is_better =
-        quality.is_sure && (!has_found || quality.left_over <= as_typed.left_over);
+        needs_house ? (other == marked || other == with_ending) && !has_address &&
+                          instance.search.HasAddress() && !LeavesHouse(instance, other)
+                    : instance.search.HasFound() && std::ranges::none_of(left_over, is_of_name);
+    // "Third Floor" may pass for somebody's name, where "3rd Floor" does not. A bare 14 leaves
+    // doubt.
+    const bool is_better = quality.is_sure && other != marked &&
+                           (!has_found || quality.left_over <= as_typed.left_over);
     if (has_more || is_better) return 0;
     answer.PutBack(instance);
   }

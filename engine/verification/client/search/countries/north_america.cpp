@@ -1,8 +1,7 @@
 // American and Canadian input leaves out what the data write in full: the PO of a box, the word
-// Route, the ending of "42nd".
+// Route.
 #include "engine/framework/base/messages.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
-#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/verification/client/search/countries/countries.h"
 #include "engine/verification/client/search/premises/street_end.h"
 #include "kernel/error.h"
@@ -50,19 +49,6 @@ void WriteOutBox(SLCInstance& instance) {
   if (numbers == 1) tokens.front().text.insert(0, "PO ");
 }
 
-// "20 W 42 St" is in 42nd St.
-void WriteOutOrdinal(std::string& text, const ClientSettings& settings) {
-  bool has_further_number = false;  // most lines have none, and need not be read
-  for (size_t at = 0; (at = text.find(' ', at)) != std::string::npos;) {
-    has_further_number |= kernel::IsDigit(kernel::CharAt(text, ++at));
-  }
-  const size_t end = has_further_number ? SLCBareOrdinal(settings, text) : 0;
-  if (end == 0) return;
-  const size_t number = kernel::WordStart(text, end);
-  const std::string ordinal = house_numbers::WithOrdinalEnding(text.substr(number));
-  if (!ordinal.empty()) text.replace(number, text.npos, ordinal);
-}
-
 // "5ème Avenue" and "5ieme Avenue" are the 5e of the data.
 void ShortenFrenchOrdinals(std::string& text) {
   for (size_t at = 1; at < text.size(); ++at) {
@@ -88,10 +74,7 @@ void SplitBoxFromRoute(TOKTokenBlock& block) {
 }
 
 void PrepareAmericanRoads(SLCInstance& instance) {
-  for (TOKToken& token : instance.Tokens()) {
-    WriteOutRoute(token.text, instance.settings);
-    WriteOutOrdinal(token.text, instance.settings);
-  }
+  for (TOKToken& token : instance.Tokens()) WriteOutRoute(token.text, instance.settings);
   SplitBoxFromRoute(instance.Block());
 }
 

@@ -1,6 +1,9 @@
 #include "engine/verification/client/search/premises/street_end.h"
 
+#include <functional>
+
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/numbered_roads.h"
 #include "engine/tokeniser/regions.h"
 #include "engine/verification/client/search/token_filters.h"
@@ -93,6 +96,7 @@ class StreetReader {
   size_t BareOrdinal() const {
     const Number* house = numbers_.House();
     std::string_view rest = house == nullptr ? "" : Behind(*house);
+    rest.remove_prefix(kernel::SkipWhile(rest, 0, std::not_fn(kernel::IsAlnum)));  // "5-3 Ave"
     std::string_view word = TakeWord(rest);
     while (!rest.empty() && IsDirection(word)) word = TakeWord(rest);
     const bool is_number = !word.empty() && std::ranges::all_of(word, kernel::IsDigit);
@@ -302,8 +306,17 @@ size_t SLCStartOfHouse(const ClientSettings& settings, std::string_view text) {
   return kernel::HasDigit(text) ? StreetReader(settings, text).StartOfHouse() : text.npos;
 }
 
-size_t SLCBareOrdinal(const ClientSettings& settings, std::string_view text) {
-  return StreetReader(settings, text).BareOrdinal();
+std::string SLCWithOtherEnding(const ClientSettings& settings, std::string_view text) {
+  if (!settings.habits->has_directions || !kernel::HasDigit(text)) return {};
+  for (const std::string_view part : kernel::Split(text, ',')) {
+    const size_t end = StreetReader(settings, part).BareOrdinal();
+    const char* number = part.data() + kernel::SkipBackWhile(part, end, kernel::IsDigit);
+    if (end > 0) {
+      return std::string(text.data(), number)
+          .append(house_numbers::WithOrdinalEnding({number, text.end()}));
+    }
+  }
+  return house_numbers::WithoutOrdinalEnding(text);
 }
 
 std::vector<size_t> SLCMissingCommas(const ClientSettings& settings, std::string_view text) {

@@ -6,6 +6,7 @@
 //   4 rue Principale | Saint-Lieu  where the type stands first, the town is the last name
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -30,8 +31,9 @@ size_t SLCOtherStreetEnd(const ClientSettings& settings, std::string_view text, 
 // with one.
 std::vector<size_t> SLCMissingCommas(const ClientSettings& settings, std::string_view text);
 
-// Where the number of a street ends that lacks its ending, as in "20 W 42 St", or 0.
-size_t SLCBareOrdinal(const ClientSettings& settings, std::string_view text);
+// "20 W 42nd St" for "20 W 42 St", and the other way round, where streets have such names. Empty
+// for any other text.
+std::string SLCWithOtherEnding(const ClientSettings& settings, std::string_view text);
 
 // The "Box 15" of "RR 2 Box 15 Anytown", which stands for a house, or nothing.
 std::string_view SLCRuralBox(std::string_view text);

@@ -139,15 +139,17 @@ bool SLGIsListedElementWord(const SLGInstance& instance, MapView map, size_t ind
   if (index == 0) return false;
   if (entry.token >= instance.request.tokens.size()) return false;
   const std::string_view text = instance.request.tokens[entry.token].text;
-  const std::string_view typed = text.substr(std::min<size_t>(entry.characters.first, text.size()));
+  const size_t first = std::min<size_t>(entry.characters.first, text.size());
+  const std::string_view typed = text.substr(first);
 
-  // One word for a unit stands for all: what is listed for "Unit" goes for "Suite", too.
+  // One word for a unit stands for all: what is listed for "Unit" goes for "Suite", "Workshop" and
+  // "#", too.
   const auto begins_with = [&](std::string_view word) {
-    const house_numbers::Habits& habits = *instance.options.habits;
-    std::string_view rest = typed;
-    return kernel::StartsWithNoCase(typed, word) ||
-           (house_numbers::NamesUnit(habits, word) &&
-            house_numbers::NamesUnit(habits, kernel::TakeWord(rest)));
+    if (kernel::StartsWithNoCase(typed, word)) return true;
+    const bool has_word = kernel::IsAnyLetter(kernel::CharAt(typed, 0)) &&
+                          kernel::IsAnyLetter(kernel::CharAt(typed, 1));
+    return house_numbers::NamesUnit(*instance.options.habits, word) &&
+           (has_word || kernel::Trim(text.substr(0, first)).ends_with('#'));
   };
   return std::ranges::any_of(
       instance.options.element_words, [&](const settings::ElementWord& word) {
