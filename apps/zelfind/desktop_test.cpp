@@ -118,6 +118,17 @@ TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForTheWindow) {
   });
 }
 
+// Before the window comes, the program itself types into the form, to have its text copied.
+TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyStayOutOfAFormThatIsAskedForItsText) {
+  Session(TestDisplay::kWithWindowManager, [](Operator& person) {
+    const TestForm form(5, "anytown");
+    ASSERT_EQ(TestProcess({"xdotool", "key", "alt+p", "type", "12 High"}).Wait(), 0);
+    Operator::Await([&] { return person.SearchText() == "12 High"; });
+    EXPECT_EQ(person.SearchText(), "12 High");
+    EXPECT_EQ(form.Text(), "anytown||||");
+  });
+}
+
 TEST_F(AtTheDesk, WhatWasTypedOutlastsEscapeAndTheHotKey) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     const TestForm editor;

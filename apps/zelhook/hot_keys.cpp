@@ -68,8 +68,7 @@ void Listen(PopupTable& table, desktop::Desktop& desktop, const std::vector<Repl
         if (!desktop.Grab(key)) longest = kGrabRetry;
       }
       if (const auto press = desktop.WaitForKey(longest)) table.ToggleFor(desktop, *press);
-      // The keys of a replay would wait too.
-      if (table.IsReplayUnderWay()) desktop.StopKeepingTyping();
+      if (table.IsReplayUnderWay()) desktop.LendKeyboard();
     } catch (const std::bad_alloc&) {
       desktop.Pause(kGrabRetry);
     }

@@ -121,7 +121,8 @@ class Desktop {
   // window. If its process does nothing for a second, or later for three, or it does not have the
   // focus within thirty, the keys go to the window that has.
   virtual void KeepTypingFor(WindowId) {}
-  virtual void StopKeepingTyping() {}
+  // To be called again and again while a replay, whose keys would wait too, is under way.
+  virtual void LendKeyboard() {}
 
   virtual Layout ActiveLayout() { return {}; }
   virtual ReplayKeyCode HeldModifiers() { return 0; }

@@ -58,6 +58,22 @@ class Connection {
   std::map<std::string, xcb_atom_t, std::less<>> atoms_;
 };
 
+// While this lives, the server serves nobody else. So no program can move the focus, and the whole
+// desktop stands still: only a few requests may be made.
+class ServerGrab {
+ public:
+  explicit ServerGrab(const Connection& x) : x_(x) { xcb_grab_server(x_.Get()); }
+  ~ServerGrab() {
+    xcb_ungrab_server(x_.Get());
+    xcb_flush(x_.Get());
+  }
+  ServerGrab(const ServerGrab&) = delete;
+  ServerGrab& operator=(const ServerGrab&) = delete;
+
+ private:
+  const Connection& x_;
+};
+
 // Without the bit that marks an event as sent by a program.
 inline uint8_t TypeOf(const xcb_generic_event_t& event) { return event.response_type & 0x7F; }
 

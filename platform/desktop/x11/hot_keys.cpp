@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/desktop/process_status.h"
+#include "platform/desktop/x11/keyboard.h"
 #include "platform/desktop/x11/windows.h"
 #include "platform/desktop/x11/xkb.h"
 
@@ -126,8 +127,7 @@ void HotKeys::HoldKeyboard(const xcb_key_press_event_t& press) {
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC);
   holding_until_ = clock_.Now() + kLongestHold;
   held_with_hot_key_ = MaskOf(ModifiersOf(press.state));
-  StopExpecting();
-  early_keys_.clear();
+  is_lent_ = false;
 }
 
 // The server hands us one key at a time until the modifiers are up. From then on it stores the
@@ -165,13 +165,32 @@ void HotKeys::KeepTypingFor(xcb_window_t window) {
   has_gone_ = false;
   WatchFocusOf(window, true);
   expected_process_ = expected ? expected->process : 0;
+  WaitForLife();
+}
+
+void HotKeys::WaitForLife() {
   sleeps_before_ = SleepsOf(expected_process_);
   alive_by_ = clock_.Now() + kLongestWaitForLife;
 }
 
-void HotKeys::StopKeepingTyping() {
-  is_frozen_ |= StopExpecting() != XCB_NONE;
-  early_keys_.clear();
+// No program can type while we hold the keyboard, but what was struck is for the window that is yet
+// to come. It stays with us, and the hot key is struck again: the replay keeps that back with all
+// that follows, and strikes it once more at its end. Until it does so, the key comes straight back.
+void HotKeys::LendKeyboard() {
+  if (expected_ == XCB_NONE || has_gone_ || !CanSendKeys(x_)) return;
+  holding_until_ = clock_.Now() + kLongestWaitForWindow;
+  WaitForLife();
+  if (is_lent_ || ReadKeyboardState(x_).held != 0) return;
+
+  xcb_allow_events(x_.Get(), XCB_ALLOW_ASYNC_KEYBOARD, XCB_CURRENT_TIME);
+  if (!HeldKeys(x_).empty()) return;
+  const ServerGrab grab(x_);
+  x_.Sync();
+  while (const auto event = x_.NextEvent()) Note(*event);
+  xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
+  PressAndRelease(x_, KeysOf(*map_, *map_->StrokeForKey(hot_key_)));
+  is_frozen_ = false;
+  is_lent_ = true;
 }
 
 // The program may have a question to ask first. One that pastes its address unseen has gone again
@@ -206,7 +225,8 @@ void HotKeys::LetKeyboardGo() {
   x_.Sync();
 }
 
-// Who types fast strikes the first letter before Alt is up, and means the letter.
+// Who types fast strikes the first letter before Alt is up, and means the letter. Other keys mean
+// something else with Alt.
 void HotKeys::PassOn(const std::vector<xcb_key_press_event_t>& early_keys) {
   constexpr int kGroupShift = 13;
   constexpr char32_t kDelete = 0x7F;
@@ -215,7 +235,8 @@ void HotKeys::PassOn(const std::vector<xcb_key_press_event_t>& early_keys) {
   for (xcb_key_press_event_t key : early_keys) {
     const auto group = static_cast<uint8_t>(key.state >> kGroupShift & 3);
     const char32_t character = xkb_keysym_to_utf32(map.SymbolOf(key.detail, group));
-    if (!focus || character <= ' ' || character == kDelete) continue;
+    const bool is_letter = character > ' ' && character != kDelete;
+    if (!focus || (!is_letter && (key.state & held_with_hot_key_) != 0)) continue;
 
     key.state &= ~held_with_hot_key_;
     key.event = focus->focus;
@@ -227,13 +248,31 @@ void HotKeys::PassOn(const std::vector<xcb_key_press_event_t>& early_keys) {
   }
 }
 
-std::optional<KeyPress> HotKeys::PressIn(const xcb_key_press_event_t& event) const {
+std::optional<KeyPress> HotKeys::PressIn(const xcb_generic_event_t& event) const {
+  if (event.response_type != XCB_KEY_PRESS) return std::nullopt;
+  const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(event);
   const auto grab = std::ranges::find_if(grabs_, [&](const Grabbed& candidate) {
-    return candidate.key == event.detail &&
-           (candidate.code & kModifierBits) == ModifiersOf(event.state);
+    return candidate.key == key.detail &&
+           (candidate.code & kModifierBits) == ModifiersOf(key.state);
   });
   if (grab == grabs_.end()) return std::nullopt;
-  return KeyPress{grab->code, static_cast<uint8_t>(event.detail - kFirstKeycode), event.time};
+  return KeyPress{grab->code, static_cast<uint8_t>(key.detail - kFirstKeycode), key.time};
+}
+
+void HotKeys::Note(const xcb_generic_event_t& event) {
+  if (event.response_type == XCB_KEY_PRESS) {
+    if (expected_ != XCB_NONE) {
+      early_keys_.push_back(reinterpret_cast<const xcb_key_press_event_t&>(event));
+    }
+  } else if (event.response_type == XCB_KEY_RELEASE) {
+    const auto& key = reinterpret_cast<const xcb_key_release_event_t&>(event);
+    if (std::ranges::count(grabs_, key.detail, &Grabbed::key) != 0) last_release_ = key;
+    is_frozen_ |= holding_until_.has_value();
+  } else if (TypeOf(event) == XCB_FOCUS_IN || TypeOf(event) == XCB_FOCUS_OUT) {
+    has_gone_ |= TakesFocus(event);
+  } else {
+    map_changed_ = true;  // we asked for no other events
+  }
 }
 
 // Leaves no event in xcb's queue unless it gives a press: polling would not notice those. After a
@@ -241,26 +280,26 @@ std::optional<KeyPress> HotKeys::PressIn(const xcb_key_press_event_t& event) con
 std::optional<KeyPress> HotKeys::TakePress() {
   while (true) {
     const auto event = x_.NextEvent();
-    if (event && event->response_type == XCB_KEY_PRESS) {
+    const std::optional<KeyPress> press = event ? PressIn(*event) : std::nullopt;
+    if (press) {
       const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
       is_frozen_ = true;
+      // Who strikes the key again before its window can come means the same by it.
+      const bool is_awaited = expected_ != XCB_NONE && press->code == hot_key_;
       // A key that stays down comes up and goes down again and again, in no time.
       const bool is_repeat =
           key.detail == last_release_.detail && key.time - last_release_.time < kQuickestHand;
-      const std::optional<KeyPress> press = PressIn(key);
-      if (press && !is_repeat) {
-        HoldKeyboard(key);
-        return press;
-      }
-      if (!press && expected_ != XCB_NONE) early_keys_.push_back(key);
-    } else if (event && event->response_type == XCB_KEY_RELEASE) {
-      const auto& key = reinterpret_cast<const xcb_key_release_event_t&>(*event);
-      if (std::ranges::count(grabs_, key.detail, &Grabbed::key) != 0) last_release_ = key;
-      is_frozen_ |= holding_until_.has_value();
-    } else if (event && (TypeOf(*event) == XCB_FOCUS_IN || TypeOf(*event) == XCB_FOCUS_OUT)) {
-      has_gone_ |= TakesFocus(*event);
-    } else if (event) {
-      map_changed_ = true;  // we asked for no other events
+      if (is_awaited && is_lent_) HoldKeyboard(key);  // the replay gives it back
+      if (is_awaited || is_repeat) continue;
+      HoldKeyboard(key);
+      hot_key_ = press->code;
+      StopExpecting();
+      early_keys_.clear();
+      return press;
+    }
+    if (event) {
+      is_frozen_ |= event->response_type == XCB_KEY_PRESS;
+      Note(*event);
     } else if (std::exchange(is_frozen_, false)) {
       GoOnAfterKey();
     } else if (std::exchange(map_changed_, false)) {

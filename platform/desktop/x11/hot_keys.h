@@ -20,7 +20,7 @@ class HotKeys {
   std::optional<KeyPress> WaitForKey(std::optional<std::chrono::milliseconds> longest);
   void Wake();
   void KeepTypingFor(xcb_window_t window);
-  void StopKeepingTyping();
+  void LendKeyboard();
 
  private:
   using Clock = kernel::PatientClock<>;
@@ -38,11 +38,13 @@ class HotKeys {
   xcb_window_t StopExpecting();
   void HoldKeyboard(const xcb_key_press_event_t& press);
   void GoOnAfterKey();
+  void WaitForLife();
   bool HasExpectedProgramCome();
   bool IsHoldOver();
   void LetKeyboardGo();
   void PassOn(const std::vector<xcb_key_press_event_t>& early_keys);
-  std::optional<KeyPress> PressIn(const xcb_key_press_event_t& event) const;
+  std::optional<KeyPress> PressIn(const xcb_generic_event_t& event) const;
+  void Note(const xcb_generic_event_t& event);
   std::optional<KeyPress> TakePress();
 
   Connection& x_;
@@ -56,6 +58,7 @@ class HotKeys {
   // From the press of a hot key until the window that it pops up can take what is typed.
   std::optional<Clock::Time> holding_until_;
   Clock clock_;                     // read at every look while the keyboard is held
+  ReplayKeyCode hot_key_ = 0;       // that was pressed last
   uint16_t held_with_hot_key_ = 0;  // the mask of its modifiers
   xcb_window_t expected_ = XCB_NONE;
   bool has_gone_ = false;  // that window has had the focus already
@@ -63,7 +66,9 @@ class HotKeys {
   uint32_t expected_process_ = 0;
   std::string sleeps_before_;
   Clock::Time alive_by_;
-  std::vector<xcb_key_press_event_t> early_keys_;  // struck while the modifiers were still down
+  // Struck while the modifiers were still down, or before a replay had the keyboard.
+  std::vector<xcb_key_press_event_t> early_keys_;
+  bool is_lent_ = false;  // to a replay
 };
 
 }  // namespace desktop::x11

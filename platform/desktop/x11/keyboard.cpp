@@ -32,22 +32,6 @@ constexpr std::pair<uint16_t, xkb_keysym_t> kHeldSymbols[] = {
     {XCB_MOD_MASK_SHIFT, XKB_KEY_Shift_L},
     {XCB_MOD_MASK_4, XKB_KEY_Super_L}};
 
-// While this lives, the server serves nobody else. So no program can move the focus, and the whole
-// desktop stands still: only a few requests may be made.
-class ServerGrab {
- public:
-  explicit ServerGrab(const Connection& x) : x_(x) { xcb_grab_server(x_.Get()); }
-  ~ServerGrab() {
-    xcb_ungrab_server(x_.Get());
-    xcb_flush(x_.Get());
-  }
-  ServerGrab(const ServerGrab&) = delete;
-  ServerGrab& operator=(const ServerGrab&) = delete;
-
- private:
-  const Connection& x_;
-};
-
 // The keys that are not struck again after the typing. Num Lock has done its work by then; Caps
 // Lock is struck again, because the typing switches it off.
 bool IsModifier(xkb_keysym_t symbol) {
@@ -56,7 +40,43 @@ bool IsModifier(xkb_keysym_t symbol) {
   return is_usual || symbol == XKB_KEY_ISO_Level3_Shift || symbol == XKB_KEY_Num_Lock;
 }
 
+void Fake(const Connection& x, uint8_t type, xcb_keycode_t key) {
+  xcb_test_fake_input(x.Get(), type, key, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
+}
+
 }  // namespace
+
+bool CanSendKeys(const Connection& x) {
+  const xcb_query_extension_reply_t* extension = xcb_get_extension_data(x.Get(), &xcb_test_id);
+  return extension != nullptr && extension->present;
+}
+
+std::vector<xcb_keycode_t> HeldKeys(const Connection& x) {
+  std::vector<xcb_keycode_t> held;
+  const auto reply = x.Ask(xcb_query_keymap, xcb_query_keymap_reply);
+  for (unsigned key = 0; reply && key < 8 * sizeof reply->keys; ++key) {
+    if ((reply->keys[key / 8] >> (key % 8) & 1) != 0) held.push_back(key);
+  }
+  return held;
+}
+
+std::vector<xcb_keycode_t> KeysOf(const KeyMap& map, const Stroke& stroke) {
+  std::vector<xcb_keycode_t> keys;
+  for (const auto& [bit, symbol] : kModifierSymbols) {
+    if ((stroke.modifiers & bit) != 0) keys.push_back(map.KeycodeOf(symbol, stroke.group));
+  }
+  if (stroke.third_level) {
+    keys.insert(keys.begin(), map.KeycodeOf(XKB_KEY_ISO_Level3_Shift, stroke.group));
+  }
+  keys.push_back(stroke.key);
+  if (std::ranges::count(keys, 0) != 0) keys.clear();
+  return keys;
+}
+
+void PressAndRelease(const Connection& x, const std::vector<xcb_keycode_t>& keys) {
+  for (xcb_keycode_t key : keys) Fake(x, XCB_KEY_PRESS, key);
+  for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(x, XCB_KEY_RELEASE, *key);
+}
 
 Keyboard::~Keyboard() {
   if (bindings_.empty() || !AreKeysLookedUp()) return;
@@ -66,39 +86,16 @@ Keyboard::~Keyboard() {
   SetSymbols(x_, symbols);
 }
 
-bool Keyboard::CanSendKeys() {
-  const xcb_query_extension_reply_t* extension = xcb_get_extension_data(x_.Get(), &xcb_test_id);
-  return extension != nullptr && extension->present;
-}
-
-std::vector<xcb_keycode_t> Keyboard::HeldKeys() {
-  std::vector<xcb_keycode_t> held;
-  const auto reply = x_.Ask(xcb_query_keymap, xcb_query_keymap_reply);
-  for (unsigned key = 0; reply && key < 8 * sizeof reply->keys; ++key) {
-    if ((reply->keys[key / 8] >> (key % 8) & 1) != 0) held.push_back(key);
-  }
-  return held;
-}
-
 void Keyboard::WaitForKeysUp() {
   Clock clock;
   const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;
-  while ((are_keys_stuck_ = !HeldKeys().empty()) && clock.Now() < give_up) {
+  while ((are_keys_stuck_ = !HeldKeys(x_).empty()) && clock.Now() < give_up) {
     std::this_thread::sleep_for(kHeldKeysPoll);
   }
 }
 
-void Keyboard::Fake(uint8_t type, xcb_keycode_t key) {
-  xcb_test_fake_input(x_.Get(), type, key, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
-}
-
-void Keyboard::PressAndRelease(const std::vector<xcb_keycode_t>& keys) {
-  for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
-  for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
-}
-
 void Keyboard::ReleaseHeldKeys() {
-  for (xcb_keycode_t key : HeldKeys()) Fake(XCB_KEY_RELEASE, key);
+  for (xcb_keycode_t key : HeldKeys(x_)) Fake(x_, XCB_KEY_RELEASE, key);
 }
 
 // A binding is gone when somebody has set another layout since.
@@ -110,12 +107,12 @@ void Keyboard::ReadMap() {
 }
 
 bool Keyboard::BeginTyping(std::u32string_view text) {
-  if (!CanSendKeys()) return false;
+  if (!CanSendKeys(x_)) return false;
   BeginGuard();
 
   // The keyboard of XTest may have a map of its own, which counts from its first event on. The
   // release of a key that does not exist is such an event, and reaches no window.
-  Fake(XCB_KEY_RELEASE, kFirstKeycode);
+  Fake(x_, XCB_KEY_RELEASE, kFirstKeycode);
   // Only a key that stays down is let go. A hot key that is just being pressed would lose its Alt,
   // and its letter be typed.
   if (!are_keys_stuck_) WaitForKeysUp();
@@ -218,7 +215,7 @@ void Keyboard::PassOnTyping() {
     // Whoever strikes a hot key again before its window can come means the same by it.
     if (keys == hot_key) continue;
     if (std::exchange(last, key.detail) == key.detail) std::this_thread::sleep_for(kBetweenStrokes);
-    PressAndRelease(keys);
+    PressAndRelease(x_, keys);
     x_.Sync();
     if (hot_key.empty() && !is_menu_open && IsTakenByHotKey(focus)) hot_key = keys;
   }
@@ -244,7 +241,7 @@ bool Keyboard::IsTakenByHotKey(xcb_window_t focus) {
   }
   // An open menu takes the keyboard too, and is to get the keys.
   const Clock::Time now = clock_.Now();
-  if (!taken_since_ || !HeldKeys().empty()) taken_since_ = now;
+  if (!taken_since_ || !HeldKeys(x_).empty()) taken_since_ = now;
   return now - *taken_since_ < kLongestHotKey;
 }
 
@@ -255,7 +252,7 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   const ServerGrab grab(x_);
   if (window != kAnyWindow && ActiveWindow(x_) != window) return Sent::kElsewhere;
   // A key that is still down, such as the letter of a hot key, can't be pressed again.
-  const std::vector<xcb_keycode_t> held = HeldKeys();
+  const std::vector<xcb_keycode_t> held = HeldKeys(x_);
   const bool is_in_the_way =
       ReadKeyboardState(x_).held != 0 || std::ranges::find_first_of(held, keys) != held.end();
   const xcb_window_t focus = FocusedWindow();
@@ -266,7 +263,7 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   LockKeyboard(x_, 0, group);
   // Nothing is asked in between: what a person strikes in that time would land amid our text.
   ReleaseTyping();
-  PressAndRelease(keys);
+  PressAndRelease(x_, keys);
   HoldTypingAt(focus);
   typed_into_ = receiver_;
   x_.Sync();
@@ -274,15 +271,8 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
 }
 
 Sent Keyboard::Strike(WindowId window, const Stroke& stroke) {
-  std::vector<xcb_keycode_t> keys;
-  for (const auto& [bit, symbol] : kModifierSymbols) {
-    if ((stroke.modifiers & bit) != 0) keys.push_back(map_->KeycodeOf(symbol, stroke.group));
-  }
-  if (stroke.third_level) {
-    keys.insert(keys.begin(), map_->KeycodeOf(XKB_KEY_ISO_Level3_Shift, stroke.group));
-  }
-  keys.push_back(stroke.key);
-  if (std::ranges::count(keys, 0) != 0) return Sent::kNo;
+  const std::vector<xcb_keycode_t> keys = KeysOf(*map_, stroke);
+  if (keys.empty()) return Sent::kNo;
 
   Clock clock;
   const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;

@@ -10,6 +10,13 @@
 
 namespace desktop::x11 {
 
+bool CanSendKeys(const Connection& x);
+// Those that are down.
+std::vector<xcb_keycode_t> HeldKeys(const Connection& x);
+// The modifiers come first. None when the keyboard lacks one of them.
+std::vector<xcb_keycode_t> KeysOf(const KeyMap& map, const Stroke& stroke);
+void PressAndRelease(const Connection& x, const std::vector<xcb_keycode_t>& keys);
+
 class Keyboard {
  public:
   explicit Keyboard(Connection& x) : x_(x) {}
@@ -17,7 +24,6 @@ class Keyboard {
   Keyboard(const Keyboard&) = delete;
   Keyboard& operator=(const Keyboard&) = delete;
 
-  bool CanSendKeys();
   void WaitForKeysUp();
   void HoldTyping();
   bool BeginTyping(std::u32string_view text);
@@ -34,9 +40,6 @@ class Keyboard {
     Symbols symbols;
   };
 
-  std::vector<xcb_keycode_t> HeldKeys();
-  void Fake(uint8_t type, xcb_keycode_t key);
-  void PressAndRelease(const std::vector<xcb_keycode_t>& keys);
   void ReleaseHeldKeys();
   xcb_window_t FocusedWindow();
   bool IsTakenByHotKey(xcb_window_t focus);

@@ -47,7 +47,7 @@ class X11Desktop : public Desktop {
   }
   void Wake() override { hot_keys_.Wake(); }
   void KeepTypingFor(WindowId id) override { hot_keys_.KeepTypingFor(id); }
-  void StopKeepingTyping() override { hot_keys_.StopKeepingTyping(); }
+  void LendKeyboard() override { hot_keys_.LendKeyboard(); }
 
   Layout ActiveLayout() override { return x11::KeyMap(x_).ActiveLayout(); }
   ReplayKeyCode HeldModifiers() override {
