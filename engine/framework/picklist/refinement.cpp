@@ -157,6 +157,7 @@ bool Refiner::MayBeTyped(const DDFElementCode& element) {
     if (known == element) return typeable;
   }
   const bool typeable = element.object != kCountry &&
+                        (element.object != kPostcode || MayBePostcode(typed_)) &&
                         !DDFElementInList(refined_.ptMatchedElem, element) &&
                         ((context_.typedown && element.object == kStreet) ||
                          FMTLayoutShowsElement(*context_.picklist_layout, element, true));
@@ -441,6 +442,11 @@ void Refiner::Refine(const UFMatch& source) {
 }
 
 }  // namespace
+
+bool MayBePostcode(std::string_view text) {
+  constexpr ptrdiff_t kFewestDigits = 4;
+  return kernel::HasLetter(text) || std::ranges::count_if(text, kernel::IsDigit) >= kFewestDigits;
+}
 
 std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string_view text) {
   const house_numbers::TypedNumbers numbers(habits, text);

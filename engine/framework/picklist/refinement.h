@@ -24,6 +24,9 @@ std::optional<std::string> WithoutKnownNames(const ListContext& context,
                                              const LL2Data& address, std::string_view text,
                                              bool whole_names = false);
 
+// "12" is a house, though a postcode may begin so.
+bool MayBePostcode(std::string_view text);
+
 // "12", "12A" or "5-7" when further words follow it; else empty. "25 flat 9" may fit nothing in a
 // street, but its number leads the way.
 std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string_view text);

@@ -198,13 +198,6 @@ KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search&
   return 0;
 }
 
-// "12" is a house, though a postcode may begin so.
-bool MayBePostcode(std::string_view text) {
-  constexpr ptrdiff_t kFewestDigits = 4;
-  const auto digits = std::ranges::count_if(text, kernel::IsDigit);
-  return digits >= kFewestDigits || (digits > 0 && kernel::HasLetter(text));
-}
-
 // A town's list also has localities, and farms without a street. They are found by their names, but
 // only when no street has it. All that lies there can be typed as a whole: "12 high", "rose house
 // high street". A street's list shows the postcodes too.
@@ -240,26 +233,31 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
 }
 
 // In the list of Anytown "27 high street, anytown" is 27 High Street. Only when there is none such,
-// it may be the Anytown Library there, and only then the town may still be being typed.
+// it may be the Anytown Library there, and only then the town may still be being typed. In that of
+// the High Street "1 high" is number 1, and not High Street News in Shop 1.
 KXStatus SearchBelowAddress(UFInstance& instance, const LL2Data* above, wire::Search& request) {
   const wire::Search asked = request;
-  const bool is_place = above != nullptr && !HasStreet(*above) && !HasPremiseLevel(*above);
-  auto search_without_place = [&](bool place_is_whole) -> KXStatus {
-    if (!is_place || instance.current->dwMatches > 0) return 0;
+  const bool is_street = above != nullptr && HasStreet(*above);
+  const bool has_known_names =
+      above != nullptr && !HasPremiseLevel(*above) && (!is_street || kernel::HasDigit(asked.text));
+  auto search_without_names = [&](bool names_are_whole) -> KXStatus {
+    if (!has_known_names || instance.current->dwMatches > 0) return 0;
     std::optional<std::string> own =
         WithoutKnownNames(ListContextOf(instance), instance.current->ptMatchedElem, *above,
-                          asked.text, place_is_whole);
+                          asked.text, names_are_whole);
     const bool is_behind = own && asked.text.starts_with(*own);
-    if (!own || own->empty() || (place_is_whole && !is_behind)) return 0;
+    if (!own || own->empty() || (names_are_whole && !is_behind)) return 0;
+    if (is_street && !kernel::HasDigit(*own)) return 0;
+    if (!asked.text.ends_with(*own)) *own += ' ';  // which is finished: the 1 is no 12
     wire::Search of_own = asked;
     of_own.text = std::move(*own);
     return SearchBelowAddress(instance, above, of_own);
   };
-  RETURN_IF_ERROR(search_without_place(true));
+  RETURN_IF_ERROR(search_without_names(!is_street));
   if (instance.current->dwMatches > 0) return 0;
   RETURN_IF_ERROR(SearchForText(instance, above, request));
   RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
-  return search_without_place(false);
+  return is_street ? 0 : search_without_names(false);
 }
 
 KXStatus FinishFoundEntries(UFInstance& instance, const LL2Data* above, bool below_list) {
