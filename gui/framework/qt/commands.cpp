@@ -8,6 +8,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QProxyStyle>
+#include <QStyleOption>
 
 #include "gui/framework/base/app_common.h"
 #include "gui/framework/qt/controls.h"
@@ -29,6 +30,17 @@ class MenuStyle : public QProxyStyle {
     // A menu that is taller than the screen would go on beside it.
     if (hint == SH_Menu_Scrollable) return 1;
     return QProxyStyle::styleHint(hint, option, widget, details);
+  }
+
+  // A menu adds the width of its keys to that of its texts. Qt's own style has added it by then, so
+  // that the keys would lie beside a small screen.
+  QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                         const QWidget* widget) const override {
+    const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+    if (item == nullptr) return QProxyStyle::sizeFromContents(type, option, contents, widget);
+    QStyleOptionMenuItem text = *item;
+    text.reservedShortcutWidth = 0;
+    return QProxyStyle::sizeFromContents(type, &text, contents, widget);
   }
 };
 

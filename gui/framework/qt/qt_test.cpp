@@ -13,10 +13,12 @@
 
 #include "gui/framework/base/app_common.h"
 #include "gui/framework/qt/commands.h"
+#include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
 #include "gui/framework/qt/keys.h"
 #include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/start.h"
+#include "gui/framework/qt/testing/looks.h"
 #include "gui/framework/qt/testing/test_application.h"
 #include "gui/framework/qt/text.h"
 
@@ -149,6 +151,21 @@ TEST(Commands, WhatIsTypedAfterATapOnAltOrAMenuArrives) {
   QTest::keyClick(menu, Qt::Key_Escape);
   QTest::keyClicks(QApplication::focusWidget(), "view");
   EXPECT_EQ(edit->text(), "12 view");
+}
+
+TEST(Commands, TheKeysOfAMenuStayOnASmallScreen) {
+  const TestApplication application(kSmallScreen);
+  QMainWindow window;
+  const Commands commands(&window, {}, [](int) {});
+  QMenu* menu = window.menuBar()->addMenu("&Data");
+  menu->setStyle(window.menuBar()->style());
+  const QString keys = "Ctrl+Shift+GBR";
+  QString name = "United Kingdom";
+  const auto width = [&] { return menu->fontMetrics().horizontalAdvance(name + keys); };
+  while (width() < RoomOnScreen(menu) * 8 / 10) name += 'm';
+  for (int item = 0; item < 2; ++item) menu->addAction(name + u'\t' + keys);
+  EXPECT_GT(menu->sizeHint().width(), width());
+  EXPECT_LE(menu->sizeHint().width(), menu->screen()->availableSize().width());
 }
 
 TEST(ContextMenu, OpensByShiftF10Too) {
