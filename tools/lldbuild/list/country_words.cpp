@@ -166,7 +166,7 @@ bool CountryWords::NamesHouse(std::string_view name) const {
   return std::ranges::any_of(
              kKinds,
              [&](WordKind each) { return Has(each, last) || (may_begin && Has(each, first)); }) ||
-         EndsLikeHouse(last) || (article != nullptr && article->forms.front() == first);
+         EndsLikeHouse(last) || (may_begin && EndsLikeHouse(first)) || (article != nullptr && article->forms.front() == first);
 }
 
 bool CountryWords::IsPartWord(std::string_view word) const {

@@ -133,6 +133,9 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
       AppendPart(address.locality, name);
     } else {
       address.LoseNote(name);
+      // "Haus Nr. 7, Dorf" is not "Haus Nr. 7" of the town.
+      const bool has_place = !address.street.empty() || address.number.empty();
+      if (!has_place) address.doubt = "nothing tells its street";
     }
   });
 }

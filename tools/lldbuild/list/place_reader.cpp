@@ -58,6 +58,7 @@ class PlaceReader {
         parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
     while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
     LoseNotesBehindPlace();
+    if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
     std::string town = address_.postcode;  // "55270 Essenheim"
     const std::string before_town = address_.town.empty() ? TakePostcode(town, country_) : "";
@@ -95,8 +96,7 @@ class PlaceReader {
       return;
     }
     // What ends a row that lacks its town may be anything.
-    const bool is_known = list_.RowsOfTown(parts_.back().text, address_.postcode) > 1;
-    if (has_town_column && list_.HasNotes() && !is_known) return;
+    if (has_town_column && list_.HasNotes() && !KnowsTown(parts_.back().text)) return;
     address_.town = std::move(parts_.back().text);
     parts_.pop_back();
     if (has_town_column) {
@@ -187,6 +187,19 @@ class PlaceReader {
     }
   }
 
+  // "01067 Musterstadt, Hauptstr. 5"
+  void TakePlaceOffParts() {
+    const auto place = std::ranges::find_if(parts_, [&](const ListPart& part) {
+      const size_t end = kernel::WordEnd(part.text, 0);
+      return end < part.text.size() && !country_.PostcodeOf(part.text.substr(0, end)).empty();
+    });
+    if (place == parts_.end() || parts_.size() == 1) return;
+    const std::string code = TakePostcode(place->text, country_);
+    if (address_.postcode.empty()) address_.postcode = code;
+    address_.town = std::move(place->text);
+    parts_.erase(place);
+  }
+
   // "40 Bath Road, Saltford, Bristol; side door": no other row has such a town, but they have the
   // one before it.
   void LoseNotesBehindTown() {
@@ -199,6 +212,14 @@ class PlaceReader {
     const int others = rows_of(parts_.back()) - 1;
     if (rows_of(*town) <= std::max(1, kFewNotes * others)) return;
     for (; &parts_.back() != &*town; parts_.pop_back()) address_.LoseNote(parts_.back().text);
+  }
+
+  // Whether other rows have the town. The "North" of "5 Mill Road North Wexcombe" was taken for the
+  // street's, so that this row is none of those with a North Wexcombe.
+  bool KnowsTown(std::string_view name) const {
+    const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+    const int own = words_.Streets().DirectionOf(first).empty() ? 1 : 0;
+    return list_.RowsOfTown(name, address_.postcode) > own;
   }
 
   // "14 High Street", "Bath Road 40" and "Flat 3" are no towns, but "Dublin 4" is one.
@@ -264,7 +285,7 @@ class PlaceReader {
     const std::string line = parts_.front().text;
     // "50 Ashley Hill Wexcombe", which other rows have
     size_t end = StartOfEnding(line, [&](std::string_view ending) {
-      return list_.RowsOfTown(ending, address_.postcode) > 1;
+      return KnowsTown(ending);
     });
     if (end == line.size()) end = words_.Streets().EndWithin(line);
     std::string town(kernel::Trim(std::string_view(line).substr(end)));

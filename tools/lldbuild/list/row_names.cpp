@@ -25,7 +25,7 @@ RowNames::RowNames(const CountryWords& words, const ListNames& list, ListedAddre
 void RowNames::Add(std::string_view name, Sign sign) {
   const bool has_type = sign < Sign::kType && streets_.HasType(name);
   names_.push_back({std::string(name), has_type ? Sign::kType : sign, sign == Sign::kGoesOn,
-                    sign == Sign::kHouse});
+                    sign == Sign::kHouse && !is_cut_});
 }
 
 void RowNames::AddToLast(std::string_view number, Sign sign) {
@@ -76,8 +76,10 @@ size_t RowNames::FindStreet() const {
   }
   // "Mill View, Nether End" and "Herrnmühle"
   const bool may_be_house = country_.number_follows_street || street + 1 < names_.size();
-  const bool is_house =
-      may_be_house && address_.number.empty() && words_.EndsLikeHouse(names_[street].text);
+  const std::string& name = names_[street].text;
+  const bool ends_like_house =  // "Forsthaus Roth"
+      country_.number_follows_street ? words_.NamesHouse(name) : words_.EndsLikeHouse(name);
+  const bool is_house = may_be_house && address_.number.empty() && ends_like_house;
   if (names_[street].sign > Sign::kNone) return street + (is_house ? 1 : 0);
   if (address_.number.empty() && address_.plot.empty()) return 1;
   const bool is_building =
@@ -220,8 +222,9 @@ bool RowNames::NamesHouse(std::string_view name) const {
 // Alone above the town, any name may be a street or a village as well. Where each house has its
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
-  // "12" may be in any street, but villages may have none.
-  const bool has_place = country_.number_follows_street || !address_.street.empty() ||
+  // "12" may be in any street, but villages may have none. "L 3091" is a road.
+  const bool has_place = (country_.number_follows_street && address_.street.size() != 1) ||
+                         address_.street.size() > 1 ||
                          !address_.house.empty() || !address_.locality.empty();
   if (!has_place && !address_.number.empty()) address_.doubt = "nothing tells its street";
   constexpr size_t kMostDigits = 5;  // of a house's number

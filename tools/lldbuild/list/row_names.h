@@ -82,7 +82,7 @@ class RowNames {
     std::string text;
     Sign sign;
     bool goes_on;       // behind another name
-    bool is_in_column;  // for houses, or in quotes
+    bool is_in_column;  // for houses, or in quotes, and whole
   };
 
   size_t FindStreet() const;
