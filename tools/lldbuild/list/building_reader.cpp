@@ -509,6 +509,9 @@ void BuildingReader::TakeHouse(const PartNumbers& numbers, const Number& house) 
   std::string_view street = numbers.Before(house);
   const std::string_view sign = kernel::LastWord(street);
   if (words_.Has(WordKind::kNumber, sign)) street.remove_suffix(sign.size());  // "Plein 1813 nr 4"
+  const size_t start = names_.StartOfStreet(street);
+  AddName(street.substr(0, start), Sign::kNone);
+  street.remove_prefix(start);
   if (!words_.Has(WordKind::kBuilding, street)) AddName(street, Sign::kBehindNumber);
   size_t end = numbers.EndOf(house);
   for (const Number& next : numbers.All()) {
@@ -525,8 +528,11 @@ void BuildingReader::TakeHouse(const PartNumbers& numbers, const Number& house) 
     end = numbers.EndOf(next);
   }
   const std::string_view behind = WithoutSigns(numbers.Rest(end));
-  const bool is_street = !names_.HasStreet() && streets_.HasType(behind);  // "5 Hauptstraße"
-  if (is_street) {
+  const bool has_street = streets_.HasType(behind);
+  if (has_street && names_.HasStreet() && !names_.IsStreet(street)) {  // "Flst. 214/3 Hauptstr."
+    address_.doubt = "nothing tells which is its street";
+  }
+  if (has_street && !names_.HasStreet()) {  // "5 Hauptstraße"
     AddName(behind, Sign::kBehindNumber);
   } else if (!behind.empty()) {
     AddPart(behind);

@@ -48,7 +48,10 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
   ++towns_[KeyOf(kAnyArea, address.town)];
-  if (!address.street.empty()) ++streets_[KeyOf(address.town, address.street)];
+  if (!address.street.empty()) {
+    ++streets_[KeyOf(address.town, address.street)];
+    ++streets_[KeyOf(kAnyArea, address.street)];
+  }
   const std::string area = NeighboursOf(address);
   areas_[area] += address.locality.empty() ? 1 : 0;
   std::string names = address.behind_street + "," + address.below_street;
@@ -60,16 +63,20 @@ void ListNames::Learn(const ListedAddress& address) {
 }
 
 size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) const {
-  if (RowsOfStreet(text, town) > 0) return text.size();
+  if (RowsOfStreet(text, town) > 1) return text.size();  // the text itself is one of the rows
   for (size_t end = text.size(); end > 0;) {
     end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace);
-    if (RowsOf(streets_, KeyOf(town, text.substr(0, end))) > 0) return end;
+    if (RowsOfStreet(text.substr(0, end), town) > 0) return end;
   }
   return 0;
 }
 
+bool ListNames::HasStreet(std::string_view name) const {
+  return RowsOfStreet(name, kAnyArea) > 0;
+}
+
 int ListNames::RowsOfStreet(std::string_view name, std::string_view town) const {
-  return std::max(RowsOf(streets_, KeyOf(town, name)) - 1, 0);  // without that of the name
+  return RowsOf(streets_, KeyOf(town, name));
 }
 
 int ListNames::RowsOfTown(std::string_view town, std::string_view postcode) const {

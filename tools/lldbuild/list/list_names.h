@@ -20,7 +20,8 @@ class ListNames {
   bool HasNotes() const { return has_notes_; }
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
   size_t EndOfStreet(std::string_view text, std::string_view town) const;
-  // How many other rows have the street in that town.
+  bool HasStreet(std::string_view name) const;
+  // How many rows have the street in that town.
   int RowsOfStreet(std::string_view name, std::string_view town) const;
   // How many rows with such a postcode have the town.
   int RowsOfTown(std::string_view town, std::string_view postcode) const;

@@ -363,7 +363,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Postf. 12 34", "B11:1234"},
       {"DEU", "Haus Nr. 7", "P11:7"},
       {"DEU", "Herrnmühle", "P21:Herrnmühle"},
-      {"DEU", "Heim Abendruh Zi. 12 Hauptstr. 4", "S11:Heim Abendruh Zi. 12 Hauptstraße; P11:4"},
+      {"DEU", "Heim Abendruh Zi. 12 Hauptstr. 4", "S11:Hauptstraße; P11:4"},
       {"DEU", "Hauptstr. 5 III. Etage", "S11:Hauptstraße; P11:5; P21:III. Etage"},
       {"DEU", "Hauptstr. 5 / Am Markt 2", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},

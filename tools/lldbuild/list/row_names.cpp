@@ -251,8 +251,23 @@ bool RowNames::IsStreet(std::string_view name) const {
   return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0)));
 }
 
+size_t RowNames::StartOfStreet(std::string_view name) const {
+  for (size_t at = kernel::WordEnd(name, 0); at < name.size(); at = kernel::WordEnd(name, at)) {
+    const size_t next = kernel::SkipBlanks(name, at);
+    const std::string_view street = name.substr(next), before = kernel::Trim(name.substr(0, at));
+    at = next;
+    const std::string_view word = street.substr(0, kernel::WordEnd(street, 0));
+    const bool is_known = country_.IsSmallWord(word) && RowsOfStreet(name) == 0 &&
+                          list_.HasStreet(street);
+    const bool follows_number = kernel::IsDigit(before.back()) && kernel::IsAnyLetter(street[0]) &&
+                                streets_.HasType(street) && !streets_.IsMereType(street);
+    if (is_known || follows_number) return next;
+  }
+  return 0;
+}
+
 int RowNames::RowsOfStreet(std::string_view name) const {
-  return list_.RowsOfStreet(name, address_.town);
+  return std::max(list_.RowsOfStreet(name, address_.town) - 1, 0);
 }
 
 // --- Notes, and where the name of a street ends.

@@ -59,6 +59,9 @@ class RowNames {
   bool NamesBuilding(std::string_view name) const;
   // Whether the words of a name before a number tell that it is a street: "Kampweg", "Am Markt"
   bool IsStreet(std::string_view name) const;
+  // Where a street begins that stands before its number, behind something else: "Neubau Am Markt",
+  // if other rows have an "Am Markt", and "Heim Abendruh Zi. 12 Hauptstraße".
+  size_t StartOfStreet(std::string_view name) const;
   // How many other rows have such a street.
   int RowsOfStreet(std::string_view name) const;
   // Where the name of a street ends that other words follow: behind its type, or before the "blue"
