@@ -1,7 +1,6 @@
 #include "tools/lldbuild/list/building_reader.h"
 
 #include <algorithm>
-#include <limits>
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -82,7 +81,7 @@ class BuildingReader {
 
   // Where it follows the street.
   const ListPart* FindStreet();
-  int RowsOfStreet(const ListPart& part) const;
+  int EvidenceOfStreet(const ListPart& part) const;
   void ReadBehindStreet(const std::string& text, const ListPart& part);
   void ReadBehindHouse(const std::string& text, const PartNumbers& numbers, const Number& next);
   void TakeHouse(const PartNumbers& numbers, const Number& house);
@@ -306,8 +305,8 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   if (last == between) return !next.empty();  // "Croft 11, Nether End"
   if (part.use == ColumnUse::kPremise && roads_ > 0) return !words_.Has(WordKind::kBuilding, last);
   const bool may_have_house = words_.Has(WordKind::kBuilding, last) || streets_.HasType(between);
+  if (!may_have_house) return !next.empty();  // "Beach hut 14, Castlegate"
   return std::ranges::any_of(next, [&](const ListPart& other) {
-    if (!may_have_house && streets_.HasType(other.text)) return true;
     const TypedNumbers others(words_.Habits(), other.text);
     return others.House() != nullptr && others.House()->whole.data() == other.text.data();
   });
@@ -349,18 +348,21 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return false;
   }
 
-  if (before == nullptr && number.counts == Counts::kHouse) names_.DoubtWordBefore(between);
+  const bool begins_address = before == nullptr && number.counts == Counts::kHouse && goes_on;
+  if (begins_address && kernel::IsDigit(number.whole[0])) names_.DoubtWordBefore(between);
   // "Fire No 211 Mill Road"
-  const bool has_sign = goes_on && number.word.empty() && kernel::IsAnyLetter(number.whole[0]);
-  if (has_sign && !between.empty() && !names_.NamesHouse(between)) {
+  const bool has_sign = goes_on && ((number.word.empty() && kernel::IsAnyLetter(number.whole[0])) ||
+                                    number.word == "#");
+  const bool has_word = has_sign && !between.empty() && !names_.NamesHouse(between);
+  if (has_word) {
     address_.LoseNote(between);
   } else {
     const bool has_number = has_house || (!goes_on && streets_.HasType(between));
     AddName(between, has_number ? Sign::kBehindNumber : Sign::kNone);
   }
-  if (is_unit) {
+  if (is_unit && !has_word) {
     house_.AddUnit(number);
-  } else if (number.counts != Counts::kHouse) {
+  } else if (number.IsWithinHouse() && !is_unit) {
     // "2nd storey" and "Floor 2", but "2 storeys" are its height
     const bool is_amount = number.whole.starts_with(number.value) &&
                            number.whole.substr(number.value.size()).starts_with(' ');
@@ -398,7 +400,8 @@ void BuildingReader::TakeHouse(const Number& number, bool may_have_building) {
   // "1 The Mews, 56 Grange Road", but "21 Castlegate / 4 High Street" are two houses.
   if (may_have_building && names_.LastFollowsNumber()) {
     const std::string other = address_.number + " " + std::string(names_.Last());
-    if (!names_.NamesBuilding(other)) address_.doubt = other + " may be another house";
+    const bool is_note = names_.IsRemark(names_.Last(), "");  // "2 dogs, 14 High Street"
+    if (!is_note && !names_.NamesBuilding(other)) address_.doubt = other + " may be another house";
     names_.AddToLast(std::exchange(address_.number, {}), Sign::kNone);
     address_.guesses.push_back(std::string(names_.Last()) + " to a name within number " + house);
   }
@@ -424,22 +427,21 @@ bool BuildingReader::AddPart(std::string_view text) {
   return is_part;
 }
 
-// How many rows tell that the number of a part stands behind a street: all of them for a "Rheinstr.
-// 1", none for a "Halle 2", and -1 if there is no such number.
-int BuildingReader::RowsOfStreet(const ListPart& part) const {
-  constexpr int kAll = std::numeric_limits<int>::max();
+// What tells that the number of a part stands behind a street: its words, "Rheinstr. 1", other
+// rows, both, or nothing, "Halle 2". -1 if there is no such number.
+int BuildingReader::EvidenceOfStreet(const ListPart& part) const {
   const std::string text = WithUsualNumbers(part.text, words_);
   const PartNumbers numbers(words_.Habits(), text);
-  int rows = -1;
+  int most = -1;
   for (const Number& number : numbers.All()) {
     const std::string_view name = numbers.Before(number);
     const bool may_be_house = number.counts == Counts::kHouse && kernel::HasLetter(name) &&
                               !IsDay(numbers.Behind(number)) && !words_.MayBeBehindHouse(text);
     if (!may_be_house) continue;
-    const int all = part.use == ColumnUse::kFlat ? kAll - 1 : kAll;
-    rows = std::max(rows, names_.IsStreet(name) ? all : names_.RowsOfStreet(name));
+    const int by_words = names_.IsStreet(name) ? (part.use == ColumnUse::kFlat ? 2 : 3) : 0;
+    most = std::max(most, by_words + (names_.RowsOfStreet(name) > 0 ? 1 : 0));
   }
-  return rows;
+  return most;
 }
 
 // Of "Halle 2, Rheinstr. 1" the second part.
@@ -447,10 +449,10 @@ const ListPart* BuildingReader::FindStreet() {
   const ListPart* street = nullptr;
   int most = -1, numbered = 0;
   for (const ListPart& part : parts_) {
-    const int rows = HasOwnHouse(part.use) ? -1 : RowsOfStreet(part);
-    numbered += rows >= 0 ? 1 : 0;
-    if (rows <= most) continue;
-    most = rows;
+    const int evidence = HasOwnHouse(part.use) ? -1 : EvidenceOfStreet(part);
+    numbered += evidence >= 0 ? 1 : 0;
+    if (evidence <= most) continue;
+    most = evidence;
     street = &part;
   }
   if (numbered > 1 && most == 0) address_.doubt = "nothing tells which is its street";

@@ -40,10 +40,11 @@ std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view se
   return fields;
 }
 
-// "G05" and "1F2"
+// "G05" and "1F2", but neither "SH1" nor "4x4"
 bool IsFlatCode(std::string_view word) {
   constexpr size_t kLongest = 4;
-  return word.size() <= kLongest && kernel::HasLetter(word) && kernel::IsDigit(word.back());
+  return word.size() <= kLongest && kernel::IsDigit(word.back()) && word.find('x') == word.npos &&
+         std::ranges::count_if(word, kernel::IsLetter) == 1;
 }
 
 std::string ProvincesOf(const ListCountry& country, const SettingsText& settings) {
@@ -166,7 +167,8 @@ bool CountryWords::NamesHouse(std::string_view name) const {
   return std::ranges::any_of(
              kKinds,
              [&](WordKind each) { return Has(each, last) || (may_begin && Has(each, first)); }) ||
-         EndsLikeHouse(last) || (may_begin && EndsLikeHouse(first)) || (article != nullptr && article->forms.front() == first);
+         EndsLikeHouse(last) || (may_begin && EndsLikeHouse(first)) ||
+         (article != nullptr && article->forms.front() == first);
 }
 
 bool CountryWords::IsPartWord(std::string_view word) const {

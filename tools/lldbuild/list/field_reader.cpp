@@ -50,6 +50,9 @@ bool IsLetterAndNumber(std::string_view text) {
 void FitToData(const CountryWords& words, ListedAddress& address) {
   const ListCountry& country = words.Country();
   if (kernel::EqualNoCase(address.locality, address.town)) address.locality.clear();
+  if (country.IsRemark(address.locality, address.town)) {  // "blue gate" in a column for villages
+    address.LoseNote(std::exchange(address.locality, {}));
+  }
   // A German house has no name of its own.
   if (country.house.empty() && !country.part.empty()) {
     AppendPart(address.part, std::exchange(address.house, {}));
@@ -138,6 +141,7 @@ class CellReader {
     // Who wrote "14?" was not sure of it, but nobody knows better.
     const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
     while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
+    if (HoldsStreet(use)) std::erase(cell, '?');  // "71? Mill Road"
     // Spreadsheets take numbers of houses for amounts.
     const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
     if (digits > 0 && std::string_view(cell).substr(digits) == ".0") cell.resize(digits);
@@ -242,7 +246,8 @@ class CellReader {
       const std::string_view next = std::string_view(cell).substr(at + 2);
       const bool goes_on =  // "Market Pl. N."
           !words_.Streets().DirectionOf(next.substr(0, kernel::WordEnd(next, 0))).empty();
-      const bool is_street = words_.Streets().HasType(street) && !goes_on;
+      const bool is_street = words_.Streets().HasType(street) && !goes_on &&
+                             !words_.IsPartWord(kernel::LastWord(street));  // "rue Haute app. 3"
       if (is_street && !country_.number_follows_street) cell[at] = ',';
     }
   }

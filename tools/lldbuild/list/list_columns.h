@@ -1,6 +1,7 @@
 // Which columns of a list hold an address, known by the names above them.
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <string>
 #include <vector>
@@ -22,6 +23,10 @@ class ListColumns {
 
   // That has an address.
   size_t FirstRow() const { return first_row_; }
+  // Whether a row that lies abroad can say so.
+  bool HaveCountry() const {
+    return std::ranges::count(addresses_[0].uses, ColumnUse::kCountry) > 0;
+  }
   const std::vector<std::string>& Unused() const { return unused_; }
   // Into an address that holds nothing yet.
   void Read(const ListRow& row, const ListNames& names, ListedAddress& address) const;

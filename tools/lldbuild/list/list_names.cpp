@@ -71,9 +71,7 @@ size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) cons
   return 0;
 }
 
-bool ListNames::HasStreet(std::string_view name) const {
-  return RowsOfStreet(name, kAnyArea) > 0;
-}
+bool ListNames::HasStreet(std::string_view name) const { return RowsOfStreet(name, kAnyArea) > 0; }
 
 int ListNames::RowsOfStreet(std::string_view name, std::string_view town) const {
   return RowsOf(streets_, KeyOf(town, name));

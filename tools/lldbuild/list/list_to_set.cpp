@@ -144,6 +144,7 @@ class ListConverter {
   };
 
   void ReadRows(std::string_view list);
+  bool MayBeForeign(std::string_view code) const;
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
   void AddLine(AddressRow& row, std::string& text);
@@ -187,6 +188,8 @@ class ListConverter {
                                  {&ListedAddress::firm}}};
   std::unordered_map<std::string, uint32_t> lines_;  // of the set, with the row that gave each
   size_t changed_ = 0;
+  size_t zeros_ = 0;                                 // postcodes that begin with one, or should
+  bool has_country_ = false;                         // in a column
   std::array<std::vector<std::string>, 3> remarks_;  // by Concern
 };
 
@@ -195,6 +198,7 @@ void ListConverter::ReadRows(std::string_view list) {
   if (rows.empty()) throw InputError(name_, "the list is empty");
   const ListColumns columns(rows, words_);
   unused_ = columns.Unused();
+  has_country_ = columns.HaveCountry();
   rows_.reserve(rows.size());
   const size_t first = columns.FirstRow();
   ListNames names;
@@ -217,12 +221,23 @@ void ListConverter::ReadRows(std::string_view list) {
     names.SortBehindStreet(rows_[i].address);
     // What lies abroad tells nothing of its neighbours here.
     if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
+    if (country_.PostcodeInColumn(rows_[i].address.postcode).starts_with('0')) ++zeros_;
   }
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
       if (MayKeepCapitals(kind, row.address)) kind.spellings.Note(InFull(kind, row.address));
     }
   }
+}
+
+// A spreadsheet that takes "01067" for a number does so in all rows, and "6020" alone is Innsbruck,
+// unless a column has the countries. Nobody here parts five digits, "358 01".
+bool ListConverter::MayBeForeign(std::string_view code) const {
+  constexpr size_t kDigits = 5, kFewestRows = 20;
+  const std::string whole = country_.PostcodeInColumn(code);
+  if (whole.size() != kDigits || !kernel::IsDigit(code[0]) || code == whole) return false;
+  return code.size() > kDigits ||
+         (!has_country_ && rows_.size() >= kFewestRows && kFewestRows * zeros_ < rows_.size());
 }
 
 void ListConverter::Unify(AddressRow& row) {
@@ -243,6 +258,8 @@ void ListConverter::Unify(AddressRow& row) {
   if (code.empty()) {
     address.Lose(address.postcode, "it is no postcode");
     address.postcode.clear();
+  } else if (MayBeForeign(address.postcode)) {
+    address.doubt = address.postcode + " may be a postcode of another country";
   } else {
     change(address.postcode, code);
   }

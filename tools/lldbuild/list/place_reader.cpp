@@ -242,7 +242,10 @@ class PlaceReader {
     if (village.empty()) return;
     const size_t comma = village.rfind(',');
     const size_t start = comma == village.npos ? 0 : comma + 1;
-    address_.town = kernel::Trim(std::string_view(village).substr(start));
+    const std::string_view name = kernel::Trim(std::string_view(village).substr(start));
+    // But the others may have it as a village, too.
+    if (list_.RowsOfPlace(name) > 2 * list_.RowsOfTown(name, "")) return;
+    address_.town = name;
     village.resize(start > 0 ? comma : 0);
     address_.guesses.push_back("no town to " + address_.town + ", which stands for a village");
   }
@@ -284,9 +287,7 @@ class PlaceReader {
   void PartOneLine() {
     const std::string line = parts_.front().text;
     // "50 Ashley Hill Wexcombe", which other rows have
-    size_t end = StartOfEnding(line, [&](std::string_view ending) {
-      return KnowsTown(ending);
-    });
+    size_t end = StartOfEnding(line, [&](std::string_view ending) { return KnowsTown(ending); });
     if (end == line.size()) end = words_.Streets().EndWithin(line);
     std::string town(kernel::Trim(std::string_view(line).substr(end)));
     for (size_t at = kernel::WordEnd(line, 0); at < line.size() && address_.postcode.empty();

@@ -1,7 +1,6 @@
 #include "tools/lldbuild/list/row_comparison.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -206,33 +205,40 @@ void MendTowns(std::span<AddressRow> rows) {
 
 void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
   constexpr int kFewestRows = 2;
-  std::unordered_map<std::string, std::pair<std::string, int>> towns;  // -1 for several
-  const bool has_districts = country.postcodes_of == Postcodes::kSides;
+  std::unordered_map<std::string, std::pair<std::string, int>> towns;  // by area; -1 for several
   const auto areas_of = [&](const ListedAddress& address) {
-    const std::string& code = address.postcode;
-    return std::array{code + "|" + address.street, code, has_districts ? DistrictOf(code) : code};
+    std::vector<std::string> areas;
+    if (const std::string& code = address.postcode; !code.empty()) {
+      areas = {code + "|" + address.street, code};
+      if (country.postcodes_of == Postcodes::kSides) areas.push_back(DistrictOf(code));
+    }
+    if (!address.locality.empty()) areas.push_back("|" + address.locality);
+    return areas;
   };
   for (const AddressRow& row : rows) {
-    const ListedAddress& address = row.address;
-    if (address.town.empty() || address.postcode.empty()) continue;
-    for (const std::string& area : areas_of(address)) {
-      auto& [town, count] = towns.try_emplace(area, address.town, 0).first->second;
-      count = town == address.town && count >= 0 ? count + 1 : -1;
+    const std::string& own = row.address.town;
+    if (own.empty()) continue;
+    for (const std::string& area : areas_of(row.address)) {
+      auto& [town, count] = towns.try_emplace(area, own, 0).first->second;
+      count = town == own && count >= 0 ? count + 1 : -1;
     }
   }
   for (AddressRow& row : rows) {
-    for (const std::string& area : areas_of(row.address)) {
-      const auto known = towns.find(area);
-      if (!row.address.town.empty() || known == towns.end()) continue;
-      const auto& [town, count] = known->second;
-      if (count < kFewestRows) continue;
-      row.address.town = town;
-      row.address.guesses.push_back("no town to " + town + ", as in other rows of its postcode");
-      // "13 Mill Lane Wexcombe", whose end could not be told
-      std::string& street = row.address.street;
-      if (street.ends_with(" " + town)) street.resize(street.size() - town.size() - 1);
-      if (row.address.locality == town) row.address.locality.clear();
-    }
+    ListedAddress& address = row.address;
+    if (!address.town.empty()) continue;
+    const std::vector<std::string> areas = areas_of(address);
+    const auto area = std::ranges::find_if(areas, [&](const std::string& each) {
+      const auto known = towns.find(each);
+      return known != towns.end() && known->second.second >= kFewestRows;
+    });
+    if (area == areas.end()) continue;
+    const std::string& town = address.town = towns.at(*area).first;
+    address.guesses.push_back("no town to " + town + ", as in other rows of its " +
+                              (area->starts_with('|') ? "village" : "postcode"));
+    // "13 Mill Lane Wexcombe", whose end could not be told
+    std::string& street = address.street;
+    if (street.ends_with(" " + town)) street.resize(street.size() - town.size() - 1);
+    if (address.locality == town) address.locality.clear();
   }
 }
 

@@ -87,8 +87,8 @@ size_t RowNames::FindStreet() const {
   return is_building ? 1 : 0;  // "Garage 7"
 }
 
-// "2nd Left" and "key under the mat" behind the street, but not "Dublin 4", and before it "widow",
-// but neither "rose cottage" nor "Land adj 14".
+// "2nd Left" and "key under the mat" behind the street, but not "Dublin 4", and before it "widow"
+// and "2nd caravan on left", but neither "rose cottage" nor "Land adj 14".
 bool RowNames::IsNote(const Name& name, const Name* street) const {
   const bool has_digit = kernel::HasDigit(name.text);
   if (street != nullptr) {
@@ -100,7 +100,10 @@ bool RowNames::IsNote(const Name& name, const Name* street) const {
            IsRemark(name.text, street->text);
   }
   const bool has_own_place = name.is_in_column && HasOwnCapitals(name.text);
-  return !has_digit && !has_own_place && !words_.MayEndName(kernel::LastWord(name.text)) &&
+  const std::string_view last = kernel::LastWord(name.text);
+  const bool ends_like_name =
+      kernel::HasDigit(last) || (words_.MayEndName(last) && !IsRemark(last, ""));
+  return !ends_like_name && !has_own_place && !words_.NamesHouse(name.text) &&
          IsRemark(name.text, "");
 }
 
@@ -154,10 +157,9 @@ void RowNames::DoubtShort(std::string_view name) {
 }
 
 void RowNames::DoubtWordBefore(std::string_view before) {
-  constexpr size_t kLongest = 3;
-  const bool may_say_what = names_.empty() && before.size() > 1 && before.size() <= kLongest &&
-                            std::ranges::all_of(before, kernel::IsLetter) &&
-                            !words_.MayEndName(before) && !words_.IsPart(before);
+  const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !NamesHouse(before) &&
+                            !words_.NamesPart(before) && !words_.IsPart(before) &&
+                            !words_.BeginsLikePerson(before);
   if (may_say_what) address_.doubt = "nothing tells what " + std::string(before) + " counts";
 }
 
@@ -171,13 +173,17 @@ bool RowNames::IsVillage(const Name& name) const {
 
 void RowNames::Sort() {
   // A house without a number may lie "up the track past the Horse", but no street is called so.
+  // Where the number follows the street, nothing but words and rows tells that a name is one.
   const auto is_way = [&](const Name& name) {
     const bool may_be_lane = name.sign == Sign::kType && kernel::Split(name.text, ' ').size() == 2;
-    return name.sign <= Sign::kType && !may_be_lane && IsRemark(name.text, "");
+    const bool may_be_street = !country_.number_follows_street || name.sign > Sign::kNone ||
+                               IsStreet(name.text) || list_.HasStreet(name.text);
+    return !may_be_street || (name.sign <= Sign::kType && !may_be_lane && IsRemark(name.text, ""));
   };
   size_t street = names_.empty() ? 0 : FindStreet();
   while (street < names_.size() && address_.number.empty() && is_way(names_[street])) {
-    address_.LoseNote(names_[street].text);
+    const std::string& name = names_[street].text;
+    IsRemark(name, "") ? address_.LoseNote(name) : AppendPart(address_.behind_street, name);
     names_.erase(names_.begin() + static_cast<std::ptrdiff_t>(street));
     street = names_.empty() ? 0 : FindStreet();
   }
@@ -224,8 +230,8 @@ bool RowNames::NamesHouse(std::string_view name) const {
 void RowNames::DoubtHouse(bool has_column) {
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
   const bool has_place = (country_.number_follows_street && address_.street.size() != 1) ||
-                         address_.street.size() > 1 ||
-                         !address_.house.empty() || !address_.locality.empty();
+                         address_.street.size() > 1 || !address_.house.empty() ||
+                         !address_.locality.empty();
   if (!has_place && !address_.number.empty()) address_.doubt = "nothing tells its street";
   constexpr size_t kMostDigits = 5;  // of a house's number
   if (kernel::SkipWhile(address_.number, 0, kernel::IsDigit) > kMostDigits) {
@@ -257,8 +263,8 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     const std::string_view street = name.substr(next), before = kernel::Trim(name.substr(0, at));
     at = next;
     const std::string_view word = street.substr(0, kernel::WordEnd(street, 0));
-    const bool is_known = country_.IsSmallWord(word) && RowsOfStreet(name) == 0 &&
-                          list_.HasStreet(street);
+    const bool is_known =
+        country_.IsSmallWord(word) && RowsOfStreet(name) == 0 && list_.HasStreet(street);
     const bool follows_number = kernel::IsDigit(before.back()) && kernel::IsAnyLetter(street[0]) &&
                                 streets_.HasType(street) && !streets_.IsMereType(street);
     if (is_known || follows_number) return next;
@@ -318,6 +324,8 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
   const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
   const bool says_what_it_counts = !number.word.empty();
+  const bool is_choice = has_house && !HasStreet() && kernel::Lower(between) == between;
+  if (is_choice && IsRemark(between, "")) return start_of(between);  // "67 or 69"
   if (!rest.empty()) {
     const bool is_note = !says_what_it_counts || IsRemark(rest, name);
     return is_note ? start_of(rest) : text.size();
