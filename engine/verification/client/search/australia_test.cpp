@@ -242,6 +242,10 @@ TEST_F(Australia, LookalikesAreToldApartOrRefused) {
       // A slip in the first letters, which the dictionary does not forgive a certified search.
       {"4 eJtty Road,Port Example VIC 3997", "R9 4 Jetty Road|Port Example VIC 3997"},
 
+      // Beside the street stands the number of the house, which the data lack.
+      {"7 99 Noel Avenue,Port Example VIC", "P5 Noel Avenue|Port Example VIC 3997"},
+      {"1 99 Noel Avenue,Port Example VIC", "P5 Noel Avenue|Port Example VIC 3997"},
+
       // The number of the house is that of a unit too.
       {"1 Noel Avenue,Port Example VIC", "R9 1 Noel Avenue|Port Example VIC 3997"},
       {"Unit 3,1 Noel Avenue,Port Example VIC", "R9 Unit 3|1 Noel Avenue|Port Example VIC 3997"},

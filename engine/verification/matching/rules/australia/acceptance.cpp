@@ -59,7 +59,8 @@ class Acceptance {
     if (kind_ == PointKind::kPrimaryPoint) {
       return Refuse("[Phantom primary point match not permitted at this search stage]\n");
     }
-    if (kind_ == PointKind::kReferenceRange &&
+    // Data without identifiers have ordinary addresses, too.
+    if ((kind_ == PointKind::kReferenceRange || kind_ == PointKind::kNone) &&
         SLGCountryAUSInputHasSecondary(instance_, match_.map)) {
       return Refuse(
           "[Unmatched valid secondary info - primary point matching prohibited for this search "
