@@ -82,6 +82,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DNK", "Havnegade 7, stuen.tv", "house 7, floor stuen, door tv"},
       {"DNK", "Havnegade 7, 1. sal th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7, kl.", "house 7, floor kl"},
+      {"DNK", "Havnegade 7 kld Stad", "house 7, floor kld"},
       {"DNK", "Kaelder", "floor Kaelder"},
       {"DNK", "Havnegade 7, 2.", "house 7, floor 2"},
       {"DNK", "Havnegade 7, 2. 4", "house 7, floor 2, door 4"},

@@ -105,7 +105,7 @@ class Reader {
 
   // "Hinterhaus Stock 2", but not "Ground Floor 2 High Street".
   bool HasOwnNumber(const Word& floor) const {
-    return habits_.number_follows_street && IsDigit(CharAt(Next(floor).text, 0));
+    return habits_.number_follows_street && HasNumberOfDoor(Next(floor).text);
   }
 
   // Whether a street with its number follows a number: the 2 of "Stock 2 Am Markt 4", but not the
@@ -232,7 +232,8 @@ class Reader {
     // "st" may also begin the name of a saint.
     const bool is_clear = !kernel::EqualFold(UsualName(habits_, word.text), word.text) ||
                           (numbers_.House() != nullptr && !Is(WordKind::kName, word.text));
-    const bool is_low = IsDoor(next.text) || (is_clear && next.text.empty());
+    const bool is_all = next.text.empty() || (AdjoinsHouse(word) && !IsFloor(next.text));
+    const bool is_low = IsDoor(next.text) || (is_clear && is_all);
     if (is_low && habits_.number_follows_street) {
       Add(Counts::kFloor, word.start, word.end, {.value = word.text});
       return ReadSide(word);

@@ -258,10 +258,16 @@ std::string WithUsualFloor(const TypedNumbers& numbers) {
   // Where floors have sides, "1. sal th" is as usual as it can be.
   const bool is_behind = !numbers.ReadBy().has_sides && floor->word.data() > floor->value.data() &&
                          IsDigit(CharAt(usual, 0)) && IsAnyLetter(CharAt(floor->word, 0));
-  const bool is_other = floor->word.empty() && usual != floor->value;
+  const bool is_other =
+      (floor->word.empty() || numbers.ReadBy().has_sides) && usual != floor->value;
   if (!is_behind && !is_other) return {};
+  // The st of "Havnegade 7 st Prøveby" would be that of a saint.
+  const bool ends_part = is_other && door == nullptr;
   return Replaced(text, floor->whole,
-                  std::string(floor->word).append(is_behind ? " " : "").append(usual));
+                  std::string(is_behind ? floor->word : "")
+                      .append(is_behind ? " " : "")
+                      .append(usual)
+                      .append(ends_part ? "," : ""));
 }
 
 std::string WithDoorAtFloor(const TypedNumbers& numbers) {

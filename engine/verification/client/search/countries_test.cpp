@@ -336,6 +336,8 @@ TEST_F(Countries, WhatStandsBehindTheTownDoesNotHideIt) {
 TEST_F(Countries, WhatStandsBeforeTheTownMayBelongToTheHouse) {
   Expect("DNK", "", {},
          {{"Mølleåvej 12 kl Eksempelsted", "R9 Mølleåvej 12, kl|Sønder Eksempel|1098 Eksempelsted"},
+          {"Mølleåvej 12 kælderen 1098 Eksempelsted",
+           "R9 Mølleåvej 12, kl|Sønder Eksempel|1098 Eksempelsted"},
           {"Havnegade 9 bag Prøveby", "R5 Havnegade 9|1099 Prøveby [bag]"}});
   Expect(
       "DEU", "", {},
