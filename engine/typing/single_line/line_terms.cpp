@@ -104,20 +104,25 @@ std::string WithoutHouseWords(const TypedNumbers& numbers) {
 
 // --- A unit or floor beside the house.
 
-// Many a flat is called by its floor alone: "First Floor Flat", "Front First Floor Flat".
+// Many a flat is called by its floor alone: "First Floor Flat", "Front First Floor Flat", "First
+// Floor Rear". But of "First Floor Garden House" the last two words are a building.
 void TakeNameOfFlat(const TypedNumbers& numbers, std::string_view& before, std::string_view& rest) {
-  std::string_view behind = rest;
-  const std::string_view word = kernel::TakeWord(behind);
-  // The number of "Top Floor Flat 1 High Street" is the house's, if that has no other.
-  const Number* unit = numbers.At(static_cast<size_t>(word.data() - numbers.Text().data()));
-  const bool has_no_number =
-      unit == nullptr || (numbers.House() == nullptr && numbers.MayBeHouse(*unit, false));
-  if (!house_numbers::NamesUnit(numbers.ReadBy(), word) || !has_no_number) return;
-  rest = behind;
-  const std::string_view side = kernel::LastWord(kernel::Trim(before));
-  if (numbers.ReadBy().words.Has(settings::WordKind::kFloorName, side)) {
-    before = before.substr(0, static_cast<size_t>(side.data() - before.data()));
+  const Habits& habits = numbers.ReadBy();
+  auto is_side = [&](std::string_view word) {
+    return !kernel::HasDigit(word) && habits.words.Has(settings::WordKind::kFloorName, word);
+  };
+  for (std::string_view behind = rest; !behind.empty();) {
+    const std::string_view word = kernel::TakeWord(behind);
+    // The number of "Top Floor Flat 1 High Street" is the house's, if that has no other.
+    const Number* unit = numbers.At(static_cast<size_t>(word.data() - numbers.Text().data()));
+    const bool has_no_number = unit == nullptr || unit->counts == Counts::kFloor ||
+                               (numbers.House() == nullptr && numbers.MayBeHouse(*unit, false));
+    const bool is_unit = house_numbers::NamesUnit(habits, word);
+    if (!has_no_number || !(is_unit || is_side(word))) break;
+    if (is_unit || !kernel::IsAnyLetter(kernel::CharAt(behind, 0))) rest = behind;
   }
+  const std::string_view side = kernel::LastWord(kernel::Trim(before));
+  if (is_side(side)) before = before.substr(0, static_cast<size_t>(side.data() - before.data()));
 }
 
 // "Havnegade 7,2 4," for "Havnegade 7, 2. sal 4", as the data have it, and "1st Floor, 9 Elm St":
