@@ -253,6 +253,12 @@ class TermReader {
     if (is_road) differences = 0;
     // Nor is the house of "5 Pine Ave" in 5th Ave, or that of "42 Lake St" in 42nd St.
     const std::string& house = words_.front().text;
+    // And "4 2nd St" is not in 42nd St.
+    const bool has_type = !reading.qualifiers.empty() || reading.has_word_in_place;
+    const bool joins_numbers = has_type && reading.aside.empty() && rules_.sets_numbers_aside &&
+                               kernel::IsDigit(house.front()) && reading.name.starts_with(house) &&
+                               kernel::IsDigit(kernel::CharAt(reading.name, house.size()));
+    if (joins_numbers) return;
     const bool has_house = has_number && !is_road && reading.name.starts_with(house);
     const size_t letters = has_house ? reading.name.size() - house.size() : 0;
     if (has_house && letters + reading.errors > 0) {

@@ -447,7 +447,9 @@ class ResultMaker {
       sum += BKGTermScore(typed, own, std::max<unsigned>(BKSEditDistance(typed, own), 1));
       ++parts;
     }
-    const size_t score = std::min<size_t>(sum / parts, kFullScore);
+    // What leaves a word over is never sure.
+    const unsigned most = candidate.fit.unmatched.empty() ? kFullScore : kFullScore - 1;
+    const size_t score = std::min<size_t>(sum / parts, most);
     const bool is_doubtful = task_.is_perhaps_other || NamesPlaceAlone(candidate.data);
     return static_cast<uint16_t>(is_doubtful && score > 0 ? score - 1 : score);
   }
