@@ -208,14 +208,15 @@ class MIGInputPage : public Page {
   KXList* const candidates_;
 };
 
+bool HasOutput(const Run& run) { return KXFileExists(nullptr, run.output_name.c_str(), "ini"); }
+
 class MIGOutputPage : public Page {
  public:
   explicit MIGOutputPage(Run& run) : Page(run, "Target File: ") {}
 
  private:
   KXStatus AddControls() override {
-    RETURN_IF_ERROR(KXFileExists(nullptr, run_.output_name.c_str(), "ini") ? ProposeOutput()
-                                                                           : AskForOutput());
+    RETURN_IF_ERROR(HasOutput(run_) ? ProposeOutput() : AskForOutput());
     RETURN_IF_ERROR(
         AddFileField(kOutputLabel, "&Target File:", kOutputField, kFileRow, run_.output_name));
     RETURN_IF_ERROR(AddBrowseButton(kOutputBrowse));
@@ -245,8 +246,6 @@ class MIGOutputPage : public Page {
   }
 
   KXStatus AskForOutput() {
-    run_.output_name = "(no file selected)";
-    run_.backup_name.clear();
     return AddParagraph(kOutputProse, 0,
                         {"", "Type or browse for the V6 configuration file to which the new",
                          "layouts will be added."});
@@ -306,6 +305,11 @@ KXStatus MIGRunInteractive(Run& run) {
   const kernel::List candidates(kernel::NewTextList(MIGFindOldConfigFiles()));
   if (!candidates) return kOutOfMemory;
 
+  // Only once: what is typed there later stays when somebody goes back to the first page.
+  if (!HasOutput(run)) {
+    run.output_name = "(no file selected)";
+    run.backup_name.clear();
+  }
   KXStatus result = kBack;
   while (result == kBack) {
     result = MIGInputPage(run, candidates.get()).Show(kInputField);

@@ -87,6 +87,28 @@ TEST_F(Wizard, FollowsALineThatTheEditorHasMovedMeanwhile) {
   EXPECT_THAT(Saved("zelpaste.ini", "Orders", "GBR04AddressLine"), ElementsAre("W30,TTown,L21"));
 }
 
+TEST_F(Wizard, AKeyThatWasTypedOutlastsBackAndNext) {
+  constexpr char indexing[] = "Use first character indexing", down[] = "Down one item:";
+  Work([&] {
+    BeginNewLine("Line 3: Town");
+    Click("User defined");
+    Next();
+    Click(indexing);
+    Fill(down, "{tab}");
+    Click(indexing);
+    Next();
+    Click(kBack);
+    Click(kBack);
+    Next();
+    Click(kBack);
+    Click("User defined");
+    Next();
+    EXPECT_EQ(Text(down), "{tab}");
+    CancelWizard();
+    Click("Exit");
+  });
+}
+
 TEST_F(Wizard, BackFollowsTheWayTakenAndCancelWritesNothing) {
   Work([&] {
     Click("New...");

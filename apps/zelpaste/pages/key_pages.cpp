@@ -21,15 +21,17 @@ class WizardForm3 : public Page {
     Choice(kSecondChoice, 11, "&User defined");
   }
 
-  void Fill() override {
-    const bool is_standard =
-        state_.workKeys.indexing && LSTMatchKeys(state_.workKeys.first, LSTTraversalKeys().first);
-    Check(is_standard ? kFirstChoice : kSecondChoice);
+  void Fill() override { Check(IsStandard() ? kFirstChoice : kSecondChoice); }
+
+  // With indexing the other two keys hardly matter, but somebody may have typed them.
+  int32_t OnNext() override {
+    if (Chosen() == kFirstChoice && !IsStandard()) state_.workKeys = {};
+    return kGoOn;
   }
 
-  int32_t OnNext() override {
-    if (Chosen() == kFirstChoice) state_.workKeys = {};
-    return kGoOn;
+  bool IsStandard() const {
+    return state_.workKeys.indexing &&
+           LSTMatchKeys(state_.workKeys.first, LSTTraversalKeys().first);
   }
 };
 
