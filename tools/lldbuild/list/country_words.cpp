@@ -43,7 +43,8 @@ std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view se
 // "G05" and "1F2", but neither "SH1" nor "4x4"
 bool IsFlatCode(std::string_view word) {
   constexpr size_t kLongest = 4;
-  return word.size() <= kLongest && kernel::IsDigit(word.back()) && word.find('x') == word.npos &&
+  return word.size() <= kLongest && kernel::IsDigit(word.back()) &&
+         word.find_first_of("xX") == word.npos &&
          std::ranges::count_if(word, kernel::IsLetter) == 1;
 }
 
@@ -204,7 +205,9 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
                                  WordKind::kDoor,      WordKind::kAnd,     WordKind::kBuilding,
                                  WordKind::kDirection, WordKind::kAddition};
   const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
-  if (country_.IsSmallWord(first)) return false;  // "Am Markt 2" is another address
+  const bool is_ordinal =
+      text.ends_with('.') && !kernel::HasLetter(text);          // "4." of a "4. Klingel"
+  if (country_.IsSmallWord(first) || is_ordinal) return false;  // "Am Markt 2" is another address
   if (Has(WordKind::kBuilding, first)) return !country_.IsRemark(text, "");
   const auto is_known = [&](std::string_view word) {
     return std::ranges::any_of(kKinds, [&](WordKind kind) { return Has(kind, word); });

@@ -155,6 +155,7 @@ class CellReader {
       address_.LoseNote(contact);
     }
     const bool is_of_house = use == kPremise || use == kFlat;
+    if (is_of_house || HoldsStreet(use)) address_.LoseNote(TakeAmount(cell));
     if (is_of_house && IsDate(cell)) {
       address_.Lose(cell, "it is a date");
       cell.clear();
@@ -253,7 +254,6 @@ class CellReader {
   }
 
   void AddParts(std::string cell, ColumnUse use) {
-    address_.LoseNote(TakeAmount(cell));
     while (cell.find_first_of("([") != cell.npos) {
       const std::string inside = TakeBrackets(cell);
       if (words_.IsPart(inside)) {

@@ -59,6 +59,7 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(names, [&](std::string_view name) {
     ++behind_street_[kernel::Upper(name)];
     ++behind_street_[KeyOf(area, name)];
+    ++behind_street_[KeyOf(address.street, name)];
   });
 }
 
@@ -117,10 +118,12 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
   if (!has_notes_ && (rows_ >= kFewRows || HasOwnCapitals(name))) return true;
   const std::string area = NeighboursOf(address);
   const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
-  // Two rows may have the same note in one part of the list by chance, three hardly.
+  // Two rows in one part of the list may have the same note by chance, those of a street hardly.
   const int all = RowsBehindStreet(name);
-  const bool is_only_here = together > 2 ? 5 * rows <= rows_ && 2 * together >= all
-                                         : together == 2 && 20 * rows <= rows_ && together == all;
+  const bool is_only_here = together > 2
+                                ? 5 * rows <= rows_ && 2 * together >= all
+                                : together == 2 && 20 * rows <= rows_ && together == all &&
+                                      RowsOf(behind_street_, KeyOf(address.street, name)) == all;
   return is_only_here || (together > 1 && 2 * together >= rows);
 }
 

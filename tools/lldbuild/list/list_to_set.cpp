@@ -75,8 +75,7 @@ std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
       element(country.part, address.part) + AsElement("O11", {address.firm});
   // Where houses have numbers alone, few names are one: "Herrnmühle", but not "Selbstabholer".
   const bool has_house = !country.house.empty() || address.part.empty() ||
-                         !address.street.empty() || !address.number.empty() ||
-                         words.NamesHouse(address.part);
+                         !address.number.empty() || words.NamesHouse(address.part);
   if (house.empty() || !has_house) return {};
 
   std::string line("X11:");

@@ -115,7 +115,9 @@ bool RowNames::NamesBuilding(std::string_view name) const {
   const bool has_number = words.size() < name.size();
   if (has_number && words_.PointsToNumber(words)) return true;
   const bool has_own_word = has_number || words.find(' ') != words.npos;
-  return has_own_word && words_.NamesHouse(words) && !IsRemark(name, "");
+  const size_t letters = kernel::SkipWhile(words, 0, kernel::IsDigit);  // "2 Ivy Cottages"
+  const bool is_way = kernel::HasDigit(words.substr(letters));  // "L 3091 behind the Church"
+  return has_own_word && !is_way && words_.NamesHouse(words) && !IsRemark(name, "");
 }
 
 // Whether anything but its place tells that a name is a building's: quotes, a column for houses, or
@@ -352,8 +354,9 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
   const bool names_street =
-      words_.MayEndName(kernel::LastWord(behind)) || RowsOfStreet(behind) > 0 ||
-      (address_.number.empty() && HasOwnCapitals(behind) && !IsRemark(behind, street));
+      !IsRemark(behind, street) &&
+      (words_.MayEndName(kernel::LastWord(behind)) || RowsOfStreet(behind) > 0 ||
+       (address_.number.empty() && HasOwnCapitals(behind)));
   const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
                          (names_street && (address_.number.empty() || MayBeBuilding(street)));
   return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
