@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
-#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/house_and_units.h"
 #include "tools/lldbuild/list/listed_address.h"
@@ -68,8 +67,6 @@ class BuildingReader {
   // Where the number stands before the street.
   void ReadBeforeStreet(std::string_view text, const ListPart& part);
   void AddNames(std::string_view rest, ColumnUse use, bool has_house);
-  size_t EndOfFloor(std::string_view text) const;
-  size_t EndOfBuilding(std::string_view text) const;
   bool BeginsStreet(const Number& number, const PartNumbers& numbers, std::string_view between,
                     ColumnUse use);
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
@@ -107,6 +104,16 @@ class BuildingReader {
 // What is left of a part without its box, a note, or the person who takes the letters in.
 std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const std::string_view text = names_.WithoutRemark(part.text, part.use);
+  // "3 Bedroom cottage, 28 Mill Road"
+  const bool is_count = text.size() < part.text.size() && !text.empty() &&
+                        !kernel::HasLetter(text) && part.use == ColumnUse::kLine &&
+                        std::ranges::any_of(parts_, [&](const ListPart& other) {
+                          return &other != &part && kernel::IsDigit(other.text[0]);
+                        });
+  if (is_count) {
+    address_.LoseNote(text);
+    return {};
+  }
   const auto box = words_.Boxes().Read(text);
   const bool has_address =
       (names_.HasStreet() && !address_.number.empty()) || (street_ != nullptr && &part != street_);
@@ -168,7 +175,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
                        !names_.NamesBuilding(text) &&
                        (kernel::HasDigit(text) || names_.IsRemark(text, ""));
   if (is_note) return address_.LoseNote(text);
-  const size_t floor = EndOfFloor(text);
+  const size_t floor = words_.EndOfFloor(text);
   AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
   text.remove_prefix(floor);
   if (text.empty()) return;
@@ -219,7 +226,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
 // What is left when the numbers are taken: the building, the street, or both.
 void BuildingReader::AddNames(std::string_view rest, ColumnUse use, bool has_house) {
   const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
-  const size_t building = may_have_building ? EndOfBuilding(rest) : 0;
+  const size_t building = may_have_building ? words_.EndOfBuilding(rest) : 0;
   AddName(rest.substr(0, building), Sign::kNone);
   rest.remove_prefix(building);
   const bool follows_house = has_house && !names_.LastFollowsNumber();
@@ -235,43 +242,6 @@ void BuildingReader::AddNames(std::string_view rest, ColumnUse use, bool has_hou
   // But the number of "Mill Road 14, Nether End" has its street.
   const bool has_street = streets_.HasType(names_.Last()) && !names_.MayBeBuilding(names_.Last());
   is_behind_comma_ = has_house && rest.empty() && !has_street;
-}
-
-// Where the house begins in "Lower Ground Floor Flat 14 High Street", whose flat has no number; 0
-// for a text that begins with anything else.
-size_t BuildingReader::EndOfFloor(std::string_view text) const {
-  bool has_name = false, has_part = false;
-  size_t end = 0;
-  for (std::string_view rest = text; !rest.empty(); end = text.size() - rest.size()) {
-    const std::string_view word = kernel::TakeWord(rest);
-    const bool is_part = words_.IsPartWord(word), is_number = kernel::IsDigit(word.front());
-    const bool is_name = !house_numbers::WithOtherOrdinal(word).empty() ||
-                         (!is_number && words_.Has(WordKind::kFloorName, word));
-    has_part |= is_part;
-    has_name |= is_name;
-    if (is_part || is_name) continue;
-    // But the number of "Ground Floor Flat 2" is the flat's.
-    const bool is_house = is_number && kernel::HasLetter(rest.substr(0, 1));
-    return has_name && has_part && is_house ? end : 0;
-  }
-  return has_name && has_part ? end : 0;
-}
-
-// Where the house ends in "Rose House Mill Lane", but "Lodge Farm Road" and "Hill Farm Lane" are
-// streets; 0 if there is none.
-size_t BuildingReader::EndOfBuilding(std::string_view text) const {
-  std::string_view rest = text;
-  kernel::TakeWord(rest);
-  while (!rest.empty()) {
-    const std::string_view word = kernel::TakeWord(rest);
-    const bool is_building =
-        words_.Has(WordKind::kBuilding, word) ||
-        (words_.Has(WordKind::kFirm, word) && words_.Has(WordKind::kType, word));  // "Court"
-    if (is_building && rest.find(' ') != rest.npos && streets_.HasType(rest)) {
-      return text.size() - rest.size();
-    }
-  }
-  return 0;
 }
 
 // Whether the number is the name of a street, as the house has another one: the 67 of
@@ -295,6 +265,8 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   const bool is_at_end = behind.empty() || !streets_.DirectionOf(behind).empty();
   const bool has_name = std::ranges::count_if(between, kernel::IsAnyLetter) > 1;
   if (!is_at_end || !has_name || JoinsNumbers(between, words_)) return false;
+  const std::string_view last_word = kernel::LastWord(between);  // "Sykes St S 309"
+  if (streets_.HasType(between) && !streets_.DirectionOf(last_word).empty()) return false;
   // No number follows an American street: "Concession 4".
   if (HasOwnHouse(part.use) || words_.Habits().has_directions || !address_.number.empty())
     return true;
@@ -341,14 +313,18 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return false;
   }
   if (TakePlot(number, between, has_house)) return false;
-  // "Rear of 22 High Street"
+  // "Rear of 22 High Street", but "opp 22 High Street" is any house
   if (words_.PointsToNumber(between)) {
+    if (words_.Has(WordKind::kBeside, between)) {
+      address_.doubt = "it lies beside " + std::string(number.whole);
+    }
     AddName(std::string(between).append(" ").append(number.whole), Sign::kNone);
     before_ = nullptr;
     return false;
   }
 
-  const bool begins_address = before == nullptr && number.counts == Counts::kHouse && goes_on;
+  const bool begins_address = (before == nullptr || !names_.IsRemark(between, "")) &&
+                              number.counts == Counts::kHouse && goes_on;
   if (begins_address && kernel::IsDigit(number.whole[0])) names_.DoubtWordBefore(between);
   // "Fire No 211 Mill Road"
   const bool has_sign = goes_on && ((number.word.empty() && kernel::IsAnyLetter(number.whole[0])) ||

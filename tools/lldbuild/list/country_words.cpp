@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/settings/records/tokeniser_record.h"
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
@@ -224,6 +225,38 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
                          std::ranges::count(word, '.') <= 1;
     return is_code || country_.IsSmallWord(word) || is_known(word);
   });
+}
+
+size_t CountryWords::EndOfFloor(std::string_view text) const {
+  bool has_name = false, has_part = false;
+  size_t end = 0;
+  for (std::string_view rest = text; !rest.empty(); end = text.size() - rest.size()) {
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool is_part = IsPartWord(word), is_number = kernel::IsDigit(word.front());
+    const bool is_name = !house_numbers::WithOtherOrdinal(word).empty() ||
+                         (!is_number && Has(WordKind::kFloorName, word));
+    has_part |= is_part;
+    has_name |= is_name;
+    if (is_part || is_name) continue;
+    // But the number of "Ground Floor Flat 2" is the flat's.
+    const bool is_house = is_number && kernel::HasLetter(rest.substr(0, 1));
+    return has_name && has_part && is_house ? end : 0;
+  }
+  return has_name && has_part ? end : 0;
+}
+
+size_t CountryWords::EndOfBuilding(std::string_view text) const {
+  std::string_view rest = text;
+  kernel::TakeWord(rest);
+  while (!rest.empty()) {
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool is_building = Has(WordKind::kBuilding, word) ||
+                             (Has(WordKind::kFirm, word) && Has(WordKind::kType, word));  // "Court"
+    if (is_building && rest.find(' ') != rest.npos && streets_.HasType(rest)) {
+      return text.size() - rest.size();
+    }
+  }
+  return 0;
 }
 
 bool CountryWords::MayEndName(std::string_view word) const {

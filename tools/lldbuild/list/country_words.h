@@ -75,6 +75,12 @@ class CountryWords {
   // Whether a text behind the number of a house may be a part of it: "Hinterhaus", "2. OG links",
   // "Haus Sonne", "II", but neither "verzogen" nor "Klingel 3".
   bool MayBeBehindHouse(std::string_view text) const;
+  // Where the house begins in "Lower Ground Floor Flat 14 High Street", whose flat has no number; 0
+  // for a text that begins with anything else.
+  size_t EndOfFloor(std::string_view text) const;
+  // Where the house ends in "Rose House Mill Lane", but "Lodge Farm Road" and "Hill Farm Lane" are
+  // streets; 0 if there is none.
+  size_t EndOfBuilding(std::string_view text) const;
   // The "hill" of "Castle hill" and the "farm" of "Mill farm"
   bool MayEndName(std::string_view word) const;
   // "Flat" for "Apt" and for a unit that has only a number, but "Suite" for "Ste".

@@ -86,8 +86,7 @@ class CellReader {
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     TakeOthers(cell, use);
     if (SaysNothing(cell)) return;
-    const bool may_have_moved = use == kRegion || use == kCounty;
-    if (may_have_moved && !country_.PostcodeOf(cell).empty()) use = kCode;
+    use = UseOf(cell, use);
     switch (use) {
       case kUnused:
       case kHomeNumber:
@@ -131,6 +130,18 @@ class CellReader {
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
+  // What a field holds, whatever its column is called: rows slip.
+  ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
+    const bool is_code = !country_.PostcodeOf(cell).empty();
+    const bool may_be_number = !kernel::HasLetter(cell) && use != kRegion && use != kCounty;
+    if (use == kUnused || use == kNameless || use == kFirm || (is_code && may_be_number))
+      return use;
+    if (is_code && use != kTown) return kCode;  // the town may be in the other's place
+    if (use != kCode && use != kTown) return use;
+    if (words_.NamesOtherCountry(cell, /*may_be_town=*/use == kTown)) return kCountry;
+    return kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell) ? kLine : use;
+  }
+
   // Leaves what belongs to an address.
   void TakeOthers(std::string& cell, ColumnUse use) {
     if (cell.size() > kLongestText) {

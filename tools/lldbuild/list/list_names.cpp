@@ -41,6 +41,7 @@ int RowsOf(const std::map<std::string, int>& counts, const std::string& key) {
 void ListNames::Learn(const ListedAddress& address) {
   ++rows_;
   has_notes_ |= address.has_note;
+  long_numbers_ += kernel::SkipWhile(address.number, 0, kernel::IsDigit) > kMostDigits ? 1 : 0;
   names_below_streets_ += address.below_street.empty() ? 0 : 1;
   notes_below_streets_ += address.has_note_below_street ? 1 : 0;
   const auto know = [&](std::string_view name) { ++places_[kernel::Upper(name)]; };

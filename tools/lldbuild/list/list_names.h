@@ -11,6 +11,8 @@
 
 namespace lldbuild {
 
+constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
+
 class ListNames {
  public:
   // From an address of the first reading.
@@ -18,6 +20,8 @@ class ListNames {
 
   // Whether rows have notes, so that what nothing supports may be one as well.
   bool HasNotes() const { return has_notes_; }
+  // Whether house numbers have more than five digits there, as in parts of Canada.
+  bool HasLongNumbers() const { return long_numbers_ > 2; }
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
   size_t EndOfStreet(std::string_view text, std::string_view town) const;
   bool HasStreet(std::string_view name) const;
@@ -42,6 +46,7 @@ class ListNames {
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0;
+  int long_numbers_ = 0;
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
   std::map<std::string, int> places_;         // towns, and villages that are surely ones

@@ -143,6 +143,7 @@ class ListConverter {
   };
 
   void ReadRows(std::string_view list);
+  void Confirm(const ListNames& names, ListedAddress& address) const;
   bool MayBeForeign(std::string_view code) const;
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
@@ -218,6 +219,7 @@ void ListConverter::ReadRows(std::string_view list) {
     rows_[i].address = ListedAddress();
     columns.Read(*read[i], names, rows_[i].address);
     names.SortBehindStreet(rows_[i].address);
+    Confirm(names, rows_[i].address);
     // What lies abroad tells nothing of its neighbours here.
     if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
     if (country_.PostcodeInColumn(rows_[i].address.postcode).starts_with('0')) ++zeros_;
@@ -226,6 +228,21 @@ void ListConverter::ReadRows(std::string_view list) {
     for (Kind& kind : kinds_) {
       if (MayKeepCapitals(kind, row.address)) kind.spellings.Note(InFull(kind, row.address));
     }
+  }
+}
+
+// A row with a note may mean something else than it was taken for. Then the name of its house or
+// street must tell that it is one, or other rows, unless the house has a number.
+void ListConverter::Confirm(const ListNames& names, ListedAddress& address) const {
+  const std::string &street = address.street, &house = address.house;
+  if (address.losses.empty() || house.empty() || kernel::HasDigit(house + address.number)) return;
+  const bool is_street = words_.Streets().HasType(street) || names.RowsOfPlace(street) > 0 ||
+                         names.RowsBehindStreet(street) > 1 ||
+                         names.RowsOfStreet(street, address.town) > 1;
+  const bool has_own_code = country_.postcodes_of == ListCountry::Postcodes::kAddresses &&
+                            !country_.PostcodeOf(address.postcode).empty();
+  if (!is_street && !has_own_code && !address.names_building) {
+    address.doubt = "nothing tells that " + house + " is a house";
   }
 }
 

@@ -345,6 +345,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
       {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
       {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
+      {"CAN", "9 Mill Road 11", "S11:^Mill Road 11; P11:9"},
+      {"CAN", "Mill St S 309", "S11:^Mill^St^S; P11:309"},
       {"CAN", "9 Main St upper", "S11:^Main^St; P11:9; P22:upper"},
       {"CAN", "9 Main St South Tower", "S11:^Main^St; P11:9"},
       {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
@@ -683,6 +685,40 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
             "L21:Musterstadt; L22:Dorf; S11:Hauptstraße; C11:01067; P11:5\n"
             "L21:Musterstadt; L22:Dorf; S11:Hauptstraße; C11:01067; P11:7\n"
             "L21:Musterstadt; S11:Hauptstraße; C11:01067; P11:9\n");
+}
+
+// What a text is, it is in any column.
+TEST_F(List, ReadsRowsThatHaveSlipped) {
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town,Postcode\n"
+                      "3 Mill Road,,Wexcombe,AB1 2CD\n"
+                      "AB1 2CD,5 Mill Road,Wexcombe,\n"
+                      "Wexcombe,,7 Mill Road,AB1 2CD\n"
+                      "AB1 2CD,,Wexcombe,9 Mill Road\n"
+                      "Rose House,Nether End,Exempleville,France\n"),
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:3\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:9\n");
+}
+
+// A row that leaves a doubt is no address, and changes.txt says which.
+TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
+  constexpr struct {
+    const char *data_set, *row, *reason;
+  } kCases[] = {
+      {"LPG", "CA 14 Mill Rd", "nothing tells what CA counts"},
+      {"LPG", "opp 14 Mill Rd", "it lies beside 14"},
+      {"LPG", "67 or 69 Mill Rd", "nothing tells its street"},
+      {"LPG", "21 Castlegate / 4 High St", "21 Castlegate may be another house"},
+      {"LPG", "\"2 Km past school, Mill Rd\"", "nothing tells what Km is short for"},
+      {"LPG", "\"Overdale, Nether End, ring bell\"", "nothing tells that Overdale is a house"},
+      {"DEU", "Flst. 214/3 Hauptstr.", "nothing tells which is its street"},
+      {"DEU", "L 3091 Richtung Dorf", "nothing tells its street"},
+  };
+  for (const auto& [data_set, row, reason] : kCases) {
+    EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set), "") << row;
+    EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr(reason)));
+  }
 }
 
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {

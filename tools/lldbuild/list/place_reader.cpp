@@ -124,7 +124,8 @@ class PlaceReader {
                          words_.StartOfNote(behind) == 0 ||
                          country_.IsRemark(has_town_column ? next : behind, name) ||
                          words_.BeginsWithCareOf(behind);
-    const bool is_beside = words_.PointsToNumber(before);  // "by Wexcombe"
+    const bool is_beside =  // "by Wexcombe", but not "Wexcombe on Clun"
+        words_.PointsToNumber(before) && before.find(' ') == before.npos;
     const bool has_village = before.empty() || list_.HasBelowStreet(before);
     if (!is_note || !(is_beside || has_village)) return;
     if (!behind.empty()) address_.LoseNote(behind);

@@ -225,6 +225,9 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
   }
   for (AddressRow& row : rows) {
     ListedAddress& address = row.address;
+    if (address.town.empty() && country.village.empty()) {  // "Hobart" among the lines
+      address.town = std::exchange(address.locality, {});
+    }
     if (!address.town.empty()) continue;
     const std::vector<std::string> areas = areas_of(address);
     const auto area = std::ranges::find_if(areas, [&](const std::string& each) {

@@ -74,6 +74,10 @@ size_t RowNames::FindStreet() const {
     if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
+  const auto is_place_beside = [&](const Name& name) {  // "Rear of 14"
+    return kernel::HasDigit(kernel::LastWord(name.text)) && NamesBuilding(name.text);
+  };
+  while (street + 1 < names_.size() && is_place_beside(names_[street])) ++street;
   // "Mill View, Nether End" and "Herrnmühle"
   const bool may_be_house = country_.number_follows_street || street + 1 < names_.size();
   const std::string& name = names_[street].text;
@@ -139,6 +143,7 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       address_.LoseNote(name.text);
     } else if (!is_known || IsBuilding(name)) {
       AppendPart(address_.house, name.text);
+      address_.names_building |= IsBuilding(name);
       DoubtShort(name.text);
     } else if (address_.town.empty() && list_.RowsOfPlace(name.text) > 0) {
       address_.town = name.text;  // "Wexcombe | 14 Mill Road"
@@ -235,8 +240,8 @@ void RowNames::DoubtHouse(bool has_column) {
                          address_.street.size() > 1 || !address_.house.empty() ||
                          !address_.locality.empty();
   if (!has_place && !address_.number.empty()) address_.doubt = "nothing tells its street";
-  constexpr size_t kMostDigits = 5;  // of a house's number
-  if (kernel::SkipWhile(address_.number, 0, kernel::IsDigit) > kMostDigits) {
+  const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
+  if (digits > kMostDigits && !list_.HasLongNumbers()) {
     address_.doubt = address_.number + " is no number of a house";
   }
   std::string& house = address_.house;
@@ -373,8 +378,12 @@ size_t RowNames::StartOfRemark(std::string_view text) const {
     const bool goes_on = !rest.empty() && IsRemark(rest, name);
     const bool may_end = !rest.empty() || streets_.HasType(name) ||
                          words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
-    const bool is_remark = (IsRemark(word, name) && (goes_on || !words_.MayEndName(word))) ||
-                           (kernel::IsDigit(word[0]) && !country_.number_follows_street);
+    // "Bruce Road 11"
+    const bool is_road = words_.Habits().has_directions && streets_.HasType(name) &&
+                         (rest.empty() || !streets_.DirectionOf(rest).empty());
+    const bool is_remark =
+        (IsRemark(word, name) && (goes_on || !words_.MayEndName(word))) ||
+        (kernel::IsDigit(word[0]) && !country_.number_follows_street && !is_road);
     if (may_end && is_remark && !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
       return name.size();
     }
