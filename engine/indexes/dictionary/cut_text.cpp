@@ -145,8 +145,10 @@ class TextCutter {
     const bool has_name_of_type = std::ranges::count_if(words, &Word::is_type) > 1 && !is_road;
     if (has_name_of_type && way->kind == Kind::kUnknown) way->cost += kTypeInFront;
     // "05999 Hauptstr. 3" begins with a postcode, as the house's number stands behind.
-    const bool has_other_number =
-        end < words_.size() && words_[end].is_number && !words_[end].is_place;
+    const auto behind = std::span(words_).subspan(end);
+    const bool has_other_number = std::ranges::any_of(
+        habits_.number_follows_street ? behind : behind.first(std::min<size_t>(behind.size(), 1)),
+        [](const Word& word) { return word.is_number && !word.is_place; });
     const bool is_postcode = words_[start].is_number && words_[start].is_place;
     if (is_postcode && has_other_number) way->cost += kPostcodeInFront;
     if (last.is_number != words_[start].is_number) {
