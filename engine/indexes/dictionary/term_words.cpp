@@ -138,7 +138,7 @@ bool IsBareNumber(const settings::Habits& habits, std::string_view text) {
   if (!kernel::HasDigit(text)) return false;
   const house_numbers::TypedNumbers numbers(habits, text);
   const auto is_bare = [](const Number& number) {
-    return number.counts != Counts::kFloor && number.counts != Counts::kDoor &&
+    return (number.counts == Counts::kHouse || number.counts == Counts::kUnit) &&
            !kernel::HasLetter(number.word);
   };
   const auto stands_apart = [](const Number& number, const Number&) {
