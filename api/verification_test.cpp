@@ -161,6 +161,14 @@ TEST(Verification, OffersAFrenchStreetOfAnotherTypeAndTheHousesOfOneThatLacksThe
   EXPECT_THAT(caller.Type("3"), testing::ElementsAre("3"));
 }
 
+TEST(Verification, OffersAFrenchHamletButNoMereTown) {
+  const TestConfiguration configuration;
+  const TestCaller caller(configuration, "FRX", KX_ENGINE_VERIFICATION);
+  EXPECT_THAT(AnswerTo(caller, "lieu-dit Le Petit Mod\xE8le, 96100 Villexemple"),
+              testing::HasSubstr("|Le Petit Mod\xE8le|"));
+  EXPECT_THAT(AnswerTo(caller, "96100 Villexemple"), testing::Not(testing::HasSubstr("96100")));
+}
+
 TEST(PickLists, OfferNobodyWhoIsOnlyInASuppressionSet) {
   const TestConfiguration configuration;
   const auto list_below = [&](const char* map, const char* postcode) {

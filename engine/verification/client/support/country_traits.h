@@ -49,8 +49,9 @@ struct CountryTraits {
   bool all_places_must_be_met = false;
   // Virginia is not West Virginia, though Sussex is East Sussex.
   bool regions_are_states = false;
-  // "Les Essarts" is no slip for Les Essais, whatever the settings say.
-  bool hamlets_must_be_exact = false;
+  // A hamlet with its town is an address. "Les Essarts" is no slip for Les Essais, whatever the
+  // settings say.
+  bool has_hamlets = false;
   // "Paris, Cedex 08" is one place.
   bool towns_have_cedex = false;
   // A whole postcode is for the stage TDS.
@@ -168,7 +169,7 @@ inline constexpr auto kCountries = [] {
       {.kind = kFrc, .streets_are_found_with_towns = true, .leftovers_are_classified = true},
       {.kind = kFrx,
        .places_decide = true,
-       .hamlets_must_be_exact = true,
+       .has_hamlets = true,
        .towns_have_cedex = true,
        .gathers_postcodes = true,
        .terms_keep_numbers = true,

@@ -96,6 +96,7 @@ class PartialTrial {
   bool NamesItsLevel() const;
   bool IsStartOfVillage() const;
   bool IsNamedBuilding();
+  bool IsMereTown();
   bool IsOnlyStreetOfPlace() const;
   bool IsDoubtful();
   bool Holds(const char* start, const char* end, const SLGRuleScript& rule);
@@ -176,6 +177,13 @@ bool PartialTrial::IsNamedBuilding() {
   return true;
 }
 
+// An operator can use a French hamlet, but is to see that its house is missing.
+bool PartialTrial::IsMereTown() {
+  if (level_.object != datafiles::kPlace || !instance_.options.verification) return false;
+  match_.match_flags |= MatchFlags::kPreferredFailed;
+  return !SLGMapHasElement(match_.map, "L42"_element);
+}
+
 // Nobody types the road within a retail park, and a place alone is of no use to an operator.
 bool PartialTrial::IsOnlyStreetOfPlace() const {
   if (level_.object != datafiles::kStreet || !instance_.options.verification) return false;
@@ -237,7 +245,7 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
       Refuse(kernel::Format(" %s level item not matched", level_.name).c_str());
   } else {
     SLGSortMap(match_.map);
-    *passes = !IsOtherHouse(instance_, record_, match_.map) &&
+    *passes = !IsMereTown() && !IsOtherHouse(instance_, record_, match_.map) &&
               !GivesUnitToOther(instance_, record_, match_.map) && !IsStartOfVillage() &&
               (Holds("PartStopAt", "", instance_.Settings().*level_.stop_at) || IsNamedBuilding() ||
                IsOnlyStreetOfPlace());
@@ -363,7 +371,7 @@ KXStatus SLGConsiderPartials(SLGInstance& instance, uint32_t levels) {
     RETURN_IF_ERROR(SLGConsiderPartialLevel(instance, kStreetLevel, false, &is_final));
 
   // A town alone is of no use to an operator.
-  if (options.verification || !wants(datafiles::kPlace) ||
+  if ((options.verification && !options.Country().has_hamlets) || !wants(datafiles::kPlace) ||
       (is_final && !instance.Settings().ScorePartPlacesWithPartStreets))
     return 0;
   return SLGConsiderPartialLevel(instance, kPlaceLevel, /*keep_earlier=*/is_final, &is_final);

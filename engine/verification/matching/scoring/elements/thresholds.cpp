@@ -13,7 +13,7 @@ constexpr uint16_t kFrenchHamletThreshold = 90;
 
 uint16_t ThresholdIn(const settings::ScoreThresholds::Table& table, const SLGInstance& instance,
                      const DDFElementCode& element) {
-  if (instance.options.Country().hamlets_must_be_exact && SameElement(element, kFrenchHamlet)) {
+  if (instance.options.Country().has_hamlets && SameElement(element, kFrenchHamlet)) {
     return kFrenchHamletThreshold;
   }
   return SLGLookupWeight(table, WholeElement(element));
