@@ -33,7 +33,9 @@ void TakeOutEndOfStreet(const ListContext& context, std::string_view text,
     if (follows_name && !word.empty() && is_of_street(start, word)) {
       rest.replace(start, word.size(), word.size(), ' ');
     }
-    if (!word.empty()) follows_name = !kernel::HasAlnum(rest.substr(start, end - start));
+    // Of "calle 1 1" one is the house's.
+    const bool is_taken_out = !kernel::HasAlnum(rest.substr(start, end - start));
+    if (!word.empty()) follows_name = is_taken_out && !kernel::HasDigit(word);
     start = end;
   }
 }
@@ -92,6 +94,14 @@ std::optional<std::string> WithoutNamesOf(const ListContext& context, const LL2D
     const bool is_name = is_house || is_begun || is_postcode || has_letters;
     const bool fits = (item.flags & kMatchKinds) != 0 && !IsSaidAgain(text, item, found);
     if (fits && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
+  }
+  // The Croydon of "East Croydon Station" is the station's.
+  auto is_letter_of_rest = [&](size_t at) { return kernel::IsAnyLetter(kernel::CharAt(rest, at)); };
+  for (const LL2MatchItem& item : found) {
+    const size_t end = item.start + item.length;
+    const bool is_within_name = item.object == kPlace && kernel::CharAt(text, end) == ' ' &&
+                                is_letter_of_rest(item.start - 2) && is_letter_of_rest(end + 1);
+    if (is_within_name) rest.replace(item.start, item.length, text, item.start, item.length);
   }
   if (rest == text) return std::nullopt;
   TakeOutEndOfStreet(context, text, found, rest);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <deque>
+#include <functional>
 #include <optional>
 
 #include "engine/datafiles/records/range.h"
@@ -172,10 +173,17 @@ bool Refiner::IsHidden(const DDFElementCode& element, std::string_view name) con
   return is_name_alone && !IsInLine(name);
 }
 
-// By its first word: the layout may write the others shorter.
+// By its first word: the layout may write the others shorter. The N of N Main St is not in
+// "[even]".
 bool Refiner::IsInLine(std::string_view name) const {
-  const size_t end = kernel::SkipWhile(name, 0, kernel::IsAlnum);
-  return kernel::FindNoCase(shown_, name.substr(0, end)) != std::string_view::npos;
+  name.remove_prefix(kernel::SkipWhile(name, 0, std::not_fn(kernel::IsAlnum)));
+  const std::string_view first = name.substr(0, kernel::SkipWhile(name, 0, kernel::IsAlnum));
+  size_t at = 0, end = 0;
+  while (at < shown_.size() && !kernel::EqualNoCase(shown_.substr(at, end - at), first)) {
+    at = kernel::SkipWhile(shown_, end, std::not_fn(kernel::IsAlnum));
+    end = kernel::SkipWhile(shown_, at, kernel::IsAlnum);
+  }
+  return at < shown_.size();
 }
 
 // The list of two streets called alike has the street's name in each entry: "12 h" is the 12 of "2

@@ -379,6 +379,7 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
     std::string postcode(text.substr(start));
     std::erase_if(postcode, std::not_fn(kernel::IsAlnum));
     if (!kernel::HasAlnum(own) || postcode.empty()) return 0;
+    if (!MayBePostcode(postcode) && !kernel::HasDigit(own)) return 0;  // "hoofd 9"
     const UFPicklist* list = &ListToRefineFrom(*instance.current);
     RETURN_IF_ERROR(RefineByText(instance, own, found_nothing));
     UFPicklist& refined = *instance.current;
@@ -521,6 +522,9 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     std::vector<std::string> others = house_numbers::WithOtherMarks({*instance.data->habits, text});
     // Where there is no unit 3, "#3" is the house.
     if (text.starts_with('#')) others = {std::string(text.substr(1))};
+    // Some data write "L Epinette".
+    std::ranges::replace(others.emplace_back(text), '\'', ' ');
+    if (others.back() == text) others.pop_back();
     for (const std::string& other : others) {
       if (found_nothing && status == 0) status = RefineByText(instance, other, &found_nothing);
     }

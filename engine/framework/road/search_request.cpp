@@ -251,8 +251,16 @@ KXStatus SearchBelowAddress(UFInstance& instance, const LL2Data* above, wire::Se
     if (!asked.text.ends_with(*own)) *own += ' ';  // which is finished: the 1 is no 12
     wire::Search of_own = asked;
     of_own.text = std::move(*own);
-    return SearchBelowAddress(instance, above, of_own);
+    RETURN_IF_ERROR(SearchBelowAddress(instance, above, of_own));
+    if (of_own.text.empty()) request = std::move(of_own);
+    return 0;
   };
+  // "26 e" is no 26 in Essai-Ville where there is a 26 E.
+  wire::Search of_house = asked;
+  of_house.text = house_numbers::WithAdditionJoined({*instance.data->habits, asked.text});
+  if (is_street && !of_house.text.empty()) {
+    RETURN_IF_ERROR(SearchForText(instance, above, of_house));
+  }
   RETURN_IF_ERROR(search_without_names(!is_street));
   if (instance.current->dwMatches > 0) return 0;
   RETURN_IF_ERROR(SearchForText(instance, above, request));
