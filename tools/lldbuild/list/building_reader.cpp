@@ -98,6 +98,7 @@ class BuildingReader {
   const std::ptrdiff_t roads_;        // texts in the column for the street
   const ListPart* street_ = nullptr;  // the part with the street and its number
   const Number* before_ = nullptr;    // the last number of the part that was taken
+  bool has_street_behind_ = false;    // the last number that was taken
   bool is_behind_comma_ = false;      // the house's number ended the part before
 };
 
@@ -208,9 +209,13 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
          EndsName(number, numbers, between, part) || (has_house && words_.PointsToNumber(between)));
     if (is_of_name) continue;
     end = numbers.EndOf(number);
+    has_street_behind_ = streets_.HasType(numbers.Behind(number));
     has_house |= TakeNumber(number, between, end < text.size(), has_house);
   }
-  if (note < text.size()) address_.LoseNote(text.substr(note));
+  if (note < text.size()) {
+    address_.LoseNote(text.substr(note));
+    names_.DoubtOther(text.substr(note));
+  }
   std::string_view rest = kernel::Trim(text.substr(end, note - end));
   // "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
   const bool is_premise = part.use == ColumnUse::kPremise;
@@ -323,20 +328,22 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return false;
   }
 
-  const bool begins_address = (before == nullptr || !names_.IsRemark(between, "")) &&
-                              number.counts == Counts::kHouse && goes_on;
-  if (begins_address && kernel::IsDigit(number.whole[0])) names_.DoubtWordBefore(between);
+  const bool begins_address = (before == nullptr || !names_.IsRemark(between, "")) && !has_house &&
+                              (is_unit || number.counts == Counts::kHouse) && goes_on;
+  const bool has_word =  // "No. 14" and "#14"
+      number.word == "#" || (!is_unit && kernel::IsAnyLetter(number.whole[0]));
+  if (begins_address && !has_word) names_.DoubtWordBefore(between);
   // "Fire No 211 Mill Road"
   const bool has_sign = goes_on && ((number.word.empty() && kernel::IsAnyLetter(number.whole[0])) ||
                                     number.word == "#");
-  const bool has_word = has_sign && !between.empty() && !names_.NamesHouse(between);
-  if (has_word) {
+  const bool says_what = has_sign && !between.empty() && !names_.NamesHouse(between);
+  if (says_what) {
     address_.LoseNote(between);
   } else {
     const bool has_number = has_house || (!goes_on && streets_.HasType(between));
     AddName(between, has_number ? Sign::kBehindNumber : Sign::kNone);
   }
-  if (is_unit && !has_word) {
+  if (is_unit && !says_what) {
     house_.AddUnit(number);
   } else if (number.IsWithinHouse() && !is_unit) {
     // "2nd storey" and "Floor 2", but "2 storeys" are its height
@@ -353,9 +360,11 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
 // Whether the number is that of a plot, "Lot 7 High Street", also where these have another name.
 bool BuildingReader::TakePlot(const Number& number, std::string_view between, bool has_house) {
   const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
-  // "Farm 643" and "Garage 7", but "Rose House 14" has a name and a number
-  const bool is_mere_word = counted == between && (words_.Has(WordKind::kBuilding, counted) ||
-                                                   words_.Has(WordKind::kFirm, counted));
+  // "Farm 643 Mill Road" and "Garage 7, Mill Road", but the bank of "Bank 14 Mill Road" has a house
+  // there, and "Rose House 14" a name and a number.
+  const bool is_mere_word =
+      counted == between && (words_.Has(WordKind::kBuilding, counted) ||
+                             (!has_street_behind_ && words_.Has(WordKind::kFirm, counted)));
   const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
                        (number.counts == Counts::kHouse && is_mere_word) ||
                        (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
@@ -478,6 +487,8 @@ void BuildingReader::ReadBehindHouse(const std::string& text, const PartNumbers&
     TakeHouse(numbers, next);
   } else if (AddPart(text)) {
     address_.guesses.push_back(text + " to a part of number " + address_.number);
+  } else {
+    names_.DoubtOther(text);
   }
 }
 

@@ -228,7 +228,9 @@ class CellReader {
     if (colon == cell.npos || !kernel::IsBlankOrEnd(cell, colon + 1)) return;
     const std::string_view label = std::string_view(cell).substr(0, colon);
     const ColumnMeaning meaning = MeaningOfColumn(label);
-    if (!kernel::HasDigit(label) && (meaning.use == kLine || !meaning.owner.empty())) {
+    const bool is_name = meaning.use == kLine || !meaning.owner.empty() ||
+                         words_.IsPartWord(label);  // "Office: 14 High Street"
+    if (!kernel::HasDigit(label) && is_name) {
       cell.erase(0, colon + 1);
     } else if (!words_.BeginsWithCareOf(cell)) {
       cell[colon] = ',';

@@ -130,6 +130,10 @@ void HouseAndUnits::Finish() {
     units_.pop_back();
     if (units_.empty()) return;
   }
+  const bool has_house_name = address_.number.empty() && kernel::HasDigit(address_.house);
+  if (has_house_name && units_.back().may_be_house) {  // "Con 8 #318"
+    address_.doubt = "nothing tells what " + units_.back().value + " counts";
+  }
   address_.unit_type = units_.back().type;
   address_.unit = units_.back().value;
   units_.pop_back();

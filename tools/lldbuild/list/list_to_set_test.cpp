@@ -310,7 +310,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 MILL RD, LOFT JOB\"", "S11:Mill^Road; P11:14"},
       {"LPG", "14 Mill Rd Tuesdays only", "S11:Mill^Road; P11:14"},
       {"LPG", "\"widow, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
-      {"LPG", "14 Mill Rd / 3 High St", "S11:Mill^Road; P11:14"},
       {"LPG", "Land adj 14 Mill Rd", "S11:Mill^Road; P12:Land adj 14"},
       {"LPG", "\"2 Ivy Cottages, Mill Rd\"", "S11:Mill^Road; P12:2 Ivy Cottages"},
       {"LPG", "Flat 2 Rose House Mill Rd", "S11:Mill^Road; P12:Rose House; P21:Flat^2"},
@@ -367,7 +366,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Herrnmühle", "P21:Herrnmühle"},
       {"DEU", "Heim Abendruh Zi. 12 Hauptstr. 4", "S11:Hauptstraße; P11:4"},
       {"DEU", "Hauptstr. 5 III. Etage", "S11:Hauptstraße; P11:5; P21:III. Etage"},
-      {"DEU", "Hauptstr. 5 / Am Markt 2", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 - 2x klingeln", "S11:Hauptstraße; P11:5"},
       {"DEU", "\"Hauptstr. 5, Vorgang 4711\"", "S11:Hauptstraße; P11:5"},
@@ -668,15 +666,13 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
                       "Nether End,7 Mill Road,Wexcombe Bridge,AB1 2CD\n"
                       "Wexcombe Bridge,9 Mill Road,,AB1 2CD\n"
                       "11 Mill Road,,Wexcombe Brdg,AB1 2CD\n"
-                      "13 Mill Road,,W. Yorks,AB1 2CD\n"
-                      "21 Mill Road / 4 High Street,,Wexcombe Bridge,AB1 2CD\n"),
+                      "13 Mill Road,,W. Yorks,AB1 2CD\n"),
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:3\n"
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:9\n"
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:11\n"
-            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:13\n"
-            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:21\n");
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:13\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;Zusatz;PLZ;Ort\n"
                       "Hauptstr. 5;OT Dorf;01067;Musterstadt\n"
                       "Hauptstr. 7;Dorf;01067;Musterstadt\n"
@@ -710,6 +706,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "opp 14 Mill Rd", "it lies beside 14"},
       {"LPG", "67 or 69 Mill Rd", "nothing tells its street"},
       {"LPG", "21 Castlegate / 4 High St", "21 Castlegate may be another house"},
+      {"LPG", "14 Mill Rd / 3 High St", "3 High St may be meant as well"},
+      {"LPG", "5 km past Dorf Inn", "nothing tells that km past Dorf Inn is a street"},
+      {"DEU", "Hauptstr. 5 / Am Markt 2", "Am Markt 2 may be meant as well"},
       {"LPG", "\"2 Km past school, Mill Rd\"", "nothing tells what Km is short for"},
       {"LPG", "\"Overdale, Nether End, ring bell\"", "nothing tells that Overdale is a house"},
       {"DEU", "Flst. 214/3 Hauptstr.", "nothing tells which is its street"},

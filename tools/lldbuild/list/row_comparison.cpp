@@ -139,6 +139,14 @@ bool IsShortFor(std::string_view typed, std::string_view meant) {
   return (HasNoVowel(typed) || typed.find_first_of("'/") != typed.npos) && IsWordOf(letters, meant);
 }
 
+// Whether it says where the town lies, too: "Adorf/Vogtl.", "Adorf (Vogtland)" and "Adorf i.V.",
+// but "Adorf-Dorf" is a part of it.
+bool IsTownWithRegion(std::string_view typed, std::string_view town) {
+  if (!typed.starts_with(town) || typed.size() <= town.size() + 1) return false;
+  const std::string_view behind = typed.substr(town.size());
+  return kernel::IsAmong(behind[0], "/(") || behind.starts_with(" (") || behind.starts_with(" i");
+}
+
 // The most usual town that a rarer one is a slip of, or short for; null if there is none.
 const std::pair<const std::string, int>* MeantTown(const std::string& town,
                                                    const std::map<std::string, int>& towns) {
@@ -148,7 +156,9 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town,
   for (auto other = towns.lower_bound(town.substr(0, 1));
        other != towns.end() && other->first[0] == town[0]; ++other) {
     if (other->second <= most) continue;
-    if (!IsSlip(town, other->first) && !IsShortFor(town, other->first)) continue;
+    const bool is_meant = IsSlip(town, other->first) || IsShortFor(town, other->first) ||
+                          IsTownWithRegion(town, other->first);
+    if (!is_meant) continue;
     most = other->second;
     meant = &*other;
   }

@@ -152,6 +152,12 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       AppendPart(address_.behind_street, name.text);  // "Nether End | 14 Mill Road"
     } else {
       address_.Lose(name.text, "nothing tells that a building is called so");
+      // "Campingplatz am See, Platz 44"
+      const std::string& street =
+          names.size() < names_.size() ? names_[names.size()].text : names.back().text;
+      const bool is_street = !country_.number_follows_street || RowsOfStreet(street) > 0 ||
+                             (IsStreet(street) && !streets_.IsMereType(street));
+      if (!is_street) address_.doubt = "nothing tells that " + street + " is a street";
     }
   }
 }
@@ -163,8 +169,19 @@ void RowNames::DoubtShort(std::string_view name) {
     address_.doubt = "nothing tells what " + std::string(name) + " is short for";
 }
 
+void RowNames::DoubtOther(std::string_view note) {
+  const size_t digit = kernel::SkipWhile(note, 0, [](char c) { return !kernel::IsDigit(c); });
+  std::string_view street = note.substr(digit);  // "new: 3 High Street"
+  kernel::TakeWord(street);
+  if (country_.number_follows_street) street = kernel::Trim(note.substr(0, digit));
+  if (digit < note.size() && IsStreet(street) && !IsRemark(street, "")) {
+    address_.doubt = std::string(note) + " may be meant as well";
+  }
+}
+
 void RowNames::DoubtWordBefore(std::string_view before) {
-  const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !NamesHouse(before) &&
+  const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
+  const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
                             !words_.BeginsLikePerson(before);
   if (may_say_what) address_.doubt = "nothing tells what " + std::string(before) + " counts";
@@ -221,6 +238,11 @@ void RowNames::Sort() {
     if (may_be_saint) address_.doubt = "nothing tells where its street ends";
   }
   DoubtShort(address_.street);
+  const std::string& name = address_.street;
+  const bool is_way_there = !country_.number_follows_street && IsRemark(name, "") &&
+                            !streets_.HasType(name) && RowsOfStreet(name) == 0;
+  if (is_way_there)
+    address_.doubt = "nothing tells that " + name + " is a street";  // "5 km past Dorf"
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {
