@@ -74,6 +74,7 @@ class BuildingReader {
   bool IsOfGroup(const PartNumbers& numbers) const;
   bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
   bool TakePlot(const Number& number, std::string_view between, bool has_house);
+  bool TakeBeside(const Number& number, std::string_view between);
   void TakeHouse(const Number& number, bool may_have_building);
 
   // Where it follows the street.
@@ -318,15 +319,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return false;
   }
   if (TakePlot(number, between, has_house)) return false;
-  // "Rear of 22 High Street", but "opp 22 High Street" is any house
-  if (words_.PointsToNumber(between)) {
-    if (words_.Has(WordKind::kBeside, between)) {
-      address_.doubt = "it lies beside " + std::string(number.whole);
-    }
-    AddName(std::string(between).append(" ").append(number.whole), Sign::kNone);
-    before_ = nullptr;
-    return false;
-  }
+  if (TakeBeside(number, between)) return false;
 
   const bool begins_address = (before == nullptr || !names_.IsRemark(between, "")) && !has_house &&
                               (is_unit || number.counts == Counts::kHouse) && goes_on;
@@ -355,6 +348,25 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     return true;
   }
   return false;
+}
+
+// Whether the number is that of another house, "Rear of 22 High Street". "The Coach House r/o 22"
+// has a name of its own, and "opp 22 High Street" is any house.
+bool BuildingReader::TakeBeside(const Number& number, std::string_view between) {
+  if (!words_.PointsToNumber(between)) return false;
+  const std::string_view last = kernel::LastWord(between);
+  const std::string_view building = kernel::Trim(between.substr(0, between.size() - last.size()));
+  const std::string place = std::string(last).append(" ").append(number.whole);
+  const bool is_beside = words_.Has(WordKind::kBeside, last);
+  if (is_beside && building.empty()) address_.doubt = "it lies beside " + std::string(number.whole);
+  if (is_beside && names_.NamesBuilding(building)) {
+    AddName(building, Sign::kNone);
+    address_.LoseNote(place);
+  } else {
+    AddName(std::string(building).append(building.empty() ? "" : " ").append(place), Sign::kNone);
+  }
+  before_ = nullptr;
+  return true;
 }
 
 // Whether the number is that of a plot, "Lot 7 High Street", also where these have another name.

@@ -6,6 +6,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/building_reader.h"
+#include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_reader.h"
 
@@ -80,8 +81,14 @@ void FitToData(const CountryWords& words, ListedAddress& address) {
 // The fields of a row, by what their columns hold.
 class CellReader {
  public:
-  CellReader(const CountryWords& words, ListedAddress& address)
-      : country_(words.Country()), words_(words), address_(address) {}
+  // Whether the row has its postcode in the column for it.
+  CellReader(const CountryWords& words, const ListNames& names, bool has_code,
+             ListedAddress& address)
+      : country_(words.Country()),
+        words_(words),
+        names_(names),
+        has_code_(has_code),
+        address_(address) {}
 
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     TakeOthers(cell, use);
@@ -133,7 +140,8 @@ class CellReader {
   // What a field holds, whatever its column is called: rows slip.
   ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
     const bool is_code = !country_.PostcodeOf(cell).empty();
-    const bool may_be_number = !kernel::HasLetter(cell) && use != kRegion && use != kCounty;
+    const bool may_be_number = !kernel::HasLetter(cell) && use != kRegion && use != kCounty &&
+                               (has_code_ || names_.RowsOfCode(cell) < 2);
     if (use == kUnused || use == kNameless || use == kFirm || (is_code && may_be_number))
       return use;
     if (is_code && use != kTown) return kCode;  // the town may be in the other's place
@@ -298,6 +306,8 @@ class CellReader {
 
   const ListCountry& country_;
   const CountryWords& words_;
+  const ListNames& names_;
+  const bool has_code_;
   ListedAddress& address_;
   std::vector<ListPart> parts_;
   std::string road_start_;  // the "Rue" of a column before "Principale"
@@ -325,7 +335,9 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
                 const ListNames& names, ListedAddress& address) {
   const ListCountry& country = words.Country();
   const auto& [uses, units, first_line, added] = columns;
-  CellReader reader(words, address);
+  const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
+  const bool has_code = !country.PostcodeInColumn(row.Cell(code + added)).empty();
+  CellReader reader(words, names, has_code, address);
   for (const bool is_first : {true, false}) {
     for (size_t cell = 0; cell < row.cells.size(); ++cell) {
       const size_t column = cell <= first_line ? cell : std::max(first_line, cell - added);

@@ -122,7 +122,12 @@ void HouseAndUnits::TakeUnitForHouse() {
 }
 
 void HouseAndUnits::Finish() {
-  if (!stroke_.empty()) address_.guesses.push_back(stroke_);
+  if (!stroke_.empty()) {
+    address_.guesses.push_back(stroke_);
+    const bool may_be_swapped =
+        !units_.empty() && kernel::ToLong(units_.back().value) > kernel::ToLong(address_.number);
+    if (may_be_swapped) address_.doubt = "nothing tells which number is the house's";  // "14/2"
+  }
   if (flat_follows_) std::swap(address_.number, units_.back().value);
   if (units_.empty()) return;
   if (address_.number.empty() && address_.house.empty() && units_.back().may_be_house) {

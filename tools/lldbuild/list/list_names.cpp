@@ -41,6 +41,7 @@ int RowsOf(const std::map<std::string, int>& counts, const std::string& key) {
 void ListNames::Learn(const ListedAddress& address) {
   ++rows_;
   has_notes_ |= address.has_note;
+  ++codes_[address.postcode];
   long_numbers_ += kernel::SkipWhile(address.number, 0, kernel::IsDigit) > kMostDigits ? 1 : 0;
   names_below_streets_ += address.below_street.empty() ? 0 : 1;
   notes_below_streets_ += address.has_note_below_street ? 1 : 0;
@@ -102,6 +103,10 @@ std::string_view ListNames::TownWithin(std::string_view text, std::string_view p
 
 int ListNames::RowsBehindStreet(std::string_view name) const {
   return RowsOf(behind_street_, kernel::Upper(name));
+}
+
+int ListNames::RowsOfCode(std::string_view postcode) const {
+  return RowsOf(codes_, std::string(postcode));
 }
 
 int ListNames::RowsOfPlace(std::string_view name) const {

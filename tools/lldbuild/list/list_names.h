@@ -22,6 +22,8 @@ class ListNames {
   bool HasNotes() const { return has_notes_; }
   // Whether house numbers have more than five digits there, as in parts of Canada.
   bool HasLongNumbers() const { return long_numbers_ > 2; }
+  // How many rows have the postcode.
+  int RowsOfCode(std::string_view postcode) const;
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
   size_t EndOfStreet(std::string_view text, std::string_view town) const;
   bool HasStreet(std::string_view name) const;
@@ -49,7 +51,8 @@ class ListNames {
   int long_numbers_ = 0;
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
-  std::map<std::string, int> places_;         // towns, and villages that are surely ones
+  std::map<std::string, int> places_;  // towns, and villages that are surely ones
+  std::map<std::string, int> codes_;
   std::map<std::string, int> behind_street_;  // what may be one or a note, with its rows
   std::map<std::string, int> towns_;          // by area and name, with the number of rows
   std::map<std::string, int> streets_;        // by town and name, with the number of rows

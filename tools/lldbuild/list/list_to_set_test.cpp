@@ -311,6 +311,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "14 Mill Rd Tuesdays only", "S11:Mill^Road; P11:14"},
       {"LPG", "\"widow, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "Land adj 14 Mill Rd", "S11:Mill^Road; P12:Land adj 14"},
+      {"LPG", "\"25 Roberts Line, Mill Grove\"", "L31:Mill Grove; S11:Roberts Line; P11:25"},
+      {"LPG", "The Coach House r/o 35 Mill Rd", "S11:Mill^Road; P12:The Coach House"},
       {"LPG", "\"2 Ivy Cottages, Mill Rd\"", "S11:Mill^Road; P12:2 Ivy Cottages"},
       {"LPG", "Flat 2 Rose House Mill Rd", "S11:Mill^Road; P12:Rose House; P21:Flat^2"},
       {"LPG", "\"14 Mill Rd, ground floor bell\"", "S11:Mill^Road; P11:14"},
@@ -697,6 +699,17 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:9\n");
 }
 
+TEST_F(List, KnowsItsPostcodesInAnyColumn) {
+  EXPECT_EQ(Addresses("Address 1,Address 2,Suburb,Postcode\n"
+                      "3 Mill Road,,Sampleton,3999\n"
+                      "5 Mill Road,,Sampleton,3999\n"
+                      "3999,7 Mill Road,Sampleton,\n",
+                      "AUS"),
+            "L21:Sampleton; S11:Mill^Road; C11:3999; P11:3\n"
+            "L21:Sampleton; S11:Mill^Road; C11:3999; P11:5\n"
+            "L21:Sampleton; S11:Mill^Road; C11:3999; P11:7\n");
+}
+
 // A row that leaves a doubt is no address, and changes.txt says which.
 TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   constexpr struct {
@@ -704,6 +717,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   } kCases[] = {
       {"LPG", "CA 14 Mill Rd", "nothing tells what CA counts"},
       {"LPG", "opp 14 Mill Rd", "it lies beside 14"},
+      {"LPG", "14/2 Mill Rd", "nothing tells which number is the house's"},
       {"LPG", "67 or 69 Mill Rd", "nothing tells its street"},
       {"LPG", "21 Castlegate / 4 High St", "21 Castlegate may be another house"},
       {"LPG", "14 Mill Rd / 3 High St", "3 High St may be meant as well"},

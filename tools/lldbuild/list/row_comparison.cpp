@@ -99,7 +99,7 @@ std::string DistrictOf(const std::string& postcode) {
 // Whether one key was missed, hit twice or wrongly, or two were hit in the wrong order. Hardly
 // anybody misses the first letter, by which Harlow differs from Marlow.
 bool IsSlip(std::string_view typed, std::string_view meant) {
-  constexpr size_t kShortest = 5;
+  constexpr size_t kShortest = 4;
   if (typed.size() < kShortest || typed[0] != meant[0]) return false;
   const auto [rest, meant_rest] = std::ranges::mismatch(typed, meant);
   const bool has_swapped = typed.end() - rest > 1 && meant.end() - meant_rest > 1 &&
@@ -156,8 +156,11 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town,
   for (auto other = towns.lower_bound(town.substr(0, 1));
        other != towns.end() && other->first[0] == town[0]; ++other) {
     if (other->second <= most) continue;
-    const bool is_meant = IsSlip(town, other->first) || IsShortFor(town, other->first) ||
-                          IsTownWithRegion(town, other->first);
+    constexpr size_t kShortName = 4;  // "Lehr" is a slip beside many a Leer.
+    constexpr int kMany = 10;
+    const bool may_be_slip = town.size() > kShortName || other->second >= kMany * towns.at(town);
+    const bool is_meant = (may_be_slip && IsSlip(town, other->first)) ||
+                          IsShortFor(town, other->first) || IsTownWithRegion(town, other->first);
     if (!is_meant) continue;
     most = other->second;
     meant = &*other;
@@ -205,11 +208,16 @@ void MendTowns(std::span<AddressRow> rows) {
     return address.town + "|" + DistrictOf(address.postcode);
   };
   std::unordered_map<std::string, Towns> areas;  // with their villages
-  for (const AddressRow& row : rows) ++areas[area_of(row.address)][row.address.locality];
+  Towns all;                                     // the Bromfield that lies in a street's place, too
+  for (const AddressRow& row : rows) {
+    ++areas[area_of(row.address)][row.address.locality];
+    for (const std::string& name : {row.address.locality, row.address.town, row.address.street})
+      ++all[name];
+  }
   for (AddressRow& row : rows) {
     const Towns& villages = areas.at(area_of(row.address));
     std::string& village = row.address.locality;
-    if (villages.at(village) == 1) mend(row.address, village, villages);
+    if (all.at(village) == 1) mend(row.address, village, villages);
   }
 }
 

@@ -60,11 +60,11 @@ size_t RowNames::FindStreet() const {
   for (size_t i = 1; i < names_.size(); ++i) {
     const Sign sign = names_[i].sign, best = names_[street].sign;
     const std::string &name = names_[i].text, &building = names_[street].text;
-    if (IsRemark(name, building)) continue;  // "steep drive"
-    const bool is_known =
-        RowsOfStreet(building) > RowsOfStreet(name);  // "19 SAXON RISE, NARROW LANE"
-    const bool follows_building =
-        best == Sign::kBehindNumber && sign == Sign::kType && MayBeBuilding(building) && !is_known;
+    if (sign < Sign::kBehindNumber && IsRemark(name, building)) continue;  // "steep drive"
+    // "2 Ivy Cottages, Mill Road", but "25 Roberts Line, Kelvin Grove" has its house there.
+    const bool follows_building = best == Sign::kBehindNumber && sign == Sign::kType &&
+                                  MayBeBuilding(building) &&
+                                  words_.NamesHouse(streets_.InFull(building));
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type = best == Sign::kType && sign == best;
     // A row that has slipped has its street in the field for the house.
@@ -239,10 +239,12 @@ void RowNames::Sort() {
   }
   DoubtShort(address_.street);
   const std::string& name = address_.street;
-  const bool is_way_there = !country_.number_follows_street && IsRemark(name, "") &&
-                            !streets_.HasType(name) && RowsOfStreet(name) == 0;
-  if (is_way_there)
-    address_.doubt = "nothing tells that " + name + " is a street";  // "5 km past Dorf"
+  // "5 km past Dorf", and "29 Nether End" where others have streets in Nether End
+  const bool is_other =
+      IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
+  const bool may_be_street =
+      country_.number_follows_street || streets_.HasType(name) || RowsOfStreet(name) > 0;
+  if (is_other && !may_be_street) address_.doubt = "nothing tells that " + name + " is a street";
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {
@@ -292,8 +294,12 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     const std::string_view street = name.substr(next), before = kernel::Trim(name.substr(0, at));
     at = next;
     const std::string_view word = street.substr(0, kernel::WordEnd(street, 0));
+    // "Seniorenstift Bahnhofstr.", but "Alte Bahnhofstr." is another street.
+    const bool is_apart = !country_.IsSmallWord(kernel::LastWord(before)) &&
+                          (country_.IsSmallWord(word) || !kernel::IsAmong(before.back(), "enrs"));
     const bool is_known =
-        country_.IsSmallWord(word) && RowsOfStreet(name) == 0 && list_.HasStreet(street);
+        is_apart && !streets_.IsMereType(street) && RowsOfStreet(name) == 0 &&
+        (list_.HasStreet(street) || list_.HasStreet(streets_.InFull(std::string(street))));
     const bool follows_number = kernel::IsDigit(before.back()) && kernel::IsAnyLetter(street[0]) &&
                                 streets_.HasType(street) && !streets_.IsMereType(street);
     if (is_known || follows_number) return next;
