@@ -1,11 +1,13 @@
 // The library and zelshow on a real display, with real keys and other processes.
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/ptrace.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <chrono>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -130,6 +132,29 @@ TEST(HotKey, WhatIsTypedWaitsForTheWindowAlsoWhileTheWindowManagerIsSlow) {
   ASSERT_TRUE(Eventually([&] { return display.Desktop().ActiveWindow() == editor.Window(); }));
   display.Type("a");
   EXPECT_EQ("a", editor.TextOnceItIs("a"));
+}
+
+// As on a machine that is too busy for them.
+TEST(HotKey, WhatIsTypedWaitsForAProgramWithThreadsThatCannotRun) {
+  const TestDisplay display;
+  TestForm editor;
+  PopupProgram program("Finder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", program.Next());
+
+  const std::string main_thread = std::to_string(program.process.Id());
+  std::vector<pid_t> held;
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/" + main_thread + "/task")) {
+    if (thread.path().filename() == main_thread) continue;
+    held.push_back(std::stoi(thread.path().filename()));
+    ASSERT_EQ(0, ptrace(PTRACE_SEIZE, held.back(), 0, 0));
+    ASSERT_EQ(0, ptrace(PTRACE_INTERRUPT, held.back(), 0, 0));
+    ASSERT_EQ(held.back(), waitpid(held.back(), nullptr, __WALL));
+  }
+  EXPECT_EQ(0, RunProgram({"xdotool", "key", "alt+q", "type", "12"}));
+  std::this_thread::sleep_for(std::chrono::seconds(2));
+  for (const pid_t thread : held) EXPECT_EQ(0, ptrace(PTRACE_DETACH, thread, 0, 0));
+  EXPECT_THAT(program.Next(), testing::StartsWith("restore"));
+  EXPECT_EQ("", editor.Text());
 }
 
 TEST(HotKey, GivesTheKeyboardBackWhenTheWindowDoesNotCome) {

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <future>
 
 #include "platform/desktop/desktop.h"
 #include "platform/desktop/hook_exports.h"
@@ -40,7 +41,11 @@ int main(int argc, char** argv) {
   KXPopupWindow(window);
   std::printf("ready %d\n", defined);
 
-  while (const desktop::x11::Reply<xcb_generic_event_t> event{xcb_wait_for_event(x.Get())}) {
+  // Qt too takes them in a thread of its own.
+  const auto next_event = [&] {
+    return std::async(std::launch::async, xcb_wait_for_event, x.Get()).get();
+  };
+  while (const desktop::x11::Reply<xcb_generic_event_t> event{next_event()}) {
     const std::optional<desktop::PopupMessage> message = desktop->ReadPopupMessage(event.get());
     if (!message) continue;
     if (message->command == desktop::PopupCommand::kClose) break;

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/desktop/process_status.h"
+#include "platform/desktop/rest.h"
 #include "platform/desktop/x11/keyboard.h"
 #include "platform/desktop/x11/windows.h"
 #include "platform/desktop/x11/xkb.h"
@@ -32,10 +33,14 @@ constexpr Time kQuickestHand = 10;
 // the answer stays the same.
 std::string SleepsOf(uint32_t process) { return ProcessStatus(process, "voluntary_ctxt_switches"); }
 
-// A machine that is too busy for a process keeps it from going to sleep.
-bool IsHeldUp(uint32_t process) {
-  const char state = StateOf(process);
-  return state == 'R' || state == 'D';
+// Also while a busy machine has no time for it.
+bool IsAtWork(Connection& x, uint32_t process) {
+  const bool is_stopped = std::string_view("TtZ").find(StateOf(process)) != std::string_view::npos;
+  // The server takes turns, so after two it has come to all that the program asked of it.
+  const auto sync = [&] {
+    for (int turn = 0; turn < 2; ++turn) x.Sync();
+  };
+  return !is_stopped && !HasDone(Work::kAll, process, sync);
 }
 
 // A grab of the keyboard sends such events too, also to the window under the pointer.
@@ -209,7 +214,7 @@ bool HotKeys::IsHoldOver() {
   if (expected_ != XCB_NONE && now > alive_by_) {
     const std::string sleeps = SleepsOf(expected_process_);
     const bool has_slept = std::exchange(sleeps_before_, sleeps) != sleeps;
-    if (!has_slept && !IsHeldUp(expected_process_)) return true;
+    if (!has_slept && !IsAtWork(x_, expected_process_)) return true;
     alive_by_ = now + kLongestRest;
   }
   return ReadKeyboardState(x_).held == 0 && (expected_ == XCB_NONE || HasExpectedProgramCome());
@@ -284,14 +289,13 @@ std::optional<KeyPress> HotKeys::TakePress() {
     if (press) {
       const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
       is_frozen_ = true;
-      // Who strikes the key again before its window can come means the same by it.
-      const bool is_awaited = expected_ != XCB_NONE && press->code == hot_key_;
+      // By the replay, or by a person who means the same.
+      const bool is_struck_again = is_lent_ && expected_ != XCB_NONE && press->code == hot_key_;
       // A key that stays down comes up and goes down again and again, in no time.
       const bool is_repeat =
           key.detail == last_release_.detail && key.time - last_release_.time < kQuickestHand;
-      if (is_awaited && is_lent_) HoldKeyboard(key);  // the replay gives it back
-      if (is_awaited || is_repeat) continue;
-      HoldKeyboard(key);
+      if (is_struck_again || !is_repeat) HoldKeyboard(key);
+      if (is_struck_again || is_repeat) continue;
       hot_key_ = press->code;
       StopExpecting();
       early_keys_.clear();
