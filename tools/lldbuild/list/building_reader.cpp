@@ -418,6 +418,7 @@ bool BuildingReader::AddPart(std::string_view text) {
     AppendPart(address_.locality, village);
   } else if (kernel::HasDigit(text) || names_.IsRemark(text, "")) {
     address_.LoseNote(text);
+    names_.DoubtOther(text);
   } else {
     AppendPart(address_.behind_street, text);
   }
@@ -499,8 +500,6 @@ void BuildingReader::ReadBehindHouse(const std::string& text, const PartNumbers&
     TakeHouse(numbers, next);
   } else if (AddPart(text)) {
     address_.guesses.push_back(text + " to a part of number " + address_.number);
-  } else {
-    names_.DoubtOther(text);
   }
 }
 
@@ -535,8 +534,8 @@ void BuildingReader::TakeHouse(const PartNumbers& numbers, const Number& house) 
   }
   if (has_street && !names_.HasStreet()) {  // "5 Hauptstraße"
     AddName(behind, Sign::kBehindNumber);
-  } else if (!behind.empty()) {
-    AddPart(behind);
+  } else if (!behind.empty() && !AddPart(behind) && house.HasLetterApart()) {
+    address_.number = house.value;  // "Kerkstraat 13 1 wit"
   }
 }
 
