@@ -44,7 +44,7 @@ std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view se
 // "G05" and "1F2", but neither "SH1" nor "4x4"
 bool IsFlatCode(std::string_view word) {
   constexpr size_t kLongest = 4;
-  return word.size() <= kLongest && kernel::IsDigit(word.back()) &&
+  return !word.empty() && word.size() <= kLongest && kernel::IsDigit(word.back()) &&
          word.find_first_of("xX") == word.npos &&
          std::ranges::count_if(word, kernel::IsLetter) == 1;
 }

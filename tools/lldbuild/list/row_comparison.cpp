@@ -132,10 +132,10 @@ bool IsWordOf(std::string_view word, std::string_view whole) {
 // Whether it is short for a name, of which it has all words: "Goolwa Bch" and "S/Bridge". A single
 // word must show that it is short: "MR" and "N'hampton", but not "Bath".
 bool IsShortFor(std::string_view typed, std::string_view meant) {
+  if (typed.size() >= meant.size()) return false;
   const std::vector<std::string_view> words = WordsOf(typed), wholes = WordsOf(meant);
-  const std::string letters = kernel::Join({words.begin(), words.end()}, "");
-  if (letters.size() >= kernel::Join({wholes.begin(), wholes.end()}, "").size()) return false;
   if (wholes.size() > 1) return std::ranges::equal(words, wholes, IsWordOf);
+  const std::string letters = kernel::Join({words.begin(), words.end()}, "");
   return (HasNoVowel(typed) || typed.find_first_of("'/") != typed.npos) && IsWordOf(letters, meant);
 }
 

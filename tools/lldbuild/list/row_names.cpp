@@ -237,9 +237,13 @@ void RowNames::Sort() {
                               list_.RowsBehindStreet(name.text) < 2;
     if (may_be_saint) address_.doubt = "nothing tells where its street ends";
   }
-  DoubtShort(address_.street);
+  DoubtStreet();
+}
+
+// "5 km past Dorf", and "29 Nether End" where others have streets in Nether End
+void RowNames::DoubtStreet() {
   const std::string& name = address_.street;
-  // "5 km past Dorf", and "29 Nether End" where others have streets in Nether End
+  DoubtShort(name);
   const bool is_other =
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
   const bool may_be_street =
@@ -272,8 +276,8 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
   if (house.empty() || has_column || has_number) return;
-  if (NamesHouse(house) && list_.RowsBehindStreet(house) < 2)
-    return;                                               // but "Old Town" is a village
+  const bool may_be_village = list_.RowsBehindStreet(house) > 1;  // "Old Town"
+  if (NamesHouse(house) && !may_be_village) return;
   if (!address_.box.empty() || !address_.firm.empty()) {  // "PO Box 12, Nether End"
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
@@ -289,6 +293,7 @@ bool RowNames::IsStreet(std::string_view name) const {
 }
 
 size_t RowNames::StartOfStreet(std::string_view name) const {
+  name = kernel::Trim(name);
   for (size_t at = kernel::WordEnd(name, 0); at < name.size(); at = kernel::WordEnd(name, at)) {
     const size_t next = kernel::SkipBlanks(name, at);
     const std::string_view street = name.substr(next), before = kernel::Trim(name.substr(0, at));

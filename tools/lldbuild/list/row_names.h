@@ -95,6 +95,7 @@ class RowNames {
   bool IsBuilding(const Name& name) const;
   void SortBuildings(std::span<const Name> names);
   void DoubtShort(std::string_view name);
+  void DoubtStreet();
   bool IsNote(const Name& name, const Name* street) const;
   bool IsVillage(const Name& name) const;
 
