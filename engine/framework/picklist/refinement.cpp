@@ -158,7 +158,6 @@ bool Refiner::MayBeTyped(const DDFElementCode& element) {
     if (known == element) return typeable;
   }
   const bool typeable = element.object != kCountry &&
-                        (element.object != kPostcode || MayBePostcode(typed_)) &&
                         !DDFElementInList(refined_.ptMatchedElem, element) &&
                         ((context_.typedown && element.object == kStreet) ||
                          FMTLayoutShowsElement(*context_.picklist_layout, element, true));
@@ -207,6 +206,10 @@ void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
 // are not expanded, nobody knows the members.
 bool Refiner::HasNumbers(const Spelling& spelling, const LL2Data& address) const {
   return std::ranges::all_of(items_, [&](const LL2MatchItem& item) {
+    if (Counts(item) && item.object == kPostcode &&
+        !MayBePostcode(std::string_view(spelling.own).substr(item.start, item.length))) {
+      return false;
+    }
     const house_numbers::Number* number = spelling.numbers.At(item.start);
     const bool is_premise = Counts(item) && item.object == kPremise && number != nullptr;
     // "2CE" behind "AB1" is the rest of another postcode, and no house 2 in AB1.
@@ -289,8 +292,13 @@ bool Refiner::BeginsLineOf(const UFMatch& source) const {
       length >= typed_line_.size() &&
       std::equal(typed_line_.begin(), typed_line_.end(), line.begin(),
                  [](char typed, char own) { return typed == own || (typed == ' ' && own == '-'); });
+  // "Maple Dr 1" is a house, and not the street in 12395.
+  const bool ends_within_number =
+      begins_so && has_digit && has_letter_ &&
+      kernel::IsDigit(kernel::CharAt({line.data(), length}, typed_line_.size())) &&
+      !MayBePostcode(kernel::LastWord(typed_line_));
   // But "12 a" begins no line of 12, AB1 where there is a 12A.
-  return begins_so && house_numbers::MayName(numbers_, *source.ptData) &&
+  return begins_so && !ends_within_number && house_numbers::MayName(numbers_, *source.ptData) &&
          !(refuses_neighbours_ && AnswerOfHouse(numbers_, *source.ptData).leaves_letter_out);
 }
 
@@ -453,7 +461,8 @@ void Refiner::Refine(const UFMatch& source) {
 
 bool MayBePostcode(std::string_view text) {
   constexpr ptrdiff_t kFewestDigits = 4;
-  return kernel::HasLetter(text) || std::ranges::count_if(text, kernel::IsDigit) >= kFewestDigits;
+  return kernel::IsAnyLetter(kernel::CharAt(text, 0)) ||
+         std::ranges::count_if(text, kernel::IsDigit) >= kFewestDigits;
 }
 
 std::string_view LeadingPremise(const house_numbers::Habits& habits, std::string_view text) {

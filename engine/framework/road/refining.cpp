@@ -201,7 +201,8 @@ KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
 KXStatus AddNamedWithin(UFInstance& instance, const UFPicklist& list, UFPicklist& refined,
                         uint32_t* not_held) {
   const std::string& text = refined.sSearch;
-  const bool is_name = kernel::HasLetter(text) && !kernel::HasDigit(text);
+  const bool is_name = kernel::HasLetter(text) &&
+                       house_numbers::TypedNumbers(*instance.data->habits, text).All().empty();
   if (!is_name || refined.entries.empty() || list.ptStepFrom == nullptr || !HasMoreBelow(list)) {
     return 0;
   }

@@ -228,6 +228,10 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
                       {datafiles::kPremise},
                       {datafiles::kOrganisation},
                       {datafiles::kPoBox}};
+  const bool has_postcode = std::ranges::any_of(
+      kernel::Split(request.text, ' '),
+      [](std::string_view word) { return kernel::HasDigit(word) && MayBePostcode(word); });
+  if (has_postcode) request.elements.push_back({datafiles::kPostcode});
   request.secondary_elements.clear();
   return SearchInAnySpelling(instance, request);
 }
