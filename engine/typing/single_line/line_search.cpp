@@ -226,8 +226,13 @@ class LineSearch {
       if (MustFit(attempt.task, way.step, term)) unknown_.push_back(&attempt.task.terms[term]);
     }
     found_ = std::max(found_, attempt.search.MostFound());
-    // What a change has made of the line may be names that nobody typed.
-    const bool has_names = way.change == nullptr && attempt.search.HasAllNames();
+    // What a change has made of the line may be names that nobody typed, but not where it only
+    // looks for "unit 7" below the rest.
+    const Task& task = attempt.task;
+    const bool has_units_below =
+        !task.is_begun && !task.below.empty() && task.IsUnit(task.below[0]);
+    const bool has_names =
+        (way.change == nullptr || has_units_below) && attempt.search.HasAllNames();
     if (has_names) found_ = std::max(found_, Found::kNames);
     if (KXTraceFlags != 0) Trace(way, attempt);
     return 0;
