@@ -466,6 +466,20 @@ TEST_F(Scenarios, AFlatOrFirmIsNotSureUnlessItWasTyped) {
   }
 }
 
+TEST_F(Scenarios, ADoorOfADanishFloorIsNotSureUnlessItWasTyped) {
+  Install("DNK",
+          "@set DNK date=15/03/2026\n@order\nL2 C1 S1 P1 P2 P3\n"
+          "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
+          "/dnk.ini\"\n"
+          "@data\n"
+          "L21:Sampleby; C11:1011; S11:Havnegade; P11:11; P21:1; P31:th\n; P11:11; P21:2\n"
+          "@dictionary\n");
+  const TestClient client({.map = "DNK", .scripted = false});
+  EXPECT_EQ(client.Search("Havnegade 11,1.,1011 Sampleby"), "R5");
+  EXPECT_EQ(client.Search("Havnegade 11,1. th,1011 Sampleby"), "R9");
+  EXPECT_EQ(client.Search("Havnegade 11,2.,1011 Sampleby"), "R9");
+}
+
 TEST_F(Scenarios, ANewZealandFlatIsToldFromItsBuilding) {
   Install("NZL", "@set NZL date=15/03/2026\n@order\nL2 S2 C1 P1 P2 P3\n" +
                      samples::SettingsLine("newzealand", "nzl") +

@@ -158,7 +158,11 @@ bool FitsElsewhere(SLGInstance& instance) {
 bool IsUntypedFlat(SLGInstance& instance) {
   const SLGMatch& best = instance.search.best;
   const uint16_t first_level = instance.options.Country().first_flat_level;
-  return first_level != 0 && best.IsWhole() && HasUntypedFlat(best, first_level);
+  // Where floors have doors, "Havnegade 11, 1." names none of them.
+  const bool has_doors = instance.options.habits->has_sides;
+  return first_level != 0 && best.IsWhole() &&
+         (HasUntypedFlat(best, first_level) ||
+          (has_doors && HasUntypedFlat(best, first_level + 1)));
 }
 
 bool IsPerhapsOtherFirm(SLGInstance& instance) {
