@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <deque>
 #include <functional>
 #include <optional>
+#include <set>
 
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/search_text.h"
@@ -206,10 +208,6 @@ void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
 // are not expanded, nobody knows the members.
 bool Refiner::HasNumbers(const Spelling& spelling, const LL2Data& address) const {
   return std::ranges::all_of(items_, [&](const LL2MatchItem& item) {
-    if (Counts(item) && item.object == kPostcode &&
-        !MayBePostcode(std::string_view(spelling.own).substr(item.start, item.length))) {
-      return false;
-    }
     const house_numbers::Number* number = spelling.numbers.At(item.start);
     const bool is_premise = Counts(item) && item.object == kPremise && number != nullptr;
     // "2CE" behind "AB1" is the rest of another postcode, and no house 2 in AB1.
@@ -257,7 +255,12 @@ bool Refiner::MatchWords(const SearchText& text, const LL2Data& address) {
     }
   }
   items_ = items.All();
-  return text.Choose(items_) == text.AllWords();
+  const bool has_all = text.Choose(items_) == text.AllWords();
+  // The 1 of "maple dr 1" is a house, and does not begin 12395.
+  return has_all && std::ranges::none_of(items_, [&](const LL2MatchItem& item) {
+           return Counts(item) && item.object == kPostcode &&
+                  !MayBePostcode(text.Word(std::countr_zero(text.WordsOf(item))));
+         });
 }
 
 bool Refiner::Match(const LL2Data& address) {
@@ -457,6 +460,16 @@ void Refiner::Refine(const UFMatch& source) {
   }
 }
 
+// A member that was found by itself, and once more in its run.
+void DropRepeatedMembers(UFPicklist& list) {
+  std::set<std::pair<uint32_t, uint32_t>> members;
+  std::erase_if(list.entries, [&](const auto& held) {
+    const LL2Range* run = held->ptData != nullptr ? LL2GetRangeOfData(*held->ptData) : nullptr;
+    const uint32_t member = run != nullptr ? ChosenMember(*run) : kNoMember;
+    return member != kNoMember && !members.emplace(held->KeyPosition(), member).second;
+  });
+}
+
 }  // namespace
 
 bool MayBePostcode(std::string_view text) {
@@ -496,6 +509,7 @@ void KeepNamedPremises(const ListContext& context, std::string_view text, UFPick
     held->typed_whole = held->ptData != nullptr && refiner.NamesWhole(*held->ptData);
     list.Add(std::move(held));
   }
+  DropRepeatedMembers(list);
   list.dwMatches = HeldAddresses(list);
 }
 
@@ -515,6 +529,7 @@ void RefineEntries(const ListContext& context, const UFPicklist& list, std::stri
   const bool has_letter_apart = std::ranges::any_of(
       numbers.All(), [](const house_numbers::Number& number) { return number.HasLetterApart(); });
   if (refined.entries.empty() && has_letter_apart) refine(false);
+  DropRepeatedMembers(refined);
 }
 
 }  // namespace framework

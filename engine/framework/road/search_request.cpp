@@ -87,6 +87,12 @@ SearchStart StartBelowEntries(const UFInstance& instance, const UFPicklist& list
   return start;
 }
 
+bool HasPostcode(std::string_view text) {
+  return std::ranges::any_of(kernel::Split(text, ' '), [](std::string_view word) {
+    return kernel::HasDigit(word) && MayBePostcode(word);
+  });
+}
+
 wire::Search SearchFrom(UFInstance& instance, SearchStart start, bool below_list) {
   KXAllocating what("Allocating search buffer");
   const Selection& data = *instance.data;
@@ -110,6 +116,10 @@ wire::Search SearchFrom(UFInstance& instance, SearchStart start, bool below_list
   StepSpecification step =
       SpecifyStep(data.Elements(), data.code, data.IsHierarchical(), list, start.address);
   request.elements = std::move(step.elements);
+  if (!HasPostcode(request.text)) {
+    std::erase_if(request.elements,
+                  [](auto& element) { return element.object == datafiles::kPostcode; });
+  }
   request.secondary_elements = std::move(step.names);
   return request;
 }
@@ -228,10 +238,7 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
                       {datafiles::kPremise},
                       {datafiles::kOrganisation},
                       {datafiles::kPoBox}};
-  const bool has_postcode = std::ranges::any_of(
-      kernel::Split(request.text, ' '),
-      [](std::string_view word) { return kernel::HasDigit(word) && MayBePostcode(word); });
-  if (has_postcode) request.elements.push_back({datafiles::kPostcode});
+  if (HasPostcode(request.text)) request.elements.push_back({datafiles::kPostcode});
   request.secondary_elements.clear();
   return SearchInAnySpelling(instance, request);
 }
