@@ -282,7 +282,8 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
   if (last == between) return !next.empty();  // "Croft 11, Nether End"
   if (part.use == ColumnUse::kPremise && roads_ > 0) return !words_.Has(WordKind::kBuilding, last);
-  const bool may_have_house = words_.Has(WordKind::kBuilding, last) || streets_.HasType(between);
+  const bool may_have_house = words_.Has(WordKind::kBuilding, last) || streets_.HasType(between) ||
+                              names_.KnowsStreet(between);
   if (!may_have_house) return !next.empty();  // "Beach hut 14, Castlegate"
   return std::ranges::any_of(next, [&](const ListPart& other) {
     const TypedNumbers others(words_.Habits(), other.text);
@@ -333,7 +334,8 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
   if (says_what) {
     address_.LoseNote(between);
   } else {
-    const bool has_number = has_house || (!goes_on && streets_.HasType(between));
+    const bool is_street = streets_.HasType(between) || names_.KnowsStreet(between);
+    const bool has_number = has_house || (!goes_on && is_street);
     AddName(between, has_number ? Sign::kBehindNumber : Sign::kNone);
   }
   if (is_unit && !says_what) {

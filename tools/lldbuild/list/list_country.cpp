@@ -189,6 +189,10 @@ std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
   return kernel::HasLetter(text) ? other->name : "another country";
 }
 
+bool ListCountry::IsOfAddress(std::string_view postcode) const {
+  return postcodes_of == Postcodes::kAddresses && !PostcodeOf(postcode).empty();
+}
+
 std::string ListCountry::PostcodeInColumn(std::string_view text) const {
   const std::string code = PostcodeOf(text);
   return code.empty() ? PostcodeOf(std::string("0").append(text)) : code;

@@ -65,6 +65,8 @@ struct ListCountry {
   std::string_view OtherWithPostcode(std::string_view text) const;
   // Also for what a spreadsheet took for a number: "01067" for "1067".
   std::string PostcodeInColumn(std::string_view text) const;
+  // Whether the postcode alone tells which house it is.
+  bool IsOfAddress(std::string_view postcode) const;
   // "Hampshire" for "Hants"; empty for what is no county that addresses may do without.
   std::string CountyOf(const settings::Vocabulary& words, std::string_view text) const;
 };

@@ -59,7 +59,8 @@ std::string NumberElement(const std::string& number, const CountryWords& words) 
   return AsElement("P11", {number.substr(0, end), addition});
 }
 
-// Empty without a house, box or firm. What the data have no place for is noted in the address.
+// Empty without a house, box or firm, unless the postcode tells which house it is. What the data
+// have no place for is noted in the address.
 std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
   const ListCountry& country = words.Country();
   const auto element = [&](std::string_view code, const std::string& text) {
@@ -76,7 +77,10 @@ std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
   // Where houses have numbers alone, few names are one: "Herrnmühle", but not "Selbstabholer".
   const bool has_house = !country.house.empty() || address.part.empty() ||
                          !address.number.empty() || words.NamesHouse(address.part);
-  if (house.empty() || !has_house) return {};
+  const bool is_told = country.IsOfAddress(address.postcode) &&
+                       !(address.street.empty() && address.locality.empty()) &&
+                       std::ranges::none_of(address.losses, kernel::HasDigit);
+  if ((house.empty() || !has_house) && !is_told) return {};
 
   std::string line("X11:");
   line.append(country.name);
@@ -111,7 +115,7 @@ class ListConverter {
     for (AddressRow& row : rows_) Unify(row);
     MendTowns(rows_);
     ShareTowns(rows_, country_);
-    for (const SharedCounty& county : ShareCounties(rows_)) RemarkOn(county);
+    for (const SharedCounty& county : ShareCounties(rows_, country_)) RemarkOn(county);
     SharePostcodes(rows_, country_);
     std::string text;
     for (AddressRow& row : rows_) AddLine(row, text);
@@ -239,9 +243,7 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   const bool is_street = words_.Streets().HasType(street) || names.RowsOfPlace(street) > 0 ||
                          names.RowsBehindStreet(street) > 1 ||
                          names.RowsOfStreet(street, address.town) > 1;
-  const bool has_own_code = country_.postcodes_of == ListCountry::Postcodes::kAddresses &&
-                            !country_.PostcodeOf(address.postcode).empty();
-  if (!is_street && !has_own_code && !address.names_building) {
+  if (!is_street && !country_.IsOfAddress(address.postcode) && !address.names_building) {
     address.doubt = "nothing tells that " + house + " is a house";
   }
 }

@@ -486,6 +486,14 @@ TEST_F(List, SharesACountyWithinATown) {
                                     "also in line 4")));
 }
 
+// One of many rows does not tell where their town lies.
+TEST_F(List, TakesNoCountyFromOneOfManyRows) {
+  std::string rows = "Address,Town\n\"1 Quay Road\",\"Ashby, Southshire\"\n";
+  for (int i = 2; i < 9; ++i) rows += std::to_string(i) + " Quay Road,Ashby\n";
+  Addresses(rows);
+  EXPECT_THAT(folder_.Read("own.set"), testing::Not(HasSubstr("Southshire")));
+}
+
 // A column for flats, too, holds what people know of a house.
 TEST_F(List, TakesNotesOutOfEachColumn) {
   EXPECT_EQ(Addresses("Flat,House name,Number,Street,Village,Town\n"
@@ -710,6 +718,17 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
             "L21:Sampleton; S11:Mill^Road; C11:3999; P11:7\n");
 }
 
+// An Irish postcode is that of one house, which may have neither a name nor a number.
+TEST_F(List, TakesStreetsWithThePostcodeOfAHouse) {
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town,County,Eircode\n"
+                      "Main Street,Knockbrack,Kinsale,Cork,P17 WFC5\n"
+                      "Main Street,Knockbrack,Kinsale,Cork,\n"
+                      "Knockbrack,,Kinsale,Cork,P17 WFC6\n",
+                      "IRL"),
+            "L21:Kinsale; L31:Knockbrack; S11:Main Street; C11:P17 WFC5\n"
+            "L21:Kinsale; L31:Knockbrack; C11:P17 WFC6\n");
+}
+
 // A row that leaves a doubt is no address, and changes.txt says which.
 TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   constexpr struct {
@@ -721,6 +740,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "67 or 69 Mill Rd", "nothing tells its street"},
       {"LPG", "21 Castlegate / 4 High St", "21 Castlegate may be another house"},
       {"LPG", "14 Mill Rd / 3 High St", "3 High St may be meant as well"},
+      {"LPG", "14 Mill Rd and 3 High St", "3 High St may be meant as well"},
+      {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
+      {"AUS", "Lt 3 Mill Rd", "nothing tells what Lt counts"},
       {"LPG", "5 km past Dorf Inn", "nothing tells that km past Dorf Inn is a street"},
       {"DEU", "Hauptstr. 5 / Am Markt 2", "Am Markt 2 may be meant as well"},
       {"LPG", "\"2 Km past school, Mill Rd\"", "nothing tells what Km is short for"},

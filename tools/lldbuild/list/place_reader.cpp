@@ -80,6 +80,7 @@ class PlaceReader {
     }
     TakeCountryOffTown();
     TakeStreetOffTown();
+    TakeProvinceForTown();
     TakeCountyForTown();
     TakeCountyOffTown();
     TakeRepeatedPlace();
@@ -329,6 +330,20 @@ class PlaceReader {
     const size_t at = StartOfEnding(town, [this](auto ending) { return IsCountry(ending); });
     if (at == town.size()) return;
     town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
+  }
+
+  // "14 Market Street, Ennis" with the town "Clare"
+  void TakeProvinceForTown() {
+    constexpr int kMany = 5;
+    const auto* province = words_.AllProvinces().Find(address_.town);
+    if (province == nullptr || !address_.county.empty() || parts_.size() < 2) return;
+    std::string& last = parts_.back().text;
+    const int rows = list_.RowsOfTown(last, "");
+    const bool is_village = list_.RowsOfPlace(last) > 2 * rows;
+    if (is_village || rows <= kMany * list_.RowsOfTown(address_.town, "")) return;
+    address_.county = province->front();
+    address_.town = std::move(last);
+    parts_.pop_back();
   }
 
   // "14 George Street, Oban" with the town "Argyll". "Northants" is no town in any row.

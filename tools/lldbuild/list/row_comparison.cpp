@@ -263,7 +263,8 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
   }
 }
 
-std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows) {
+std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows, const ListCountry& country) {
+  constexpr int kFew = 5;                              // one among so many
   std::unordered_map<std::string, std::string> areas;  // by town; kSeveral for namesakes
   const std::string kSeveral = "several";
   for (const AddressRow& row : rows) {
@@ -281,14 +282,24 @@ std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows) {
   };
 
   std::map<std::string, SharedCounty> counties;  // those that several have are empty
+  std::unordered_map<std::string, int> all, told;
   for (const AddressRow& row : rows) {
-    const std::string& county = row.address.county;
+    const std::string &county = row.address.county, town = town_of(row.address);
+    ++all[town];
     if (county.empty()) continue;
+    ++told[town];
     const auto [known, is_new] =
-        counties.try_emplace(town_of(row.address), SharedCounty{row.address.town, county, {}});
+        counties.try_emplace(town, SharedCounty{row.address.town, county, {}});
     if (known->second.county != county) known->second.county.clear();
   }
-  if (counties.empty()) return {};
+  for (AddressRow& row : rows) {  // "Orleton, Ludlow, Herefordshire"
+    std::string &county = row.address.county, town = town_of(row.address);
+    if (!country.may_lack_county || county.empty() || kFew * told[town] >= all[town]) continue;
+    row.changes.push_back(county + " to nothing, as other rows of " + row.address.town +
+                          " have no county");
+    county.clear();
+    counties.erase(town);
+  }
   for (AddressRow& row : rows) {
     const std::string town = row.address.county.empty() ? town_of(row.address) : std::string();
     const auto known = counties.find(town);

@@ -30,7 +30,7 @@ void MendTowns(std::span<AddressRow> rows);
 void ShareTowns(std::span<AddressRow> rows, const ListCountry& country);
 // With the county in some rows only, a town would be two, each with a part of its streets. Its
 // namesakes elsewhere, which their postcodes tell, get none.
-std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows);
+std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows, const ListCountry& country);
 // A house without a postcode has that of its other rows, or else that of its neighbours.
 void SharePostcodes(std::span<AddressRow> rows, const ListCountry& country);
 

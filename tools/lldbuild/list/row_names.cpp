@@ -183,7 +183,7 @@ void RowNames::DoubtWordBefore(std::string_view before) {
   const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
-                            !words_.BeginsLikePerson(before);
+                            !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos);
   if (may_say_what) address_.doubt = "nothing tells what " + std::string(before) + " counts";
 }
 
@@ -222,6 +222,7 @@ void RowNames::Sort() {
     const Name& name = names_[i];
     if (i > street && IsNote(name, &names_[street])) {
       address_.LoseNote(name.text);
+      DoubtOther(name.text);  // "14 High Street and 3 Mill Lane"
       continue;
     }
     AppendPart(i == street       ? address_.street
@@ -248,6 +249,14 @@ void RowNames::DoubtStreet() {
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
   const bool may_be_street =
       country_.number_follows_street || streets_.HasType(name) || RowsOfStreet(name) > 0;
+  const std::string_view first = std::string_view(name).substr(0, kernel::WordEnd(name, 0));
+  const bool begins_small =  // "miles out Mill Road"
+      !country_.number_follows_street && !address_.number.empty() && kernel::IsLetter(name[0]) &&
+      kernel::Lower(first) == first && kernel::Lower(name) != name &&
+      !country_.IsSmallWord(first) && !words_.Has(WordKind::kArticle, first) &&
+      streets_.HasType(kernel::Trim(name.substr(first.size()))) &&
+      streets_.DirectionOf(first).empty();
+  if (begins_small) address_.doubt = "nothing tells where its street begins";
   if (is_other && !may_be_street) address_.doubt = "nothing tells that " + name + " is a street";
 }
 
@@ -276,9 +285,14 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
   if (house.empty() || has_column || has_number) return;
-  const bool may_be_village = list_.RowsBehindStreet(house) > 1;  // "Old Town"
+  const bool may_be_village =  // "Old Town" and "The Plains"
+      (list_.RowsBehindStreet(house) > 1 || (address_.street.empty() && list_.HasStreet(house))) &&
+      !words_.Has(WordKind::kBuilding, kernel::LastWord(house));
   if (NamesHouse(house) && !may_be_village) return;
-  if (!address_.box.empty() || !address_.firm.empty()) {  // "PO Box 12, Nether End"
+  // "PO Box 12, Nether End", and with a postcode of its own a house needs no name.
+  const bool has_own_code = country_.IsOfAddress(address_.postcode);
+  const bool is_place = has_own_code && list_.HasBelowStreet(house);
+  if (!address_.box.empty() || !address_.firm.empty() || is_place) {
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
   const bool is_alone =
@@ -303,13 +317,16 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     const bool is_apart = !country_.IsSmallWord(kernel::LastWord(before)) &&
                           (country_.IsSmallWord(word) || !kernel::IsAmong(before.back(), "enrs"));
     const bool is_known =
-        is_apart && !streets_.IsMereType(street) && RowsOfStreet(name) == 0 &&
-        (list_.HasStreet(street) || list_.HasStreet(streets_.InFull(std::string(street))));
+        is_apart && !streets_.IsMereType(street) && RowsOfStreet(name) == 0 && KnowsStreet(street);
     const bool follows_number = kernel::IsDigit(before.back()) && kernel::IsAnyLetter(street[0]) &&
                                 streets_.HasType(street) && !streets_.IsMereType(street);
     if (is_known || follows_number) return next;
   }
   return 0;
+}
+
+bool RowNames::KnowsStreet(std::string_view name) const {
+  return list_.HasStreet(name) || list_.HasStreet(streets_.InFull(std::string(name)));
 }
 
 int RowNames::RowsOfStreet(std::string_view name) const {

@@ -65,6 +65,7 @@ class RowNames {
   // if other rows have an "Am Markt", and "Heim Abendruh Zi. 12 Hauptstraße".
   size_t StartOfStreet(std::string_view name) const;
   // How many other rows have such a street.
+  bool KnowsStreet(std::string_view name) const;
   int RowsOfStreet(std::string_view name) const;
   // Where the name of a street ends that other words follow: behind its type, or before the "blue"
   // of "Kingsway blue door", but "Church fold" is whole.
