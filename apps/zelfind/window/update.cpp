@@ -265,6 +265,7 @@ void CZimDlg::RunAutomaticSearch(AutomaticSearch search) {
   visit_.requested_text.clear();
   KXSetSearchText("");
   visit_.takes_only_result = search == AutomaticSearch::kRequestedText;
+  if (visit_.takes_only_result) type_ahead_.Hold();  // what is typed on is for what it brings
   search_->HistoryShown() ? OnModeButton() : SubmitSearch();
 }
 
