@@ -35,7 +35,7 @@ class BuildingReader {
         address_(address),
         names_(words, list, address),
         house_(words, address),
-        has_own_house_(std::ranges::count(parts, ColumnUse::kPremise, &ListPart::use) > 0),
+        has_own_house_(HasHouseColumn(parts, country_)),
         roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
 
   void Read() {

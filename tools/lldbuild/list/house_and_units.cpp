@@ -1,8 +1,10 @@
 #include "tools/lldbuild/list/house_and_units.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/building_reader.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/number_writings.h"
 
@@ -33,6 +35,14 @@ std::string HouseAndUnits::TextOf(const Number& number) {
   if (number.addition.empty()) return text.append("-").append(number.last);
   const bool has_blank = number.whole.find(' ') != number.whole.npos;
   return has_blank ? text.append(" ").append(number.addition) : std::string(number.whole);
+}
+
+bool HasHouseColumn(std::span<const ListPart> parts, const ListCountry& country) {
+  const auto house = std::ranges::find(parts, ColumnUse::kPremise, &ListPart::use);
+  const auto road = std::ranges::find(parts, ColumnUse::kRoad, &ListPart::use);
+  if (house == parts.end() || road == parts.end()) return house != parts.end();
+  return !country.number_follows_street || kernel::IsDigit(house->text[0]) ||
+         !kernel::IsDigit(kernel::LastWord(road->text)[0]);
 }
 
 std::string HouseAndUnits::HouseOf(const Number& number) {

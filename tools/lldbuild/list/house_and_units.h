@@ -2,6 +2,7 @@
 // that two numbers may be neighbours as well; what was guessed is said in the address.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,7 +12,12 @@
 
 namespace lldbuild {
 
+struct ListPart;
 struct ListedAddress;
+
+// Whether the house has a column of its own. Beside a street with its number that may hold
+// anything: "Lindenstr. 16 | Kessel 2".
+bool HasHouseColumn(std::span<const ListPart> parts, const ListCountry& country);
 
 class HouseAndUnits {
  public:

@@ -729,6 +729,18 @@ TEST_F(List, TakesStreetsWithThePostcodeOfAHouse) {
             "L21:Kinsale; L31:Knockbrack; C11:P17 WFC6\n");
 }
 
+// The column for numbers may hold a note beside a street with its own, and the other way round.
+TEST_F(List, KnowsWhichColumnHasTheHouse) {
+  EXPECT_EQ(Addresses("Straße;Hausnummer;PLZ;Ort\n"
+                      "Lindenstr.;12;01067;Weißbach\n"
+                      "Lindenstr. 14;Kessel 2;01067;Weißbach\n"
+                      "Kessel 2;Lindenstr. 16;01067;Weißbach\n",
+                      "DEU"),
+            "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:12\n"
+            "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:14\n"
+            "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:16\n");
+}
+
 // A row that leaves a doubt is no address, and changes.txt says which.
 TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   constexpr struct {

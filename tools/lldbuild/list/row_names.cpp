@@ -251,8 +251,8 @@ void RowNames::DoubtStreet() {
       country_.number_follows_street || streets_.HasType(name) || RowsOfStreet(name) > 0;
   const std::string_view first = std::string_view(name).substr(0, kernel::WordEnd(name, 0));
   const bool begins_small =  // "miles out Mill Road"
-      !country_.number_follows_street && !address_.number.empty() && kernel::IsLetter(name[0]) &&
-      kernel::Lower(first) == first && kernel::Lower(name) != name &&
+      (!country_.number_follows_street || !address_.losses.empty()) && !address_.number.empty() &&
+      kernel::IsLetter(name[0]) && kernel::Lower(first) == first && kernel::Lower(name) != name &&
       !country_.IsSmallWord(first) && !words_.Has(WordKind::kArticle, first) &&
       streets_.HasType(kernel::Trim(name.substr(first.size()))) &&
       streets_.DirectionOf(first).empty();
