@@ -98,6 +98,7 @@ struct BKSTermMatch {
   uint32_t range_start = 0, range_end = 0;
   bool has_further_qualifiers = false;  // "Main St" has found Main St North
   bool names_other = false;  // a street or place of exactly that name, where the position is not
+  uint32_t namesake = 0;     // that place, if it lies within the one found
 
   bool TookPart() const { return differences != kNone; }
   // "Anytown" has found Old Town, though there is an Anytown.

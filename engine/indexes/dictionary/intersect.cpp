@@ -28,9 +28,9 @@ struct Hit {
   uint8_t object, level;
   bool is_additional;
   bool has_further_qualifiers = false;
-  bool is_name = false;                     // the typed text is the whole name
-  bool is_spent = false;                    // its number has been looked for below it
-  std::optional<bool> holds_namesake = {};  // there is a place within it that is called the same
+  bool is_name = false;                   // the typed text is the whole name
+  bool is_spent = false;                  // its number has been looked for below it
+  std::optional<uint32_t> namesake = {};  // a place within it that is called the same, or 0
 
   // Nodes of an additional set come behind the base node below which they hang.
   auto Node() const { return std::tuple(at.base.start, is_additional ? index : 0, at.nodes.start); }
@@ -260,10 +260,9 @@ class TreeSweep {
       BKSTermMatch& match = report_[term];
       match = chosen_[term] != nullptr ? chosen_[term]->AsTermMatch() : BKSTermMatch();
       const Term& typed = search_.terms[term];
-      bool is_around_it = false;
-      if (match.TookPart()) RETURN_IF_ERROR(IsAroundNamesake(*chosen_[term], &is_around_it));
+      if (match.TookPart()) RETURN_IF_ERROR(FindNamesake(*chosen_[term], &match.namesake));
       const bool is_in_it =
-          match.TookPart() && !is_around_it &&
+          match.TookPart() && match.namesake == 0 &&
           (match.object != datafiles::kPlace || match.differences <= typed.differences_of_place);
       match.names_other = !is_in_it && (match.TookPart() || typed.Names(datafiles::kPlace) ||
                                         typed.Names(datafiles::kStreet));
@@ -293,7 +292,7 @@ class TreeSweep {
 
   // Of "59 Main St, Franklin" the town is meant, and not another one in Franklin County. But
   // "Highgate, Franklin" says which town it is.
-  KXStatus IsAroundNamesake(Hit& place, bool* is_around) {
+  KXStatus FindNamesake(Hit& place, uint32_t* namesake) {
     const bool may_be_around =
         !search_.request.matching_engine_search && place.is_name &&
         (place.object == datafiles::kPlace || place.object == datafiles::kCountry);
@@ -302,18 +301,18 @@ class TreeSweep {
              (other->object == datafiles::kPlace || other->object == datafiles::kPostcode);
     });
     if (!may_be_around || names_place_within) return 0;
-    if (!place.holds_namesake) RETURN_IF_ERROR(LookForNamesake(place));
-    *is_around = *place.holds_namesake;
+    if (!place.namesake) RETURN_IF_ERROR(LookForNamesake(place));
+    *namesake = *place.namesake;
     return 0;
   }
 
   KXStatus LookForNamesake(Hit& place) {
     static constexpr FilterElement kPlaces[] = {{datafiles::kPlace}};
-    place.holds_namesake = false;
+    place.namesake = 0;
     if (place.at.base.start == place.at.base.end) return 0;
     const Interval within[] = {{place.at.base.start + 1, place.at.base.end}};
     const RecordReader::Visit note = [&](const Group&, const Occurrence& at) -> KXStatus {
-      place.holds_namesake = *place.holds_namesake || at.base.start > place.at.base.start;
+      if (at.base.start > place.at.base.start) place.namesake = at.base.start;
       return search_.pace.Step();
     };
     for (const BKSDictMatch& match : search_.terms[place.term].matches) {
