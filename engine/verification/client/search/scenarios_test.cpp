@@ -478,6 +478,8 @@ TEST_F(Scenarios, ADoorOfADanishFloorIsNotSureUnlessItWasTyped) {
   EXPECT_EQ(client.Search("Havnegade 11,1.,1011 Sampleby"), "R5");
   EXPECT_EQ(client.Search("Havnegade 11,1. th,1011 Sampleby"), "R9");
   EXPECT_EQ(client.Search("Havnegade 11,2.,1011 Sampleby"), "R9");
+  // Door 2 of the ground floor is not the second floor.
+  EXPECT_EQ(client.Search("Havnegade 11,st. 2,1011 Sampleby"), "R5");
 }
 
 TEST_F(Scenarios, ANewZealandFlatIsToldFromItsBuilding) {

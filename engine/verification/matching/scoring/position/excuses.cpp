@@ -431,8 +431,11 @@ bool IsWordOfBareFlat(const LeftOver& left_over) {
   const std::string_view known =
       SLGFindElement(left_over.record, code, {.ranges = true}).value_or("");
   const bool is_bare = known.starts_with('#') || (code.level > 0 && SLHHasDigit(known));
+  // Door 1 of the ground floor, "st. 1", is not the first floor.
+  const settings::Vocabulary& words = left_over.instance.options.habits->words;
   return is_bare && SLGTextIsPremiseItem(left_over.instance, word) &&
-         !HasFloorWord(left_over.instance, word);
+         !HasFloorWord(left_over.instance, word) &&
+         !words.Has(settings::WordKind::kFloorName, word);
 }
 
 bool NamesRegion(const SLGInstance& instance, std::string_view region, std::string_view text) {
