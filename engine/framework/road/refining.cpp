@@ -399,7 +399,7 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
 // "12395-2000" in a list that lies all in 12395: what is known already can be typed as it is shown.
 KXStatus RefineByPostcode(UFInstance& instance, std::string_view text, bool* found_nothing) {
   UFPicklist& list = ListToRefineFrom(*instance.current);
-  if (list.extent() != Extent::kWhole || !MayBePostcode(text)) return 0;
+  if (list.extent() != Extent::kWhole || text.find('-') == text.npos) return 0;
   UFPicklist& refined = BeginRefinement(instance, list, text);
   refined.ptMatchedElem = UnmatchedElements(instance.data->Elements(), {});
   std::erase_if(refined.ptMatchedElem, [](const DDFElementCode& element) {

@@ -216,14 +216,14 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
   if (request.text.empty() || instance.current->dwMatches > 0) return 0;
   if (above != nullptr && HasPremiseLevel(*above)) return 0;
   if (above != nullptr && HasStreet(*above)) {
-    if (!MayBePostcode(request.text)) return 0;
+    if (!HasPostcode(request.text)) return 0;
     RETURN_IF_ERROR(SearchInstead(instance, {datafiles::kPostcode}, request));
     const Entries& postcodes = instance.current->entries;
-    if (postcodes.empty() || instance.current->extent() != Extent::kWhole) return 0;
-    request.text.clear();
-    request.positions.clear();
-    for (const auto& held : postcodes) request.positions.push_back(held->KeyPosition());
-    return 0;
+    if (!postcodes.empty() && instance.current->extent() == Extent::kWhole) {
+      request.text.clear();
+      request.positions.clear();
+      for (const auto& held : postcodes) request.positions.push_back(held->KeyPosition());
+    }
   }
   const UFPicklist* cruder = instance.current->ptCrude;
   const bool has_streets = above == nullptr && cruder != nullptr &&
