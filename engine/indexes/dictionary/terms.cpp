@@ -258,7 +258,9 @@ class TermReader {
     const bool joins_numbers = has_type && reading.aside.empty() && rules_.sets_numbers_aside &&
                                kernel::IsDigit(house.front()) && reading.name.starts_with(house) &&
                                kernel::IsDigit(kernel::CharAt(reading.name, house.size()));
-    if (joins_numbers) return;
+    // Nor is the 75018 of "75018 75" a house in the department 75.
+    const bool are_numbers = !has_type && std::ranges::all_of(reading.name, kernel::IsDigit);
+    if (joins_numbers || (are_numbers && reading.aside.size() > reading.name.size())) return;
     const bool has_house = has_number && !is_road && reading.name.starts_with(house);
     const size_t letters = has_house ? reading.name.size() - house.size() : 0;
     if (has_house && letters + reading.errors > 0) {

@@ -58,7 +58,7 @@ class ResultMaker {
     for (uint32_t& item : items_) RETURN_IF_ERROR(TakeFirmForItsBuilding(item));
     terms_.assign(report.terms.begin(), report.terms.end());
     GiveNumberToStreet();
-    if (!HasFoundLast() || TakesPostcodeForHouse()) return 0;
+    if (!HasFoundLast()) return 0;
     RETURN_IF_ERROR(task_.watch.Look(steps_ * items_.size()));
     leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
@@ -158,13 +158,6 @@ class ResultMaker {
     const Item& last = task_.terms.back();
     return terms_.back().TookPart() || last.filter.empty() ||
            !task_.request.items[last.number].filter.empty();
-  }
-
-  // Of "75018 75" the first number is no house in the department 75.
-  bool TakesPostcodeForHouse() const {
-    return terms_.size() == 1 && terms_.front().object == kPlace &&
-           task_.HasFormOfPostcode(terms_.front().non_indexed_word) &&
-           !kernel::HasLetter(task_.terms.front().text);
   }
 
   bool CheckMatchPosVisited(uint32_t item) {

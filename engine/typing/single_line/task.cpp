@@ -16,8 +16,7 @@ bool ReadsAsUnit(const Task& line, size_t term) {
   const bool is_letter = term == 0 && text.size() == 1 && kernel::IsAnyLetter(text.front());
   if (is_letter) return true;
   if (line.IsClearPostcode(text)) return false;  // RM2 1AB is in Romford
-  const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
-  return numbers.AreAll() && numbers.House() == nullptr;
+  return house_numbers::TypedNumbers(*line.instance.habits, text).AreWithinHouse();
 }
 
 // "1520 RR 2"
