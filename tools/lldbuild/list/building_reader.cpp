@@ -271,6 +271,7 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   const bool is_at_end = behind.empty() || !streets_.DirectionOf(behind).empty();
   const bool has_name = std::ranges::count_if(between, kernel::IsAnyLetter) > 1;
   if (!is_at_end || !has_name || JoinsNumbers(between, words_)) return false;
+  if (part.use == ColumnUse::kPremise && words_.PointsToNumber(between)) return false;  // "opp 14"
   const std::string_view last_word = kernel::LastWord(between);  // "Sykes St S 309"
   if (streets_.HasType(between) && !streets_.DirectionOf(last_word).empty()) return false;
   // No number follows an American street: "Concession 4".

@@ -755,6 +755,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd and 3 High St", "3 High St may be meant as well"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
       {"AUS", "Lt 3 Mill Rd", "nothing tells what Lt counts"},
+      {"LPG", "\"School Wynd 4, Nether End\"", "nothing tells what School Wynd counts"},
       {"LPG", "5 km past Dorf Inn", "nothing tells that km past Dorf Inn is a street"},
       {"DEU", "Hauptstr. 5 / Am Markt 2", "Am Markt 2 may be meant as well"},
       {"LPG", "\"2 Km past school, Mill Rd\"", "nothing tells what Km is short for"},

@@ -288,6 +288,15 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool may_be_village =  // "Old Town" and "The Plains"
       (list_.RowsBehindStreet(house) > 1 || (address_.street.empty() && list_.HasStreet(house))) &&
       !words_.Has(WordKind::kBuilding, kernel::LastWord(house));
+  // "School Wynd 4", but "Croft 11" and "Beach Hut 4"
+  const std::string_view last = kernel::LastWord(house);
+  const std::string counted(
+      kernel::Trim(std::string_view(house).substr(0, house.size() - last.size())));
+  const bool is_counted = !country_.number_follows_street && kernel::IsDigit(last[0]) &&
+                          counted.find(' ') != counted.npos && !kernel::HasDigit(counted) &&
+                          !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
+                          !words_.PointsToNumber(counted);
+  if (is_counted) address_.doubt = "nothing tells what " + counted + " counts";
   if (NamesHouse(house) && !may_be_village) return;
   // "PO Box 12, Nether End", and with a postcode of its own a house needs no name.
   const bool has_own_code = country_.IsOfAddress(address_.postcode);
