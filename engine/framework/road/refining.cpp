@@ -524,8 +524,7 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     // Where there is no unit 3, "#3" is the house.
     if (text.starts_with('#')) others = {std::string(text.substr(1))};
     // Some data write "L Epinette".
-    std::ranges::replace(others.emplace_back(text), '\'', ' ');
-    if (others.back() == text) others.pop_back();
+    if (text.find('\'') != text.npos) std::ranges::replace(others.emplace_back(text), '\'', ' ');
     for (const std::string& other : others) {
       if (found_nothing && status == 0) status = RefineByText(instance, other, &found_nothing);
     }
