@@ -199,6 +199,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   bool has_house = false;
   before_ = nullptr;
   const std::string house = address_.number;
+  const size_t known = names_.Size();
   for (const Number& number : numbers.All()) {
     if (number.counts == Counts::kNothing) continue;
     const std::string_view between = numbers.Before(number, end);
@@ -223,7 +224,10 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   const bool may_be_note = has_house && !words_.MayEndName(kernel::LastWord(rest)) &&
                            (is_premise || !names_.Last().empty());
   if (may_be_note && names_.IsRemark(rest, names_.Last())) {
-    if (!is_premise) address_.number = house;
+    if (!is_premise) {
+      address_.number = house;
+      names_.KeepFirst(known);  // without the "Round" of "Round 2 first call"
+    }
     return address_.LoseNote(is_premise ? rest : text);
   }
   AddNames(rest, part.use, has_house);

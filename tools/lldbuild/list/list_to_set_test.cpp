@@ -683,6 +683,13 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:9\n"
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:11\n"
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:13\n");
+  EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Town,Postcode\n"
+                      "Rose Farm,Nether End,Round 2 first call,Wexcombe,AB1 2CD\n"
+                      "Over End,The Old Chapel,,Wexcombe,AB1 2CD\n"
+                      "Mill House,Mill Road,by Wexcombe,Angus,AB1 2CD\n"),
+            "L21:Wexcombe; S11:Nether End; C11:AB1 2CD; P12:Rose Farm\n"
+            "L21:Wexcombe; S11:Over End; C11:AB1 2CD; P12:The Old Chapel\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Mill House\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;Zusatz;PLZ;Ort\n"
                       "Hauptstr. 5;OT Dorf;01067;Musterstadt\n"
                       "Hauptstr. 7;Dorf;01067;Musterstadt\n"
@@ -755,6 +762,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd and 3 High St", "3 High St may be meant as well"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
       {"AUS", "Lt 3 Mill Rd", "nothing tells what Lt counts"},
+      {"AUS", "Shalom markets stall 41", "nothing tells its street"},
       {"LPG", "\"School Wynd 4, Nether End\"", "nothing tells what School Wynd counts"},
       {"LPG", "5 km past Dorf Inn", "nothing tells that km past Dorf Inn is a street"},
       {"DEU", "Hauptstr. 5 / Am Markt 2", "Am Markt 2 may be meant as well"},
@@ -788,6 +796,16 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("csv:4: changed Wexcomb to Wexcombe, as in other"),
                                      HasSubstr("csv:9: changed AB1 lDH to nothing")}));
+}
+
+// It may be another town, so that it is neither changed nor taken.
+TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
+  std::string list = "Address,Town,Postcode\n3 Mill Road,Wexcloughe,AB1 1DH\n";
+  for (int house = 1; house <= 10; ++house) {
+    list += std::to_string(house) + " Quay Road,Wexcoughn,AB1 1DH\n";
+  }
+  EXPECT_THAT(Addresses(list), testing::Not(HasSubstr("Mill^Road")));
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Wexcloughe may be Wexcoughn")));
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {

@@ -351,14 +351,16 @@ class PlaceReader {
     const std::string county = words_.CountyOf(address_.town);
     if (county.empty()) return;
     const bool may_be_town = county == address_.town;  // "Durham"
-    const int others =
-        parts_.size() > 1 ? list_.RowsOfTown(parts_.back().text, address_.postcode) : 0;
+    std::string_view last = parts_.empty() ? "" : parts_.back().text, behind = last;
+    const bool is_beside = words_.PointsToNumber(kernel::TakeWord(behind)) && !behind.empty();
+    if (is_beside) last = behind;  // "Burnside, by Montrose"
+    const int others = parts_.size() > 1 ? list_.RowsOfTown(last, address_.postcode) : 0;
     const bool has_town = others > (may_be_town ? 0 : 1);
     if (!has_town && may_be_town) return;
     address_.county = county;
     address_.town.clear();
     if (!has_town) return;
-    address_.town = std::move(parts_.back().text);
+    address_.town = last;
     parts_.pop_back();
   }
 

@@ -139,6 +139,13 @@ bool IsShortFor(std::string_view typed, std::string_view meant) {
   return (HasNoVowel(typed) || typed.find_first_of("'/") != typed.npos) && IsWordOf(letters, meant);
 }
 
+// "Braughton" beside many rows of Braunton, which may be another town as well.
+bool MayBeSlip(std::string_view typed, std::string_view meant) {
+  constexpr size_t kLongName = 8, kMostErrors = 2;
+  return typed.size() >= kLongName && typed.substr(0, 3) == meant.substr(0, 3) &&
+         kernel::EditDistance(typed, meant) <= kMostErrors;
+}
+
 // Whether it says where the town lies, too: "Adorf/Vogtl.", "Adorf (Vogtland)" and "Adorf i.V.",
 // but "Adorf-Dorf" is a part of it.
 bool IsTownWithRegion(std::string_view typed, std::string_view town) {
@@ -188,7 +195,14 @@ void MendTowns(std::span<AddressRow> rows) {
 
   const auto mend = [](ListedAddress& address, std::string& town, const Towns& towns) {
     const Towns::value_type* meant = MeantTown(town, towns);
-    if (meant == nullptr) return;
+    if (meant == nullptr) {
+      constexpr int kMany = 10;
+      const auto like = std::ranges::find_if(towns, [&](const auto& other) {
+        return towns.at(town) == 1 && other.second >= kMany && MayBeSlip(town, other.first);
+      });
+      if (like != towns.end()) address.doubt = town + " may be " + like->first;
+      return;
+    }
     address.guesses.push_back(town + " to " + meant->first + ", as in other rows");
     town = meant->first;
   };

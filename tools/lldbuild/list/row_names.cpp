@@ -195,6 +195,19 @@ bool RowNames::IsVillage(const Name& name) const {
           (words_.Has(WordKind::kNameEnding, last) || words_.Has(WordKind::kName, last)));
 }
 
+// "Nether End, The Old Chapel", but "Hillcrest, Hopton Castle" has its house in front.
+void RowNames::PutHouseFirst() {
+  const auto is_building = [&](std::string_view name) {
+    const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+    const std::string_view last = kernel::LastWord(name);
+    return words_.Has(WordKind::kArticle, first) && NamesBuilding(name) &&
+           (words_.Has(WordKind::kBuilding, last) || words_.Has(WordKind::kFirm, last));
+  };
+  const bool ends_in_house = names_.size() == 2 && address_.number.empty() && !HasStreet() &&
+                             !NamesHouse(names_[0].text) && is_building(names_[1].text);
+  if (ends_in_house) std::swap(names_[0], names_[1]);
+}
+
 void RowNames::Sort() {
   // A house without a number may lie "up the track past the Horse", but no street is called so.
   // Where the number follows the street, nothing but words and rows tells that a name is one.
@@ -204,6 +217,7 @@ void RowNames::Sort() {
                                IsStreet(name.text) || list_.HasStreet(name.text);
     return !may_be_street || (name.sign <= Sign::kType && !may_be_lane && IsRemark(name.text, ""));
   };
+  PutHouseFirst();
   size_t street = names_.empty() ? 0 : FindStreet();
   while (street < names_.size() && address_.number.empty() && is_way(names_[street])) {
     const std::string& name = names_[street].text;
@@ -276,7 +290,10 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool has_place = (country_.number_follows_street && address_.street.size() != 1) ||
                          address_.street.size() > 1 || !address_.house.empty() ||
                          !address_.locality.empty();
-  if (!has_place && !address_.number.empty()) address_.doubt = "nothing tells its street";
+  // "Farm 643" and its town may be all, but the market of "Market stall 41" was lost as a note.
+  const bool may_lack_place =
+      address_.number.empty() && (address_.plot.empty() || address_.losses.empty());
+  if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   if (digits > kMostDigits && !list_.HasLongNumbers()) {
     address_.doubt = address_.number + " is no number of a house";

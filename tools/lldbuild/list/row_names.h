@@ -39,6 +39,9 @@ class RowNames {
   // The number belongs to the name that was added last: "Q 7", or "1 The Mews", where the number of
   // the house is another one.
   void AddToLast(std::string_view number, Sign sign);
+  // Forgets all but the first ones, as what held the others was a note.
+  void KeepFirst(size_t count) { names_.resize(count); }
+  size_t Size() const { return names_.size(); }
   bool HasStreet() const;
   bool LastFollowsNumber() const;
   std::string_view Last() const;
@@ -91,6 +94,7 @@ class RowNames {
     bool is_in_column;  // for houses, or in quotes, and whole
   };
 
+  void PutHouseFirst();
   size_t FindStreet() const;
   size_t StartOfRemark(std::string_view text) const;
   bool IsBuilding(const Name& name) const;
