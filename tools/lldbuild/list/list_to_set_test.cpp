@@ -355,6 +355,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
       {"AUS", "\"Suite 1.03, 12 Mill Rd\"", "S11:Mill^Road; P11:12; P31:Suite 1.03"},
       {"AUS", "Lot 7 High St", "S11:High^Street; P13:Lot 7"},
+      {"AUS", "\"Lot 7 High St, Industrial Estate\"", "S11:High^Street; P13:Lot 7"},
       {"AUS", "9 Mill Rd lot 3 at auction", "S11:Mill^Road; P11:9"},
       {"AUS", "9 Wattle - Gum Flat Rd - vacant", "S11:Wattle - Gum Flat^Road; P11:9"},
       {"AUS", "G05/28 High St", "S11:High^Street; P11:28; P31:G05"},
@@ -383,6 +384,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Hauptstr. 5/7", "S11:Hauptstraße; P11:5-7"},
       {"DEU", "\"Steg 4, An der Alster 7\"", "S11:An der Alster; P11:7"},
       {"DEU", "\"Tor 3, Hauptstr. 5\"", "S11:Hauptstraße; P11:5"},
+      {"DEU", "Loipl 5", "S11:Loipl; P11:5"},
+      {"DEU", "Dompl. 5", "S11:Domplatz; P11:5"},
       {"DEU", "Hauptstr. 5/3", "S11:Hauptstraße; P11:5; P21:3"},
       {"DEU", "Platz der Republik 1 Haus 3", "S11:Platz der Republik; P11:1; P21:Haus 3"},
       {"NLD", "\"Kerkstr. 5, 3 hoog\"", "S11:Kerkstraat; P11:5^3"},
@@ -770,6 +773,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Overdale, Nether End, ring bell\"", "nothing tells that Overdale is a house"},
       {"DEU", "Flst. 214/3 Hauptstr.", "nothing tells which is its street"},
       {"DEU", "L 3091 Richtung Dorf", "nothing tells its street"},
+      {"DEU", "\"Haus Sonne, Nr. 12\"", "nothing tells that Haus Sonne is a street"},
   };
   for (const auto& [data_set, row, reason] : kCases) {
     EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set), "") << row;

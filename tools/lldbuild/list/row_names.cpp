@@ -66,7 +66,8 @@ size_t RowNames::FindStreet() const {
                                   MayBeBuilding(building) &&
                                   words_.NamesHouse(streets_.InFull(building));
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
-    const bool is_next_type = best == Sign::kType && sign == best;
+    const bool is_next_type =  // but "Lot 12 Mill Rd, Industrial Estate"
+        best == Sign::kType && sign == best && (address_.plot.empty() || MayBeBuilding(building));
     // A row that has slipped has its street in the field for the house.
     const bool has_slipped = !address_.number.empty() && sign == Sign::kColumn &&
                              best == Sign::kType && !MayBeBuilding(building) &&
@@ -261,8 +262,7 @@ void RowNames::DoubtStreet() {
   DoubtShort(name);
   const bool is_other =
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
-  const bool may_be_street =
-      country_.number_follows_street || streets_.HasType(name) || RowsOfStreet(name) > 0;
+  const bool is_street = streets_.HasType(name) || RowsOfStreet(name) > 0;
   const std::string_view first = std::string_view(name).substr(0, kernel::WordEnd(name, 0));
   const bool begins_small =  // "miles out Mill Road"
       (!country_.number_follows_street || !address_.losses.empty()) && !address_.number.empty() &&
@@ -271,7 +271,12 @@ void RowNames::DoubtStreet() {
       streets_.HasType(kernel::Trim(name.substr(first.size()))) &&
       streets_.DirectionOf(first).empty();
   if (begins_small) address_.doubt = "nothing tells where its street begins";
-  if (is_other && !may_be_street) address_.doubt = "nothing tells that " + name + " is a street";
+  const std::string_view last = kernel::LastWord(name);
+  const bool is_building =  // "Haus Sonne, Nr. 12" and "Fraueninsel Haus Nr. 27"
+      country_.number_follows_street && last != name &&
+      (words_.Has(WordKind::kBuilding, first) || words_.Has(WordKind::kBuilding, last));
+  const bool may_be_other = is_building || (is_other && !country_.number_follows_street);
+  if (may_be_other && !is_street) address_.doubt = "nothing tells that " + name + " is a street";
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {

@@ -69,9 +69,9 @@ std::string StreetNames::TypeBehind(std::string_view street) const {
 bool StreetNames::HasType(std::string_view street) const {
   switch (country_.streets) {
     case Streets::kWhole: {
-      const std::string small = kernel::Lower(WithoutPoint(street));
+      const std::string small = kernel::Lower(street);
       return std::ranges::any_of(endings_, [&](const Ending& ending) {
-        return small.ends_with(ending.full) || small.ends_with(ending.abbreviated);
+        return small.ends_with(ending.full) || EndsShort(small, ending);
       });
     }
     case Streets::kTypeLast:
@@ -83,6 +83,17 @@ bool StreetNames::HasType(std::string_view street) const {
     }
   }
   return false;
+}
+
+// "Hauptstr", "Bahnhofpl" and "Dompl.", but "Loipl" is a village.
+bool StreetNames::EndsShort(std::string_view small, const Ending& ending) {
+  constexpr size_t kClearEnding = 3, kClearName = 4;
+  const std::string_view text = WithoutPoint(small), form = ending.abbreviated;
+  if (!text.ends_with(form)) return false;
+  const size_t start = text.size() - form.size();
+  return form.size() >= kClearEnding || text.size() < small.size() ||
+         start - kernel::WordStart(text, text.size()) >= kClearName ||
+         kernel::StartsWord(text, start);
 }
 
 bool StreetNames::IsMereType(std::string_view street) const {
@@ -153,10 +164,11 @@ std::string StreetNames::InFull(const std::string& street) const {
 
 std::string StreetNames::WithWholeEnding(const std::string& street) const {
   const std::string_view text = WithoutPoint(street);
-  const std::string small = kernel::Lower(text);
-  for (const auto& [full, abbreviated] : endings_) {
-    if (small.ends_with(full) || !small.ends_with(abbreviated)) continue;
-    const size_t start = text.size() - abbreviated.size();
+  const std::string small = kernel::Lower(street);
+  for (const Ending& ending : endings_) {
+    const std::string& full = ending.full;
+    if (small.ends_with(full) || !EndsShort(small, ending)) continue;
+    const size_t start = text.size() - ending.abbreviated.size();
     const bool has_capital = text[start] != small[start];  // "Lange Str." and "Max-Planck-Str."
     return std::string(text.substr(0, start)) +
            (has_capital ? kernel::Upper(full.substr(0, 1)) + full.substr(1) : full);

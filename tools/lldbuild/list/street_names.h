@@ -40,6 +40,7 @@ class StreetNames {
   struct Ending {
     std::string full, abbreviated;  // "straße" and "str"
   };
+  static bool EndsShort(std::string_view small, const Ending& ending);
 
   // The form that the data have of a type behind another word; empty for a name without one.
   std::string TypeBehind(std::string_view street) const;
