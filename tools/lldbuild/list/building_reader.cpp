@@ -106,12 +106,13 @@ class BuildingReader {
 // What is left of a part without its box, a note, or the person who takes the letters in.
 std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const std::string_view text = names_.WithoutRemark(part.text, part.use);
-  // "3 Bedroom cottage, 28 Mill Road"
+  // "3 Bedroom cottage, 28 Mill Road" and "Mill House, Nether End, 3 bedrooms"
   const bool is_count = text.size() < part.text.size() && !text.empty() &&
                         !kernel::HasLetter(text) && part.use == ColumnUse::kLine &&
-                        std::ranges::any_of(parts_, [&](const ListPart& other) {
-                          return &other != &part && kernel::IsDigit(other.text[0]);
-                        });
+                        ((!country_.number_follows_street && !names_.Last().empty()) ||
+                         std::ranges::any_of(parts_, [&](const ListPart& other) {
+                           return &other != &part && kernel::IsDigit(other.text[0]);
+                         }));
   if (is_count) {
     address_.LoseNote(text);
     return {};
@@ -214,10 +215,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
     has_street_behind_ = streets_.HasType(numbers.Behind(number));
     has_house |= TakeNumber(number, between, end < text.size(), has_house);
   }
-  if (note < text.size()) {
-    address_.LoseNote(text.substr(note));
-    names_.DoubtOther(text.substr(note));
-  }
+  if (note < text.size()) names_.LoseNote(text.substr(note));
   std::string_view rest = kernel::Trim(text.substr(end, note - end));
   // "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
   const bool is_premise = part.use == ColumnUse::kPremise;
@@ -424,8 +422,7 @@ bool BuildingReader::AddPart(std::string_view text) {
   } else if (!village.empty()) {
     AppendPart(address_.locality, village);
   } else if (kernel::HasDigit(text) || names_.IsRemark(text, "")) {
-    address_.LoseNote(text);
-    names_.DoubtOther(text);
+    names_.LoseNote(text);
   } else {
     AppendPart(address_.behind_street, text);
   }

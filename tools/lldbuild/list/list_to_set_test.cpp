@@ -689,9 +689,11 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
   EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Town,Postcode\n"
                       "Rose Farm,Nether End,Round 2 first call,Wexcombe,AB1 2CD\n"
                       "Over End,The Old Chapel,,Wexcombe,AB1 2CD\n"
+                      "Over End,Beech Cottage,3 bedrooms,Wexcombe,AB1 2CD\n"
                       "Mill House,Mill Road,by Wexcombe,Angus,AB1 2CD\n"),
             "L21:Wexcombe; S11:Nether End; C11:AB1 2CD; P12:Rose Farm\n"
             "L21:Wexcombe; S11:Over End; C11:AB1 2CD; P12:The Old Chapel\n"
+            "L21:Wexcombe; S11:Over End; C11:AB1 2CD; P12:Beech Cottage\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Mill House\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;Zusatz;PLZ;Ort\n"
                       "Hauptstr. 5;OT Dorf;01067;Musterstadt\n"

@@ -170,7 +170,8 @@ void RowNames::DoubtShort(std::string_view name) {
     address_.doubt = "nothing tells what " + std::string(name) + " is short for";
 }
 
-void RowNames::DoubtOther(std::string_view note) {
+void RowNames::LoseNote(std::string_view note) {
+  address_.LoseNote(note);
   const size_t digit = kernel::SkipWhile(note, 0, [](char c) { return !kernel::IsDigit(c); });
   std::string_view street = note.substr(digit);  // "new: 3 High Street"
   kernel::TakeWord(street);
@@ -201,8 +202,9 @@ void RowNames::PutHouseFirst() {
   const auto is_building = [&](std::string_view name) {
     const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
     const std::string_view last = kernel::LastWord(name);
-    return words_.Has(WordKind::kArticle, first) && NamesBuilding(name) &&
-           (words_.Has(WordKind::kBuilding, last) || words_.Has(WordKind::kFirm, last));
+    return NamesBuilding(name) &&
+           (words_.Has(WordKind::kBuilding, last) ||
+            (words_.Has(WordKind::kArticle, first) && words_.Has(WordKind::kFirm, last)));
   };
   const bool ends_in_house = names_.size() == 2 && address_.number.empty() && !HasStreet() &&
                              !NamesHouse(names_[0].text) && is_building(names_[1].text);
@@ -236,8 +238,7 @@ void RowNames::Sort() {
   for (size_t i = street; i < names_.size(); ++i) {
     const Name& name = names_[i];
     if (i > street && IsNote(name, &names_[street])) {
-      address_.LoseNote(name.text);
-      DoubtOther(name.text);  // "14 High Street and 3 Mill Lane"
+      LoseNote(name.text);  // "14 High Street and 3 Mill Lane"
       continue;
     }
     AppendPart(i == street       ? address_.street

@@ -52,8 +52,9 @@ class RowNames {
   // Or if its number may count something else, by the word before it: "CA 14 Mill Road" is an
   // allotment, and "Job 14 Mill Road" no house either.
   void DoubtWordBefore(std::string_view before);
-  // Or if a note behind it is another address: "14 Mill Road / 3 High Street".
-  void DoubtOther(std::string_view note);
+  // What is no part of the address is lost, and leaves a doubt if it is another one: "14 Mill Road
+  // / 3 High Street".
+  void LoseNote(std::string_view note);
 
   // Whether a name with a number may be that of a building in a street: "1 The Mews", but not "14
   // High Street".
