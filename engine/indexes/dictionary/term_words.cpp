@@ -135,7 +135,8 @@ bool IsZipPlusFour(std::string_view word) {
 
 bool IsBareNumber(const settings::Habits& habits, std::string_view text) {
   using house_numbers::Counts, house_numbers::Number;
-  if (!kernel::HasDigit(text)) return false;
+  const auto digits = static_cast<size_t>(std::ranges::count_if(text, kernel::IsDigit));
+  if (digits == 0 || digits == text.size()) return digits > 0;
   const house_numbers::TypedNumbers numbers(habits, text);
   const auto is_bare = [](const Number& number) {
     return (number.counts == Counts::kHouse || number.counts == Counts::kUnit) &&
