@@ -351,7 +351,8 @@ class PlaceReader {
     const std::string county = words_.CountyOf(address_.town);
     if (county.empty()) return;
     const bool may_be_town = county == address_.town;  // "Durham"
-    std::string_view last = parts_.empty() ? "" : parts_.back().text, behind = last;
+    std::string_view last = parts_.empty() ? std::string_view() : parts_.back().text;
+    std::string_view behind = last;
     const bool is_beside = words_.PointsToNumber(kernel::TakeWord(behind)) && !behind.empty();
     if (is_beside) last = behind;  // "Burnside, by Montrose"
     const int others = parts_.size() > 1 ? list_.RowsOfTown(last, address_.postcode) : 0;
