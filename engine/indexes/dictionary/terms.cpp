@@ -273,7 +273,10 @@ class TermReader {
     term.with_reserve = !is_prefix && !is_house;
 
     Keep(std::move(term));
+    AddWithInitials(reading);
+  }
 
+  void AddWithInitials(const Reading& reading) {
     // Somebody's initial is never the last word of the name, and VT Route 15 is named after nobody.
     // Nor is "B & M Retail", which lacks the type that streets have.
     const bool is_street = reading.errors == 0 && (!reading.qualifiers.empty() ||

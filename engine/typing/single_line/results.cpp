@@ -278,14 +278,6 @@ class ResultMaker {
 
   // --- What lies at and below an item.
 
-  // The post office of a town may be called like it, and has nothing but boxes.
-  bool HoldsStreet(uint32_t place) const {
-    uint32_t end = 0;
-    if (data_.SubtreeEnd(place, &end) != 0) return false;
-    while (++place < end && data_.Tree().Object(place) != kStreet) continue;
-    return place < end;
-  }
-
   // Leaves nothing where the street has none of the words with which it was found.
   KXStatus FindBest(uint32_t position) {
     // A Larkmere within the town of that name makes nobody doubt the town's own streets.
@@ -294,7 +286,7 @@ class ResultMaker {
       const LL2Level* place =
           DeepestLevel(record_, [](uint16_t object, const LL2Level&) { return object == kPlace; });
       term.names_other = place != nullptr && place->number > term.level &&
-                         (term.namesake == 0 || HoldsStreet(term.namesake + shift_));
+                         (term.namesake == 0 || task_.HoldsStreet(term.namesake + shift_));
     }
     scores_ = BKGMatchTermToElements(*task_.instance.habits, task_.terms, terms_,
                                      task_.instance.settings, record_);

@@ -110,6 +110,13 @@ std::vector<BKSSearchTerm> Task::TermsToSearch(uint16_t max_differences) const {
   return searched;
 }
 
+bool Task::HoldsStreet(uint32_t place) const {
+  uint32_t end = 0;
+  if (instance.data->SubtreeEnd(place, &end) != 0) return false;
+  while (++place < end && instance.data->Tree().Object(place) != datafiles::kStreet) continue;
+  return place < end;
+}
+
 KXStatus Task::Scan(datafiles::ScanKind kind, uint32_t start, std::string_view text,
                     const LL2ScanCallback& callback,
                     std::span<const DDFElementCode> elements) const {

@@ -145,6 +145,8 @@ enum class Found : uint8_t {
 // A reading, and what it is searched with.
 struct Task : Reading {
   Task ReadAs(const Reading& reading) const;  // the same line, read otherwise
+  // The post office of a town may be called like it, and has nothing but boxes.
+  bool HoldsStreet(uint32_t place) const;
   // A scan of whole words that stops with the search, and passes over what suppression sets hold.
   [[nodiscard]] KXStatus Scan(datafiles::ScanKind kind, uint32_t start, std::string_view text,
                               const LL2ScanCallback& callback,
