@@ -174,6 +174,7 @@ class Reader {
     const bool is_glued = name_end < word.text.size();
     std::string_view name = word.text.substr(0, name_end);
     while (name.ends_with('.')) name.remove_suffix(1);
+    if (is_glued && EndsPostcode(Next(word).text)) return 0;
     const bool is_route = Is(WordKind::kRoute, name) && !is_glued;
     const bool names_house = Is(WordKind::kHouse, name) ||
                              (Is(WordKind::kNumber, name) && !IsOfPostcode(word, is_glued));
@@ -199,6 +200,12 @@ class Reader {
     const size_t end =
         ReadUnit(is_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
     return is_floor && end == number.end ? ReadSide(number) : end;
+  }
+
+  // The 2AB behind the RM1 of "RM1 2AB".
+  static bool EndsPostcode(std::string_view word) {
+    return word.size() == 3 && DigitsAt(word) == 1 && IsAnyLetter(word[1]) &&
+           IsAnyLetter(word[2]) && !StartsWithOrdinal(word);
   }
 
   // The NR of "9999 NR 17" says nothing of the digits behind it.
