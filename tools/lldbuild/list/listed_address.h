@@ -8,6 +8,7 @@
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/list/notes.h"
 
 namespace lldbuild {
 
@@ -36,6 +37,7 @@ struct ListedAddress {
     if (!kernel::HasAlnum(text)) return;
     has_note = true;
     Lose(text, "it is a note");
+    if (TellsOtherHouse(text)) doubt = std::string(text).append(" may be meant as well");
   }
 };
 

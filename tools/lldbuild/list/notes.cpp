@@ -18,6 +18,10 @@ bool MayBeOneNumber(std::string_view before, std::string_view behind) {
          (is_greater || !kernel::HasLetter(line));
 }
 
+bool IsYear(std::string_view text) {
+  return text.size() == 4 && (text.starts_with("19") || text.starts_with("20"));
+}
+
 constexpr std::string_view kPartEnds = ",;\n", kBetween = " ,;\n";
 bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
 
@@ -155,10 +159,41 @@ bool IsDate(std::string_view text) {
       ++months;
       continue;
     }
-    const bool is_year = part.size() == 4 && (part.starts_with("19") || part.starts_with("20"));
-    if (!std::ranges::all_of(part, kernel::IsDigit) || (part.size() > 2 && !is_year)) return false;
+    if (!std::ranges::all_of(part, kernel::IsDigit) || (part.size() > 2 && !IsYear(part))) {
+      return false;
+    }
   }
   return parts == 3 || (parts == 2 && months == 1);
+}
+
+bool TellsOtherHouse(std::string_view note) {
+  constexpr std::string_view kTell[] = {"now", "new", "or", "jetzt", "neu", "oder", "nu", "nieuw"};
+  constexpr std::string_view kMove[] = {"moved", "moving", "verzogen", "verhuisd"};
+  constexpr std::string_view kTo[] = {"to", "nach", "naar"};
+  const auto is_among = [](const auto& words, std::string_view word) {
+    return std::ranges::any_of(words, [&](auto each) { return kernel::EqualNoCase(each, word); });
+  };
+  const auto begins_small = [](std::string_view text) {
+    return !text.empty() && kernel::ToUpper(text[0]) != text[0];
+  };
+  constexpr size_t kLongestLink = 2;  // "at", "no."
+  bool is_told = false;
+  std::string_view before;
+  while (!note.empty()) {
+    std::string_view word = kernel::TakeWord(note);
+    while (!word.empty() && !kernel::IsAlnum(word.front())) word.remove_prefix(1);
+    while (!word.empty() && !kernel::IsAlnum(word.back())) word.remove_suffix(1);
+    // "now 2 tanks", "new boiler 2023" and "moved to Leeds Mar 24" have none.
+    const bool is_house = kernel::IsDigit(kernel::CharAt(word, 0)) && !begins_small(note) &&
+                          std::ranges::count_if(word, kernel::IsAnyLetter) < 2 &&
+                          !IsDate(std::string(before).append(" ").append(word)) && !IsYear(word);
+    if (is_told && is_house) return true;
+    const bool goes_on = word.size() <= kLongestLink || !begins_small(word);
+    is_told = is_among(kTell, word) || (is_told && goes_on) ||
+              (is_among(kMove, before) && is_among(kTo, word));
+    before = word;
+  }
+  return false;
 }
 
 std::string TakeBrackets(std::string& text) {

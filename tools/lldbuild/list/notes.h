@@ -22,6 +22,9 @@ bool SaysNothing(std::string_view text);
 // Whether it is a day, "1/2/19", also as spreadsheets write the "2/3" that they take for one:
 // "2-Mar".
 bool IsDate(std::string_view text);
+// Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace" and
+// "or 15", but neither "was 3 Bull St" nor "key at no. 16".
+bool TellsOtherHouse(std::string_view note);
 // Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
 // is none.
 std::string TakeBrackets(std::string& text);
