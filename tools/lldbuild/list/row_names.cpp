@@ -185,7 +185,8 @@ void RowNames::DoubtWordBefore(std::string_view before) {
   const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
-                            !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos);
+                            !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos) &&
+                            !TellsOtherHouse(std::string(before).append(" 1"));  // "New address 5"
   if (may_say_what) address_.doubt = "nothing tells what " + std::string(before) + " counts";
 }
 
@@ -197,18 +198,38 @@ bool RowNames::IsVillage(const Name& name) const {
           (words_.Has(WordKind::kNameEnding, last) || words_.Has(WordKind::kName, last)));
 }
 
-// "Nether End, The Old Chapel", but "Hillcrest, Hopton Castle" has its house in front.
+// Whether anything tells that a name is that of a street or place: "The Green", or another row. Two
+// of one village may have the same farm.
+bool RowNames::IsNoHouse(std::string_view name) const {
+  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  const std::string_view last = kernel::LastWord(name);
+  if (words_.Has(WordKind::kBuilding, last)) return false;
+  const bool may_be_street = words_.Has(WordKind::kArticle, first) && last != first &&
+                             !words_.Has(WordKind::kFirm, last);
+  return (may_be_street &&
+          (words_.Has(WordKind::kNameEnding, last) || words_.Has(WordKind::kType, last))) ||
+         list_.RowsOfStreet(name, address_.town) > 0 || list_.RowsOfPlace(name) > 0 ||
+         list_.RowsBehindStreet(name) > 1;
+}
+
+// "Nether End, The Old Chapel" and "Mill Road, Mill Farm", but "Hillcrest, Hopton Castle" has its
+// house in front.
 void RowNames::PutHouseFirst() {
-  const auto is_building = [&](std::string_view name) {
-    const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
-    const std::string_view last = kernel::LastWord(name);
-    return NamesBuilding(name) &&
-           (words_.Has(WordKind::kBuilding, last) ||
-            (words_.Has(WordKind::kArticle, first) && words_.Has(WordKind::kFirm, last)));
+  if (country_.number_follows_street || !address_.number.empty() || names_.size() < 2) return;
+  const auto is_building = [&](const Name& name) {
+    const std::string_view text = name.text, last = kernel::LastWord(text);
+    const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
+    return (name.is_in_column && !streets_.HasType(text)) ||
+           (NamesBuilding(text) &&
+            (words_.Has(WordKind::kBuilding, last) ||
+             (words_.Has(WordKind::kArticle, first) && words_.Has(WordKind::kFirm, last))));
   };
-  const bool ends_in_house = names_.size() == 2 && address_.number.empty() && !HasStreet() &&
-                             !NamesHouse(names_[0].text) && is_building(names_[1].text);
-  if (ends_in_house) std::swap(names_[0], names_[1]);
+  const std::string& first = names_[0].text;
+  const bool may_be_place = !HasStreet() && names_.size() == 2 && !NamesHouse(first);
+  const bool is_street = streets_.HasType(first) && !MayBeBuilding(first);
+  if (!is_street && !may_be_place && !IsNoHouse(first)) return;
+  const auto house = std::ranges::find_if(names_.begin() + 1, names_.end(), is_building);
+  if (house != names_.end()) std::rotate(names_.begin(), house, house + 1);
 }
 
 void RowNames::Sort() {
@@ -285,7 +306,6 @@ bool RowNames::NamesHouse(std::string_view name) const {
   const size_t before = name.size() - kernel::LastWord(name).size();
   const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
   return words_.NamesHouse(name) || words_.Has(WordKind::kHouseName, first) ||
-         words_.Has(WordKind::kArticle, first) ||
          (kernel::HasDigit(name) && !streets_.HasType(kernel::Trim(name.substr(0, before))));
 }
 
@@ -308,9 +328,7 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
   if (house.empty() || has_column || has_number) return;
-  const bool may_be_village =  // "Old Town" and "The Plains"
-      (list_.RowsBehindStreet(house) > 1 || (address_.street.empty() && list_.HasStreet(house))) &&
-      !words_.Has(WordKind::kBuilding, kernel::LastWord(house));
+  const bool may_be_place = IsNoHouse(house);  // "Old Town" and "The Plains"
   // "School Wynd 4", but "Croft 11" and "Beach Hut 4"
   const std::string_view last = kernel::LastWord(house);
   const std::string counted(
@@ -320,7 +338,7 @@ void RowNames::DoubtHouse(bool has_column) {
                           !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
                           !words_.PointsToNumber(counted);
   if (is_counted) address_.doubt = "nothing tells what " + counted + " counts";
-  if (NamesHouse(house) && !may_be_village) return;
+  if (NamesHouse(house) && !may_be_place) return;
   // "PO Box 12, Nether End", and with a postcode of its own a house needs no name.
   const bool has_own_code = country_.IsOfAddress(address_.postcode);
   const bool is_place = has_own_code && list_.HasBelowStreet(house);
@@ -329,7 +347,7 @@ void RowNames::DoubtHouse(bool has_column) {
   }
   const bool is_alone =
       address_.street.empty() && country_.postcodes_of != ListCountry::Postcodes::kAddresses;
-  if (is_alone || list_.HasBelowStreet(house)) {
+  if (is_alone || may_be_place || list_.HasBelowStreet(house)) {
     address_.doubt = house + " may be a street or a village";
   }
 }

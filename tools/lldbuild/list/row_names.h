@@ -95,6 +95,7 @@ class RowNames {
     bool is_in_column;  // for houses, or in quotes, and whole
   };
 
+  bool IsNoHouse(std::string_view name) const;
   void PutHouseFirst();
   size_t FindStreet() const;
   size_t StartOfRemark(std::string_view text) const;
