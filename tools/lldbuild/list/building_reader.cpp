@@ -121,7 +121,8 @@ std::string_view BuildingReader::WithoutOthers(const ListPart& part) {
   const bool has_address =
       (names_.HasStreet() && !address_.number.empty()) || (street_ != nullptr && &part != street_);
   const bool is_mere_box = kernel::EqualNoCase(text.substr(0, kernel::WordEnd(text, 0)), "Box");
-  if (box && has_address && (is_mere_box || names_.IsRemark(box->rest, names_.Last()))) {
+  if (box && (is_mere_box || has_address) &&
+      (names_.IsRemark(box->rest, names_.Last()) || (is_mere_box && has_address))) {
     address_.LoseNote(text);  // "box 3 in the cellar"
     return {};
   }

@@ -234,7 +234,9 @@ size_t CountryWords::EndOfFloor(std::string_view text) const {
     const std::string_view word = kernel::TakeWord(rest);
     const bool is_part = IsPartWord(word), is_number = kernel::IsDigit(word.front());
     const bool is_name = !house_numbers::WithOtherOrdinal(word).empty() ||
-                         (!is_number && Has(WordKind::kFloorName, word));
+                         (!is_number && Has(WordKind::kFloorName, word)) ||
+                         (end == 0 && !is_number && !is_part &&  // "Hall Floor"
+                          Has(WordKind::kFloor, rest.substr(0, kernel::WordEnd(rest, 0))));
     has_part |= is_part;
     has_name |= is_name;
     if (is_part || is_name) continue;
@@ -252,7 +254,8 @@ size_t CountryWords::EndOfBuilding(std::string_view text) const {
     const std::string_view word = kernel::TakeWord(rest);
     const bool is_building = Has(WordKind::kBuilding, word) ||
                              (Has(WordKind::kFirm, word) && Has(WordKind::kType, word));  // "Court"
-    if (is_building && rest.find(' ') != rest.npos && streets_.HasType(rest)) {
+    const bool has_street = rest.find(' ') != rest.npos && streets_.HasType(rest);
+    if (is_building && has_street && !streets_.IsEstate(rest)) {
       return text.size() - rest.size();
     }
   }

@@ -334,6 +334,17 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Rose House, Mill Rd, Baxi 24\"", "S11:Mill^Road; P12:Rose House"},
       {"LPG", "\"PO Box 12, Nether End\"", "L31:Nether End; B11:12"},
       {"LPG", "Units 4 & 5 Mill Park", "P12:Mill Park; P21:Unit^4-5"},
+      {"LPG", "\"Unit 4, Mill Way, Dale Industrial Est\"",
+       "L31:Dale Industrial Est; S11:Mill^Way; P21:Unit^4"},
+      {"LPG", "Unit 4 Mill Gardens Industrial Estate",
+       "S11:Mill Gardens Industrial^Estate; P21:Unit^4"},
+      {"LPG", "Hall Floor Flat 14 Mill Rd", "S11:Mill^Road; P11:14; P22:Hall Floor Flat"},
+      {"LPG", "\"Box 12 on shelf, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"Mill Rd, Dale Farm, Nether End\"", "L31:Nether End; S11:Mill^Road; P12:Dale Farm"},
+      {"LPG", "\"Dale House, Plwmp\"", "S11:Plwmp; P12:Dale House"},
+      {"LPG", "\"14 Mill Rd, was 3 High St\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, now 2 tanks\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, moved to Leeds Mar 24\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd Flat 2, Nether End\"",
        "L31:Nether End; S11:Mill^Road; P11:14; P21:Flat^2"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
@@ -408,6 +419,7 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
                       "9 High St Wexcombe AB1 2CD,,\"Wexcombe, AB1 2CD\",AB1 2CD\n"
                       "\"11 High St, Nether End, Wexcombe, AB1 2CD, UK\",,Wexcombe,AB1 2CD\n"
                       "13 High St,13 High St,Wexcombe,AB1 2CD\n"
+                      "15 High St,,\"Nether End, Wexcombe\",AB1 2CD\n"
                       "Flat 2,44 High St,,AB1 2CD\n"
                       "1 Quay Rd,,Kirkmor,AB1 9XX\n"
                       "3 Quay Rd,,Kirkmor,AB1 9XX\n"
@@ -418,11 +430,12 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:9\n"
             "L21:Wexcombe; L31:Nether End; S11:High^Street; C11:AB1 2CD; P11:11\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:13\n"
+            "L21:Wexcombe; L31:Nether End; S11:High^Street; C11:AB1 2CD; P11:15\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:44; P21:Flat^2\n"
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:1\n"
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:3\n"
             "L21:Ashby; S11:Quay^Road; C11:AB1 9XX; P11:5\n");
-  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:11: left out, as it has no town")));
+  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:12: left out, as it has no town")));
   EXPECT_EQ(
       Addresses("Address,Suburb,Town,Postcode\n5 High St,\"Northside, Sampleton\",,\n", "NZL"),
       "L21:Sampleton; L31:Northside; S21:High^Street; P11:5\n");
@@ -765,6 +778,11 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "21 Castlegate / 4 High St", "21 Castlegate may be another house"},
       {"LPG", "14 Mill Rd / 3 High St", "3 High St may be meant as well"},
       {"LPG", "14 Mill Rd and 3 High St", "3 High St may be meant as well"},
+      {"LPG", "\"14 Mill Rd, now 3 High St\"", "now 3 High St may be meant as well"},
+      {"LPG", "Plot 14 (now no. 27) Mill Rd", "now no. 27 may be meant as well"},
+      {"LPG", "14 Mill Rd or 15", "or 15 may be meant as well"},
+      {"DEU", "\"Hauptstr. 5, jetzt: Am Markt 2\"", "Am Markt 2 may be meant as well"},
+      {"LPG", "\"The Green, Nether End\"", "The Green may be a street or a village"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
       {"AUS", "Lt 3 Mill Rd", "nothing tells what Lt counts"},
       {"AUS", "Shalom markets stall 41", "nothing tells its street"},

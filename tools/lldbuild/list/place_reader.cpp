@@ -384,9 +384,16 @@ class PlaceReader {
       AppendPart(address_.locality, village.empty() ? behind : village);
     } else if (kernel::HasDigit(behind)) {
       address_.Lose(behind, "it is no county");
-    } else if (!kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
-      const std::string county = words_.CountyOf(behind);
-      address_.county = county.empty() ? behind : county;
+    } else if (const std::string county = words_.CountyOf(behind); !county.empty()) {
+      address_.county = county;
+    } else if (const int rows = list_.RowsOfTown(behind, address_.postcode);
+               !country_.village.empty() && rows > 0) {  // "Nether End, Wexcombe"
+      AppendPart(address_.locality, std::string_view(address_.town).substr(0, comma));
+      address_.town.erase(0, comma + 1);
+      return kernel::TrimInPlace(address_.town);
+    } else if (address_.county.empty() &&
+               !kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
+      address_.county = behind;
     }
     address_.town.resize(comma);
   }

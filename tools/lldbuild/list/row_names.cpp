@@ -66,8 +66,9 @@ size_t RowNames::FindStreet() const {
                                   MayBeBuilding(building) &&
                                   words_.NamesHouse(streets_.InFull(building));
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
-    const bool is_next_type =  // but "Lot 12 Mill Rd, Industrial Estate"
-        best == Sign::kType && sign == best && (address_.plot.empty() || MayBeBuilding(building));
+    const bool is_next_type =
+        best == Sign::kType && sign == best &&
+        (!streets_.IsEstate(name) || MayBeBuilding(building) || words_.EndsLikeHouse(building));
     // A row that has slipped has its street in the field for the house.
     const bool has_slipped = !address_.number.empty() && sign == Sign::kColumn &&
                              best == Sign::kType && !MayBeBuilding(building) &&
@@ -204,8 +205,8 @@ bool RowNames::IsNoHouse(std::string_view name) const {
   const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
   const std::string_view last = kernel::LastWord(name);
   if (words_.Has(WordKind::kBuilding, last)) return false;
-  const bool may_be_street = words_.Has(WordKind::kArticle, first) && last != first &&
-                             !words_.Has(WordKind::kFirm, last);
+  const bool may_be_street =
+      words_.Has(WordKind::kArticle, first) && last != first && !words_.Has(WordKind::kFirm, last);
   return (may_be_street &&
           (words_.Has(WordKind::kNameEnding, last) || words_.Has(WordKind::kType, last))) ||
          list_.RowsOfStreet(name, address_.town) > 0 || list_.RowsOfPlace(name) > 0 ||

@@ -29,7 +29,7 @@ std::string WithCapitals(std::string_view text, const ListCountry& country) {
 
 bool HasNoVowel(std::string_view name) {
   return name.size() > 1 && std::ranges::all_of(name, kernel::IsLetter) &&
-         name.find_first_of(name.size() > 2 ? "aeiouyAEIOUY" : "aeiouAEIOU") == name.npos;
+         name.find_first_of(name.size() > 2 ? "aeiouyAEIOUYw" : "aeiouAEIOU") == name.npos;
 }
 
 bool HasOwnCapitals(std::string_view name) {

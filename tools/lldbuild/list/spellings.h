@@ -12,7 +12,7 @@ namespace lldbuild {
 
 // "High Street" for "HIGH STREET". Small words within a name stay small: "Ashby-on-Wold".
 std::string WithCapitals(std::string_view text, const ListCountry& country);
-// Whether it can only be short for something: "Pb", "MR"
+// Whether it can only be short for something: "Pb", "MR", but not the Welsh "Cwm"
 bool HasNoVowel(std::string_view name);
 // Whether a name has both capitals and small letters, and so is written as its owner has it.
 bool HasOwnCapitals(std::string_view name);

@@ -19,6 +19,11 @@ class StreetNames {
   bool HasType(std::string_view street) const;
   // Whether a street is nothing but a type, which a number names: "Straße 12"
   bool IsMereType(std::string_view street) const;
+  // Whether it has several streets or buildings: "Mill Way, Industrial Estate" lies in Mill Way,
+  // and "Mill Gardens Industrial Estate" is one name.
+  bool IsEstate(std::string_view name) const {
+    return InFull(std::string(name)).ends_with(" Estate");
+  }
   // The same for what follows the number: "67 Avenue NW". In North America more may follow, as in
   // "48 Street Close".
   bool BeginsWithType(std::string_view behind_number) const;
