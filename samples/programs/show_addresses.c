@@ -205,10 +205,10 @@ static int Find(int32_t handle, int32_t engine, const char* words, int show_step
   if (!is_clear) {
     const int found = PrintPickList(handle);
     /* The entry of the batch engine only says how sure its one answer is. */
-    if (engine == KX_ENGINE_BATCH && found == 1) PrintAddress(handle);
-    return found;
+    if (engine != KX_ENGINE_BATCH || found != 1) return found;
+  } else if (show_steps) {
+    puts("  The address:");
   }
-  if (show_steps) puts("  The address:");
   if (PrintAddress(handle)) return 1;
   puts("    No matches");
   return 0;

@@ -81,7 +81,9 @@ uint32_t SelectionHints(const UFInstance& instance, const ListCount& count) {
   if (is_verification && is_doubted && VerifyLevelOf(first) != kVerified) return 0;
 
   if (held.size() == 1) {
-    const bool is_sure = is_verification || first.wScore == 0 || first.wScore >= kFullScore;
+    // Batch gives 0 to what it refuses, others to all entries.
+    const bool has_no_score = first.wScore == 0 && instance.dwCurrentEngineID != kBatchEngine;
+    const bool is_sure = is_verification || has_no_score || first.wScore >= kFullScore;
     return count.total == 1 && is_sure ? hint::kTakeFirst : 0;
   }
   return (FirstLeadsToOthers(instance) ? hint::kTakeFirst : 0) |
