@@ -129,11 +129,20 @@ class Library {
     tally.right += is_right;
     tally.sure += is_sure;
     if (!is_right) {
-      tally.sure_but_wrong += is_sure;
+      tally.sure_but_wrong += is_sure && !MayBeMeant(query);
       tally.failures.push_back(query.text + "\n      wanted " +
                                (query.expected != nullptr ? Described(*query.expected) : "none") +
                                "\n      " + Answer(status));
     }
+  }
+
+  // Whether a first entry that isn't the address is no mistake all the same: the house that is
+  // stepped into has the flat, or half of an address that is absent is all of another one.
+  bool MayBeMeant(const Query& query) {
+    int32_t state = 0;
+    KX_GetSearchStatus(handle_, nullptr, nullptr, &state);
+    if (query.expected == nullptr) return query.kind == "half-typed";
+    return (state & KX_STATE_STEP_IN_SAFE) != 0 && LeadsTo(ElementsOf(0), *query.expected);
   }
 
   int32_t Search(const std::string& text, Tally& tally) {
