@@ -123,6 +123,7 @@ class LineSearch {
       RETURN_IF_ERROR(FindCut(way, &cut));
       if (cut != nullptr && way.change != nullptr) {
         Reading reading = way.change({cut->task, cut->search, found_ >= Found::kNames});
+        reading.only_if_all_fits |= way.needs_all;
         if (way.cut == Cut::kAnew && !reading.terms.empty()) {
           Cuts cuts;
           RETURN_IF_ERROR(cuts.Make(line_.ReadAs(reading)));

@@ -215,7 +215,6 @@ Reading WithLastLetterApart(const Source& source) {
   if (!is_house) next.filter = {kAnyPlace, kAnyPostcode};
   if (!rest.text.empty()) apart.terms.insert(apart.terms.end() - 1, rest);
   apart.is_begun = true;
-  apart.only_if_all_fits = true;
   return apart;
 }
 
@@ -263,11 +262,9 @@ Reading WithOtherTexts(const Task& line, Write write) {
 }
 
 Reading WithPostOfficeBox(const Source& source) {
-  Reading reading = WithOtherTexts(source.line, [&](std::string_view text) {
+  return WithOtherTexts(source.line, [&](std::string_view text) {
     return house_numbers::WithPostOfficeBox(*source.line.instance.habits, text);
   });
-  reading.only_if_all_fits = true;
-  return reading;
 }
 
 // "Postfach 12 34" is box 1234.
@@ -285,9 +282,7 @@ Reading WithBoxInOne(const Source& source) {
         });
     return is_box ? std::string(text).replace(start, end - start, number) : std::string();
   };
-  Reading reading = WithOtherTexts(source.line, in_one);
-  reading.only_if_all_fits = true;
-  return reading;
+  return WithOtherTexts(source.line, in_one);
 }
 
 // "25/2 High Street" may be flat 2 of number 25.
@@ -305,8 +300,6 @@ Reading WithUnitFirst(const Source& source) {
       is_other |= !text.empty();
     }
   }
-  // Number 27 has no flat 7: then "7/27" is not to be taken for number 7.
-  other.only_if_all_fits = true;
   return is_other ? other : Reading();
 }
 
@@ -337,7 +330,6 @@ Reading WithDirectionMoved(const Source& source) {
     if (!is_cut_off) continue;
     reading = JoinedBefore(line, term, with_moved(street.text + " " + direction.text));
   }
-  reading.only_if_all_fits = true;
   return reading;
 }
 
@@ -361,7 +353,6 @@ Reading WithHyphensParted(const Source& source) {
       is_other |= joins_names;
     }
   }
-  reading.only_if_all_fits = true;
   return is_other ? reading : Reading();
 }
 
@@ -388,20 +379,14 @@ Reading WithFloorAsAddition(const Source& source) {
   const Task& line = source.line;
   const house_numbers::Habits& habits = *line.instance.habits;
   if (habits.hyphen != house_numbers::Habits::Hyphen::kAddition) return {};
-  Reading other;
-  for (size_t term = 0; term < line.terms.size() && other.terms.empty(); ++term) {
-    const std::string& text = line.terms[term].text;
-    const std::string own = house_numbers::WithFloorAsAddition({habits, text});
-    if (!own.empty()) {
-      other = line;
-      other.terms[term].text = own;
-    } else if (term > 0) {
-      const std::string both = line.terms[term - 1].text + " " + text;
-      const std::string joined = house_numbers::WithFloorAsAddition({habits, both});
-      if (!joined.empty()) other = JoinedBefore(line, term, joined);
-    }
+  const auto with_floor = [&](std::string_view text) {
+    return house_numbers::WithFloorAsAddition({habits, text});
+  };
+  Reading other = WithOtherTexts(line, with_floor);
+  for (size_t term = 1; term < line.terms.size() && other.terms.empty(); ++term) {
+    const std::string joined = with_floor(line.terms[term - 1].text + " " + line.terms[term].text);
+    if (!joined.empty()) other = JoinedBefore(line, term, joined);
   }
-  other.only_if_all_fits = true;
   return other;
 }
 
@@ -412,9 +397,7 @@ Reading WithNameJoined(const Source& source) {
   const auto behind = std::ranges::find_if(unknown, [](uint16_t term) { return term > 0; });
   if (behind == unknown.end()) return {};
   const std::string name = line.terms[*behind - 1u].text + " " + line.terms[*behind].text;
-  Reading reading = JoinedBefore(line, *behind, name);
-  reading.only_if_all_fits = true;
-  return reading;
+  return JoinedBefore(line, *behind, name);
 }
 
 // An address that has all the rest as it was typed comes before the misspelt names that could be
@@ -480,11 +463,11 @@ Reading OnlyAsTyped(const Source& source) {
 
 constexpr Way kWays[] = {
     // box 5, anytown ny
-    {"post office's box", Step::kAsTyped, Cut::kAnew, WithPostOfficeBox, Found::kWhole},
+    {"post office's box", Step::kAsTyped, Cut::kAnew, WithPostOfficeBox, Found::kWhole, true},
     // postfach 12 34, musterstadt
-    {"box in groups", Step::kAsTyped, Cut::kAnew, WithBoxInOne, Found::kWhole},
+    {"box in groups", Step::kAsTyped, Cut::kAnew, WithBoxInOne, Found::kWhole, true},
     // dijkweg 12 3 hoog, proefdam
-    {"floor as addition", Step::kAsTyped, Cut::kAnew, WithFloorAsAddition, Found::kWhole},
+    {"floor as addition", Step::kAsTyped, Cut::kAnew, WithFloorAsAddition, Found::kWhole, true},
     // 12 high street, anytown
     {"as typed", Step::kAsTyped, Cut::kCommas, nullptr, Found::kWhole},
     // 108 main s
@@ -492,19 +475,19 @@ constexpr Way kWays[] = {
     // 12 high stre
     {"name begun", Step::kAsTyped, Cut::kCommas, WithLoneNameBegun, Found::kWhole},
     // 3 avenue de la gare 96100 v
-    {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll},
+    {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll, true},
     // 12 high street anytown
     {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
     // 500 fifth ave; a 5th St that is found first lacks the "ave"
     {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
     // 200 main st apt 4b anytown, where no flat is called so
     {"unit below the rest", Step::kAsTyped, Cut::kNames, WithUnitBelow, Found::kAll},
-    // 25/2 high street anytown
-    {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll},
+    // 25/2 high street anytown; number 27 has no flat 7, and then "7/27" is no number 7
+    {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll, true},
     // hauptstr. 5, musterstadt-beispielhausen
-    {"hyphen between places", Step::kAsTyped, Cut::kAnew, WithHyphensParted, Found::kWhole},
+    {"hyphen between places", Step::kAsTyped, Cut::kAnew, WithHyphensParted, Found::kWhole, true},
     // 5 south lake shore dr
-    {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kWhole},
+    {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kWhole, true},
     // bp 77, villexemple cedex
     {"cedex below", Step::kAsTyped, Cut::kNames, WithCedexBelow, Found::kAll},
     // 12 high street anyt
@@ -519,7 +502,7 @@ constexpr Way kWays[] = {
     {"streets and places begun", Step::kAsTyped, Cut::kPlaces, WithLaterNamesBegun,
      Found::kSomething},
     // 1 rue paul, jean et luc exemple, villexemple
-    {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething},
+    {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething, true},
     // 12 high street anytown ab9 9zz
     {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kWhole},
 

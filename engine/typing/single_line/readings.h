@@ -49,8 +49,9 @@ struct Way {
   const char* name;
   Step step;
   Cut cut;
-  Change change;  // or none
-  Found until;    // when so much has been found, this way can add nothing
+  Change change;           // or none
+  Found until;             // when so much has been found, this way can add nothing
+  bool needs_all = false;  // the words of the line, to add anything to what is known
 };
 
 // In the order in which they are tried.

@@ -397,14 +397,18 @@ class ResultMaker {
   Found MuchOfLine() const {
     const Fit& fit = best_.front().fit;
     if (AccountsForAll()) {
-      // "Rue Arthur" is found in Rue Port Arthur, but may as well begin Rue Arthur Rimbaud.
-      const bool may_go_on =
-          scores_.has_type_in_front ||
-          std::ranges::count(terms_, BKSTermMatch::kReserve, &BKSTermMatch::differences) > 0;
-      return fit.passed_over == 0 && !may_go_on ? Found::kWhole : Found::kAll;
+      if (MayBeginStreet()) return Found::kNames;
+      return fit.passed_over == 0 && !scores_.may_go_on ? Found::kWhole : Found::kAll;
     }
     const bool has_name = WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0);
     return has_name ? Found::kName : Found::kSomething;
+  }
+
+  // The Londo of "Lidl, Londo" may begin the town as well as another one's London Road.
+  bool MayBeginStreet() const {
+    return task_.is_begun && terms_.back().object == kPlace &&
+           std::ranges::count(terms_, kStreet, &BKSTermMatch::object) == 0 &&
+           !ElementName(best_.front().data, {kStreet}).empty();
   }
 
   // Where anything will do, a street is as good as the town that it is not in, also without its

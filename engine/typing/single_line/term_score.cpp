@@ -77,6 +77,13 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
     if (name.number > 0) scores.by_other_name = true;
 
     scores.sum += BKGTermScore(name.typed, name.text, match.differences);
+    // Nor is "rue des vigne" the whole name of Rue de la Vigne.
+    std::string_view behind_type = name.typed;
+    kernel::TakeWord(behind_type);
+    const bool has_other_word = habits.type_leads && &match == &matches.back() &&
+                                match.object == datafiles::kStreet && !name.typed.ends_with('*') &&
+                                !kernel::HoldsWords(name.text, behind_type);
+    scores.may_go_on |= has_other_word || match.differences == BKSTermMatch::kReserve;
     if (match.differences == BKSTermMatch::kReserve) {
       const std::string_view other = dictionary::WordsBeside(habits, name, match, data);
       const bool is_type = habits.type_leads ? kernel::Trim(name.typed).starts_with(other)
@@ -87,7 +94,7 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
     if (match.IsLikeOtherPlace() && match.differences == 0) scores.sum -= kPerDifference;
     if (dictionary::HasTypeInFront(habits, name, match)) {
       scores.sum -= kForOtherType;
-      scores.has_type_in_front = true;
+      scores.may_go_on = true;
     }
     if (is_repeated) scores.sum -= kForSameElement;
     // "20 High Street flat" does not say that it is Flat 4.

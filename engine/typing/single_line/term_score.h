@@ -17,7 +17,8 @@ unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned dif
 struct TermScores {
   unsigned sum = 0;
   bool by_other_name = false;
-  bool has_type_in_front = false;  // "the avenue arden" has found Arden Avenue
+  // "Rue Arthur" is found in Rue Port Arthur, but may as well begin Rue Arthur Rimbaud.
+  bool may_go_on = false;
 };
 
 // Marks in the record the name that each term has matched.
