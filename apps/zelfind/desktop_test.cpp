@@ -118,6 +118,23 @@ TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForTheWindow) {
   });
 }
 
+// The window is still in front then, and the address or nothing is on its way.
+TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForWhatTheWindowInFrontDoes) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm editor;
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+    ASSERT_EQ(TestProcess({"xdotool", "key", "Return", "alt+q", "type", "anyt"}).Wait(), 0);
+    Operator::Await([&] { return person.SearchText() == "anyt"; });
+    EXPECT_EQ(person.SearchText(), "anyt");
+    EXPECT_EQ(editor.Text(), kHighStreet);
+
+    ASSERT_EQ(TestProcess({"xdotool", "key", "alt+q", "type", "end"}).Wait(), 0);
+    Operator::Await([&] { return editor.Text().ends_with("end"); });
+    EXPECT_EQ(editor.Text(), std::string(kHighStreet) + "end");
+  });
+}
+
 // Before the window comes, the program itself types into the form, to have its text copied.
 TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyStayOutOfAFormThatIsAskedForItsText) {
   Session(TestDisplay::kWithWindowManager, [](Operator& person) {

@@ -108,8 +108,11 @@ bool PopupTable::PopupActivateWindow(desktop::Desktop& desktop, desktop::WindowI
 
   switch (mode) {
     case kPopupMinimise:
-      // A program may follow the key of another layout instead, and says so to nobody.
-      if (is_toggle) Store(request);
+      // A program may follow the key of another layout instead, or just be pasting and come back.
+      if (is_toggle) {
+        Store(request);
+        desktop.KeepTypingFor(id);
+      }
       return window->minimised ||
              post(PopupCommand::kMinimise, is_toggle ? PopupReason::kHotKey : PopupReason::kNone);
     case kPopupShow:

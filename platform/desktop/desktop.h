@@ -119,8 +119,12 @@ class Desktop {
   virtual void Wake() {}
   // To be called between a press and the next wait: what is typed after the press reaches this
   // window. If its process does nothing for a second, or later for three, or it does not have the
-  // focus within thirty, the keys go to the window that has.
+  // focus within thirty, the keys go to the window that has. One that is in front already may go
+  // away, or may just be pasting and come back: the keys wait until it has said so.
   virtual void KeepTypingFor(WindowId) {}
+  // A window says whether it goes or comes at the press of a hot key. One that has never said
+  // anything, at least for the time 0, is not waited for when it is in front.
+  virtual void AnswerHotKey(WindowId, Time, bool /*comes*/) {}
   // To be called again and again while a replay, whose keys would wait too, is under way.
   virtual void LendKeyboard() {}
 

@@ -63,6 +63,7 @@ bool PopupWindow::StartWaiting() {
   // The window must be known to the display before another program can ask for it.
   const KXWindow id = Id();
   QGuiApplication::sync();
+  AnswerHotKey();
   KXFmxSetPopupWindow(id);
   if (!HasWindowManager()) return false;
   if (HasTray()) return true;
@@ -128,8 +129,14 @@ void PopupWindow::StopAwaitingExposure() {
   }
 }
 
+// What is typed behind the hot key waits for that.
+void PopupWindow::AnswerHotKey() {
+  if (desktop_ != nullptr) desktop_->AnswerHotKey(Id(), key_time_, is_up_);
+}
+
 // A window manager gives the focus away only for something that the user has just done.
 void PopupWindow::BringForward(QWidget& window) {
+  AnswerHotKey();
   const auto id = static_cast<KXWindow>(window.winId());
   if (desktop_->Activate(id, std::exchange(key_time_, 0))) RemindQtOfFocus(window);
 }
@@ -224,7 +231,9 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
   if (message.command == desktop::PopupCommand::kMinimise &&
       QApplication::activeModalWidget() == nullptr) {
     // Right after Escape the desktop may still show the window, and the key is to bring it back.
-    return is_up_ ? on_minimise() : on_restore(PopupReason::kHotKey);
+    if (!is_up_) return on_restore(PopupReason::kHotKey);
+    on_minimise();
+    return AnswerHotKey();
   }
   // A hot key may ask to minimise although a question is in front, as the desktop learns of that
   // late. Then it is as if it had asked to restore.

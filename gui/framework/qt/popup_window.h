@@ -64,6 +64,7 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
  private:
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
   void Receive(const desktop::PopupMessage& message);
+  void AnswerHotKey();
   void BringForward(QWidget& window);
   // What is still to be done when the desktop has begun to show the window.
   enum class OnceExposed { kNothing, kMinimise, kAcceptFocus };

@@ -135,40 +135,45 @@ void HotKeys::HoldKeyboard(const xcb_key_press_event_t& press) {
   is_lent_ = false;
 }
 
-// The server hands us one key at a time until the modifiers are up. From then on it stores the
-// keys, and so has them in their order for the window that gets them.
+// The server hands us one key at a time until all are up: who waits for that, as before a paste,
+// must not wait for a release that it stores. From then on it stores the keys, and so has them in
+// their order for the window that gets them.
 void HotKeys::GoOnAfterKey() {
   const bool are_modifiers_up = ReadKeyboardState(x_).held == 0;
   const bool is_expecting = holding_until_ && expected_ != XCB_NONE;
-  if (is_expecting && are_modifiers_up) {
-    holding_until_ = clock_.Now() + kLongestWaitForWindow;
-  } else if (holding_until_ && are_modifiers_up) {
+  if (is_expecting && are_modifiers_up) holding_until_ = clock_.Now() + kLongestWaitForWindow;
+  if (holding_until_ && !is_expecting && are_modifiers_up) {
     LetKeyboardGo();
-  } else {
+  } else if (!is_expecting || !HeldKeys(x_).empty()) {
     xcb_allow_events(x_.Get(), holding_until_ ? XCB_ALLOW_SYNC_KEYBOARD : XCB_ALLOW_ASYNC_KEYBOARD,
                      XCB_CURRENT_TIME);
     x_.Sync();
   }
 }
 
-void HotKeys::WatchFocusOf(xcb_window_t window, bool is_wanted) {
-  const uint32_t events = is_wanted ? XCB_EVENT_MASK_FOCUS_CHANGE : XCB_EVENT_MASK_NO_EVENT;
+// Its focus and its answer.
+void HotKeys::Watch(xcb_window_t window, bool is_wanted) {
+  const uint32_t events = is_wanted ? XCB_EVENT_MASK_FOCUS_CHANGE | XCB_EVENT_MASK_PROPERTY_CHANGE
+                                    : XCB_EVENT_MASK_NO_EVENT;
   x_.Succeeded(xcb_change_window_attributes_checked(x_.Get(), window, XCB_CW_EVENT_MASK, &events));
 }
 
 // Says which window was expected, if any.
 xcb_window_t HotKeys::StopExpecting() {
   const xcb_window_t window = std::exchange(expected_, XCB_NONE);
-  if (window != XCB_NONE) WatchFocusOf(window, false);
+  if (window != XCB_NONE) Watch(window, false);
   return window;
 }
 
 void HotKeys::KeepTypingFor(xcb_window_t window) {
   if (!holding_until_) return;  // the press came to somebody else
   const std::optional<Window> expected = Describe(x_, window);
+  const bool is_in_front = ActiveWindow(x_) == window;
+  if (is_in_front && x_.Numbers(window, kAnswerProperty).empty()) return;  // it never answers
   expected_ = window;
+  course_ = is_in_front ? Course::kUnknown : Course::kComes;
   has_gone_ = false;
-  WatchFocusOf(window, true);
+  Watch(window, true);
   expected_process_ = expected ? expected->process : 0;
   WaitForLife();
 }
@@ -182,7 +187,8 @@ void HotKeys::WaitForLife() {
 // to come. It stays with us, and the hot key is struck again: the replay keeps that back with all
 // that follows, and strikes it once more at its end. Until it does so, the key comes straight back.
 void HotKeys::LendKeyboard() {
-  if (expected_ == XCB_NONE || has_gone_ || !CanSendKeys(x_)) return;
+  const bool has_come = course_ == Course::kComes && has_gone_;
+  if (expected_ == XCB_NONE || has_come || !CanSendKeys(x_)) return;
   holding_until_ = clock_.Now() + kLongestWaitForWindow;
   WaitForLife();
   if (is_lent_ || ReadKeyboardState(x_).held != 0) return;
@@ -198,9 +204,19 @@ void HotKeys::LendKeyboard() {
   is_lent_ = true;
 }
 
+// From the answer on the window's focus counts.
+void HotKeys::ReadAnswer() {
+  const std::vector<uint32_t> answer = x_.Numbers(expected_, kAnswerProperty);
+  if (course_ != Course::kUnknown || answer.size() != 2 || answer[0] != hot_key_time_) return;
+  course_ = answer[1] != 0 ? Course::kComes : Course::kGoes;
+  has_gone_ = false;
+}
+
 // The program may have a question to ask first. One that pastes its address unseen has gone again
 // before we look.
 bool HotKeys::HasExpectedProgramCome() {
+  if (course_ == Course::kUnknown) return !Describe(x_, expected_);
+  if (course_ == Course::kGoes) return ActiveWindow(x_) != expected_;
   if (has_gone_) return true;
   const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
   const std::optional<Window> expected = Describe(x_, expected_);
@@ -217,13 +233,16 @@ bool HotKeys::IsHoldOver() {
     if (!has_slept && !IsAtWork(x_, expected_process_)) return true;
     alive_by_ = now + kLongestRest;
   }
+  // The hot key that a replay has kept back would count as a new one.
+  if (is_lent_) return false;
   return ReadKeyboardState(x_).held == 0 && (expected_ == XCB_NONE || HasExpectedProgramCome());
 }
 
 void HotKeys::LetKeyboardGo() {
   const std::vector<xcb_key_press_event_t> early_keys = std::exchange(early_keys_, {});
   const xcb_window_t expected = StopExpecting();
-  if (!early_keys.empty() && ActiveWindow(x_) == expected) PassOn(early_keys);
+  const bool is_in_front = ActiveWindow(x_) == expected;
+  if (!early_keys.empty() && is_in_front != (course_ == Course::kGoes)) PassOn(early_keys);
   holding_until_.reset();
   is_frozen_ = false;
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
@@ -275,6 +294,9 @@ void HotKeys::Note(const xcb_generic_event_t& event) {
     is_frozen_ |= holding_until_.has_value();
   } else if (TypeOf(event) == XCB_FOCUS_IN || TypeOf(event) == XCB_FOCUS_OUT) {
     has_gone_ |= TakesFocus(event);
+  } else if (TypeOf(event) == XCB_PROPERTY_NOTIFY) {
+    const auto& change = reinterpret_cast<const xcb_property_notify_event_t&>(event);
+    if (change.window == expected_ && change.atom == x_.Atom(kAnswerProperty)) ReadAnswer();
   } else {
     map_changed_ = true;  // we asked for no other events
   }
@@ -297,6 +319,7 @@ std::optional<KeyPress> HotKeys::TakePress() {
       if (is_struck_again || !is_repeat) HoldKeyboard(key);
       if (is_struck_again || is_repeat) continue;
       hot_key_ = press->code;
+      hot_key_time_ = press->time;
       StopExpecting();
       early_keys_.clear();
       return press;

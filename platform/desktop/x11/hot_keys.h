@@ -34,11 +34,12 @@ class HotKeys {
   void Ungrab(const Grabbed& grab);
   void WatchKeyMap();
   void FollowKeyMap();
-  void WatchFocusOf(xcb_window_t window, bool is_wanted);
+  void Watch(xcb_window_t window, bool is_wanted);
   xcb_window_t StopExpecting();
   void HoldKeyboard(const xcb_key_press_event_t& press);
   void GoOnAfterKey();
   void WaitForLife();
+  void ReadAnswer();
   bool HasExpectedProgramCome();
   bool IsHoldOver();
   void LetKeyboardGo();
@@ -57,11 +58,14 @@ class HotKeys {
 
   // From the press of a hot key until the window that it pops up can take what is typed.
   std::optional<Clock::Time> holding_until_;
-  Clock clock_;                     // read at every look while the keyboard is held
-  ReplayKeyCode hot_key_ = 0;       // that was pressed last
+  Clock clock_;                // read at every look while the keyboard is held
+  ReplayKeyCode hot_key_ = 0;  // that was pressed last
+  Time hot_key_time_ = 0;
   uint16_t held_with_hot_key_ = 0;  // the mask of its modifiers
   xcb_window_t expected_ = XCB_NONE;
-  bool has_gone_ = false;  // that window has had the focus already
+  // What that window does. One that was in front has to say so.
+  enum class Course { kUnknown, kComes, kGoes } course_ = Course::kComes;
+  bool has_gone_ = false;  // it has come, and does not have the focus any more
   // A busy machine may take long to bring that window up, but then its process does something.
   uint32_t expected_process_ = 0;
   std::string sleeps_before_;

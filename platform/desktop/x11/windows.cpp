@@ -258,6 +258,13 @@ void SetEnabled(Connection& x, xcb_window_t id, bool enabled) {
                                                     XCB_ATOM_CARDINAL, 32, 1, &yes));
 }
 
+void AnswerHotKey(Connection& x, xcb_window_t id, Time time, bool comes) {
+  const std::array<uint32_t, 2> answer = {time, comes};
+  x.Succeeded(xcb_change_property_checked(x.Get(), XCB_PROP_MODE_REPLACE, id,
+                                          x.Atom(kAnswerProperty), XCB_ATOM_CARDINAL, 32,
+                                          answer.size(), answer.data()));
+}
+
 bool Post(Connection& x, xcb_window_t id, const PopupMessage& message) {
   // Without a mask the event goes to the program that made the window.
   return SendMessage(x, id, XCB_EVENT_MASK_NO_EVENT, id, kPopupMessage,

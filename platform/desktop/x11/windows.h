@@ -18,6 +18,9 @@ bool HasFocusProxy(Connection& x, xcb_window_t id);
 void MoveToCurrentWorkspace(Connection& x, xcb_window_t id);
 void PutBehind(Connection& x, xcb_window_t id, xcb_window_t front);
 void SetEnabled(Connection& x, xcb_window_t id, bool enabled);
+// The time and whether it comes, as two numbers.
+inline constexpr std::string_view kAnswerProperty = "_ZELHOOK_ANSWER";
+void AnswerHotKey(Connection& x, xcb_window_t id, Time time, bool comes);
 bool Post(Connection& x, xcb_window_t id, const PopupMessage& message);
 std::optional<PopupMessage> ReadPopupMessage(Connection& x, const xcb_generic_event_t& event);
 

@@ -47,6 +47,9 @@ class X11Desktop : public Desktop {
   }
   void Wake() override { hot_keys_.Wake(); }
   void KeepTypingFor(WindowId id) override { hot_keys_.KeepTypingFor(id); }
+  void AnswerHotKey(WindowId id, Time time, bool comes) override {
+    x11::AnswerHotKey(x_, id, time, comes);
+  }
   void LendKeyboard() override { hot_keys_.LendKeyboard(); }
 
   Layout ActiveLayout() override { return x11::KeyMap(x_).ActiveLayout(); }
