@@ -134,9 +134,7 @@ KXStatus UFDispatch(UFListDataSets& request) {
 }
 
 KXStatus UFDispatch(UFSelectCountry& request) {
-  return WithInstance(request.instance, framework::Needs::kInstance, [&](UFInstance& instance) {
-    return framework::SelectCountry(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kInstance, framework::SelectCountry);
 }
 
 KXStatus UFDispatch(UFCurrentCountry& request) {

@@ -119,9 +119,7 @@ KXStatus UFDispatch(UFListEngines& request) {
 }
 
 KXStatus UFDispatch(const UFSetEngine& request) {
-  return WithInstance(request.instance, framework::Needs::kData, [&](UFInstance& instance) {
-    return framework::SetEngine(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kData, framework::SetEngine);
 }
 
 KXStatus UFDispatch(UFGetOptions& request) {
@@ -153,7 +151,5 @@ KXStatus UFDispatch(UFOptionList& request) {
 }
 
 KXStatus UFDispatch(const UFSetOption& request) {
-  return WithInstance(request.instance, framework::Needs::kEngine, [&](UFInstance& instance) {
-    return framework::SetOption(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kEngine, framework::SetOption);
 }

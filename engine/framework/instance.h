@@ -1,6 +1,7 @@
 // What stands behind one search. For the framework's own files only.
 #pragma once
 
+#include <concepts>
 #include <memory>
 #include <string>
 #include <vector>
@@ -173,6 +174,14 @@ template <typename Work>
 [[nodiscard]] KXStatus WithInstance(UFInstance* instance, Needs needs, Work&& work) {
   RETURN_IF_ERROR(Check(instance, needs));
   return kernel::AtDoor([&]() -> KXStatus { return work(*instance); });
+}
+
+// The same for a function that is the answer to the request.
+template <typename Request, typename Answer>
+requires std::invocable<Answer, UFInstance&, Request&>
+[[nodiscard]] KXStatus WithInstance(Request& request, Needs needs, Answer answer) {
+  return WithInstance(request.instance, needs,
+                      [&](UFInstance& instance) { return answer(instance, request); });
 }
 
 // Cut to the length that the texts of lists and entries have.

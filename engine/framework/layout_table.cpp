@@ -286,7 +286,5 @@ KXStatus UFDispatch(UFActiveLayout& request) {
 }
 
 KXStatus UFDispatch(UFSetLayout& request) {
-  return WithInstance(request.instance, framework::Needs::kData, [&](UFInstance& instance) {
-    return framework::SetLayout(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kData, framework::SetLayout);
 }

@@ -214,8 +214,7 @@ KXStatus UFDispatch(UFPromptSetLines& request) {
 KXStatus UFDispatch(UFGetPromptView& request) {
   using namespace framework;
   request.view = nullptr;
-  return WithInstance(request.instance, Needs::kEngine,
-                      [&](UFInstance& instance) { return GetPromptView(instance, request); });
+  return WithInstance(request, Needs::kEngine, GetPromptView);
 }
 
 KXStatus UFDispatch(const UFPromptLine& request) {
@@ -233,6 +232,5 @@ KXStatus UFDispatch(UFPrepareInput& request) {
   using namespace framework;
   request.prepared.clear();
   request.flags = 0;
-  return WithInstance(request.instance, Needs::kData,
-                      [&](UFInstance& instance) { return PrepareInput(instance, request); });
+  return WithInstance(request, Needs::kData, PrepareInput);
 }

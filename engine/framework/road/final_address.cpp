@@ -189,9 +189,7 @@ KXStatus UFDispatch(UFFinalAddress& request) {
 }
 
 KXStatus UFDispatch(UFFormatAddress& request) {
-  return WithInstance(request.instance, framework::Needs::kData, [&](UFInstance& instance) {
-    return framework::FormatAddress(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kData, framework::FormatAddress);
 }
 
 KXStatus UFDispatch(UFExampleCount& request) {
@@ -204,7 +202,5 @@ KXStatus UFDispatch(UFExampleCount& request) {
 }
 
 KXStatus UFDispatch(UFExample& request) {
-  return WithInstance(request.instance, framework::Needs::kData, [&](UFInstance& instance) {
-    return framework::GetExample(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kData, framework::GetExample);
 }

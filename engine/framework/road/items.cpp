@@ -183,15 +183,11 @@ KXStatus ResultText(UFInstance& instance, int32_t index, std::string* text) {
 }  // namespace framework
 
 KXStatus UFDispatch(UFGetItem& request) {
-  return WithInstance(request.instance, framework::Needs::kEngine, [&](UFInstance& instance) {
-    return framework::ufout_FormatPicklistItem(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kEngine, framework::ufout_FormatPicklistItem);
 }
 
 KXStatus UFDispatch(UFEntryMoniker& request) {
-  return WithInstance(request.instance, framework::Needs::kEngine, [&](UFInstance& instance) {
-    return framework::EntryMoniker(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kEngine, framework::EntryMoniker);
 }
 
 KXStatus UFDispatch(UFResultText& request) {

@@ -153,7 +153,5 @@ KXStatus CountResults(UFInstance& instance, UFGetResultCount& request) {
 
 KXStatus UFDispatch(UFGetResultCount& request) {
   request = {.instance = request.instance, .moniker_room = request.moniker_room};
-  return WithInstance(request.instance, framework::Needs::kEngine, [&](UFInstance& instance) {
-    return framework::CountResults(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kEngine, framework::CountResults);
 }

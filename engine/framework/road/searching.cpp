@@ -167,9 +167,7 @@ void EndSearch(UFInstance& instance) {
 }  // namespace framework
 
 KXStatus UFDispatch(const UFSearch& request) {
-  return WithInstance(request.instance, framework::Needs::kEngine, [&](UFInstance& instance) {
-    return framework::NewSearch(instance, request);
-  });
+  return WithInstance(request, framework::Needs::kEngine, framework::NewSearch);
 }
 
 KXStatus UFDispatch(const UFTemplateSearch& request) {
