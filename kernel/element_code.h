@@ -63,6 +63,11 @@ constexpr bool ElementsAgree(const DDFElementCode& a, const DDFElementCode& b) {
          agree(a.item, b.item);
 }
 
+// Whatever their items; kAnyElement is a part like any other.
+constexpr bool SameElement(const DDFElementCode& a, const DDFElementCode& b) {
+  return a.object == b.object && a.level == b.level && a.tag == b.tag;
+}
+
 // Keeps the list as DDFSearchElementList needs it; a code that is there already is not added.
 void InsertElement(std::vector<DDFElementCode>& list, const DDFElementCode& code);
 

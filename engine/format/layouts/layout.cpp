@@ -4,13 +4,7 @@
 
 #include "engine/datafiles/records/element_data.h"
 
-namespace {
-
-bool SameElement(const DDFElementCode& a, const DDFElementCode& b) {
-  return a.object == b.object && a.level == b.level && a.tag == b.tag;
-}
-
-}  // namespace
+using kernel::SameElement;
 
 namespace format {
 

@@ -44,14 +44,13 @@ constexpr LineMark kLineMarks[] = {
     {datafiles::kUnplaced, FMTLayoutLine::kUnplaced, FMTLayoutLine::kHasUnplaced},
 };
 
-// Whether the first names all of the second: L2 does of L21, but S111 only a part of S11.
+}  // namespace
+
 bool Covers(const DDFElementCode& named, const DDFElementCode& element) {
   auto covers = [](uint16_t a, uint16_t b) { return a == kAnyElement || a == b; };
   return named.object == element.object && covers(named.level, element.level) &&
          covers(named.tag, element.tag) && covers(named.item, element.item);
 }
-
-}  // namespace
 
 AddenzaReference::Found FindAddenzaItem(const DDFElementTable& table, std::string_view text,
                                         AddenzaReference* reference) {

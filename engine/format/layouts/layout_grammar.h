@@ -32,6 +32,9 @@ namespace format {
 // Behind it, a set's description says how its values are shown: "Barcode\x01font=Bars".
 inline constexpr char kDisplayHint = 0x01;
 
+// Whether the first names all of the second: L2 does of L21, but S111 only a part of S11.
+bool Covers(const DDFElementCode& named, const DDFElementCode& element);
+
 // An extra data item as layouts name it: "GBRGRD.Easting", or with ".N" or ".I" behind it.
 struct AddenzaReference {
   enum class Found { kYes, kNo, kNotAvailable };

@@ -18,15 +18,6 @@ std::string_view SkipSeparators(std::string_view text) {
   return text.substr(std::min(text.find_first_not_of(" ,"), text.size()));
 }
 
-// Whether the code means the element; only the code's open parts agree with everything.
-bool Means(const DDFElementCode& code, const DDFElementCode& element) {
-  auto agrees = [](uint16_t wanted, uint16_t part) {
-    return wanted == part || wanted == kAnyElement;
-  };
-  return code.object == element.object && agrees(code.level, element.level) &&
-         agrees(code.tag, element.tag) && agrees(code.item, element.item);
-}
-
 // "P11{, ^ }"
 struct Entry {
   DDFElementCode element;
@@ -67,7 +58,7 @@ KXStatus ForEachEntry(const FMTInstance& instance, std::string_view text, const 
     entry.before = texts.substr(0, middle);
     entry.after = texts.substr(std::min(middle + 1, texts.size()));
     for (FMTLayoutItem& item : layout.items) {
-      if (Means(entry.element, item.element)) use(entry, item);
+      if (Covers(entry.element, item.element)) use(entry, item);
     }
   }
   return 0;
@@ -126,7 +117,7 @@ KXStatus FlagItems(const FMTInstance& instance, std::string_view text, uint32_t 
       codes = DDFParseElement(codes, code);
       if (code.object == kAnyElement) return RefuseLayout(key);
       for (FMTLayoutItem& item : layout.items) {
-        if (Means(code, item.element)) item.flags |= flag;
+        if (Covers(code, item.element)) item.flags |= flag;
       }
     }
   }

@@ -34,10 +34,7 @@ constexpr uint16_t ElementNumber(const DDFElementCode& code) {
 constexpr uint16_t ItemNumber(const DDFElementCode& code) {
   return code.item == kAnyElement ? 0 : code.item;
 }
-// Whatever their sub-items.
-constexpr bool SameElement(const DDFElementCode& a, const DDFElementCode& b) {
-  return a.object == b.object && a.level == b.level && a.tag == b.tag;
-}
+using kernel::SameElement;
 
 }  // namespace matching
 
