@@ -26,8 +26,23 @@ class MemberText {
 std::string MemberEnding(const LL2Range& range, const LL2RangeItem& item, uint32_t member);
 // A text of LL2RangeItem::ptTag with the number in its place.
 std::string FillTemplate(std::string_view pattern, std::string_view number);
+// The texts around a run's number, with kMemberNumber in its place; empty for a run without any.
+inline std::string_view TemplateOf(const LL2RangeItem& item) {
+  return item.ptTag.empty() ? std::string_view() : item.ptTag.front().sTagData;
+}
 // The element that the members of a run are.
 DDFElementCode ElementOf(const LL2RangeItem& item);
+// The first run of the record that stands for the element, or null.
+template <typename Data>
+auto* RunOf(Data& data, const DDFElementCode& code) {
+  auto* range = LL2GetRangeOfData(data);
+  decltype(range->items.begin()) found = nullptr;
+  if (range == nullptr) return found;
+  for (auto& run : range->items) {
+    if (kernel::ElementsAgree(ElementOf(run), code)) return &run;
+  }
+  return found;
+}
 
 // The member that a number means; kNoMember when the run leaves it out.
 uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number);

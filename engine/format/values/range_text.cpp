@@ -16,11 +16,6 @@ using datafiles::kNoMember;
 using datafiles::MemberEnding;
 using datafiles::MemberText;
 
-std::string_view FirstPattern(const LL2RangeItem& item) {
-  return item.ptTag.empty() ? std::string_view()
-                            : datafiles::FirstName(item.ptTag.front().sTagData);
-}
-
 size_t CountZeros(std::string_view text) {
   return std::min(text.find_first_not_of('0'), text.size());
 }
@@ -61,7 +56,7 @@ uint32_t ChosenMember(const LL2Range& range) {
   if (!range.bIsChildI) return member;
   const bool itself = std::ranges::any_of(range.items, [](const LL2RangeItem& item) {
     if (item.psMatch.empty()) return false;
-    std::string_view text = FirstPattern(item);
+    std::string_view text = datafiles::FirstName(datafiles::TemplateOf(item));
     if (text.ends_with(kMemberNumber)) text.remove_suffix(1);
     return text.empty() ? item.psMatch[0] == ' ' : text == item.psMatch;
   });
@@ -111,7 +106,8 @@ KXStatus FMTDispatch(FMTRangeText& request) {
   return kernel::AtDoor([&] {
     const LL2RangeItem& item = *request.item;
     const LL2Range& range = request.level->range;
-    request.text = format::RangeText(*request.instance, range, item, format::FirstPattern(item),
+    request.text = format::RangeText(*request.instance, range, item,
+                                     datafiles::FirstName(datafiles::TemplateOf(item)),
                                      format::ChosenMember(range));
     if (item.wObjType != datafiles::kPoBox) return 0;
     const int box = item.wTagNumber + (item.ptTag.empty() ? 0 : item.ptTag.front().number);

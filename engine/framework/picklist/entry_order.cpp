@@ -218,12 +218,9 @@ void EntryOrder::CollectTexts(const UFMatch& held, uint16_t object, SortTexts& t
       if (run.wObjType != object || (own != nullptr && own->FindLevel(run.wLevelNum))) continue;
       const uint32_t chosen = ChosenMember(range);
       const MemberText number(run, chosen == kNoMember ? 0 : chosen);
-      const std::string_view pattern =
-          run.ptTag.empty() ? std::string_view() : run.ptTag[0].sTagData;
-      texts.push_back({run.wLevelNum,
-                       ElementOf(run).tag,
-                       {},
-                       FillTemplate(pattern, run.psMatch.empty() ? number.View() : run.psMatch)});
+      const std::string_view digits = run.psMatch.empty() ? number.View() : run.psMatch;
+      texts.push_back(
+          {run.wLevelNum, ElementOf(run).tag, {}, FillTemplate(TemplateOf(run), digits)});
     }
   }
   std::ranges::sort(texts, {},

@@ -228,8 +228,7 @@ void Refiner::MatchRange(const SearchText& text, const LL2Data& address, const L
   for (const LL2RangeItem& run : level.range.items) {
     if (member == kNoMember && run.psMatch.empty()) continue;
     const std::string number(run.psMatch.empty() ? MemberText(run, member).View() : run.psMatch);
-    const std::string_view pattern = run.ptTag.empty() ? std::string_view() : run.ptTag[0].sTagData;
-    MatchText(text, ElementOf(run), FillTemplate(pattern, number), level.dwPos, items);
+    MatchText(text, ElementOf(run), FillTemplate(TemplateOf(run), number), level.dwPos, items);
   }
   if (items.count != first) return;
 

@@ -21,14 +21,6 @@ struct PlusFour {
   std::string member;  // of a run, if the text names one
 };
 
-const LL2RangeItem* PlusFourRun(const LL2Range* range) {
-  if (range == nullptr) return nullptr;
-  for (const LL2RangeItem& run : range->items) {
-    if (kernel::ElementsAgree(datafiles::ElementOf(run), kPlusFourCode)) return &run;
-  }
-  return nullptr;
-}
-
 }  // namespace
 
 KXStatus MakePlusFourResult(TIGInstance& instance, uint32_t position, const std::string& member,
@@ -40,15 +32,15 @@ KXStatus MakePlusFourResult(TIGInstance& instance, uint32_t position, const std:
   result.flags = kIsPlusFour;
   result.text = ShownName(datafiles::ElementName(data, kZipCode)) + "-";
 
-  const LL2Range* range = LL2GetRangeOfData(data);
-  const LL2RangeItem* run = PlusFourRun(range);
+  const LL2RangeItem* run = datafiles::RunOf(data, kPlusFourCode);
   if (run == nullptr) {
     result.text += ShownName(datafiles::ElementName(data, kPlusFourCode));
   } else if (!member.empty()) {
     result.text += member;
   } else {
     result.text.append(datafiles::MemberText(*run, 0).View()).append(" ... ");
-    result.text += datafiles::MemberText(*run, std::max(range->dwCount, 1u) - 1).View();
+    const uint32_t count = std::max(LL2GetRangeOfData(data)->dwCount, 1u);
+    result.text += datafiles::MemberText(*run, count - 1).View();
     result.flags |= framework::entry::kCantSelect | framework::entry::kRange;
   }
 
@@ -114,11 +106,11 @@ void ChoosePlusFour(LL2Data& data, std::string_view plus_four) {
   if (plus_four.empty()) return;
   KXAllocating what("Unable to store range match");
   LL2MergeRangeLevels(data);
-  LL2Range* range = LL2GetRangeOfData(data);
-  const LL2RangeItem* run = PlusFourRun(range);
+  const LL2RangeItem* run = datafiles::RunOf(data, kPlusFourCode);
   if (run == nullptr) return;
-  const uint32_t member = datafiles::MemberOfText(*range, *run, plus_four);
-  if (member != datafiles::kNoMember) datafiles::ChooseMember(*range, member);
+  LL2Range& range = *LL2GetRangeOfData(data);
+  const uint32_t member = datafiles::MemberOfText(range, *run, plus_four);
+  if (member != datafiles::kNoMember) datafiles::ChooseMember(range, member);
 }
 
 }  // namespace typedown

@@ -54,8 +54,7 @@ bool JoinsWithoutBlank(uint16_t object, char last, char first) {
 }
 
 bool RunText(const LL2RangeItem& run, uint16_t item, uint32_t choice, std::string& text) {
-  const std::string_view words =
-      run.ptTag.empty() ? std::string_view() : datafiles::FirstName(run.ptTag.front().sTagData);
+  const std::string_view words = datafiles::FirstName(datafiles::TemplateOf(run));
   if (item < kSubItems) {
     return SLHCopyTextWord(datafiles::FillTemplate(words, run.psMatch), item, text) ||
            (choice & TextChoice::kExists) != 0;
@@ -74,25 +73,13 @@ bool RunText(const LL2RangeItem& run, uint16_t item, uint32_t choice, std::strin
   return true;
 }
 
-// Null when no run of the record stands for the element.
-template <typename Data>
-auto* FindRun(Data& data, const DDFElementCode& code) {
-  auto* range = LL2GetRangeOfData(data);
-  decltype(range->items.begin()) found = nullptr;
-  if (range == nullptr) return found;
-  for (auto& run : range->items) {
-    if (kernel::ElementsAgree(datafiles::ElementOf(run), code)) return &run;
-  }
-  return found;
-}
-
 }  // namespace
 
 bool SLHGetElementText(const LL2Data& data, const DDFElementCode& code, std::string& text,
                        uint32_t choice) {
   text.clear();
   if (const LL2Tag* tag = LL2FindTag(data, code)) return TagText(*tag, code.item, choice, text);
-  const LL2RangeItem* run = FindRun(data, code);
+  const LL2RangeItem* run = datafiles::RunOf(data, code);
   return run != nullptr && RunText(*run, code.item, choice, text);
 }
 
@@ -105,7 +92,7 @@ bool SLHCopyTextWord(std::string_view text, uint16_t item, std::string& word) {
 
 LL2Tag* SLHFindOrAddTag(LL2Data& data, bool ranges, const DDFElementCode& code, bool create,
                         bool* present) {
-  LL2RangeItem* run = ranges ? FindRun(data, code) : nullptr;
+  LL2RangeItem* run = ranges ? datafiles::RunOf(data, code) : nullptr;
   LL2Tag* tag = run == nullptr       ? LL2FindTag(data, code)
                 : run->ptTag.empty() ? nullptr
                                      : &run->ptTag.front();
@@ -128,7 +115,7 @@ void SLHAddElementText(LL2Data& data, bool ranges, const DDFElementCode& code,
                        std::string_view text) {
   KXAllocating what("Couldn't add tag data into data structure");
   std::string copy(text);  // the text may stand in this very record
-  if (LL2RangeItem* run = ranges ? FindRun(data, code) : nullptr) {
+  if (LL2RangeItem* run = ranges ? datafiles::RunOf(data, code) : nullptr) {
     run->psMatch = std::move(copy);
   } else {
     SLHAddTag(data, false, code).sTagData = std::move(copy);

@@ -80,17 +80,13 @@ bool TypesAgree(const SLGInstance& instance, const TypedType& typed, std::string
 
 // A run of "Flat 2" to "Flat 5" stays a run, so that its member keeps its identifier.
 bool RetypeRun(LL2Data& record, const DDFElementCode& element, std::string_view text) {
-  LL2Range* range = LL2GetRangeOfData(record);
-  if (range == nullptr) return false;
-  for (LL2RangeItem& run : range->items) {
-    if (!SameElement(datafiles::ElementOf(run), element)) continue;
-    run.wLevelNum = kFlatOrUnit.level;
-    run.wTagNumber = kFlatOrUnit.tag;
-    run.ptTag.Clear();
-    run.ptTag.Add().sTagData = text;
-    return true;
-  }
-  return false;
+  LL2RangeItem* run = datafiles::RunOf(record, element);
+  if (run == nullptr) return false;
+  run->wLevelNum = kFlatOrUnit.level;
+  run->wTagNumber = kFlatOrUnit.tag;
+  run->ptTag.Clear();
+  run->ptTag.Add().sTagData = text;
+  return true;
 }
 
 void WriteFlatOrUnit(LL2Data& record, const DDFElementCode& replaced, std::string_view text) {

@@ -34,9 +34,7 @@ std::vector<HeldElement> HeldElements(const LL2Data& record) {
   for (const LL2Object& object : record.objects) {
     for (const LL2Level& level : object.levels) {
       for (const LL2RangeItem& run : level.range.items) {
-        const std::string_view around = run.ptTag.empty()
-                                            ? std::string_view()
-                                            : datafiles::FirstName(run.ptTag.front().sTagData);
+        const std::string_view around = datafiles::FirstName(datafiles::TemplateOf(run));
         const std::string member =
             run.psMatch.empty() ? std::string() : datafiles::FillTemplate(around, run.psMatch);
         held.push_back({datafiles::ElementOf(run), member, level.dwPos, 0, true});

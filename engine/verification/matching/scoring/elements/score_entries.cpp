@@ -31,10 +31,6 @@ std::string_view SLGScoreRangeText(const LL2RangeItem& run) {
   return behind.size() < text.size() && (is_letter || is_fraction) ? text : "";
 }
 
-std::string_view TemplateOf(const LL2RangeItem& run) {
-  return run.ptTag.empty() ? std::string_view() : run.ptTag.front().sTagData;
-}
-
 bool IsLeftOut(const MatrixScoring& scoring, const DDFElementCode& element,
                const ElementTraits& traits) {
   const ElementScoring& request = scoring.request;
@@ -87,7 +83,7 @@ void AddRunEntries(const MatrixScoring& scoring, LL2Range& range, SLGElementStat
       of.own_text = scoring.instance.scratch.Keep(SLGScoreRangeText(run));
       run.psMatch.clear();
     }
-    AddEntries(scoring, datafiles::ElementOf(run), TemplateOf(run), states, of);
+    AddEntries(scoring, datafiles::ElementOf(run), datafiles::TemplateOf(run), states, of);
   }
 }
 
@@ -104,7 +100,7 @@ bool ScoresRanges(const LL2Data& record) {
 
 uint16_t MemberItem(const DDFVelmoraSettings& settings, const LL2RangeItem& run) {
   if ((settings.combinedMask & ObjectBit(run.wObjType)) != 0) return 0;
-  const std::string_view pattern = datafiles::FirstName(TemplateOf(run));
+  const std::string_view pattern = datafiles::FirstName(datafiles::TemplateOf(run));
   const std::string_view before = pattern.substr(0, pattern.find(datafiles::kMemberNumber));
   return static_cast<uint16_t>(std::ranges::count(before, datafiles::kNextItem));
 }
