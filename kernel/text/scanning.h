@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -16,6 +17,10 @@ inline bool IsPartOfWord(char c) { return IsAlnum(c) || c == '\x8E' || c == '\x9
 inline bool HasDigit(std::string_view text) { return std::ranges::any_of(text, IsDigit); }
 inline bool HasLetter(std::string_view text) { return std::ranges::any_of(text, IsAnyLetter); }
 inline bool HasAlnum(std::string_view text) { return std::ranges::any_of(text, IsAlnum); }
+// At least one, and nothing else.
+inline bool AreDigits(std::string_view text) {
+  return !text.empty() && std::ranges::all_of(text, IsDigit);
+}
 
 // NUL outside the text, so that a look at a neighbour needs no test of its own. That holds for
 // `at - 1` at the start too, which wraps around.
@@ -60,6 +65,15 @@ inline std::string_view TakeWord(std::string_view& text) {
   return word;
 }
 
+// Whether one of the words passes the test.
+template <typename Test>
+bool AnyWord(std::string_view text, Test test) {
+  for (std::string_view word; !(word = TakeWord(text)).empty();) {
+    if (test(word)) return true;
+  }
+  return false;
+}
+
 // For sets of a few characters, which a loop has searched before a library function is called.
 constexpr bool IsAmong(char c, std::string_view set) {
   for (const char each : set) {
@@ -75,6 +89,23 @@ inline size_t FindNoCase(std::string_view text, std::string_view part, size_t at
     if (std::ranges::equal(text.substr(at, part.size()), part, same)) return at;
   }
   return std::string_view::npos;
+}
+
+// The same for a part that is no part of a longer word: "Apt 1" does not stand in "Apt 12".
+inline size_t FindWords(std::string_view text, std::string_view part, size_t at = 0) {
+  while ((at = FindNoCase(text, part, at)) != text.npos &&
+         (IsAlnum(CharAt(text, at - 1)) || IsAlnum(CharAt(text, at + part.size())))) {
+    ++at;
+  }
+  return at;
+}
+
+// The characters that pass the test, without the others.
+template <typename Test>
+std::string Only(std::string_view text, Test test) {
+  std::string kept(text);
+  std::erase_if(kept, std::not_fn(test));
+  return kept;
 }
 
 inline void TrimInPlace(std::string& text) {

@@ -132,10 +132,8 @@ void MatchWordsAround(const SearchText& text, const LL2RangeItem& run, MatchItem
 }  // namespace
 
 std::string_view WordHead(std::string_view word) {
-  size_t length = 0;
-  while (length < word.size() && kernel::IsDigit(word[length]) == kernel::IsDigit(word[0]))
-    ++length;
-  return word.substr(0, length);
+  auto is_alike = [&](char c) { return kernel::IsDigit(c) == kernel::IsDigit(word[0]); };
+  return word.substr(0, kernel::SkipWhile(word, 0, is_alike));
 }
 
 // The words of one name of the data. Accented letters have two usual forms; a word fits by either.

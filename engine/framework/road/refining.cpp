@@ -357,9 +357,7 @@ bool SaysEnough(const UFInstance& instance, std::string_view text, std::string_v
 bool LiesInPostcode(const UFMatch& held, std::string_view begun) {
   const auto begins_so = [&](const DDFElementCode& element, std::string_view text) {
     if (element.object != datafiles::kPostcode) return false;
-    std::string postcode(text);
-    std::erase_if(postcode, std::not_fn(kernel::IsAlnum));
-    return kernel::StartsWithNoCase(postcode, begun);
+    return kernel::StartsWithNoCase(kernel::Only(text, kernel::IsAlnum), begun);
   };
   return held.ptData != nullptr && datafiles::AnyText(*held.ptData, begins_so);
 }
@@ -377,8 +375,7 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
                          number->whole.data() != text.data() + start;
     if (goes_on) return 0;                               // "200 1/2", "flat 2, 59"
     const std::string_view own = text.substr(0, start);  // with a blank, as it is finished
-    std::string postcode(text.substr(start));
-    std::erase_if(postcode, std::not_fn(kernel::IsAlnum));
+    const std::string postcode = kernel::Only(text.substr(start), kernel::IsAlnum);
     if (!kernel::HasAlnum(own) || postcode.empty()) return 0;
     if (!MayBePostcode(postcode) && !kernel::HasDigit(own)) return 0;  // "hoofd 9"
     const UFPicklist* list = &ListToRefineFrom(*instance.current);

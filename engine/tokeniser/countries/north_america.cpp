@@ -135,10 +135,9 @@ void TidyUnitNumbers(std::string& text, size_t number, const settings::Words& pr
 
 // The place of a whole word in the text. "RR" counts only with its number.
 std::optional<size_t> FindSplitWord(std::string_view text, std::string_view word, bool is_route) {
-  for (size_t at = 0; (at = kernel::FindNoCase(text, word, at)) != std::string_view::npos; ++at) {
-    const size_t end = at + word.size();
-    if (kernel::IsAlnum(CharAt(text, at - 1)) || kernel::IsAlnum(CharAt(text, end))) continue;
-    if (!is_route || kernel::IsDigit(CharAt(text, kernel::SkipBlanks(text, end)))) return at;
+  for (size_t at = 0; (at = kernel::FindWords(text, word, at)) != text.npos; ++at) {
+    const size_t next = kernel::SkipBlanks(text, at + word.size());
+    if (!is_route || kernel::IsDigit(CharAt(text, next))) return at;
   }
   return std::nullopt;
 }

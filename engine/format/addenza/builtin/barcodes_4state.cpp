@@ -2,7 +2,6 @@
 // and the Netherlands. Values are texts for the barcode font that the set's description names.
 #include <algorithm>
 #include <array>
-#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -22,12 +21,6 @@ constexpr uint32_t kBars = AddenzaFieldDef::kBarcode;
 constexpr char kNoMemory[] = "Allocating barcode item";
 
 KXStatus Failed(const char* why) { return KXReportError(kBuiltinSetFailed, why); }
-
-std::string LettersAndDigits(std::string_view text) {
-  std::string kept;
-  std::ranges::copy_if(text, std::back_inserter(kept), kernel::IsAlnum);
-  return kept;
-}
 
 // --- Australia: the customer barcode.
 //
@@ -172,7 +165,7 @@ KXStatus AnswerBritish(AddenzaComputeRequest& request) {
   if (postcode.empty() || suffix_number == 0) return 0;
   const std::string suffix = datafiles::SuffixText(suffix_number);
   std::string& value = request.line.values[0].text;
-  value = LettersAndDigits(postcode) + suffix;
+  value = kernel::Only(postcode, kernel::IsAlnum) + suffix;
   if (suffix.empty() || !AppendCheckCharacter(value))
     return Failed("Invalid char in Postcde / Dps");
   return 0;
@@ -207,8 +200,7 @@ std::string PremiseText(const UFElementData& data, const UFElementData& address)
 
 // Takes the characters of a kind from the start of the text.
 std::string TakeWhile(std::string_view& text, bool (*fits)(char), size_t most) {
-  size_t length = 0;
-  while (length < std::min(text.size(), most) && fits(text[length])) ++length;
+  const size_t length = std::min(kernel::SkipWhile(text, 0, fits), most);
   std::string taken(text.substr(0, length));
   text.remove_prefix(length);
   return taken;
@@ -231,7 +223,7 @@ KXStatus AnswerDutch(AddenzaComputeRequest& request) {
   if (house.empty()) house = ElementName(address, {datafiles::kPoBox}).substr(0, 5);
   if (house.empty() || std::ranges::none_of(postcode, kernel::IsAnyLetter)) return 0;
   std::string& value = request.line.values[0].text;
-  value = LettersAndDigits(postcode);
+  value = kernel::Only(postcode, kernel::IsAlnum);
   if (value.size() != 6) return Failed("Invalid postcode");
   value += house;
   return 0;

@@ -5,12 +5,13 @@
 #include <string_view>
 
 #include "engine/datafiles/records/range.h"
-#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace {
 
 using datafiles::ElementName;
+using kernel::AreDigits;
 using kernel::IsDigit;
 using kernel::IsLetter;
 
@@ -27,14 +28,10 @@ unsigned DigitValue(char digit) { return static_cast<unsigned>(digit - '0'); }
 
 std::string TwoDigits(unsigned number) { return kernel::Format("%02u", number % 100); }
 
-bool AllDigits(std::string_view text) {
-  return !text.empty() && std::ranges::all_of(text, IsDigit);
-}
-
 bool IsFraction(std::string_view text) {
   const size_t slash = text.find('/');
-  return slash != std::string_view::npos && AllDigits(text.substr(0, slash)) &&
-         AllDigits(text.substr(slash + 1));
+  return slash != std::string_view::npos && AreDigits(text.substr(0, slash)) &&
+         AreDigits(text.substr(slash + 1));
 }
 
 // "12 1/2" becomes "12".
@@ -44,12 +41,6 @@ std::string_view WithoutFraction(std::string_view text) {
   return has ? text.substr(0, space) : text;
 }
 
-std::string DigitsOf(std::string_view text) {
-  std::string digits;
-  std::ranges::copy_if(text, std::back_inserter(digits), IsDigit);
-  return digits;
-}
-
 std::string LastTwo(const std::string& digits) {
   return digits.size() < 2 ? "0" + digits : digits.substr(digits.size() - 2);
 }
@@ -57,7 +48,7 @@ std::string LastTwo(const std::string& digits) {
 // For house numbers and PO boxes.
 std::string PointOfPremise(std::string_view text) {
   text = WithoutFraction(text);
-  const std::string digits = DigitsOf(text);
+  const std::string digits = kernel::Only(text, IsDigit);
   if (digits.empty() || text.find('/') != std::string_view::npos) return kNoNumber;
   return LastTwo(digits);
 }
@@ -80,7 +71,7 @@ std::string PointOfUnit(std::string_view text, bool has_placeholder) {
   if (text.empty() || IsFraction(text)) return "00";
   if (has_placeholder) return kNoNumber;
   text = WithoutFraction(text);
-  const std::string digits = DigitsOf(text);
+  const std::string digits = kernel::Only(text, IsDigit);
   const auto letter = std::ranges::find_if(text, IsLetter);
   if (digits.empty()) {
     const char last_letter = *std::find_if(text.rbegin(), text.rend(), IsLetter);
@@ -106,7 +97,7 @@ std::optional<DeliveryPointCode> DPCBuild(const UFElementData& data) {
   const UFElementData address = datafiles::WithChosenMembers(data);
   const std::string_view zip = ElementName(address, {datafiles::kPostcode, 0}).substr(0, 5);
   const std::string_view add_on = ElementName(address, {datafiles::kPostcode, 1}).substr(0, 4);
-  if (zip.size() != 5 || !AllDigits(zip) || add_on.size() != 4 || !AllDigits(add_on)) return {};
+  if (zip.size() != 5 || !AreDigits(zip) || add_on.size() != 4 || !AreDigits(add_on)) return {};
 
   const std::string_view unit = ElementName(address, {datafiles::kPremise, 1});
   std::string_view premise = ElementName(address, {datafiles::kPremise, 0});

@@ -23,7 +23,7 @@ size_t GluedLength(std::string_view text, const Tables& tables) {
   const size_t letters = text.find_first_of(kDigits);
   if (letters == text.npos) return 0;
   const std::string_view number = text.substr(letters);
-  if (letters > 2 && number.size() == PostcodeLength(tables) && IsDigits(number)) return letters;
+  if (letters > 2 && number.size() == PostcodeLength(tables) && AreDigits(number)) return letters;
   const std::string key = KeyOf(text.substr(0, letters));
   return tables.units.Has(key) || tables.rural.Has(key) || tables.boxes.Has(key) ? letters : 0;
 }
@@ -148,7 +148,7 @@ bool Line::IsHouse(size_t at) const {
     const Number* rival = IsFree(other) ? NumberFrom(other) : nullptr;
     if (rival != nullptr && rival->counts == Counts::kHouse) return false;
   }
-  return IsDigits(number->value);
+  return AreDigits(number->value);
 }
 
 std::string Line::Joined(Run run, bool as_key) const {
@@ -194,12 +194,12 @@ bool Line::HasNameBefore(size_t end) const {
 bool Line::HasPostcodeShape(size_t at) const {
   const std::string_view key = words_[at].key;
   const size_t length = PostcodeLength(*tables_);
-  if (key.size() < length || !IsDigits(key.substr(0, length))) return false;
+  if (key.size() < length || !AreDigits(key.substr(0, length))) return false;
   // Of ZIP+4 any part may be typed so far, with or without the dash.
   std::string_view add_on = key.substr(length);
   if (!Is(Country::kUsa)) return add_on.empty();
   if (add_on.starts_with('-')) add_on.remove_prefix(1);
-  return add_on.empty() || (add_on.size() <= kLengthOfAddOn && IsDigits(add_on));
+  return add_on.empty() || (add_on.size() <= kLengthOfAddOn && AreDigits(add_on));
 }
 
 // "12395 104 Main St" or "12395 Anytown, 104 Main St", though houses have such numbers too.
@@ -221,7 +221,7 @@ bool Line::MayEndInUnfinishedPostcode() const {
   const size_t last = words_.size() - 1;
   if (postcode_ || !IsFree(last)) return false;
   const std::string& key = words_[last].key;
-  if (!IsDigits(key) || key.size() >= PostcodeLength(*tables_)) return false;
+  if (!AreDigits(key) || key.size() >= PostcodeLength(*tables_)) return false;
   if (std::ranges::none_of(Words({0, last}), &Word::HasDigit)) return false;
   const bool is_numbered = IsIn(tables_->units, last - 1) || IsIn(tables_->rural, last - 1) ||
                            IsNumberOfRoad(last) || words_[last - 1].key == "#";

@@ -17,12 +17,10 @@ namespace classifier {
 
 using house_numbers::Counts;
 using house_numbers::Number;
+using kernel::AreDigits;
 
 constexpr std::string_view kDigits = "0123456789";
 
-inline bool IsDigits(std::string_view key) {
-  return !key.empty() && key.find_first_not_of(kDigits) == key.npos;
-}
 inline bool IsOneLetter(std::string_view key) {
   return key.size() == 1 && key[0] >= 'A' && key[0] <= 'Z';
 }

@@ -23,7 +23,7 @@ void Line::TakeBoxes() {
   // In New Zealand "Mill Rd 12" is a street and a number, "Mill Road RD 12" a rural round.
   auto is_round = [&](size_t at) {
     if (!Is(Country::kNewZealand)) return has_digits(at);
-    return IsDigits(words_[at].key) && words_[at].key.size() <= 2;
+    return AreDigits(words_[at].key) && words_[at].key.size() <= 2;
   };
   TakeNumbered(tables_->rural, kRuralDelivery, is_round);
   if (Is(Country::kUsa) && HasTaken(kRuralDelivery)) TakeNumbered("Box", kBox, has_digits);
@@ -47,7 +47,7 @@ void Line::TakeUnit(const Number& number) {
 
   const std::string_view value = house_numbers::UsualName(numbers_->ReadBy(), number.value);
   const std::string* word = tables_->units.Find(key);
-  const bool is_named_floor = !IsDigits(value) && number.word.data() > number.value.data();
+  const bool is_named_floor = !AreDigits(value) && number.word.data() > number.value.data();
   std::string text;
   if (word != nullptr && !is_named_floor) text = *word + ' ' + std::string(value);
   if (number.word == "#") text = value;

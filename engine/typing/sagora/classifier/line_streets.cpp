@@ -79,7 +79,7 @@ std::vector<size_t> Line::EndsOfStreet(Run run, bool is_alone) const {
   const size_t after = has_type ? ends.front() : run.first + shortest - 1;
   for (size_t town = 1; town <= kLongestTown && run.end > after + town; ++town) {
     const size_t end = run.end - town;
-    const bool is_mere_number = town == 1 && IsDigits(words_[end].key);
+    const bool is_mere_number = town == 1 && AreDigits(words_[end].key);
     if (!is_mere_number && !IsIn(tables_->links, end - 1)) ends.push_back(end);
   }
   if (const size_t end = StartOfLongTown(run); end > after) ends.push_back(end);
@@ -321,7 +321,7 @@ void Line::OfferWithStreetBehind(Run run, size_t longest_town, std::vector<Cut>&
   };
   while (start < run.end && !begins_street()) ++start;
   const bool has_house = start == run.first + 1 && NumberFrom(run.first) != nullptr &&
-                         IsDigits(words_[run.first].key.substr(0, 1));
+                         AreDigits(words_[run.first].key.substr(0, 1));
   for (size_t town = 0; town <= longest_town && start + 1 + town < run.end; ++town) {
     Line line = *this;
     line.Take({start, run.end - town}, kStreet);

@@ -141,13 +141,9 @@ class DefaultItems {
 
  private:
   bool NamesHouseOrStreet(std::string_view text) const {
-    for (std::string_view rest = text; !rest.empty();) {
-      const std::string_view word = kernel::TakeWord(rest);
-      if (kernel::HasDigit(word) || settings::HasWord(settings_.shared->streetDesc.plain, word)) {
-        return true;
-      }
-    }
-    return false;
+    return kernel::AnyWord(text, [&](std::string_view word) {
+      return kernel::HasDigit(word) || settings::HasWord(settings_.shared->streetDesc.plain, word);
+    });
   }
 
   // An address ends with its place, which may share its line with the postcode, and with the house

@@ -453,14 +453,8 @@ std::string WithoutRepeats(std::string_view typed) {
     const size_t start = kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum));
     if (start >= behind) continue;
     const std::string part = text.substr(start, behind - start);
-    size_t at = IsNumbered(part) ? kernel::FindNoCase(text, part) : text.npos;
-    const auto is_part_of_word = [&] {
-      return kernel::IsAlnum(kernel::CharAt(text, at - 1)) ||
-             kernel::IsAlnum(kernel::CharAt(text, at + part.size()));
-    };
-    while (at != text.npos && (at == start || is_part_of_word())) {
-      at = kernel::FindNoCase(text, part, at + 1);
-    }
+    size_t at = IsNumbered(part) ? kernel::FindWords(text, part) : text.npos;
+    if (at == start) at = kernel::FindWords(text, part, at + 1);
     if (at != text.npos)
       std::fill_n(text.begin() + static_cast<std::ptrdiff_t>(start), part.size(), ' ');
   }

@@ -13,10 +13,8 @@ using kernel::CharAt;
 
 std::optional<size_t> CountyStart(std::string_view text) {
   constexpr std::string_view kCounty = "CO";
-  for (size_t at = 0; (at = kernel::FindNoCase(text, kCounty, at)) != std::string_view::npos;
-       ++at) {
+  for (size_t at = 0; (at = kernel::FindWords(text, kCounty, at)) != text.npos; ++at) {
     const size_t end = at + kCounty.size();
-    if (kernel::IsAlnum(CharAt(text, at - 1)) || kernel::IsAlnum(CharAt(text, end))) continue;
     const size_t name = kernel::IsSpace(CharAt(text, end + 1)) ? end + 2 : end + 1;
     if (kernel::IsAnyLetter(CharAt(text, name))) return at;
   }

@@ -56,12 +56,8 @@ void SLCAdjustMatchCode(SLCMatch& match) {
 // Where the text stands in what was typed, as whole words if it does: the "A" of "Late John A" is
 // not that of "Late".
 size_t PlaceOf(std::string_view text, std::string_view typed) {
-  const size_t first = kernel::FindNoCase(typed, text);
-  for (size_t at = first; at != typed.npos; at = kernel::FindNoCase(typed, text, at + 1)) {
-    const bool starts = at == 0 || !kernel::IsAlnum(typed[at - 1]);
-    if (starts && !kernel::IsAlnum(kernel::CharAt(typed, at + text.size()))) return at;
-  }
-  return first;
+  const size_t at = kernel::FindWords(typed, text);
+  return at != typed.npos ? at : kernel::FindNoCase(typed, text);
 }
 
 // The engine knows the input without accents, and with short forms written out; the caller gets the

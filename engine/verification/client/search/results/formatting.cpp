@@ -131,17 +131,12 @@ std::vector<std::string_view> TypedKeys(const TOKTokenBlock& block, uint16_t tag
   return keys;
 }
 
-std::string DigitsOf(std::string_view text) {
-  std::string digits;
-  std::ranges::copy_if(text, std::back_inserter(digits), kernel::IsDigit);
-  return digits;
-}
-
 // Where a house has several meters, one of them will do, and by its digits alone.
 bool ConfirmsKey(std::span<const std::string_view> values, std::string_view typed) {
-  const std::string digits = DigitsOf(typed);
+  const std::string digits = kernel::Only(typed, kernel::IsDigit);
   return std::ranges::any_of(values, [&](std::string_view value) {
-    return value == typed || (values.size() > 1 && !digits.empty() && DigitsOf(value) == digits);
+    return value == typed ||
+           (values.size() > 1 && !digits.empty() && kernel::Only(value, kernel::IsDigit) == digits);
   });
 }
 

@@ -307,10 +307,8 @@ void ListTypedName(const TOKTokenBlock& block, std::string_view name, SLCMatch& 
 
 void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
   const auto holds = [](std::string_view text, std::string_view word) {
-    while (!text.empty()) {
-      if (kernel::EqualFold(kernel::TakeWord(text), word)) return true;
-    }
-    return false;
+    return kernel::AnyWord(text,
+                           [&](std::string_view own) { return kernel::EqualFold(own, word); });
   };
   const auto without = [&](std::string_view text, std::string_view words) {
     std::string rest;

@@ -85,13 +85,10 @@ struct Likeness {
 // "Zebra Cafe", whatever else is there.
 bool NamesFirm(const SLGInstance& instance, std::string_view text) {
   const settings::Vocabulary& words = instance.options.habits->words;
-  while (!text.empty()) {
-    const std::string_view word = kernel::TakeWord(text);
-    const bool names_firm =
-        words.Has(settings::WordKind::kFirm, word) || words.Has(settings::WordKind::kCompany, word);
-    if (names_firm) return true;
-  }
-  return false;
+  return kernel::AnyWord(text, [&](std::string_view word) {
+    return words.Has(settings::WordKind::kFirm, word) ||
+           words.Has(settings::WordKind::kCompany, word);
+  });
 }
 
 // The words of which an entry has taken something: all of "Banketbakkerij" for its end.

@@ -16,10 +16,6 @@ std::pair<std::string_view, std::string_view> SplitOffLastWord(std::string_view 
   return {text.substr(0, blank), text.substr(blank + 1)};
 }
 
-bool IsPlainNumber(std::string_view word) {
-  return !word.empty() && std::ranges::all_of(word, kernel::IsDigit);
-}
-
 }  // namespace
 
 std::string_view SearchWords::SLGNextAlnumWord() {
@@ -58,17 +54,16 @@ std::optional<std::string> SearchWords::SLGTypedownNextWord() {
 
 std::string_view SLGTypedownTrimStepText(const house_numbers::Habits& habits,
                                          std::string_view text) {
-  using matching::IsPlainNumber;
   auto [before, last] = matching::SplitOffLastWord(text);
-  if (!habits.has_doors) return IsPlainNumber(last) ? before : text;
+  if (!habits.has_doors) return kernel::AreDigits(last) ? before : text;
 
   // Spanish addresses end in the house, the floor and the door: "Calle Mayor 5 3A".
   const bool is_door = last.size() > 1 && kernel::IsAnyLetter(last.back()) &&
-                       IsPlainNumber(last.substr(0, last.size() - 1));
+                       kernel::AreDigits(last.substr(0, last.size() - 1));
   if (!is_door) return text;
   while (!before.empty() && !matching::IsAlnum(before.back())) before.remove_suffix(1);
   const auto [street, house] = matching::SplitOffLastWord(before);
-  return IsPlainNumber(house) ? street : before;
+  return kernel::AreDigits(house) ? street : before;
 }
 
 std::string_view SLGTypedownShortenStepText(std::string_view text, size_t letters) {

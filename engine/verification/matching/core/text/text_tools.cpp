@@ -11,11 +11,7 @@ using matching::IsAlnum;
 using matching::SkipBlanks;
 using matching::SkipWhile;
 
-std::string SLGKeepAlnum(std::string_view text) {
-  std::string kept(text);
-  std::erase_if(kept, [](char c) { return !IsAlnum(c); });
-  return kept;
-}
+std::string SLGKeepAlnum(std::string_view text) { return kernel::Only(text, kernel::IsAlnum); }
 
 std::string SLGRemoveChar(std::string_view text, char character) {
   std::string kept(text);

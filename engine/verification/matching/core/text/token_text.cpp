@@ -24,14 +24,6 @@ size_t FindLastIf(std::string_view text, Test test) {
   return kNowhere;
 }
 
-template <typename Test>
-bool AnyWordOf(std::string_view text, Test test) {
-  for (std::string_view word; !(word = TakeWord(text)).empty();) {
-    if (test(word)) return true;
-  }
-  return false;
-}
-
 // The length of the number at the start of the text, with one letter behind it; 0 without one.
 size_t NumberWordLength(std::string_view text) {
   const size_t digits = SkipWhile(text, 0, kernel::IsDigit);
@@ -141,19 +133,19 @@ bool SLGTextIsPremiseItem(const SLGInstance& instance, std::string_view word) {
 }
 
 bool SLGTextHasPremiseToken(const SLGInstance& instance, std::string_view text) {
-  return matching::AnyWordOf(text, [&](std::string_view word) {
+  return kernel::AnyWord(text, [&](std::string_view word) {
     return matching::StartsWithHouseNumber(word) || SLGTextIsPremiseItem(instance, word);
   });
 }
 
 bool SLGTextHasPremiseDescriptor(const SLGInstance& instance, std::string_view text) {
-  return matching::AnyWordOf(
+  return kernel::AnyWord(
       text, [&](std::string_view word) { return SLGTextIsPremiseItem(instance, word); });
 }
 
 bool SLGTextHasStreetDescriptor(const SLGInstance& instance, std::string_view text) {
   const settings::Words& descriptors = instance.tables.shared->streetDesc.plain;
-  return matching::AnyWordOf(text, [&](std::string_view word) {
+  return kernel::AnyWord(text, [&](std::string_view word) {
     return matching::IsListedAloneOrBehindNumber(descriptors, word);
   });
 }
@@ -172,7 +164,7 @@ std::optional<size_t> SLGTextFindRuleWord(const SLGInstance& instance, std::stri
 
 bool SLGTextIsPremiseOnly(const SLGInstance& instance, std::string_view text) {
   size_t parts_with_letter = 0;
-  const bool has_other_word = matching::AnyWordOf(text, [&](std::string_view word) {
+  const bool has_other_word = kernel::AnyWord(text, [&](std::string_view word) {
     if (SLGTextIsPremiseItem(instance, word)) return false;
     while (!word.empty()) {
       const std::string_view part = matching::SLGTextSplitAtSeparator(instance.options, word);

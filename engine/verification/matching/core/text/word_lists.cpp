@@ -34,11 +34,6 @@ std::optional<ListedWord> LeadingCareOf(const SLGInstance& instance, std::string
   return may_begin_street ? std::nullopt : word;
 }
 
-std::string_view WithoutLeadingBlanks(std::string_view text) {
-  while (!text.empty() && kernel::IsSpace(text.front())) text.remove_prefix(1);
-  return text;
-}
-
 bool IsFloorWord(const SLGInstance& instance, std::string_view word) {
   return house_numbers::NamesFloor(*instance.options.habits, word);
 }
@@ -138,15 +133,12 @@ std::optional<matching::Span> FloorWordOf(const SLGInstance& instance, std::stri
 }
 
 bool HasFloorWord(const SLGInstance& instance, std::string_view text) {
-  while (!text.empty()) {
-    if (IsFloorWord(instance, kernel::TakeWord(text))) return true;
-  }
-  return false;
+  return kernel::AnyWord(text, [&](std::string_view word) { return IsFloorWord(instance, word); });
 }
 
 std::string_view SLGCareOfSkip(const SLGInstance& instance, std::string_view text) {
   const std::optional<ListedWord> word = LeadingCareOf(instance, text);
-  return word ? WithoutLeadingBlanks(text.substr(word->length)) : text;
+  return word ? text.substr(kernel::SkipBlanks(text, word->length)) : text;
 }
 
 void SLGCareOfStrip(const SLGInstance& instance, std::string& text) {

@@ -27,13 +27,6 @@ bool SLGCountryStreetNumberEqual(const SLGInstance& instance, const LL2Data& rec
   return !FirstDigitRun(known).empty() && FirstDigitRun(known) == FirstDigitRun(typed);
 }
 
-bool IsAmongCodes(std::string_view word, std::string_view codes) {
-  while (!codes.empty()) {
-    if (kernel::EqualNoCase(word, TakeWord(codes))) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 bool IsUnmatched(const SLGInstance& instance, const LL2Data& record, MapView map,
@@ -61,14 +54,12 @@ void CheckStreetAndCity(const SLGInstance& instance, const LL2Data& record, SLGM
 
 bool IsRegionCodeTyped(const Tokens& tokens, std::string_view codes, std::string_view but) {
   constexpr size_t kCodeLength = 2;
-  for (size_t i = tokens.size() > 2 ? 1 : 0; i < tokens.size(); ++i) {
-    for (std::string_view rest = tokens[i].text; !rest.empty();) {
-      const std::string_view word = TakeWord(rest);
-      if (word.size() != kCodeLength || kernel::EqualNoCase(word, but)) continue;
-      if (IsAmongCodes(word, codes)) return true;
-    }
-  }
-  return false;
+  const auto is_code = [&](std::string_view word) {
+    return word.size() == kCodeLength && !kernel::EqualNoCase(word, but) &&
+           kernel::FindWords(codes, word) != codes.npos;
+  };
+  return std::any_of(tokens.begin() + (tokens.size() > 2 ? 1 : 0), tokens.end(),
+                     [&](const SLGToken& token) { return kernel::AnyWord(token.text, is_code); });
 }
 
 bool SLGDowngradeByFlags(SLGMatch& match, uint32_t mask, int least, uint32_t excepted) {

@@ -30,14 +30,9 @@ void MakeWhole(SLGMatch& match) {
 
 // --- Between equal matches.
 
-// "Apt 1" does not stand in "Apt 12".
 bool SLGTextInInputTokens(const Tokens& tokens, std::string_view text) {
   return std::ranges::any_of(tokens, [&](const SLGToken& token) {
-    for (size_t at = 0; (at = kernel::FindNoCase(token.text, text, at)) != text.npos; ++at) {
-      const char before = CharAt(token.text, at - 1), behind = CharAt(token.text, at + text.size());
-      if (!IsAlnum(before) && !IsAlnum(behind)) return true;
-    }
-    return false;
+    return kernel::FindWords(token.text, text) != text.npos;
   });
 }
 

@@ -518,9 +518,9 @@ bool IsBetterAtEqualScore(const AlignmentTask& task, const SLGWordMatch& result,
 }  // namespace
 
 std::string_view LettersAround(std::string_view text, size_t offset) {
-  size_t first = offset, end = offset;
-  while (end < text.size() && kernel::IsAnyLetter(text[end])) ++end;
-  while (end > offset && first > 0 && kernel::IsAnyLetter(text[first - 1])) --first;
+  const size_t end = kernel::SkipWhile(text, offset, kernel::IsAnyLetter);
+  const size_t first =
+      end > offset ? kernel::SkipBackWhile(text, offset, kernel::IsAnyLetter) : offset;
   return text.substr(first, end - first);
 }
 

@@ -292,11 +292,8 @@ bool NamesOwnFirm(const LeftOver& left_over) {
   const EquivalenceTable& forms = *left_over.instance.tables.equivalences;
   const std::string_view firm = datafiles::ElementName(left_over.record, "O11"_element);
   const auto is_of_firm = [&](std::string_view word) {
-    if (HoldsTyped(left_over.instance, firm, word)) return true;
-    for (std::string_view rest = firm; !rest.empty();) {
-      if (forms.AreFormsOfOne(word, kernel::TakeWord(rest))) return true;
-    }
-    return false;
+    return HoldsTyped(left_over.instance, firm, word) ||
+           kernel::AnyWord(firm, [&](auto own) { return forms.AreFormsOfOne(word, own); });
   };
   for (std::string_view rest = kernel::Trim(left_over.text); !rest.empty();) {
     if (!is_of_firm(kernel::TakeWord(rest))) return false;

@@ -31,9 +31,7 @@ bool IsOrdinalEnding(std::string_view text, size_t offset) {
 }  // namespace
 
 std::string_view LeadingDigits(std::string_view text) {
-  size_t length = 0;
-  while (length < text.size() && kernel::IsDigit(text[length])) ++length;
-  return text.substr(0, length);
+  return text.substr(0, kernel::SkipWhile(text, 0, kernel::IsDigit));
 }
 
 uint32_t ValueOfDigits(std::string_view digits) {
