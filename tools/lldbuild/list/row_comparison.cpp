@@ -96,18 +96,6 @@ std::string DistrictOf(const std::string& postcode) {
   return postcode.substr(0, postcode.find(' '));
 }
 
-// Whether one key was missed, hit twice or wrongly, or two were hit in the wrong order. Hardly
-// anybody misses the first letter, by which Harlow differs from Marlow.
-bool IsSlip(std::string_view typed, std::string_view meant) {
-  constexpr size_t kShortest = 4;
-  if (typed.size() < kShortest || typed[0] != meant[0]) return false;
-  const auto [rest, meant_rest] = std::ranges::mismatch(typed, meant);
-  const bool has_swapped = typed.end() - rest > 1 && meant.end() - meant_rest > 1 &&
-                           rest[0] == meant_rest[1] && rest[1] == meant_rest[0] &&
-                           std::equal(rest + 2, typed.end(), meant_rest + 2, meant.end());
-  return has_swapped || kernel::EditDistance(typed, meant) == 1;
-}
-
 std::vector<std::string_view> WordsOf(std::string_view name) {
   std::vector<std::string_view> words;
   for (size_t at = 0; at < name.size();) {
@@ -127,6 +115,27 @@ bool IsWordOf(std::string_view word, std::string_view whole) {
     if (found == 0) return false;
   }
   return found == word.size();
+}
+
+// Whether one key was missed, hit twice or wrongly, or two were hit in the wrong order. Hardly
+// anybody misses the first letter, by which Harlow differs from Marlow.
+bool IsSlip(std::string_view typed, std::string_view meant) {
+  constexpr size_t kShortest = 4;
+  if (typed.size() < kShortest || typed[0] != meant[0]) return false;
+  const auto [rest, meant_rest] = std::ranges::mismatch(typed, meant);
+  const bool has_swapped = typed.end() - rest > 1 && meant.end() - meant_rest > 1 &&
+                           rest[0] == meant_rest[1] && rest[1] == meant_rest[0] &&
+                           std::equal(rest + 2, typed.end(), meant_rest + 2, meant.end());
+  return has_swapped || kernel::EditDistance(typed, meant) == 1;
+}
+
+// "Kendle" and "N/C Emlyn", where a Kendal or Newcastle Emlyn has the very same postcode.
+bool IsWrittenLike(std::string_view typed, std::string_view meant) {
+  constexpr size_t kShortest = 6, kMostErrors = 2;
+  const std::vector<std::string_view> words = WordsOf(typed), wholes = WordsOf(meant);
+  return IsWordOf(kernel::Join({words.begin(), words.end()}, ""),
+                  kernel::Join({wholes.begin(), wholes.end()}, "")) ||
+         (typed.size() >= kShortest && kernel::EditDistance(typed, meant) <= kMostErrors);
 }
 
 // Whether it is short for a name, of which it has all words: "Goolwa Bch" and "S/Bridge". A single
@@ -154,9 +163,12 @@ bool IsTownWithRegion(std::string_view typed, std::string_view town) {
   return kernel::IsAmong(behind[0], "/(") || behind.starts_with(" (") || behind.starts_with(" i");
 }
 
-// The most usual town that a rarer one is a slip of, or short for; null if there is none.
-const std::pair<const std::string, int>* MeantTown(const std::string& town,
-                                                   const std::map<std::string, int>& towns) {
+using Towns = std::map<std::string, int>;  // with the number of their rows
+
+// The most usual town that a rarer one is a slip of, or short for; null if there is none. Others
+// may have the same postcode.
+const std::pair<const std::string, int>* MeantTown(const std::string& town, const Towns& towns,
+                                                   const Towns& of_code) {
   if (town.empty()) return nullptr;
   const std::pair<const std::string, int>* meant = nullptr;
   int most = towns.at(town);
@@ -167,7 +179,8 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town,
     constexpr int kMany = 10;
     const bool may_be_slip = town.size() > kShortName || other->second >= kMany * towns.at(town);
     const bool is_meant = (may_be_slip && IsSlip(town, other->first)) ||
-                          IsShortFor(town, other->first) || IsTownWithRegion(town, other->first);
+                          IsShortFor(town, other->first) || IsTownWithRegion(town, other->first) ||
+                          (of_code.contains(other->first) && IsWrittenLike(town, other->first));
     if (!is_meant) continue;
     most = other->second;
     meant = &*other;
@@ -185,16 +198,17 @@ std::string_view AreaOf(std::string_view postcode) {
 // A town that another one is meant by must be the rarer one. One that a postcode speaks for is no
 // slip in rows without any either.
 void MendTowns(std::span<AddressRow> rows) {
-  using Towns = std::map<std::string, int>;          // with the number of their rows
-  std::unordered_map<std::string, Towns> districts;  // with the whole country, for rows without one
+  // With the whole country, for rows without a postcode. A full British one lies in one town.
+  std::unordered_map<std::string, Towns> districts, codes;
   for (const AddressRow& row : rows) {
-    const std::string district = DistrictOf(row.address.postcode);
+    const std::string &code = row.address.postcode, district = DistrictOf(code);
     ++districts[""][row.address.town];
     if (!district.empty()) ++districts[district][row.address.town];
+    if (district != code) ++codes[code][row.address.town];
   }
 
-  const auto mend = [](ListedAddress& address, std::string& town, const Towns& towns) {
-    const Towns::value_type* meant = MeantTown(town, towns);
+  const auto mend = [&](ListedAddress& address, std::string& town, const Towns& towns) {
+    const Towns::value_type* meant = MeantTown(town, towns, codes[address.postcode]);
     if (meant == nullptr) {
       constexpr int kMany = 10;
       const auto like = std::ranges::find_if(towns, [&](const auto& other) {
