@@ -113,7 +113,7 @@ class ListConverter {
   std::string Convert(std::string_view list) {
     ReadRows(list);
     for (AddressRow& row : rows_) Unify(row);
-    MendTowns(rows_);
+    MendTowns(rows_, country_);
     ShareTowns(rows_, country_);
     for (const SharedCounty& county : ShareCounties(rows_, country_)) RemarkOn(county);
     SharePostcodes(rows_, country_);

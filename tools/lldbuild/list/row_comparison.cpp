@@ -117,6 +117,18 @@ bool IsWordOf(std::string_view word, std::string_view whole) {
   return found == word.size();
 }
 
+// "Kendle" and "Kendal", "Keynsham" and "Kenysham" have the same consonants.
+bool SoundsAlike(std::string_view typed, std::string_view meant) {
+  constexpr size_t kShortest = 6, kMostErrors = 2;
+  const auto consonants = [](std::string_view name) {
+    std::string letters = kernel::Upper(name);
+    std::erase_if(letters, [](char c) { return kernel::IsAmong(c, "AEIOUY"); });
+    return letters;
+  };
+  return typed.size() >= kShortest && consonants(typed) == consonants(meant) &&
+         kernel::EditDistance(typed, meant) <= kMostErrors;
+}
+
 // Whether one key was missed, hit twice or wrongly, or two were hit in the wrong order. Hardly
 // anybody misses the first letter, by which Harlow differs from Marlow.
 bool IsSlip(std::string_view typed, std::string_view meant) {
@@ -126,7 +138,7 @@ bool IsSlip(std::string_view typed, std::string_view meant) {
   const bool has_swapped = typed.end() - rest > 1 && meant.end() - meant_rest > 1 &&
                            rest[0] == meant_rest[1] && rest[1] == meant_rest[0] &&
                            std::equal(rest + 2, typed.end(), meant_rest + 2, meant.end());
-  return has_swapped || kernel::EditDistance(typed, meant) == 1;
+  return has_swapped || kernel::EditDistance(typed, meant) == 1 || SoundsAlike(typed, meant);
 }
 
 // "Kendle" and "N/C Emlyn", where a Kendal or Newcastle Emlyn has the very same postcode.
@@ -197,18 +209,31 @@ std::string_view AreaOf(std::string_view postcode) {
 
 // A town that another one is meant by must be the rarer one. One that a postcode speaks for is no
 // slip in rows without any either.
-void MendTowns(std::span<AddressRow> rows) {
+void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
   // With the whole country, for rows without a postcode. A full British one lies in one town.
   std::unordered_map<std::string, Towns> districts, codes;
   for (const AddressRow& row : rows) {
     const std::string &code = row.address.postcode, district = DistrictOf(code);
     ++districts[""][row.address.town];
     if (!district.empty()) ++districts[district][row.address.town];
-    if (district != code) ++codes[code][row.address.town];
+    ++codes[code][row.address.town];
+  }
+
+  // "22 High Street, Allora" with the postcode of Allora lies there, though its town is Warwick.
+  for (AddressRow& row : rows) {
+    ListedAddress& address = row.address;
+    if (!country.village.empty() || address.locality.empty() || address.postcode.empty()) continue;
+    Towns& towns = codes.at(address.postcode);
+    if (towns[address.locality] <= towns[address.town]) continue;
+    address.guesses.push_back(address.town + " to " + address.locality +
+                              ", as in other rows of its postcode");
+    address.town = std::exchange(address.locality, {});
   }
 
   const auto mend = [&](ListedAddress& address, std::string& town, const Towns& towns) {
-    const Towns::value_type* meant = MeantTown(town, towns, codes[address.postcode]);
+    const std::string& code = address.postcode;
+    const Towns of_code = code.find(' ') != code.npos ? codes.at(code) : Towns();
+    const Towns::value_type* meant = MeantTown(town, towns, of_code);
     if (meant == nullptr) {
       constexpr int kMany = 10;
       const auto like = std::ranges::find_if(towns, [&](const auto& other) {
