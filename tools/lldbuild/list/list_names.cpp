@@ -124,13 +124,8 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
   if (!has_notes_ && (rows_ >= kFewRows || HasOwnCapitals(name))) return true;
   const std::string area = NeighboursOf(address);
   const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
-  // Two rows in one part of the list may have the same note by chance, those of a street hardly.
-  const int all = RowsBehindStreet(name);
-  const bool is_only_here = together > 2
-                                ? 5 * rows <= rows_ && 2 * together >= all
-                                : together == 2 && 20 * rows <= rows_ && together == all &&
-                                      RowsOf(behind_street_, KeyOf(address.street, name)) == all;
-  return is_only_here || (together > 1 && 2 * together >= rows);
+  const bool is_only_here = 4 * rows <= rows_ && 3 * together > 2 * RowsBehindStreet(name);
+  return together > 1 && (is_only_here || 2 * together >= rows);
 }
 
 void ListNames::SortBehindStreet(ListedAddress& address) const {
