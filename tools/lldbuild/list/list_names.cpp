@@ -74,7 +74,9 @@ size_t ListNames::EndOfStreet(std::string_view text, std::string_view town) cons
   return 0;
 }
 
-bool ListNames::HasStreet(std::string_view name) const { return RowsOfStreet(name, kAnyArea) > 0; }
+bool ListNames::HasStreet(std::string_view name) const { return RowsOfStreet(name) > 0; }
+
+int ListNames::RowsOfStreet(std::string_view name) const { return RowsOfStreet(name, kAnyArea); }
 
 int ListNames::RowsOfStreet(std::string_view name, std::string_view town) const {
   return RowsOf(streets_, KeyOf(town, name));
@@ -142,6 +144,7 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
       AppendPart(address.locality, name);
     } else {
       address.LoseNote(name);
+      address.unknown = name;
       // "Haus Nr. 7, Dorf" is not "Haus Nr. 7" of the town.
       const bool has_place = !address.street.empty() || address.number.empty();
       if (!has_place) address.doubt = "nothing tells its street";

@@ -27,7 +27,8 @@ class ListNames {
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
   size_t EndOfStreet(std::string_view text, std::string_view town) const;
   bool HasStreet(std::string_view name) const;
-  // How many rows have the street in that town.
+  // How many rows have the street, anywhere or in that town.
+  int RowsOfStreet(std::string_view name) const;
   int RowsOfStreet(std::string_view name, std::string_view town) const;
   // How many rows with such a postcode have the town.
   int RowsOfTown(std::string_view town, std::string_view postcode) const;

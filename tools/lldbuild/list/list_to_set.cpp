@@ -238,7 +238,14 @@ void ListConverter::ReadRows(std::string_view list) {
 // A row with a note may mean something else than it was taken for. Then the name of its house or
 // street must tell that it is one, or other rows, unless the house has a number.
 void ListConverter::Confirm(const ListNames& names, ListedAddress& address) const {
-  const std::string &street = address.street, &house = address.house;
+  const std::string &street = address.street, &house = address.house, &unknown = address.unknown;
+  // "Billingsbach, Hauptstr. 26" is none of the Hauptstraße of its town, which has one postcode.
+  const int rows = names.RowsOfStreet(street, address.town);
+  const bool may_be_elsewhere =
+      country_.number_follows_street && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
+      HasOwnCapitals(unknown) && std::ranges::all_of(unknown, kernel::IsAnyLetter) &&
+      !words_.NamesHouse(unknown) && rows > 1 && names.RowsOfStreet(street) > 2 * rows;
+  if (may_be_elsewhere) address.doubt = unknown + " may be a village with a " + street;
   if (address.losses.empty() || house.empty() || kernel::HasDigit(house + address.number)) return;
   const bool is_street = words_.Streets().HasType(street) || names.RowsOfPlace(street) > 0 ||
                          names.RowsBehindStreet(street) > 1 ||

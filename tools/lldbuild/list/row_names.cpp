@@ -154,6 +154,7 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       AppendPart(address_.behind_street, name.text);  // "Nether End | 14 Mill Road"
     } else {
       address_.Lose(name.text, "nothing tells that a building is called so");
+      address_.unknown = name.text;
       // "Campingplatz am See, Platz 44"
       const std::string& street =
           names.size() < names_.size() ? names_[names.size()].text : names.back().text;
