@@ -177,6 +177,11 @@ bool CountryWords::IsPartWord(std::string_view word) const {
   return Has(WordKind::kUnit, word) || Has(WordKind::kFloor, word);
 }
 
+bool CountryWords::IsPartAlone(std::string_view word) const {
+  return IsPartWord(word) && (kernel::ToUpper(word[0]) == word[0] || Has(WordKind::kFloor, word) ||
+                              UnitType(word) == country_.flat);
+}
+
 bool CountryWords::NamesPart(std::string_view text) const {
   while (!text.empty()) {
     if (IsPartWord(kernel::TakeWord(text))) return true;
@@ -191,12 +196,16 @@ bool CountryWords::IsPart(std::string_view text) const {
     return floor != nullptr && kernel::IsAnyLetter(floor->forms.front()[0]) &&
            !Has(WordKind::kFirm, word);
   };
+  const bool has_number = kernel::HasDigit(text) || kernel::LastWord(text).size() == 1;
+  const auto is_part = [&](std::string_view word) {
+    return has_number ? IsPartWord(word) : IsPartAlone(word);
+  };
   const bool names_part = std::ranges::any_of(words, [&](std::string_view word) {
-    return IsPartWord(word) || names_floor(word) ||
+    return is_part(word) || names_floor(word) ||
            (!country_.number_follows_street && words.size() == 1 && IsFlatCode(word));
   });
   return names_part && std::ranges::all_of(words, [&](std::string_view word) {
-           return IsPartWord(word) || Has(WordKind::kFloorName, word) || word.size() == 1 ||
+           return is_part(word) || Has(WordKind::kFloorName, word) || word.size() == 1 ||
                   kernel::HasDigit(word);
          });
 }
@@ -232,7 +241,7 @@ size_t CountryWords::EndOfFloor(std::string_view text) const {
   size_t end = 0;
   for (std::string_view rest = text; !rest.empty(); end = text.size() - rest.size()) {
     const std::string_view word = kernel::TakeWord(rest);
-    const bool is_part = IsPartWord(word), is_number = kernel::IsDigit(word.front());
+    const bool is_part = IsPartAlone(word), is_number = kernel::IsDigit(word.front());
     const bool is_name = !house_numbers::WithOtherOrdinal(word).empty() ||
                          (!is_number && Has(WordKind::kFloorName, word)) ||
                          (end == 0 && !is_number && !is_part &&  // "Hall Floor"

@@ -68,6 +68,9 @@ class CountryWords {
   bool NamesHouse(std::string_view name) const;
   // "Flat" and "Floor"
   bool IsPartWord(std::string_view word) const;
+  // Whether it names a part without a number: "Garden flat" and "Shop", but "front room" is where
+  // something stands.
+  bool IsPartAlone(std::string_view word) const;
   // Whether a text names a part of a house: "Garden Flat", "2nd Floor" and "Hinterhaus".
   bool NamesPart(std::string_view text) const;
   // Whether it is nothing else, unlike "formerly Flat 2": "Basement" and "1F2" too.

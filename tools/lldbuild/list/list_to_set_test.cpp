@@ -342,6 +342,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Box 12 on shelf, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Mill Rd, Dale Farm, Nether End\"", "L31:Nether End; S11:Mill^Road; P12:Dale Farm"},
       {"LPG", "\"Dale House, Plwmp\"", "S11:Plwmp; P12:Dale House"},
+      {"LPG", "\"14 Mill Rd, front room\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, was 3 High St\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, now 2 tanks\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, moved to Leeds Mar 24\"", "S11:Mill^Road; P11:14"},
@@ -554,6 +555,7 @@ TEST_F(List, LeavesOutAddressesOfOtherCountries) {
       Addresses("Stra\u00DFe;PLZ;Ort;Land\nLindenweg 5;01067;Neudorf;D\nSeeweg 5;8000;Neudorf;CH\n",
                 "DEU"),
       "L21:Neudorf; S11:Lindenweg; C11:01067; P11:5\n");
+  EXPECT_EQ(Addresses("Stra\u00DFe;PLZ;Ort\nrue Haute 8;67510;Exempleville (F)\n", "DEU"), "");
 }
 
 // In rows all in capitals a note looks like a village, unless another row has it too.
@@ -793,6 +795,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Overdale, Nether End, ring bell\"", "nothing tells that Overdale is a house"},
       {"DEU", "Flst. 214/3 Hauptstr.", "nothing tells which is its street"},
       {"DEU", "L 3091 Richtung Dorf", "nothing tells its street"},
+      {"LPG", "\"Clock Tower, East Street/West Street\"", "nothing tells which is its street"},
       {"DEU", "\"Haus Sonne, Nr. 12\"", "nothing tells that Haus Sonne is a street"},
   };
   for (const auto& [data_set, row, reason] : kCases) {
@@ -820,11 +823,27 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("csv:4: changed Wexcomb to Wexcombe, as in other"),
                                      HasSubstr("csv:9: changed AB1 lDH to nothing")}));
+  // A full postcode lies in one town, and a suburb's in that.
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n"
+                      "1 Quay Road,Ashby-on-Wold,AB1 1DH\n"
+                      "3 Quay Road,Ashby-on-Wold,AB1 1DJ\n"
+                      "5 Quay Road,Ashby,AB1 1DH\n"),
+            "L21:Ashby-on-Wold; S11:Quay^Road; C11:AB1 1DH; P11:1\n"
+            "L21:Ashby-on-Wold; S11:Quay^Road; C11:AB1 1DJ; P11:3\n"
+            "L21:Ashby-on-Wold; S11:Quay^Road; C11:AB1 1DH; P11:5\n");
+  EXPECT_EQ(Addresses("Address,Suburb,Postcode\n"
+                      "1 Quay Road,Sampleton,3999\n"
+                      "3 Quay Road,Sampleton,3999\n"
+                      "\"5 Quay Road, Sampleton\",Wexcombe,3999\n",
+                      "AUS"),
+            "L21:Sampleton; S11:Quay^Road; C11:3999; P11:1\n"
+            "L21:Sampleton; S11:Quay^Road; C11:3999; P11:3\n"
+            "L21:Sampleton; S11:Quay^Road; C11:3999; P11:5\n");
 }
 
 // It may be another town, so that it is neither changed nor taken.
 TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
-  std::string list = "Address,Town,Postcode\n3 Mill Road,Wexcloughe,AB1 1DH\n";
+  std::string list = "Address,Town,Postcode\n3 Mill Road,Wexcloughe,AB1 1DJ\n";
   for (int house = 1; house <= 10; ++house) {
     list += std::to_string(house) + " Quay Road,Wexcoughn,AB1 1DH\n";
   }

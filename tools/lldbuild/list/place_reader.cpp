@@ -323,10 +323,22 @@ class PlaceReader {
     kernel::TrimInPlace(address_.town);
   }
 
+  // "Lembach (F)", where people write such letters before a postcode too
+  bool EndsWithOtherLetters(std::string_view town) const {
+    constexpr std::string_view kNeighbours = " A B CH CZ D DK F FL I L NL PL ";
+    const size_t open = town.rfind('(');
+    if (country_.postcode_letters.empty() || open == town.npos || !town.ends_with(')'))
+      return false;
+    const std::string letters =
+        " " + std::string(town.substr(open + 1, town.size() - open - 2)) + " ";
+    return kNeighbours.find(letters) != kNeighbours.npos &&
+           country_.postcode_letters.find(letters) == country_.postcode_letters.npos;
+  }
+
   // "Wexcombe England" and "Wexcombe, UK", or "France" where the address lies there
   void TakeCountryOffTown() {
     std::string& town = address_.town;
-    if (words_.NamesOtherCountry(town)) address_.country = town;
+    if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town)) address_.country = town;
     const size_t at = StartOfEnding(town, [this](auto ending) { return IsCountry(ending); });
     if (at == town.size()) return;
     town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));

@@ -284,6 +284,10 @@ void RowNames::Sort() {
 void RowNames::DoubtStreet() {
   const std::string& name = address_.street;
   DoubtShort(name);
+  const size_t stroke = name.find('/');  // "East Street/West Street"
+  if (stroke != name.npos && streets_.HasType(name.substr(0, stroke))) {
+    address_.doubt = "nothing tells which is its street";
+  }
   const bool is_other =
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
   const bool is_street = streets_.HasType(name) || RowsOfStreet(name) > 0;
