@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/list_names.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "kernel/text/scanning.h"
@@ -24,11 +25,12 @@ void ForEachName(std::string_view names, Visit visit) {
   }
 }
 
-// Neighbours have the same town and such a postcode.
-std::string NeighboursOf(const ListedAddress& address) {
+// The town, and those of its neighbours there that have such a postcode.
+std::array<std::string, 2> AreasOf(const ListedAddress& address) {
   constexpr size_t kLastLetters = 2;  // of "AB1 2CD"
   const std::string& code = address.postcode;
-  return KeyOf(address.town, code.substr(0, code.size() - std::min(code.size(), kLastLetters)));
+  return {KeyOf(address.town, "any"),
+          KeyOf(address.town, code.substr(0, code.size() - std::min(code.size(), kLastLetters)))};
 }
 
 int RowsOf(const std::map<std::string, int>& counts, const std::string& key) {
@@ -54,13 +56,13 @@ void ListNames::Learn(const ListedAddress& address) {
     ++streets_[KeyOf(address.town, address.street)];
     ++streets_[KeyOf(kAnyArea, address.street)];
   }
-  const std::string area = NeighboursOf(address);
-  areas_[area] += address.locality.empty() ? 1 : 0;
+  const auto areas = AreasOf(address);
+  for (const std::string& area : areas) areas_[area] += address.locality.empty() ? 1 : 0;
   std::string names = address.behind_street + "," + address.below_street;
   if (address.number.empty()) names += "," + address.street;  // "Rose House, Nether End"
   ForEachName(names, [&](std::string_view name) {
     ++behind_street_[kernel::Upper(name)];
-    ++behind_street_[KeyOf(area, name)];
+    for (const std::string& area : areas) ++behind_street_[KeyOf(area, name)];
     ++behind_street_[KeyOf(address.street, name)];
   });
 }
@@ -124,10 +126,11 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
   constexpr int kFewRows = 20;  // from which nothing can be told
   if (RowsOfPlace(name) > 0) return true;
   if (!has_notes_ && (rows_ >= kFewRows || HasOwnCapitals(name))) return true;
-  const std::string area = NeighboursOf(address);
-  const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
-  const bool is_only_here = 4 * rows <= rows_ && 3 * together > 2 * RowsBehindStreet(name);
-  return together > 1 && (is_only_here || 2 * together >= rows);
+  return std::ranges::any_of(AreasOf(address), [&](const std::string& area) {
+    const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
+    const bool is_only_here = 4 * rows <= rows_ && 3 * together > 2 * RowsBehindStreet(name);
+    return together > 1 && (is_only_here || 2 * together >= rows);
+  });
 }
 
 void ListNames::SortBehindStreet(ListedAddress& address) const {

@@ -245,6 +245,9 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
       country_.number_follows_street && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
       HasOwnCapitals(unknown) && std::ranges::all_of(unknown, kernel::IsAnyLetter) &&
       !words_.NamesHouse(unknown) && rows > 1 && names.RowsOfStreet(street) > 2 * rows;
+  if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
+    address.doubt = "nothing tells whether " + unknown + " belongs to its street";
+  }
   if (may_be_elsewhere) address.doubt = unknown + " may be a village with a " + street;
   if (address.losses.empty() || house.empty() || kernel::HasDigit(house + address.number)) return;
   const bool is_street = words_.Streets().HasType(street) || names.RowsOfPlace(street) > 0 ||

@@ -588,6 +588,7 @@ TEST_F(List, TakesNoNoteForAName) {
                       "\"7 Mill Road, Gold\",Wexcombe,AB1 3CD\n"
                       "\"9 Mill Road, Head Office\",Wexcombe,AB1 3CD\n"
                       "11 Mill Road Sea View,Wexcombe,AB1 3CD\n"
+                      "12 Mill Road Central,Wexcombe,AB1 3CD\n"
                       "13 Mill Road closed,Wexcombe,AB1 3CD\n"
                       "15 Mill Road U14,Wexcombe,AB1 3CD\n"
                       "\"17 Mill Road, Pitch 12\",Wexcombe,AB1 3CD\n"
@@ -603,7 +604,7 @@ TEST_F(List, TakesNoNoteForAName) {
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:15\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:17\n");
   EXPECT_THAT(report_.remarks,
-              testing::Contains(HasSubstr("12: left out, as nothing tells where")));
+              testing::Contains(HasSubstr("13: left out, as nothing tells where")));
   EXPECT_EQ(Addresses("Address,Postcode\n"
                       "\"3 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"
                       "\"5 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"

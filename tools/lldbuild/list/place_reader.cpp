@@ -307,7 +307,12 @@ class PlaceReader {
       }
     }
     if (town.empty()) return;
-    parts_.front().text.resize(end);
+    const std::string_view before = std::string_view(line).substr(0, end);
+    const size_t street = words_.Streets().EndWithin(before);
+    parts_.front().text.resize(street);
+    if (street < end) {  // "22 High St Nether End Wexcombe"
+      parts_.push_back({std::string(kernel::Trim(before.substr(street))), ColumnUse::kLine});
+    }
     parts_.push_back({town, ColumnUse::kLine});
     address_.guesses.push_back(line + " to " + parts_.front().text + ", " + town);
   }

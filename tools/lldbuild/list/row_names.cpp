@@ -141,9 +141,10 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       !address_.number.empty() ||
       std::ranges::any_of(names, [&](const Name& name) { return IsBuilding(name); });
   for (const Name& name : names) {
+    const bool is_place = names.size() > 1 && IsNoHouse(name.text);  // "Wexcombe | The Nook"
     if (IsNote(name, nullptr)) {
       address_.LoseNote(name.text);
-    } else if (!is_known || IsBuilding(name)) {
+    } else if ((!is_known && !is_place) || IsBuilding(name)) {
       AppendPart(address_.house, name.text);
       address_.names_building |= IsBuilding(name);
       DoubtShort(name.text);
@@ -264,14 +265,17 @@ void RowNames::Sort() {
       LoseNote(name.text);  // "14 High Street and 3 Mill Lane"
       continue;
     }
+    const std::string_view first =
+        std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
+    // "Mill Street Central" and "Concession Rd A", but "Mill Road Sea View" ends with its type.
+    const bool may_end_street = first == name.text || words_.Has(WordKind::kType, first);
+    if (name.goes_on && may_end_street) address_.street_end = name.text;
     AppendPart(i == street       ? address_.street
                : name.goes_on    ? address_.behind_street
                : IsVillage(name) ? address_.locality
                                  : address_.below_street,
                name.text);
     // "Great St Thomas Apostle", but "Bay St South Tower"
-    const std::string_view first =
-        std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
     const bool may_be_saint = name.goes_on && address_.street.ends_with(" St") &&
                               HasOwnCapitals(name.text) && streets_.DirectionOf(first).empty() &&
                               list_.RowsBehindStreet(name.text) < 2;
