@@ -133,7 +133,8 @@ bool IsOneOfSeveral(const SLGInstance& instance, const LL2Data& record) {
 
 }  // namespace
 
-bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match) {
+bool MayNameOtherFirm(SLGInstance& instance) {
+  const SLGMatch& match = instance.search.best;
   constexpr size_t kLongWord = 9;  // hardly any other is near to it
   return std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
     if (entry.element.object != datafiles::kOrganisation) return false;

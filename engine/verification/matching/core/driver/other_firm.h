@@ -15,7 +15,7 @@ bool HasOtherFirm(const SLGInstance& instance, const SLGMatch& match);
 
 // Whether the firm that was typed has another letter than that of the match: "Example Shopping" may
 // be a misspelt Example Shipping or another firm.
-bool MayNameOtherFirm(const SLGInstance& instance, const SLGMatch& match);
+bool MayNameOtherFirm(SLGInstance& instance);
 
 // Whether there are firms at the record's house, and the record has none of them.
 bool LeavesFirmsOut(const SLGInstance& instance, const LL2Data& record);

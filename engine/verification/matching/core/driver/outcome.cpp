@@ -165,13 +165,20 @@ bool IsUntypedFlat(SLGInstance& instance) {
           (has_doors && HasUntypedFlat(best, first_level + 1)));
 }
 
-bool IsPerhapsOtherFirm(SLGInstance& instance) {
-  return MayNameOtherFirm(instance, instance.search.best);
-}
-
-bool IsPerhapsNoFloor(SLGInstance& instance) {
-  const SLGMatch& best = instance.search.best;
-  return MayNotNameFloor(instance, best.data, best.map);
+// "2-4 Huia Place" may be a range as well as unit 2 of number 4. But "2-119" is none, nor is "2-7",
+// whose houses face each other.
+bool IsPerhapsRange(SLGInstance& instance) {
+  constexpr int32_t kLongestRange = 10;
+  const Map& map = instance.search.best.map;
+  const auto number_of = [&](const SLGMapEntry& entry) {
+    return kernel::ToLong(instance.request.tokens[entry.token].text);
+  };
+  const auto may_be_range = [&](const SLGMapEntry& unit, const SLGMapEntry& house) {
+    const int32_t first = number_of(unit), length = number_of(house) - first;
+    return unit.element.level > 0 && EntryIs(house, kHouseNumber) && first > 0 && length > 0 &&
+           length <= kLongestRange && length % 2 == 0;
+  };
+  return instance.request.hyphen_seen && std::ranges::adjacent_find(map, may_be_range) != map.end();
 }
 
 constexpr struct {
@@ -181,9 +188,10 @@ constexpr struct {
 } kDoubts[] = {
     {"another address fits as well", FitsElsewhere},
     {"it is a flat, and none was typed", IsUntypedFlat},
-    {"a firm of nearly that name may be meant", IsPerhapsOtherFirm},
+    {"a firm of nearly that name may be meant", MayNameOtherFirm},
     {"the data have a firm or building that is called like the person", HasFirmAsPerson, true},
-    {"the number need not be a floor's", IsPerhapsNoFloor},
+    {"the number need not be a floor's", MayNotNameFloor},
+    {"the numbers may be a range", IsPerhapsRange},
     {"another street, place or postcode is called as it was typed", SLGBestHasOtherName},
 };
 

@@ -309,10 +309,10 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
   });
 }
 
-bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView map) {
+bool MayNotNameFloor(SLGInstance& instance) {
   const house_numbers::Habits& habits = *instance.options.habits;
   if (habits.has_sides) return false;  // the 2 of "Havnegade 7, 2." is one
-  return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+  return std::ranges::any_of(instance.search.best.map, [&](const SLGMapEntry& entry) {
     const std::string_view text = instance.request.tokens[entry.token].text;
     const size_t last = entry.characters.last;
     if (entry.element.object != datafiles::kPremise || EntryIs(entry, kHouseNumber) ||
@@ -325,7 +325,7 @@ bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView
     const auto is_there = [&](std::string_view word) {
       const house_numbers::Number alone = {
           .counts = house_numbers::Counts::kUnit, .word = word, .value = typed->value};
-      return AnswerAlone(habits, alone, record).IsThere();
+      return AnswerAlone(habits, alone, instance.search.best.data).IsThere();
     };
     const auto& rows = habits.words.Rows();
     const auto unit = std::ranges::find(rows, settings::WordKind::kUnit, &settings::WordRow::kind);

@@ -20,7 +20,7 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
 
 // Whether a number has led to a floor, and no word says that it counts one: "60 Broadway #2" may be
 // another suite than the 2nd floor.
-bool MayNotNameFloor(const SLGInstance& instance, const LL2Data& record, MapView map);
+bool MayNotNameFloor(SLGInstance& instance);
 
 // Whether a unit or floor was typed that is another than the record's: "Level 1, Suite 2" is not
 // Suite 2 on Level 2.
