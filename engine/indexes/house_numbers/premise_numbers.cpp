@@ -164,7 +164,9 @@ Verdict CompareMember(const Question& asked, const LL2Level& level, const LL2Ran
     const datafiles::MemberText number(run, *member);
     verdict = CompareRuns(asked, {number.View(), datafiles::MemberEnding(range, run, *member)});
   }
-  const bool is_begun = verdict < Verdict::kMore && !is_known && asked.IsOpen() &&
+  // But "4b" begins no 40.
+  const bool is_begun = verdict < Verdict::kMore && !is_known &&
+                        asked.EndsText(asked.typed.value) &&
                         BeginsMember(range, run, asked.typed.value);
   if (is_begun) *member = datafiles::kNoMember;
   return is_begun ? Verdict::kMore : verdict;
