@@ -51,21 +51,25 @@ bool HoldsWithApostrophe(std::string_view part, std::string_view word) {
          });
 }
 
-// Whether a word is a part of a name, in full, short or misspelt: "Street", "str", "s".
-bool StandsFor(const Habits& habits, std::string_view part, std::string_view word) {
-  if (kernel::HoldsWords(part, word) || HoldsWithApostrophe(part, word)) return true;
+// How unlike the part of a name is that a word stands for: 0 in full, "Street", 1 if it is short,
+// "str", and more if it is misspelt. kOther for any other part.
+constexpr size_t kOther = SIZE_MAX;
+size_t DifferenceOf(const Habits& habits, std::string_view part, std::string_view word) {
+  if (kernel::HoldsWords(part, word) || HoldsWithApostrophe(part, word)) return 0;
   const std::string letters = ForComparing(word), full = ForComparing(part);
   // West is no misspelt East, nor 6th the 5th. The N of N Main St is no "Name", but may begin NW.
   const std::string_view mark = MarkOf(habits, letters), own = MarkOf(habits, full);
   if (!mark.empty() && (!own.empty() || letters.size() > 1)) {
-    return mark == own || (!IsNumber(mark) && own.starts_with(mark));
+    return mark == own || (!IsNumber(mark) && own.starts_with(mark)) ? 1 : kOther;
   }
-  // Nor is "st" a misspelt Ct.
-  const size_t most = full.size() > 2 ? full.size() / 2 : 0;
-  const bool is_swapped = std::ranges::is_permutation(letters, full);  // "rgaftno" for Grafton
-  if (letters.empty() || is_swapped || BKSEditDistance(letters, full) <= most) return true;
   // Either may be the short one, but the S of S Main St is no "Street".
-  return IsShortFor(letters, full) || (full.size() > 1 && IsShortFor(full, letters));
+  const bool is_swapped = std::ranges::is_permutation(letters, full);  // "rgaftno" for Grafton
+  if (letters.empty() || is_swapped || IsShortFor(letters, full) ||
+      (full.size() > 1 && IsShortFor(full, letters)))
+    return 1;
+  // Nor is "st" a misspelt Ct.
+  const size_t most = full.size() > 2 ? full.size() / 2 : 0, wrong = BKSEditDistance(letters, full);
+  return wrong <= most ? 1 + wrong : kOther;
 }
 
 // The words that were typed beside the parts of the name that was found.
@@ -79,7 +83,6 @@ class NameComparison {
     // Of the two letters of "1 ct" one may be wrong, and then they are like any name.
     constexpr size_t kShortest = 3;
     is_vague_ = differences == BKSTermMatch::kReserve || LengthOf(typed_) < kShortest;
-    most_wrong_ = is_vague_ ? 0 : differences;
     for (const std::string_view text : kernel::Split(typed_, ' ')) {
       if (text.empty()) continue;
       const std::string_view mark = MarkOf(habits, text);
@@ -91,7 +94,7 @@ class NameComparison {
     std::string_view beside;
     bool is_other = false;  // the S that is not N Main St, and the 6th that is not 5th Ave
     for (const Word& word : words_) {
-      if (!IsOfName(word) && !MayBeNumberOfName(word)) {
+      if (!IsOfName(word)) {
         const char* start = beside.empty() ? word.text.data() : beside.data();
         beside = {start, word.text.data() + word.text.size()};
         is_other |= word.has_rival;
@@ -120,23 +123,20 @@ class NameComparison {
 
   bool IsOfName(const Word& word) const {
     return std::ranges::any_of(parts_, [&](std::string_view part) {
-      // The E of "e elm st" does not stand for Elm, nor the S for the "St" of N Main St.
-      const bool is_others =
-          word.length == 1 && part.size() > 1 &&
-          (HasWholeWord(part) || (word.has_rival && MarkOf(habits_, part).empty()));
-      return !part.empty() && !is_others && StandsFor(habits_, part, word.text);
+      if (part.empty()) return false;
+      // The S does not stand for the "St" of N Main St.
+      const bool is_initial = word.length == 1 && part.size() > 1;
+      if (is_initial && word.has_rival && MarkOf(habits_, part).empty()) return false;
+      const size_t difference = DifferenceOf(habits_, part, word.text);
+      return difference != kOther && !HasBetterWord(part, is_initial ? kOther : difference);
     });
   }
-  bool HasWholeWord(std::string_view part) const {
-    return part.find(' ') == part.npos && std::ranges::any_of(words_, [&](const Word& word) {
-             return word.length > 1 && StandsFor(habits_, part, word.text);
+  // Nor the E of "e elm st" for Elm, or the "old" of "old mill road" for Road.
+  bool HasBetterWord(std::string_view part, size_t difference) const {
+    return difference > 0 && part.find(' ') == part.npos &&
+           std::ranges::any_of(words_, [&](const Word& word) {
+             return word.length > 1 && DifferenceOf(habits_, part, word.text) < difference;
            });
-  }
-
-  // The 11 of "Place du 11 Novembre" may be spelt out, and the 12 of "Hoofdstraay 12 A" is a part
-  // of the house.
-  bool MayBeNumberOfName(const Word& word) const {
-    return IsNumber(word.mark) && !word.has_rival && word.length > most_wrong_;
   }
 
   // Else they are a misspelt part of it: the rest is not closer to the name by all their letters.
@@ -155,7 +155,6 @@ class NameComparison {
   const std::vector<std::string_view> parts_;
   std::vector<Word> words_;
   bool is_vague_ = false;
-  size_t most_wrong_ = 0;  // letters
 };
 
 }  // namespace
@@ -255,7 +254,7 @@ bool MayBeMisspeltStreet(const Habits& habits, std::string_view typed, const LL2
   auto stands_for = [&](std::string_view part, std::string_view word) {
     const bool is_type = habits.words.Has(settings::WordKind::kType, word) ||
                          habits.words.Has(settings::WordKind::kLeadingType, word);
-    return !(is_type && part.find(' ') != part.npos) && StandsFor(habits, part, word);
+    return !(is_type && part.find(' ') != part.npos) && DifferenceOf(habits, part, word) != kOther;
   };
   return !name.empty() &&
          std::ranges::all_of(kernel::Split(name, datafiles::kNextItem), [&](std::string_view part) {

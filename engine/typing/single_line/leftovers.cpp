@@ -23,8 +23,8 @@ using house_numbers::Verdict;
 constexpr size_t kMostPieces = 16;
 constexpr unsigned kForPartOfName = 20, kForOtherSpelling = 10, kForWrongOrder = 40;
 constexpr unsigned kForOtherWord = 20, kForPartOfNumber = 30;
-// A number behind a street may also be a whole postcode: "Main St 12395". That of "12395 Main St"
-// is the house's.
+// A number behind a street may also be a postcode: "Main St 12395". But that of "12395 Main St" is
+// the house's, and so is the only one of "Main St 12".
 constexpr DDFElementCode kHouses[] = {{kPremise}, {kPoBox}, {kPostcode}};
 
 // The type in front of a number may have been matched by the dictionary already.
@@ -215,8 +215,10 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
   } else if (task_.IsRoute(piece.term)) {
     options.elements = kStreetNames;  // nor that of "RR 2"
   } else if (piece.IsHouseNumber()) {
-    const bool ends_term = task_.terms[piece.term].text.ends_with(piece.text);
-    options.elements = std::span(kHouses).first(ends_term ? 3 : 2);
+    const Number* house = numbers_.House();
+    const bool may_be_postcode = task_.terms[piece.term].text.ends_with(piece.text) &&
+                                 (house == nullptr || !Overlap(house->whole, piece.text));
+    options.elements = std::span(kHouses).first(may_be_postcode ? 3 : 2);
   }
   size_t count = 0;
   found_.resize(kMostItems);

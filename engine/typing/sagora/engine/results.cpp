@@ -116,12 +116,12 @@ bool StartsWithWords(std::string_view text, std::string_view words) {
 // A firm may have been found as what it is, though it was typed like a building, and a town by the
 // name of its neighbour; and people leave out the end of a name. The new of "main st new sample" is
 // not that of New York.
-bool BeginsName(std::string_view typed, const LL2Data& data) {
+bool BeginsName(std::string_view typed, const LL2Data& data, bool ends_line = false) {
   if (typed.ends_with('*')) typed.remove_suffix(1);
   bool begins = false;
   ForEachDisplayedName(data, [&](const DDFElementCode& element, const std::string& name) {
     // Of a postcode that is still being typed the first digits are right.
-    const bool is_begun = element.object == kPostcode && name.starts_with(typed);
+    const bool is_begun = ends_line && element.object == kPostcode && name.starts_with(typed);
     begins |= is_begun || StartsWithWords(name, typed);
   });
   return begins;
@@ -143,7 +143,8 @@ bool HasNamesAsTyped(const Search& search, const TQEMatch& match) {
   const Block& block = search.blocks[match.block];
   auto is_missing = [&](size_t place, const TQETerm& term) {
     return match.missing_terms.Has(place) && !Has(term, kOnlyPostcode) &&
-           !BeginsName(term.text, match.data);
+           !BeginsName(term.text, match.data,
+                       place + 1 >= block.terms.size() + block.partial_term.has_value());
   };
   for (size_t i = 0; i < block.terms.size(); ++i) {
     if (is_missing(i, block.terms[i])) return false;
@@ -235,7 +236,9 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   auto is_unused = [&](size_t place, const TQETerm& term) {
     if (Has(term, kSubPremise)) return is_left(term);
     if (Has(term, kHouseNumber)) return !has_house;
-    return result.missing_terms.Has(place) && !BeginsName(term.text, result.data);
+    return result.missing_terms.Has(place) &&
+           !BeginsName(term.text, result.data,
+                       place + 1 >= terms.size() + block.partial_term.has_value());
   };
   for (size_t i = result.first_matched_term + 1U; i < terms.size(); ++i) {
     if (is_unused(i, terms[i])) collect(terms[i], WithoutTown(terms[i].text, result.data));
