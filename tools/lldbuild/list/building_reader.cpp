@@ -221,7 +221,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
   // "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
   const bool is_premise = part.use == ColumnUse::kPremise;
   const bool may_be_note = has_house && !words_.MayEndName(kernel::LastWord(rest)) &&
-                           (is_premise || !names_.Last().empty());
+                           !words_.IsPart(rest) && (is_premise || !names_.Last().empty());
   if (may_be_note && names_.IsRemark(rest, names_.Last())) {
     if (!is_premise) {
       address_.number = house;
@@ -281,12 +281,12 @@ bool BuildingReader::EndsName(const Number& number, const PartNumbers& numbers,
   if (HasOwnHouse(part.use) || words_.Habits().has_directions || !address_.number.empty())
     return true;
 
-  // "Plot 7, New Road", but "Rose House 14, High Street" has the number 14.
+  // "Plot 7, New Road" and "Rose House Cottage 4, New Road", but "Rose House 14" has the number 14.
   const std::string_view last = kernel::LastWord(between);
   const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
   if (last == between) return !next.empty();  // "Croft 11, Nether End"
   if (part.use == ColumnUse::kPremise && roads_ > 0) return !words_.Has(WordKind::kBuilding, last);
-  const bool may_have_house = words_.Has(WordKind::kBuilding, last) || streets_.HasType(between) ||
+  const bool may_have_house = kernel::EqualNoCase(last, "House") || streets_.HasType(between) ||
                               names_.KnowsStreet(between);
   if (!may_have_house) return !next.empty();  // "Beach hut 14, Castlegate"
   return std::ranges::any_of(next, [&](const ListPart& other) {
@@ -346,7 +346,8 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
     house_.AddUnit(number);
   } else if (number.IsWithinHouse() && !is_unit) {
     // "2nd storey" and "Floor 2", but "2 storeys" are its height
-    const bool is_amount = number.whole.starts_with(number.value) &&
+    const bool is_amount = kernel::IsDigit(number.whole[0]) &&
+                           number.whole.starts_with(number.value) &&
                            number.whole.substr(number.value.size()).starts_with(' ');
     is_amount ? address_.LoseNote(number.whole) : AppendPart(address_.part, number.whole);
   } else {

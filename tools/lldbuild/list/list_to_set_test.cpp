@@ -254,6 +254,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "First Floor Flat 14 Mill Rd", "S11:Mill^Road; P11:14; P22:First Floor Flat"},
       {"LPG", "\"Flats 1 to 3, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P21:Flat^1-3"},
       {"LPG", "\"Rose House 14, New Road\"", "S11:New^Road; P11:14; P12:Rose House"},
+      {"LPG", "\"Rose House Cottage 4, New Road\"", "S11:New^Road; P12:Rose House Cottage 4"},
+      {"LPG", "14 Kingsway first floor flat", "S11:Kingsway; P11:14; P22:first floor, flat"},
+      {"LPG", "\"14 Kingsway, bills to 6 Castlegate\"", "S11:Kingsway; P11:14"},
       {"LPG", "\"Flat 5, Regent House, 39, Castlegate\"",
        "S11:Castlegate; P11:39; P12:Regent House; P21:Flat^5"},
       {"LPG", "\"Mill Court, 14, The Green\"", "S11:The Green; P11:14; P12:Mill Court"},
@@ -422,6 +425,7 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
                       "13 High St,13 High St,Wexcombe,AB1 2CD\n"
                       "15 High St,,\"Nether End, Wexcombe\",AB1 2CD\n"
                       "Flat 2,44 High St,,AB1 2CD\n"
+                      "\"46 High St, AB1 2CD\",,Wexcombe,\n"
                       "1 Quay Rd,,Kirkmor,AB1 9XX\n"
                       "3 Quay Rd,,Kirkmor,AB1 9XX\n"
                       "5 Quay Rd,,Ashby,AB1 9XX\n"
@@ -433,10 +437,11 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:13\n"
             "L21:Wexcombe; L31:Nether End; S11:High^Street; C11:AB1 2CD; P11:15\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:44; P21:Flat^2\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:46\n"
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:1\n"
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:3\n"
             "L21:Ashby; S11:Quay^Road; C11:AB1 9XX; P11:5\n");
-  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:12: left out, as it has no town")));
+  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:13: left out, as it has no town")));
   EXPECT_EQ(
       Addresses("Address,Suburb,Town,Postcode\n5 High St,\"Northside, Sampleton\",,\n", "NZL"),
       "L21:Sampleton; L31:Northside; S21:High^Street; P11:5\n");

@@ -74,6 +74,11 @@ class PlaceReader {
         address_.postcode = code;
       }
     }
+    const bool has_letters = country_.postcodes.find('A') != std::string_view::npos;
+    if (address_.postcode.empty() && has_letters && !parts_.empty()) {  // "14 High St, AB1 2CD"
+      address_.postcode = TakePostcode(parts_.back().text, country_);
+      if (parts_.back().text.empty()) parts_.pop_back();
+    }
     if (const std::string_view other = country_.OtherWithPostcode(address_.postcode);
         !other.empty()) {
       address_.country = other;
@@ -368,6 +373,9 @@ class PlaceReader {
     const std::string county = words_.CountyOf(address_.town);
     if (county.empty()) return;
     const bool may_be_town = county == address_.town;  // "Durham"
+    const bool is_first = parts_.size() == 2 && words_.Streets().HasType(parts_.back().text) &&
+                          list_.RowsOfTown(parts_.front().text, address_.postcode) > 1;
+    if (is_first) std::swap(parts_.front(), parts_.back());  // "Oban, 14 George Street"
     std::string_view last = parts_.empty() ? std::string_view() : parts_.back().text;
     std::string_view behind = last;
     const bool is_beside = words_.PointsToNumber(kernel::TakeWord(behind)) && !behind.empty();

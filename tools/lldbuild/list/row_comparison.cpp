@@ -312,7 +312,12 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     // "13 Mill Lane Wexcombe", whose end could not be told
     std::string& street = address.street;
     if (street.ends_with(" " + town)) street.resize(street.size() - town.size() - 1);
-    if (address.locality == town) address.locality.clear();
+    const size_t comma = address.locality.rfind(',');  // "Nether End, Wexcmobe"
+    const size_t last = comma == address.locality.npos ? 0 : comma + 1;
+    const std::string_view place = kernel::Trim(std::string_view(address.locality).substr(last));
+    if (place == town || IsSlip(place, town) || IsWrittenLike(place, town)) {
+      address.locality.resize(last > 0 ? comma : 0);
+    }
   }
 }
 

@@ -436,7 +436,10 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const auto start_of = [&](std::string_view words) {
     return static_cast<size_t>(words.data() - text.data());
   };
-  if (JoinsNumbers(between, words_) || words_.PointsToNumber(between)) return text.size();
+  const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
+  if (JoinsNumbers(between, words_) || (words_.PointsToNumber(between) && !is_whole)) {
+    return text.size();
+  }
 
   const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
   const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
