@@ -240,7 +240,7 @@ bool TakesHouseForFlat(const SLGInstance& instance, const LL2Data& record, MapVi
   });
 }
 
-// State Highway 1 is not State Highway 2.
+// State Highway 1 is not State Highway 2, nor "Box 1". Behind a house its word may be misspelt.
 bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView map) {
   const house_numbers::Habits& habits = *instance.options.habits;
   return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
@@ -249,9 +249,13 @@ bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView m
         datafiles::ElementName(record, {datafiles::kStreet, street.element.level});
     const std::string_view own = indexes::NumberOfRoad(habits, name);
     if (own.empty()) return false;
-    const std::string_view typed =
-        indexes::NumberOfRoad(habits, instance.request.tokens[street.token].text);
-    return !typed.empty() && typed != own;
+    const std::string_view text = instance.request.tokens[street.token].text;
+    const std::string_view typed = indexes::NumberOfRoad(habits, text);
+    if (!typed.empty()) return typed != own;
+    const std::string_view before = text.substr(0, street.characters.first);
+    const std::string_view word = kernel::LastWord(kernel::Trim(before));
+    const bool is_of_name = kernel::HasLetter(word) && kernel::HoldsWords(name, word);
+    return kernel::IsDigit(text[before.size()]) && !kernel::HasDigit(before) && !is_of_name;
   });
 }
 
