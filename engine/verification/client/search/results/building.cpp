@@ -159,6 +159,7 @@ KXStatus SLCDecodeResultBlock(SLCInstance& instance) {
     DecodeMatch(instance, match, search.unmatched);
   }
   search.result.matches.clear();
+  if (search.matches.size() > 1) search.unmatched.clear();  // which of them is meant is open
   if (!search.matches.empty()) {
     SLCMatch& best = search.matches.front();
     best.forwards_abroad = search.result.foreign;
@@ -280,7 +281,7 @@ void DescribeMatch(const SLCInstance& instance, SLCMatch& match) {
   const bool verification = instance.settings.verification;
   SLCBuildMatchInformation(
       verification ? std::optional(instance.search.result.status) : std::nullopt, match);
-  if (instance.search.matches.size() == 1) ListUnusedInput(match);
+  ListUnusedInput(match);
 
   if (!verification) {
     match.word_score = match.confidence == kFullConfidence ? 100 : match.confidence * 10;

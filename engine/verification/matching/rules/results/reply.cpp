@@ -17,7 +17,7 @@ namespace matching {
 namespace {
 
 bool ListsUnusedInput(const SLGInstance& instance) {
-  return instance.search.alternatives.empty() && !instance.options.AreCertifiedElsewhere() &&
+  return !instance.options.AreCertifiedElsewhere() &&
          instance.request.search_mode != SearchMode::kFromPostcode;
 }
 

@@ -87,8 +87,10 @@ class UnusedAddressInput {
            DDFVelmoraSharedSettings::kNumberBehindStreet;
   }
   bool SplitsCareOf() const { return options_.SplitCareOf && InMode(SearchMode::kAddress); }
+  // A list shows the addresses as they are.
   bool MayJoinElements() const {
-    return !options_.premise_can_be_unknown && !(options_.verification && match_.IsPartial());
+    const bool is_listed = match_.IsPartial() || !instance_.search.alternatives.empty();
+    return !options_.premise_can_be_unknown && !(options_.verification && is_listed);
   }
   uint32_t BeforeStreet() const { return first_street_ ? UnusedFlags::kBeforeMatch : 0; }
 
