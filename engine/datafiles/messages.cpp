@@ -6,8 +6,8 @@
 #include "engine/datafiles/tree/file_image.h"
 #include "kernel/error.h"
 #include "kernel/program/chains.h"
-#include "kernel/program/language.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 
 namespace datafiles {
 namespace {
@@ -24,9 +24,7 @@ constexpr kernel::MessageText kTexts[] = {
     {kSchemeNotServed, "Address code scheme not served"},
 };
 
-const char* MessageText(KXStatus code, uint16_t) { return kernel::FindMessage(kTexts, code); }
-
-const KXModuleTexts kModuleTexts(MessageText);
+const KXModuleTexts kModuleTexts(kernel::EnglishText<kTexts>);
 
 }  // namespace
 

@@ -85,17 +85,13 @@ constexpr kernel::TranslatedMessage kMessages[] = {
       u"Aucun DataMappings ne correspond au paramètre countrybase indiqué"_w}},
 };
 
-const char* MessageText(KXStatus code, uint16_t language) {
-  return kernel::FindMessage(kMessages, code, language);
-}
-
 uint16_t MessageLevel(KXStatus code) {
   const bool warning =
       code == kOverflowed || code == kTruncated || code == kAddenzaSetFailed || code == -3810;
   return warning ? 1 : 0;
 }
 
-const KXModuleTexts kModuleTexts(MessageText, MessageLevel);
+const KXModuleTexts kModuleTexts(kernel::TextOfMessage<kMessages>, MessageLevel);
 
 }  // namespace
 

@@ -22,11 +22,7 @@ constexpr kernel::TranslatedMessage kMessages[] = {
     {kAmbiguousRule, {"Priority rule evaluation is ambiguous"}},
 };
 
-const char* MessageText(KXStatus code, uint16_t language) {
-  return kernel::FindMessage(kMessages, code, language);
-}
-
-const KXModuleTexts kModuleTexts(MessageText);
+const KXModuleTexts kModuleTexts(kernel::TextOfMessage<kMessages>);
 
 // Without the section, the key prefix and the mode that the caller's view happens to have.
 KXIni OwnView(const KXIni& ini) {

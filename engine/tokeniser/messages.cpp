@@ -48,11 +48,7 @@ constexpr kernel::TranslatedMessage kMessages[] = {
       nullptr, u"Kernel niet geïnitialiseerd"_w}},
 };
 
-const char* MessageText(KXStatus code, uint16_t language) {
-  return kernel::FindMessage(kMessages, code, language);
-}
-
-const KXModuleTexts kModuleTexts(MessageText);
+const KXModuleTexts kModuleTexts(kernel::TextOfMessage<kMessages>);
 
 struct Label {
   uint16_t object;

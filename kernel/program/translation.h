@@ -39,5 +39,14 @@ inline const char* FindMessage(std::span<const TranslatedMessage> texts, KXStatu
   const auto message = std::ranges::find(texts, code, &TranslatedMessage::code);
   return message != texts.end() ? message->text.In(language) : nullptr;
 }
+// The same for KXModuleTexts, which asks for the texts of one table. Some have English ones alone.
+template <const auto& kTexts>
+const char* TextOfMessage(KXStatus code, uint16_t language) {
+  return FindMessage(kTexts, code, language);
+}
+template <const auto& kTexts>
+const char* EnglishText(KXStatus code, uint16_t /*language*/) {
+  return FindMessage(kTexts, code);
+}
 
 }  // namespace kernel

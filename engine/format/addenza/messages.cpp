@@ -68,11 +68,7 @@ constexpr kernel::TranslatedMessage kMessages[] = {
     {kDeliveryPointsUpdating, {"DPV data updating"}},
 };
 
-const char* MessageText(KXStatus code, uint16_t language) {
-  return kernel::FindMessage(kMessages, code, language);
-}
-
-const KXModuleTexts kModuleTexts(MessageText);
+const KXModuleTexts kModuleTexts(kernel::TextOfMessage<kMessages>);
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include "kernel/logs/log.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 #include "kernel/shared_registry.h"
 #include "kernel/text/text.h"
 
@@ -25,7 +26,7 @@ constexpr size_t kLongestShownText = 149;
 
 enum SearchMode { kBeginning = 0, kAll = 1, kExact = 2 };
 
-constexpr std::pair<KXStatus, const char*> kTexts[] = {
+constexpr kernel::MessageText kTexts[] = {
     {kNotInitialised, "AddressBook has not been initialised"},
     {-11001, "Can't find AddressBook configuration setting"},
     {kBadSetting, "Syntax error in AddressBook configuration setting"},
@@ -44,12 +45,7 @@ constexpr std::pair<KXStatus, const char*> kTexts[] = {
     {-11055, "AddressBook record has duplicate key field"},
 };
 
-const char* TextOf(KXStatus code, uint16_t) {
-  const auto* found = std::ranges::find(kTexts, code, &std::pair<KXStatus, const char*>::first);
-  return found != std::end(kTexts) ? found->second : nullptr;
-}
-
-const KXModuleTexts kModuleTexts(TextOf);
+const KXModuleTexts kModuleTexts(kernel::EnglishText<kTexts>);
 
 template <typename... Values>
 void Log(uint32_t level, const char* format, const Values&... values) {
@@ -107,7 +103,8 @@ std::string_view Field(std::string_view record, size_t number) {
 
 Result ResultOf(const Entry& entry, std::string_view record) {
   std::string_view shown = Field(record, kShownField);
-  if (shown.size() > kLongestShownText) KXReportError(kFieldCut, TextOf(kFieldCut, 0));
+  if (shown.size() > kLongestShownText)
+    KXReportError(kFieldCut, kernel::FindMessage(kTexts, kFieldCut));
   Result result{entry.key + "^" + std::string(shown.substr(0, kLongestShownText))};
   for (const auto& [number, element] : kParts) {
     const std::string_view part = kernel::Trim(Field(record, number));

@@ -17,9 +17,9 @@
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/chains.h"
-#include "kernel/program/language.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -41,9 +41,7 @@ constexpr kernel::MessageText kClientTexts[] = {
     {kInvalidConstraint, "There is a problem with your Sagora Engine Configuration"},
 };
 
-const KXModuleTexts kClientMessages([](KXStatus code, uint16_t) {
-  return kernel::FindMessage(kClientTexts, code);
-});
+const KXModuleTexts kClientMessages(kernel::EnglishText<kClientTexts>);
 
 void RegisterClient() { KXRegisterLibrary("KXITMLD", "6.80", ":1 :1.28-"); }
 

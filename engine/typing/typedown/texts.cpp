@@ -70,13 +70,9 @@ constexpr kernel::TranslatedMessage kMessageTexts[] = {
       u"El término de búsqueda debe ser más específico"_w, "Zoekterm moet specifieker zijn"}},
 };
 
-const char* MessageText(KXStatus code, uint16_t language) {
-  return kernel::FindMessage(kMessageTexts, code, language);
-}
-
 uint16_t MessageLevel(KXStatus code) { return code == kCancelled ? 1 : 0; }
 
-const KXModuleTexts kModuleTexts(MessageText, MessageLevel);
+const KXModuleTexts kModuleTexts(kernel::TextOfMessage<kMessageTexts>, MessageLevel);
 
 }  // namespace
 

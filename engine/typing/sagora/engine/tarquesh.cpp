@@ -5,9 +5,9 @@
 #include "engine/typing/sagora/engine/instance.h"
 #include "kernel/error.h"
 #include "kernel/program/chains.h"
-#include "kernel/program/language.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -26,9 +26,7 @@ constexpr kernel::MessageText kTexts[] = {
     {kTimedOut, "Search has timed out"},
 };
 
-const KXModuleTexts kModuleTexts([](KXStatus code, uint16_t) {
-  return kernel::FindMessage(kTexts, code);
-});
+const KXModuleTexts kModuleTexts(kernel::EnglishText<kTexts>);
 
 void RegisterEngine() { KXRegisterLibrary("KXTQELD", "6.80", ":1 :1.30-"); }
 
