@@ -2,6 +2,7 @@
 // something stops where its test holds.
 #pragma once
 
+#include <algorithm>
 #include <string_view>
 
 #include "engine/datafiles/records/element_data.h"
@@ -14,6 +15,14 @@ void ForEachLevel(Data& data, Visit visit) {
   for (auto& object : data.objects) {
     for (auto& level : object.levels) visit(object.type, level);
   }
+}
+
+// Calls visit(element, tag).
+template <typename Data, typename Visit>
+void ForEachTag(Data& data, Visit visit) {
+  ForEachLevel(data, [&](uint16_t object, auto& level) {
+    for (auto& tag : level.tags) visit(DDFElementCode{object, level.number, tag.number}, tag);
+  });
 }
 
 // The level deepest in the address tree among those for which test(object, level) holds, or null.
@@ -46,6 +55,10 @@ void ForEachText(const LL2Data& data, Visit visit) {
     visit(element, text);
     return false;
   });
+}
+
+inline bool HasText(const LL2Level& level) {
+  return std::ranges::any_of(level.tags, [](const LL2Tag& tag) { return !tag.sTagData.empty(); });
 }
 
 // Whether test(name) holds for one of the names in a text. The first is the official one, which may

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/format/values/element_value.h"
 #include "kernel/text/text.h"
 
@@ -18,15 +19,10 @@ std::string OperandText(const ConditionalFormat::Operand& operand, uint32_t item
                         const UFElementData& data) {
   const bool submitted = ((operand.flags | item_flags) & kSubmittedElement) != 0;
   std::string text;
-  for (const LL2Object& object : data.objects) {
-    if (object.type != operand.element.object) continue;
-    for (const LL2Level& level : object.levels) {
-      for (const LL2Tag& tag : level.tags) {
-        const DDFElementCode code{object.type, level.number, tag.number};
-        if (kernel::ElementsAgree(operand.element, code)) text += NameOf(tag, submitted);
-      }
-    }
-  }
+  datafiles::ForEachTag(data, [&](const DDFElementCode& code, const LL2Tag& tag) {
+    const bool is_meant = code.object == operand.element.object;
+    if (is_meant && kernel::ElementsAgree(operand.element, code)) text += NameOf(tag, submitted);
+  });
   text.resize(std::min(text.size(), kLongestOperand));
   return text;
 }

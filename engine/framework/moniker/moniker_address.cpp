@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/walks.h"
 #include "kernel/error.h"
 
 namespace framework {
@@ -118,17 +119,12 @@ UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents
   if (match.ptData == nullptr) return address;
 
   address.range_text = RangeTextOf(RecordWithRun(match));
-  for (const LL2Object& object : match.ptData->objects) {
-    for (const LL2Level& level : object.levels) {
-      for (const LL2Tag& tag : level.tags) {
-        if (tag.wMatchNum != 0 && tag.wMatchNum != datafiles::kUnmatched) {
-          address.aliases.push_back({object.type, level.number, tag.number, tag.wMatchNum});
-        }
-        if (object.type == datafiles::kUnplaced)
-          address.retained.push_back({level.number, tag.number, tag.sTagData});
-      }
-    }
-  }
+  datafiles::ForEachTag(*match.ptData, [&](const DDFElementCode& element, const LL2Tag& tag) {
+    if (tag.wMatchNum != 0 && tag.wMatchNum != datafiles::kUnmatched)
+      address.aliases.push_back({element.object, element.level, element.tag, tag.wMatchNum});
+    if (element.object == datafiles::kUnplaced)
+      address.retained.push_back({element.level, element.tag, tag.sTagData});
+  });
   if (const std::string_view typed = TypedTextOf(match, flattened); !typed.empty()) {
     const bool accepted = match.Is(entry::kForced | entry::kDummy | entry::kErrorMessage);
     address.retained.push_back(

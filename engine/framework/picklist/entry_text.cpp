@@ -102,10 +102,6 @@ void MarkOddOrEven(const LL2Data& address, std::string& line) {
   line.insert(place, mark);
 }
 
-bool HasText(const LL2Level& level) {
-  return std::ranges::any_of(level.tags, [](const LL2Tag& tag) { return !tag.sTagData.empty(); });
-}
-
 // For an entry of which everything is known already: the deepest text that it has.
 void SetFallbackText(UFMatch& held) {
   const LL2Data address = WithChosenMembers(*held.ptData);

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/records/walks.h"
 #include "engine/framework/layout_table.h"
 #include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/road/road.h"
@@ -50,19 +51,14 @@ void KeepTypedPostcode(UFMatch& kept, const LL2Tag& own, const UFMatch& other,
 
 void ForgetDifferences(const UFInstance& instance, UFMatch& kept, const UFMatch& other) {
   constexpr DDFElementCode kWholePostcode = {datafiles::kPostcode, 0, 0};
-  for (LL2Object& object : kept.ptData->objects) {
-    for (LL2Level& level : object.levels) {
-      for (LL2Tag& tag : level.tags) {
-        const DDFElementCode element = {object.type, level.number, tag.number};
-        const LL2Tag* others = LL2FindTag(*other.ptData, element);
-        const bool agrees = others != nullptr && CompareTags(instance.locale.get(), tag.sTagData,
-                                                             others->sTagData, object.type) == 0;
-        if (agrees || IsShown(kept, element)) continue;
-        if (element == kWholePostcode) KeepTypedPostcode(kept, tag, other, others);
-        tag.sTagData.clear();
-      }
-    }
-  }
+  datafiles::ForEachTag(*kept.ptData, [&](const DDFElementCode& element, LL2Tag& tag) {
+    const LL2Tag* others = LL2FindTag(*other.ptData, element);
+    const bool agrees = others != nullptr && CompareTags(instance.locale.get(), tag.sTagData,
+                                                         others->sTagData, element.object) == 0;
+    if (agrees || IsShown(kept, element)) return;
+    if (element == kWholePostcode) KeepTypedPostcode(kept, tag, other, others);
+    tag.sTagData.clear();
+  });
 }
 
 // Gives a final address the text of the layout that shows more of it.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/record_queries.h"
@@ -25,10 +26,6 @@ bool StepRuleHolds(const SLGInstance& instance, std::string_view name, const SLG
 
 // --- Positions for partial matches.
 
-bool LevelHasText(const LL2Level& level) {
-  return std::ranges::any_of(level.tags, [](const LL2Tag& tag) { return !tag.sTagData.empty(); });
-}
-
 KXStatus NotePartialLevel(SLGInstance& instance, uint16_t object, const LL2Level& level) {
   return SLGPartialAddPosition(instance, ObjectBit(object), level.dwPos);
 }
@@ -36,7 +33,7 @@ KXStatus NotePartialLevel(SLGInstance& instance, uint16_t object, const LL2Level
 KXStatus SLGStreetPartialPlace(SLGInstance& instance, const LL2Object& places) {
   if (places.levels.empty()) return 0;
   const LL2Level& deepest = *std::ranges::max_element(places.levels, {}, &LL2Level::dwPos);
-  return LevelHasText(deepest) ? NotePartialLevel(instance, datafiles::kPlace, deepest) : 0;
+  return datafiles::HasText(deepest) ? NotePartialLevel(instance, datafiles::kPlace, deepest) : 0;
 }
 
 // A town alone is of no use to an operator, and the Australian stages note their own places.
@@ -53,7 +50,7 @@ KXStatus NotePartialsAbove(SLGInstance& instance, uint32_t position, const LL2Da
   for (const LL2Object& object : record.objects) {
     if (object.type != datafiles::kPremise && object.type != datafiles::kStreet) continue;
     const auto nearest = std::ranges::find_if(object.levels, [&](const LL2Level& level) {
-      return level.dwPos < position && LevelHasText(level);
+      return level.dwPos < position && datafiles::HasText(level);
     });
     if (nearest != object.levels.end()) {
       RETURN_IF_ERROR(NotePartialLevel(instance, object.type, *nearest));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/position/position_score.h"
@@ -97,14 +98,9 @@ void SiblingStreets::Keep(const LL2Data& record, const SLGMatch& match,
   outcome.figures = match.figures;
   outcome.map = match.map;
   states.SaveTo(outcome.states);
-  for (const LL2Object& object : record.objects) {
-    for (const LL2Level& level : object.levels) {
-      for (const LL2Tag& tag : level.tags) {
-        if (tag.wMatchNum == datafiles::kUnmatched) continue;
-        outcome.names.push_back({{object.type, level.number, tag.number}, tag.wMatchNum});
-      }
-    }
-  }
+  datafiles::ForEachTag(record, [&](const DDFElementCode& element, const LL2Tag& tag) {
+    if (tag.wMatchNum != datafiles::kUnmatched) outcome.names.push_back({element, tag.wMatchNum});
+  });
   outcome.matched_objects = scoring.matched_objects;
   outcome.dropped_ranges = scoring.dropped_ranges;
   outcome.unmatched_number = scoring.unmatched_number;
