@@ -116,8 +116,7 @@ class OtherNames {
   // Whether words are left over beside the street that belong to the name of another.
   bool IsInPartOfStreet() {
     const TokensView tokens = instance_.request.tokens;
-    Gaps& gaps = instance_.scratch.gaps;
-    ListGaps(tokens, best_.map, gaps);
+    const Gaps& gaps = ListGaps(tokens, best_.map, instance_.scratch.gaps);
     for (size_t i = 0; i < best_.map.size() && !gaps.empty(); ++i) {
       if (best_.map[i].element.object != datafiles::kStreet) continue;
       const auto has_words = [&](const Gap* gap) {

@@ -4,7 +4,7 @@
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 
-void matching::ListGaps(TokensView tokens, MapView map, Gaps& gaps) {
+matching::Gaps& matching::ListGaps(TokensView tokens, MapView map, Gaps& gaps) {
   gaps.clear();
   size_t next = 0;  // the first entry that is not passed yet
   for (size_t number = 0; number < tokens.size(); ++number) {
@@ -40,6 +40,7 @@ void matching::ListGaps(TokensView tokens, MapView map, Gaps& gaps) {
     }
     add(mapped, text.size());
   }
+  return gaps;
 }
 
 matching::Gap matching::WordsOf(TokensView tokens, Gap gap, bool with_suffix) {

@@ -33,8 +33,8 @@ struct Gap {
 };
 using Gaps = std::vector<Gap>;
 
-// Sets the list to the gaps of a sorted map, in the order of the input.
-void ListGaps(TokensView tokens, MapView map, Gaps& gaps);
+// Sets the list to the gaps of a sorted map, in the order of the input, and gives it back.
+Gaps& ListGaps(TokensView tokens, MapView map, Gaps& gaps);
 
 inline std::string_view TextOf(TokensView tokens, const Gap& gap) {
   return std::string_view(tokens[gap.token].text).substr(gap.from, gap.size());

@@ -144,8 +144,7 @@ bool SLGCountryAUSInputHasSecondary(const SLGInstance& instance, matching::MapVi
   if (map.empty()) return false;
   const SLGMapEntry& first = map.front();
   const Tokens& tokens = instance.request.tokens;
-  Gaps& gaps = instance.scratch.gaps;
-  ListGaps(tokens, map, gaps);
+  const Gaps& gaps = ListGaps(tokens, map, instance.scratch.gaps);
   // The 3 of "3 5 High Street" is the unit, as the number beside the street is the house's.
   const auto is_number = [&](const Gap& gap) {
     const std::string_view text = kernel::Trim(TextOf(tokens, gap));

@@ -130,8 +130,7 @@ class Check {
   bool IsLeftOver(std::string_view word) const {
     const uint16_t token = FindEntry(map_, kName)->token;
     const auto start = static_cast<size_t>(word.data() - token_.data());
-    Gaps& gaps = instance_.scratch.gaps;
-    ListGaps(instance_.request.tokens, map_, gaps);
+    const Gaps& gaps = ListGaps(instance_.request.tokens, map_, instance_.scratch.gaps);
     return std::ranges::any_of(gaps, [&](const Gap& gap) {
       return gap.token == token && gap.from <= start && start < gap.to;
     });

@@ -84,8 +84,7 @@ std::optional<SLGMapEntry> SLGCountryUSAUnmappedSubpremise(const SLGInstance& in
   const std::string_view text = instance.request.tokens[number->token].text;
   const size_t digits = kernel::SkipBackWhile(text, text.size(), kernel::IsDigit);
   if (digits == text.size() || !kernel::IsSpace(CharAt(text, digits - 1))) return std::nullopt;
-  Gaps& gaps = instance.scratch.gaps;
-  ListGaps(instance.request.tokens, match.map, gaps);
+  const Gaps& gaps = ListGaps(instance.request.tokens, match.map, instance.scratch.gaps);
   const bool is_left_over = std::ranges::any_of(gaps, [&](const Gap& gap) {
     return gap.token == number->token && gap.from <= digits && gap.to == text.size();
   });

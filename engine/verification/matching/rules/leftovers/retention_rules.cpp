@@ -122,8 +122,7 @@ bool SLGRetentionBuildText(const SLGInstance& instance, SLGRetentionCursor& curs
 // punctuation at its ends. The map must be sorted.
 bool SLGTextNextUnmappedText(const SLGInstance& instance, const SLGMatch& match,
                              SLGRetentionCursor& cursor) {
-  Gaps& gaps = instance.scratch.gaps;
-  ListGaps(instance.request.tokens, match.map, gaps);
+  const Gaps& gaps = ListGaps(instance.request.tokens, match.map, instance.scratch.gaps);
   for (const Gap& gap : gaps) {
     if (std::tuple<size_t, size_t>(gap.token, gap.to) <= std::tuple(cursor.token, cursor.next))
       continue;

@@ -47,8 +47,7 @@ bool Inspection::HasWordsBeside(const DDFElementCode& element) const {
   const SLGMapEntry* entry = FindEntry(map_, element);
   if (entry == nullptr) return false;
   const auto number = static_cast<size_t>(entry - map_.data());
-  Gaps& gaps = instance_.scratch.gaps;
-  ListGaps(tokens_, map_, gaps);
+  const Gaps& gaps = ListGaps(tokens_, map_, instance_.scratch.gaps);
   return std::ranges::any_of(gaps, [&](const Gap& gap) {
     const bool adjoins =
         gap.token == entry->token && (gap.right == number || gap.right == number + 1);

@@ -365,8 +365,7 @@ bool IsNamedInFull(const SLGInstance& instance, const LL2Data& record, MapView m
   if (std::ranges::none_of(map, is_name) || FindEntryOfObject(map, datafiles::kPlace) == nullptr ||
       !std::ranges::all_of(map, is_right))
     return false;
-  Gaps& gaps = instance.scratch.gaps;
-  ListGaps(instance.request.tokens, map, gaps);
+  const Gaps& gaps = ListGaps(instance.request.tokens, map, instance.scratch.gaps);
   return std::ranges::none_of(gaps, [&](const Gap& gap) {
     const std::string_view text = TextOf(instance.request.tokens, gap);
     return kernel::HasAlnum(text) && !IsArticleOfName({instance, record, map, gap, text});

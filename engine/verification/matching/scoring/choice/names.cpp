@@ -89,8 +89,7 @@ bool LeavesPremiseOver(const SLGInstance& instance, MapView map) {
       last = std::max<size_t>(last, entry.token);
   }
   const Tokens& tokens = instance.request.tokens;
-  Gaps& gaps = instance.scratch.gaps;
-  ListGaps(tokens, map, gaps);
+  const Gaps& gaps = ListGaps(tokens, map, instance.scratch.gaps);
   return std::ranges::any_of(gaps, [&](const Gap& gap) {
     return gap.token <= last && tokens[gap.token].MayBe(datafiles::kPremise) &&
            kernel::HasAlnum(TextOf(tokens, gap));

@@ -25,8 +25,7 @@ bool IsAllOfItsToken(uint16_t object) {
 }
 
 const Gaps& GapsOf(const RuleTerm& term) {
-  Gaps& gaps = term.instance.scratch.gaps;
-  ListGaps(term.tokens, term.map, gaps);
+  const Gaps& gaps = ListGaps(term.tokens, term.map, term.instance.scratch.gaps);
   return gaps;
 }
 

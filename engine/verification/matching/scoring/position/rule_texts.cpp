@@ -156,8 +156,7 @@ void DropUntypedType(const SLGInstance& instance, TermTexts& texts) {
 
 // The Reu of "Reu de Moscou" has matched nothing, and yet it is the Rue, as is that of "Grande Re".
 void AddWordsBeside(const RuleTerm& term, TermTexts& texts) {
-  Gaps& gaps = term.instance.scratch.gaps;
-  ListGaps(term.tokens, term.map, gaps);
+  const Gaps& gaps = ListGaps(term.tokens, term.map, term.instance.scratch.gaps);
   const auto street = static_cast<size_t>(texts.entry - term.map.data());
   if (const Gap* before = GapLeftOf(gaps, term.map, street))
     texts.typed.insert(0, TextOf(term.tokens, *before));

@@ -55,8 +55,7 @@ std::string SuburbToShow(const SLGInstance& instance, SLGMatch& match) {
     tag.wMatchNum = suburb->name_number = 0;
     return differs ? std::string(official) : typed;
   }
-  Gaps& gaps = instance.scratch.gaps;
-  ListGaps(tokens, match.map, gaps);
+  const Gaps& gaps = ListGaps(tokens, match.map, instance.scratch.gaps);
   const bool has_more_words = std::ranges::any_of(gaps, [&](const Gap& gap) {
     return gap.token == suburb->token && kernel::HasAlnum(TextOf(tokens, gap));
   });

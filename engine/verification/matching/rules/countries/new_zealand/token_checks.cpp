@@ -285,8 +285,7 @@ bool SLGNzCheckTownAndPostcode(const Grading& grading) {
   const SLGMapEntry *town = grading.Entry(kTown), *postcode = grading.Entry(kPostcode);
   if (town == nullptr || postcode == nullptr) return false;
 
-  Gaps& gaps = grading.instance.scratch.gaps;
-  ListGaps(grading.Input(), map, gaps);
+  const Gaps& gaps = ListGaps(grading.Input(), map, grading.instance.scratch.gaps);
   const auto between = GapsBefore(gaps, static_cast<size_t>(postcode - map.data()));
   const auto any = [&](auto test) {
     return std::ranges::any_of(between,
