@@ -18,7 +18,7 @@ LL2Range* OpenRun(const Task& task, LL2Data& data) {
   if (range == nullptr || range->dwCount == 0 || ChosenMember(*range) != kNoMember) return nullptr;
   // A resident lives at one member, which the additional set names.
   if (framework::SpellsOutMember(data)) return nullptr;
-  const bool is_delivery_id = task.instance.is_australian &&
+  const bool is_delivery_id = task.instance.kind == DataSetKind::kAus &&
                               data.FindObject(kPlaceholder) != nullptr &&
                               data.FindObject(kPremise) == nullptr;
   return is_delivery_id ? nullptr : range;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/indexes/house_numbers/ordinals.h"
+#include "engine/tokeniser/country_table.h"
 #include "engine/typing/single_line/line_terms.h"
 #include "engine/typing/single_line/readings.h"
 #include "kernel/error.h"
@@ -461,6 +462,25 @@ Reading OnlyAsTyped(const Source& source) {
   return reading;
 }
 
+// The data may have another name for their country, or none.
+Reading WithoutCountry(const Source& source) {
+  constexpr size_t kLongestCode = 3;
+  const Task& line = source.line;
+  const BKGInstance& instance = line.instance;
+  Reading reading = line;
+  std::erase_if(reading.terms, [&](const Item& term) {
+    const auto found = instance.countries->names.find(tokeniser::NameKey(term.text));
+    const bool is_own =
+        found != instance.countries->names.end() &&
+        (found->second.kind == instance.kind || TOKIsAliasOf(found->second.kind, instance.kind));
+    // There is a Newport in England as well as in Wales, but the UK is all of it.
+    reading.is_perhaps_other |= is_own && term.text.size() > kLongestCode && !FindPostcode(line);
+    return is_own;
+  });
+  const bool says_enough = reading.terms.size() > 1 && reading.terms.size() < line.terms.size();
+  return says_enough ? reading : Reading();
+}
+
 constexpr Way kWays[] = {
     // box 5, anytown ny
     {"post office's box", Step::kAsTyped, Cut::kAnew, WithPostOfficeBox, Found::kWhole, true},
@@ -478,6 +498,8 @@ constexpr Way kWays[] = {
     {"last letter apart", Step::kAsTyped, Cut::kAnew, WithLastLetterApart, Found::kAll, true},
     // 12 high street anytown
     {"by names", Step::kAsTyped, Cut::kNames, nullptr, Found::kWhole},
+    // 12 high street, anytown, uk
+    {"country left out", Step::kAsTyped, Cut::kNames, WithoutCountry, Found::kWhole, true},
     // 500 fifth ave; a 5th St that is found first lacks the "ave"
     {"other number in a name", Step::kAsTyped, Cut::kAnew, WithOtherNumber, Found::kWhole},
     // 200 main st apt 4b anytown, where no flat is called so

@@ -4,6 +4,7 @@
 
 #include "engine/framework/server/map_dictionaries.h"
 #include "engine/settings/records/common_record.h"
+#include "engine/tokeniser/country_table.h"
 #include "engine/transport/management.h"
 #include "engine/typing/single_line/task.h"
 #include "kernel/error.h"
@@ -55,7 +56,8 @@ KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
   RETURN_IF_ERROR(USGAcquireMappingData(client, &instance.mapping));
   RETURN_IF_ERROR(USGOpenMappingData(*instance.mapping, &instance.data));
   const framework::MappingView& about = USGGetMappingData(*instance.mapping);
-  instance.is_australian = kernel::EqualNoCase(about.base->name, "AUS");
+  instance.kind = TOKLookupCountry(about.base->name).kind;
+  std::ignore = tokeniser::AcquireCountryData(instance.countries);
   RETURN_IF_ERROR(settings::Fetch({about.settings.get()}, instance.habits));
   instance.has_names = std::ranges::any_of(about.data_map->additional, [](const HKHDataSet* set) {
     return (set->contents & HKHDataSet::kNames) != 0;

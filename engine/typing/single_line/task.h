@@ -18,6 +18,7 @@
 #include "engine/indexes/dictionary/word_search.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/layout_rules.h"
+#include "engine/tokeniser/country_file.h"
 #include "engine/typing/single_line/dictionary_wire.h"
 
 // Of a connection.
@@ -25,7 +26,10 @@ struct BKGInstance {
   BKGInitRequest settings;
   std::shared_ptr<UFMappingData> mapping;
   LL2Search* data = nullptr;
-  bool is_australian = false, has_names = false;
+  DataSetKind kind = DataSetKind::kUnknown;
+  std::shared_ptr<const tokeniser::CountryData> countries =
+      std::make_shared<tokeniser::CountryData>();
+  bool has_names = false;
   std::shared_ptr<const house_numbers::Habits> habits;  // of the base set's country
 
   dictionary::OwnedInstance index;
