@@ -340,14 +340,17 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     // "Hindmarsh Is" is no sentence.
     const bool is_cut = word.size() == 2 && end == text.size() && at > 0 &&
                         kernel::IsLetter(text[at - 2]) && kernel::ToUpper(word[0]) == word[0];
-    const bool is_street = at > 1 && kernel::IsDigit(text[at - 2]) &&  // "14 See St"
-                           kernel::Lower(word) != word && streets_.HasType(text.substr(at));
+    const bool is_street =  // "14 See St", but "3 Bedroom house Mill St"
+        at > 1 && kernel::IsDigit(text[at - 2]) && kernel::Lower(word) != word &&
+        end + 1 < text.size() && kernel::WordEnd(text, end + 1) == text.size() &&
+        streets_.HasType(text.substr(at));
     const bool is_note = (Has(WordKind::kRemark, word) && !is_cut && !is_street) || is_denial ||
                          is_amount || is_times ||
                          (Has(WordKind::kBeside, word) && !is_beside_number(at));
     if (is_note) return std::min(start, at);
-    // "new tenant" and "under refurbishment"
-    const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word);
+    // "new tenant", "under refurbishment" and "rechts klingeln"
+    const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word) &&
+                              !Has(WordKind::kDoor, word);
     start = stands_alone ? text.size() : std::min(start, at);
   }
   return text.size();

@@ -167,7 +167,8 @@ class CellReader {
     if (!HoldsStreet(use)) std::ranges::replace(cell, '\n', ' ');
     const bool may_be_contact = use != kUnused && use != kNameless && use != kFirm && use != kCode;
     const auto may_be_owner = [&](std::string_view name) {
-      return (use == kLine || use == kFlat) && !words_.Streets().HasType(name);
+      return (use == kLine || use == kFlat) && !words_.Streets().HasType(name) &&
+             !name.ends_with('.') && names_.RowsOfPlace(name) == 0;  // "Thirsk. Tel 01234 567890"
     };
     for (std::string contact;
          may_be_contact && !(contact = TakeContact(cell, may_be_owner)).empty();) {
@@ -240,7 +241,8 @@ class CellReader {
                          words_.IsPartWord(label);  // "Office: 14 High Street"
     if (!kernel::HasDigit(label) && is_name) {
       cell.erase(0, colon + 1);
-    } else if (!words_.BeginsWithCareOf(cell)) {
+    } else if (!words_.BeginsWithCareOf(cell) &&
+               !TellsOtherHouse(std::string(label).append(" 1"))) {  // "new: 3 High Street"
       cell[colon] = ',';
     }
   }

@@ -80,6 +80,10 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
       number = RangeOf(house, number);
       address_.guesses.push_back(both + "houses " + number);
     } else {
+      const bool is_next = !words_.Habits().unit_goes_first &&  // "15, 16 High Street"
+                           kernel::ToLong(number) - kernel::ToLong(house) == 1;
+      if (is_next || address_.has_new_number)
+        address_.doubt = "nothing tells which number is the house's";
       if (is_behind_street) std::swap(house, number);
       address_.guesses.push_back(both + "flat " + house + " of " + number);
       units_.push_back({std::string(country_.flat), house, false});

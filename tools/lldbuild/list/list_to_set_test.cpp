@@ -273,6 +273,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 Mill Rd (formerly 12, Flat 2) (Flat 3), Tel 01234 567890\"",
        "S11:Mill^Road; P11:14; P21:Flat^3"},
       {"LPG", "14 Mill Rd Tel 01234 567890", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, Dale. Tel 01234 567890\"", "L31:Dale; S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Ann: 1234 567890, ann@example.com\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Tel: -\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14\nMill Rd 01234 567890\"", "S11:Mill^Road; P11:14"},
@@ -288,6 +289,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Lord Nelson, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Lord Nelson, Mill Rd\"", "S11:Mill^Road; P12:Lord Nelson"},
       {"LPG", "\"Concrete tank, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"DEU", "Hauptstr. 5 re. klingeln", "S11:Hauptstraße; P11:5"},
       {"LPG", "\"2 storey, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Basement, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:Basement"},
       {"LPG", "\"1F2, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:1F2"},
@@ -764,6 +766,12 @@ TEST_F(List, TakesStreetsWithThePostcodeOfAHouse) {
 
 // The column for numbers may hold a note beside a street with its own, and the other way round.
 TEST_F(List, KnowsWhichColumnHasTheHouse) {
+  EXPECT_EQ(Addresses("House name,Number,Street,Village,Town\n"
+                      "Castle View,14,Castlegate,,Wexcombe\n"
+                      "new: 8 Castlegate,4,Castlegate,,Wexcombe\n"
+                      "Rose House,,,Wexcombe,Hants\n"),
+            "L21:Wexcombe; S11:Castlegate; P11:14; P12:Castle View\n"
+            "L21:Wexcombe; P12:Rose House\n");
   EXPECT_EQ(Addresses("Straße;Hausnummer;PLZ;Ort\n"
                       "Lindenstr.;12;01067;Weißbach\n"
                       "Lindenstr. 14;Kessel 2;01067;Weißbach\n"
@@ -788,9 +796,12 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd and 3 High St", "3 High St may be meant as well"},
       {"LPG", "\"14 Mill Rd, now 3 High St\"", "now 3 High St may be meant as well"},
       {"LPG", "Plot 14 (now no. 27) Mill Rd", "now no. 27 may be meant as well"},
+      {"LPG", "\"14 Mill Rd, new: 3 Castlegate\"", "new: 3 Castlegate may be meant as well"},
+      {"LPG", "\"14, 15 Mill Rd\"", "nothing tells which number is the house's"},
       {"LPG", "14 Mill Rd or 15", "or 15 may be meant as well"},
       {"DEU", "\"Hauptstr. 5, jetzt: Am Markt 2\"", "Am Markt 2 may be meant as well"},
       {"LPG", "\"The Green, Nether End\"", "The Green may be a street or a village"},
+      {"LPG", "3 Bedroom house Mill Rd", "nothing tells its street"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
       {"AUS", "Lt 3 Mill Rd", "nothing tells what Lt counts"},
       {"AUS", "Shalom markets stall 41", "nothing tells its street"},

@@ -27,6 +27,7 @@ struct ListedAddress {
   std::string street_end;       // a word behind the street that may belong to it
   std::string unknown;          // a lost name, which may have been the village's
   bool names_building = false;  // whether anything tells so of the house
+  bool has_new_number = false;  // "New address 14", and not that of another column
   bool has_note = false, has_note_below_street = false;
   std::string doubt;                 // why the row may mean another house as well
   std::vector<std::string> losses;   // what is not kept: "key under the mat to nothing, as ..."

@@ -111,6 +111,8 @@ std::string TakeContact(std::string& text,
   std::string contact(kernel::Trim(std::string_view(text).substr(start, end - start)));
   text.replace(start, end - start, " ");
   while (!text.empty() && IsBetween(text.back())) text.pop_back();
+  constexpr size_t kShortestWord = 4;  // "Dale. Tel 01234 567890", but "High St."
+  if (text.ends_with('.') && kernel::LastWord(text).size() > kShortestWord) text.pop_back();
   text.erase(0, kernel::SkipWhile(text, 0, IsBetween));
   return contact;
 }

@@ -385,7 +385,7 @@ class PlaceReader {
     if (!has_town && may_be_town) return;
     address_.county = county;
     address_.town.clear();
-    if (!has_town) return;
+    if (!has_town) return TakeTownOfVillage();
     address_.town = last;
     parts_.pop_back();
   }

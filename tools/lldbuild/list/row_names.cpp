@@ -72,7 +72,7 @@ size_t RowNames::FindStreet() const {
     // A row that has slipped has its street in the field for the house.
     const bool has_slipped = !address_.number.empty() && sign == Sign::kColumn &&
                              best == Sign::kType && !MayBeBuilding(building) &&
-                             !streets_.HasType(name);
+                             !words_.EndsLikeHouse(building) && !streets_.HasType(name);
     if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
@@ -186,10 +186,11 @@ void RowNames::LoseNote(std::string_view note) {
 
 void RowNames::DoubtWordBefore(std::string_view before) {
   const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
+  address_.has_new_number |= TellsOtherHouse(std::string(before).append(" 1"));
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
                             !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos) &&
-                            !TellsOtherHouse(std::string(before).append(" 1"));  // "New address 5"
+                            !address_.has_new_number;
   if (may_say_what) address_.doubt = "nothing tells what " + std::string(before) + " counts";
 }
 
