@@ -277,7 +277,9 @@ class FilterPass {
   bool Fits(const TextFilter& filter, const VariantPlace& place) const {
     const std::string_view before = kernel::Trim(std::string_view(text_).substr(0, place.start));
     const std::string_view word_before = kernel::LastWord(before);
-    return text_.size() < kLongestFilteredText && !IsWritten(place.start, place.end) &&
+    // "Box 5 Anytown" has the town too.
+    const bool is_whole = filter.object != datafiles::kPoBox || place.end == text_.size();
+    return text_.size() < kLongestFilteredText && is_whole && !IsWritten(place.start, place.end) &&
            SLCFilterContextOk(filter, *settings_.filters, text_, place) &&
            !MayBeTown(filter, word_before) && !EndsInName(filter, word_before) &&
            !IsOtherRoad(filter, place);

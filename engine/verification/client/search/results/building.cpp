@@ -65,10 +65,11 @@ size_t PlaceOf(std::string_view text, std::string_view typed) {
 std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string text) {
   std::string typed = instance.Tokens()[token].raw;
   std::erase(typed, '"');  // the end of a list's field
-  // It knows a box by its number alone.
-  if (instance.Tokens()[token].po_box && text == instance.Tokens()[token].text) return typed;
   const std::vector<protocol::Token>& tokens = instance.request.tokens;
   const auto sent = std::ranges::find(tokens, token, &protocol::Token::index);
+  // It knows a box by its number alone.
+  const bool is_box = instance.Tokens()[token].Objects() == ObjectBit(datafiles::kPoBox);
+  if (is_box && sent != tokens.end() && text == sent->text) return typed;
   const size_t at_once = PlaceOf(text, typed);
   if (at_once != std::string::npos) return typed.substr(at_once, text.size());
   if (sent == tokens.end()) return text;
