@@ -229,6 +229,7 @@ void BuildingReader::ReadBeforeStreet(std::string_view text, const ListPart& par
     }
     return address_.LoseNote(is_premise ? rest : text);
   }
+  if (before_ != nullptr) names_.DoubtUnit(*before_, rest);
   AddNames(rest, part.use, has_house);
 }
 

@@ -96,6 +96,8 @@ class CellReader {
     use = UseOf(cell, use);
     switch (use) {
       case kUnused:
+        if (IsHouseInStreet(cell)) address_.elsewhere = cell;
+        return;
       case kHomeNumber:
       case kRecipient:
       case kNumber:
@@ -137,6 +139,14 @@ class CellReader {
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
+  // "20 Sycamore Drive", but not "6 wk"
+  bool IsHouseInStreet(std::string_view cell) const {
+    std::string_view street = cell;
+    kernel::TakeWord(street);
+    return kernel::IsDigit(cell[0]) && words_.Streets().HasType(street) &&
+           kernel::ToUpper(street[0]) == street[0];
+  }
+
   // What a field holds, whatever its column is called: rows slip.
   ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
     const bool is_code = !country_.PostcodeOf(cell).empty();
@@ -145,6 +155,7 @@ class CellReader {
     if (use == kUnused || use == kNameless || use == kFirm || (is_code && may_be_number))
       return use;
     if (is_code && use != kTown) return kCode;  // the town may be in the other's place
+    if (use == kVillage && IsHouseInStreet(cell)) return kLine;
     if (use != kCode && use != kTown) return use;
     if (words_.NamesOtherCountry(cell, /*may_be_town=*/use == kTown)) return kCountry;
     return kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell) ? kLine : use;

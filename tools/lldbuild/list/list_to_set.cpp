@@ -75,8 +75,11 @@ std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
       element(country.house, address.house) + AsElement(country.plot, {address.plot}) + unit +
       element(country.part, address.part) + AsElement("O11", {address.firm});
   // Where houses have numbers alone, few names are one: "Herrnmühle", but not "Selbstabholer".
-  const bool has_house = !country.house.empty() || address.part.empty() ||
-                         !address.number.empty() || words.NamesHouse(address.part);
+  // Elsewhere "Flat above Boots, High Street" has none either.
+  const bool has_house =
+      address.part.empty() || !address.number.empty() || words.NamesHouse(address.part) ||
+      (!country.house.empty() &&
+       !(address.house + address.plot + address.unit + address.box + address.firm).empty());
   const bool is_told = country.IsOfAddress(address.postcode) &&
                        !(address.street.empty() && address.locality.empty()) &&
                        std::ranges::none_of(address.losses, kernel::HasDigit);
@@ -245,6 +248,10 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
       country_.number_follows_street && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
       HasOwnCapitals(unknown) && std::ranges::all_of(unknown, kernel::IsAnyLetter) &&
       !words_.NamesHouse(unknown) && rows > 1 && names.RowsOfStreet(street) > 2 * rows;
+  if (!address.elsewhere.empty() &&
+      address.number.empty()) {  // name and address have changed places
+    address.doubt = address.elsewhere + " may be meant";
+  }
   if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }

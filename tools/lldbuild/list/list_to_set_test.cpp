@@ -347,6 +347,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Box 12 on shelf, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Mill Rd, Dale Farm, Nether End\"", "L31:Nether End; S11:Mill^Road; P12:Dale Farm"},
       {"LPG", "\"Dale House, Plwmp\"", "S11:Plwmp; P12:Dale House"},
+      {"LPG", "\"House 3, Ivy Hill, Mill Rd\"", "S11:Mill^Road; P12:House 3, Ivy Hill"},
+      {"LPG", "Yamaha U1 - 31 Kingsway", "S11:Kingsway; P11:31"},
       {"LPG", "\"14 Mill Rd, front room\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, was 3 High St\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, now 2 tanks\"", "S11:Mill^Road; P11:14"},
@@ -365,6 +367,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
       {"CAN", "9 Mill Road 11", "S11:^Mill Road 11; P11:9"},
       {"CAN", "Mill St S 309", "S11:^Mill^St^S; P11:309"},
+      {"CAN", "22 2nd Ave S.W.", "S11:^2nd^Ave^SW; P11:22"},
       {"CAN", "9 Main St upper", "S11:^Main^St; P11:9; P22:upper"},
       {"CAN", "9 Main St South Tower", "S11:^Main^St; P11:9"},
       {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
@@ -742,6 +745,13 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:9\n");
 }
 
+// Who swaps them writes the address where the name stands.
+TEST_F(List, TakesNoNameForTheHouseOfAnAddressElsewhere) {
+  EXPECT_EQ(Addresses("Name,Address,Town,Postcode\n14 Mill Road,Rose Hannon,Wexcombe,AB1 2CD\n"),
+            "");
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("14 Mill Road may be meant")));
+}
+
 TEST_F(List, KnowsItsPostcodesInAnyColumn) {
   EXPECT_EQ(Addresses("Address 1,Address 2,Suburb,Postcode\n"
                       "3 Mill Road,,Sampleton,3999\n"
@@ -797,7 +807,10 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"14 Mill Rd, now 3 High St\"", "now 3 High St may be meant as well"},
       {"LPG", "Plot 14 (now no. 27) Mill Rd", "now no. 27 may be meant as well"},
       {"LPG", "\"14 Mill Rd, new: 3 Castlegate\"", "new: 3 Castlegate may be meant as well"},
+      {"LPG", "7 Mill Rd / shop 19 High St", "shop 19 High St may be meant as well"},
+      {"LPG", "\"Flat above Boots, High St\"", "it has neither a house nor a firm"},
       {"LPG", "\"14, 15 Mill Rd\"", "nothing tells which number is the house's"},
+      {"LPG", "Dale Cottage or 3 Mill Rd?", "Dale Cottage or may be meant as well"},
       {"LPG", "14 Mill Rd or 15", "or 15 may be meant as well"},
       {"DEU", "\"Hauptstr. 5, jetzt: Am Markt 2\"", "Am Markt 2 may be meant as well"},
       {"LPG", "\"The Green, Nether End\"", "The Green may be a street or a village"},

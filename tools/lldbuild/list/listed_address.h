@@ -24,6 +24,7 @@ struct ListedAddress {
   std::string country;          // where it lies, if the list's data have no place for it
   std::string behind_street;    // names that are villages if the list knows them
   std::string below_street;     // such names in fields or between commas of their own
+  std::string elsewhere;        // a house in a column that has none
   std::string street_end;       // a word behind the street that may belong to it
   std::string unknown;          // a lost name, which may have been the village's
   bool names_building = false;  // whether anything tells so of the house

@@ -14,7 +14,8 @@ bool MayBeOneNumber(std::string_view before, std::string_view behind) {
   const std::string_view last = kernel::LastWord(before);
   const std::string_view line = before.substr(before.rfind(',') + 1);
   const bool is_greater = kernel::ToLong(behind) > kernel::ToLong(last);
-  return kernel::HasDigit(last) && kernel::IsDigit(kernel::CharAt(behind, 0)) &&
+  const bool is_number = kernel::HasDigit(last) && !kernel::IsAnyLetter(last[0]);  // "Yamaha U1"
+  return is_number && kernel::IsDigit(kernel::CharAt(behind, 0)) &&
          (is_greater || !kernel::HasLetter(line));
 }
 
@@ -195,7 +196,7 @@ bool TellsOtherHouse(std::string_view note) {
               (is_among(kMove, before) && is_among(kTo, word));
     before = word;
   }
-  return false;
+  return kernel::EqualNoCase(before, "or") || kernel::EqualNoCase(before, "oder");
 }
 
 std::string TakeBrackets(std::string& text) {

@@ -23,7 +23,8 @@ bool SaysNothing(std::string_view text);
 // "2-Mar".
 bool IsDate(std::string_view text);
 // Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace" and
-// "or 15", but neither "was 3 Bull St" nor "key at no. 16".
+// "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at no.
+// 16".
 bool TellsOtherHouse(std::string_view note);
 // Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
 // is none.

@@ -138,8 +138,10 @@ bool RowNames::IsBuilding(const Name& name) const {
 // anything: "Concrete tank, 14 High Street".
 void RowNames::SortBuildings(std::span<const Name> names) {
   const bool is_known =
-      !address_.number.empty() ||
-      std::ranges::any_of(names, [&](const Name& name) { return IsBuilding(name); });
+      !address_.number.empty() || std::ranges::any_of(names, [&](const Name& name) {
+        const bool is_counted = kernel::HasDigit(kernel::LastWord(name.text));  // "House 3"
+        return IsBuilding(name) && !is_counted;
+      });
   for (const Name& name : names) {
     const bool is_place = names.size() > 1 && IsNoHouse(name.text);  // "Wexcombe | The Nook"
     if (IsNote(name, nullptr)) {
@@ -181,6 +183,15 @@ void RowNames::LoseNote(std::string_view note) {
   if (country_.number_follows_street) street = kernel::Trim(note.substr(0, digit));
   if (digit < note.size() && IsStreet(street) && !IsRemark(street, "")) {
     address_.doubt = std::string(note) + " may be meant as well";
+  }
+}
+
+void RowNames::DoubtUnit(const Number& unit, std::string_view street) {
+  const bool is_other = unit.counts == house_numbers::Counts::kUnit && HasStreet() &&
+                        !address_.number.empty() && streets_.HasType(street) &&
+                        !streets_.IsEstate(street) && !MayBeBuilding(street);
+  if (is_other) {
+    address_.doubt = std::string(unit.whole).append(" ").append(street) + " may be meant as well";
   }
 }
 
@@ -256,7 +267,10 @@ void RowNames::Sort() {
   if (names_.empty()) return;
   for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
     if (names_[i].sign != Sign::kBehindNumber || address_.number.empty()) continue;
+    const bool is_building =  // but "7 Mill Lane, Shop 19 High Street"
+        MayBeBuilding(names_[i].text) || words_.EndsLikeHouse(names_[i].text);
     names_[i].text.insert(0, std::exchange(address_.number, {}) + " ");
+    if (!is_building) address_.doubt = names_[i].text + " may be another house";
     address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
   }
   SortBuildings(std::span(names_).first(std::min(street, names_.size())));

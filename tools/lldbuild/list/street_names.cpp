@@ -45,7 +45,9 @@ StreetNames::StreetNames(const ListCountry& country, const settings::Vocabulary&
 }
 
 std::string StreetNames::DirectionOf(std::string_view word) const {
-  const WordRow* row = words_.Find(WordKind::kDirection, word);
+  std::string letters_alone(word);  // "S.W."
+  std::erase(letters_alone, '.');
+  const WordRow* row = words_.Find(WordKind::kDirection, letters_alone);
   if (row == nullptr) return {};
   // "Ouest" is O, though the row begins with West and W.
   constexpr size_t kMostLetters = 2;
