@@ -229,12 +229,12 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
 }
 
 // "Lot 9,High Street" for "Lot 9 High Street": elsewhere it may be number 9. And "Unit 2,14 High
-// Street" for "Unit 2/14 High Street". Empty where no unit begins the text.
-std::string WithUnitInFrontApart(const TypedNumbers& numbers) {
+// Street" for "Unit 2/14 High Street". Empty where no unit with one of the marks begins the text.
+std::string WithUnitInFrontApart(const TypedNumbers& numbers, std::string_view marks) {
   const std::string_view typed = numbers.Text();
   const Number* unit = numbers.Find(Counts::kUnit);
   const bool leads = unit != nullptr && !unit->word.empty() && unit->whole.data() == typed.data();
-  if (!leads || !kernel::IsAmong(kernel::CharAt(typed, unit->whole.size()), " /")) return {};
+  if (!leads || !kernel::IsAmong(kernel::CharAt(typed, unit->whole.size()), marks)) return {};
   // "Unit 2-14 High Street" may be unit 2 of number 14.
   if (unit->whole.find('-') != std::string_view::npos) return {};
   return std::string(typed).replace(unit->whole.size(), 1, ",");
@@ -305,7 +305,9 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   text.Change(WithPartApart(text.Numbers()));
   const bool is_australian =
       IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue);
-  if (is_australian) text.Change(WithUnitInFrontApart(text.Numbers()));
+  if (rules.habits->unit_goes_first) {
+    text.Change(WithUnitInFrontApart(text.Numbers(), is_australian ? " /" : "/"));
+  }
   text.Change(WithRuralBoxApart(text.Numbers().ReadBy(), text.Numbers().Text()));
   std::string term;
   for (const std::string_view part : kernel::Split(text.Numbers().Text(), ',')) {

@@ -341,17 +341,21 @@ Reading WithPlainNumbers(const Source& source) {
   return WithOtherTexts(source.line, in_digits);
 }
 
-// "Musterstadt-Beispielhausen" is a town with its district.
+// "Musterstadt-Beispielhausen" is a town with its district, and "1010-102 St" may be a house in
+// 102 St where "10-102 Oak St" is a unit.
 Reading WithHyphensParted(const Source& source) {
+  using house_numbers::Habits;
+  const bool joins_numbers = source.line.instance.habits->hyphen == Habits::Hyphen::kUnitAndHouse;
   Reading reading = source.line;
   bool is_other = false;
   for (const uint16_t term : source.search.UnknownAsTyped()) {
     std::string& text = reading.terms[term].text;
     for (size_t at = text.find('-'); at != text.npos; at = text.find('-', at + 1)) {
-      const bool joins_names = at > 0 && kernel::IsAnyLetter(text[at - 1]) &&
-                               kernel::IsAnyLetter(kernel::CharAt(text, at + 1));
-      if (joins_names) text[at] = ' ';
-      is_other |= joins_names;
+      const char before = at > 0 ? text[at - 1] : ' ', next = kernel::CharAt(text, at + 1);
+      const bool joins_parts = (kernel::IsAnyLetter(before) && kernel::IsAnyLetter(next)) ||
+                               (joins_numbers && kernel::IsDigit(before) && kernel::IsDigit(next));
+      if (joins_parts) text[at] = ' ';
+      is_other |= joins_parts;
     }
   }
   return is_other ? reading : Reading();
