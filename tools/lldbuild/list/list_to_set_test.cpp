@@ -738,11 +738,13 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
                       "AB1 2CD,5 Mill Road,Wexcombe,\n"
                       "Wexcombe,,7 Mill Road,AB1 2CD\n"
                       "AB1 2CD,,Wexcombe,9 Mill Road\n"
+                      "AB1 2CD,11 Mill Road,,Wexcombe\n"
                       "Rose House,Nether End,Exempleville,France\n"),
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:3\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
-            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:9\n");
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:9\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:11\n");
 }
 
 // Who swaps them writes the address where the name stands.

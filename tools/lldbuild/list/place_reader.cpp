@@ -57,6 +57,13 @@ class PlaceReader {
     const bool may_be_country =
         parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
     while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
+    // The town may stand in the column for the postcode, and that among the lines.
+    const size_t comma = address_.postcode.find(", ");
+    if (address_.town.empty() && comma != std::string::npos && comma > 0 &&
+        !country_.PostcodeOf(address_.postcode.substr(0, comma)).empty()) {
+      address_.town = address_.postcode.substr(comma + 2);
+      address_.postcode.resize(comma);
+    }
     LoseNotesBehindPlace();
     if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
