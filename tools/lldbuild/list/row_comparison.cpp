@@ -143,11 +143,14 @@ bool IsSlip(std::string_view typed, std::string_view meant) {
 
 // "Kendle" and "N/C Emlyn", where a Kendal or Newcastle Emlyn has the very same postcode.
 bool IsWrittenLike(std::string_view typed, std::string_view meant) {
-  constexpr size_t kShortest = 6, kMostErrors = 2;
+  constexpr size_t kShortest = 6, kFirstLetters = 5;
+  // "Aldeborough" for "Aldeburgh"
+  const size_t most_errors =
+      typed.substr(0, kFirstLetters) == meant.substr(0, kFirstLetters) ? 3 : 2;
   const std::vector<std::string_view> words = WordsOf(typed), wholes = WordsOf(meant);
   return IsWordOf(kernel::Join({words.begin(), words.end()}, ""),
                   kernel::Join({wholes.begin(), wholes.end()}, "")) ||
-         (typed.size() >= kShortest && kernel::EditDistance(typed, meant) <= kMostErrors);
+         (typed.size() >= kShortest && kernel::EditDistance(typed, meant) <= most_errors);
 }
 
 // Whether it is short for a name, of which it has all words: "Goolwa Bch" and "S/Bridge". A single
