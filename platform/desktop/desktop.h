@@ -139,12 +139,8 @@ class Desktop {
 
   // What is typed from here to EndTyping waits until then. It follows the keys that are sent, or
   // goes to the window of a hot key that is among it. It is dropped when nothing could be typed, or
-  // another program has taken the focus. Behind an Enter, one that comes before BeginTyping counts
-  // as the same.
-  virtual void HoldTyping(bool /*is_behind_enter*/ = false) {}
-  // A key that was struck before, to come in front of those that wait. Both numbers are the window
-  // system's own.
-  virtual void AddTyping(uint32_t /*key_code*/, uint32_t /*state*/) {}
+  // another program has taken the focus.
+  virtual void HoldTyping() {}
   // Keys are sent between these two. The first switches Caps Lock off, and fails when a modifier
   // stays down that would change every key; the second puts locks and layout back. That happens by
   // itself when the process is stopped or killed in between. Of the text that is to come, the
