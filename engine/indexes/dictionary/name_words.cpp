@@ -4,6 +4,7 @@
 #include <climits>
 #include <vector>
 
+#include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
 #include "engine/indexes/dictionary/edit_distance.h"
 #include "kernel/text/scanning.h"
@@ -19,10 +20,13 @@ size_t LengthOf(std::string_view text) {
   return static_cast<size_t>(std::ranges::count_if(text, kernel::IsAlnum));
 }
 
-// The E of "530 e 5th ave" is that of 5th Ave E, and "rd 1 mill road" is an address in RD 1.
+// The E of "530 e 5th ave" is that of 5th Ave E, and "rd 1 mill road" is an address in RD 1. But
+// the new of "5 new mill road" is not that of New Zealand or New York.
 bool StandsInAddress(const LL2Data& data, std::string_view words) {
-  return datafiles::AnyText(data, [&](const DDFElementCode&, std::string_view text) {
-    return kernel::HoldsWords(text, words);
+  return datafiles::AnyText(data, [&](const DDFElementCode& element, std::string_view text) {
+    const bool is_region = element.object == datafiles::kCountry ||
+                           (element.object == datafiles::kPlace && element.level == 0);
+    return !is_region && kernel::HoldsWords(text, words);
   });
 }
 
@@ -56,6 +60,9 @@ bool HoldsWithApostrophe(std::string_view part, std::string_view word) {
 constexpr size_t kOther = SIZE_MAX;
 size_t DifferenceOf(const Habits& habits, std::string_view part, std::string_view word) {
   if (kernel::HoldsWords(part, word) || HoldsWithApostrophe(part, word)) return 0;
+  // The 11 of "Place du 11 Novembre" may be spelt out.
+  const settings::WordRow* numeral = habits.words.Find(settings::WordKind::kNumeral, word);
+  if (numeral != nullptr && kernel::HoldsWords(part, numeral->forms.front())) return 0;
   const std::string letters = ForComparing(word), full = ForComparing(part);
   // West is no misspelt East, nor 6th the 5th. The N of N Main St is no "Name", but may begin NW.
   const std::string_view mark = MarkOf(habits, letters), own = MarkOf(habits, full);
@@ -92,12 +99,13 @@ class NameComparison {
 
   std::string_view WordsBeside(const LL2Data& data) const {
     std::string_view beside;
-    bool is_other = false;  // the S that is not N Main St, and the 6th that is not 5th Ave
+    // The S that is not N Main St, the 6th that is not 5th Ave, and a number, which is no slip.
+    bool is_other = false;
     for (const Word& word : words_) {
       if (!IsOfName(word)) {
         const char* start = beside.empty() ? word.text.data() : beside.data();
         beside = {start, word.text.data() + word.text.size()};
-        is_other |= word.has_rival;
+        is_other |= word.has_rival || (IsNumber(word.mark) && word.mark.size() == word.length);
       } else if (!beside.empty()) {
         break;
       }
@@ -218,12 +226,20 @@ std::string_view WordsBeside(const Habits& habits, const FoundName& found,
 std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
                                const BKSTermMatch& match, LL2Data& data) {
   if (!match.TookPart() || match.differences == 0) return {};
-  const FoundName found = FindName(term, match, data);
+  LL2Data spelt_out;  // the Flat A that is one of a run
+  FoundName found = FindName(term, match, data);
+  if (found.level == nullptr) {
+    spelt_out = datafiles::WithChosenMembers(data);
+    found = FindName(term, match, spelt_out);
+  }
   if (found.level == nullptr) return {};
   const std::string name = ForComparing(found.text), typed = ForComparing(found.typed);
-  // A postcode with another digit is that of other people.
+  // A postcode with another digit is that of other people, and Flat A no misspelt Flat 4.
   const bool has_name = typed.find(name) != std::string::npos;
-  if (match.object == datafiles::kPostcode && !has_name) return found.typed;
+  const bool is_other_unit = match.object == datafiles::kPremise && match.level > 0 &&
+                             IsNumber(MarkOf(habits, typed)) &&
+                             MarkOf(habits, typed) != MarkOf(habits, name);
+  if ((match.object == datafiles::kPostcode && !has_name) || is_other_unit) return found.typed;
   // "Nortown" is hardly the Newtown by which some know Anytown, and nobody sees that name.
   const bool is_unlikely = match.object == datafiles::kPlace && found.number > 0 &&
                            match.differences > 1 && !std::ranges::is_permutation(typed, name);

@@ -68,7 +68,11 @@ void LineNumbers::FindHouse() {
     const Place place = PlaceOf(term, *house);
     const bool is_better =
         place > best || (place == best && !task_.instance.habits->number_follows_street);
-    if (place == Place::kNowhere || !is_better || task_.HasFormOfPostcode(text)) continue;
+    // The 1450 of "1450, High Street" is one, if it is no postcode that the data know.
+    const bool may_be_postcode =
+        matches_[term].TookPart() || term > 0 || task_.instance.habits->number_follows_street;
+    const bool is_postcode = may_be_postcode && task_.HasFormOfPostcode(text);
+    if (place == Place::kNowhere || !is_better || is_postcode) continue;
     // "r Notre Dame 08310" has no house 08310, but "High Street 2/1402" has a house 1402.
     const std::string_view before = Of(term).Before(*house);
     if (before.ends_with(' ') && task_.HasFormOfPostcode(house->whole)) continue;

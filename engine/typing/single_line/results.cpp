@@ -313,7 +313,7 @@ class ResultMaker {
           is_other ? text : dictionary::BKGPassedOver(*task_.instance.habits, text, term, record_);
       if (words.empty()) continue;
       const bool is_all = text.size() - words.size() <= term.non_indexed_word.size() + 1;
-      if (is_all && !is_other && term.object == kStreet) return false;
+      if (is_all && !is_other && (term.object == kStreet || IsFlat(term))) return false;
       term.state = BKSTermMatch::State::kTextLeft;
       leftovers_.TakePassedOver(i, words, term);
       has_other_direction_ |= !house_numbers::DirectionOf(*task_.instance.habits, words).empty();
