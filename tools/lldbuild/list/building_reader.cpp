@@ -331,7 +331,7 @@ bool BuildingReader::TakeNumber(const Number& number, std::string_view between, 
                               (is_unit || number.counts == Counts::kHouse) && goes_on;
   const bool has_word =  // "No. 14" and "#14"
       number.word == "#" || (!is_unit && kernel::IsAnyLetter(number.whole[0]));
-  if (begins_address && !has_word) names_.DoubtWordBefore(between);
+  if (begins_address && !has_word) names_.DoubtNumber(between, has_street_behind_);
   // "Fire No 211 Mill Road"
   const bool has_sign = goes_on && ((number.word.empty() && kernel::IsAnyLetter(number.whole[0])) ||
                                     number.word == "#");

@@ -82,6 +82,7 @@ BoxNames::BoxNames(const SettingsText& settings) {
   };
   // Elsewhere people write "PO Box" as well, and in the country often only "Box".
   add("PO Box", 0);
+  add("POB", 0);
   add("Box", 0);
   const auto record = ReadRecord<settings::TokeniserRecord>(settings);
   for (const settings::POBoxFormat& format : record->poBoxFormats) {

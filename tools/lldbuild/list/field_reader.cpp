@@ -27,7 +27,9 @@ std::string RoundOf(std::string_view place) {
     if (kernel::IsAnyLetter(c)) before += kernel::ToUpper(c);
   }
   // But "School Rd #3" has a unit.
-  const bool is_round = number < place.size() && place.find('#') == place.npos &&
+  constexpr size_t kMostDigits = 2;  // "Mill Rd 318" is a house
+  const size_t digits = place.size() - number;
+  const bool is_round = digits > 0 && digits <= kMostDigits && place.find('#') == place.npos &&
                         !kernel::HasDigit(place.substr(0, number)) &&
                         (before == "RD" || before == "RURALDELIVERY");
   return is_round ? std::string("RD ").append(place.substr(number)) : std::string();

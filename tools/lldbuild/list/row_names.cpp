@@ -195,7 +195,10 @@ void RowNames::DoubtUnit(const Number& unit, std::string_view street) {
   }
 }
 
-void RowNames::DoubtWordBefore(std::string_view before) {
+void RowNames::DoubtNumber(std::string_view before, bool has_street) {
+  const bool is_other =
+      has_street && HasStreet() && !address_.number.empty() && !LastFollowsNumber();
+  if (is_other) address_.doubt = "nothing tells which is its street";
   const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
   address_.has_new_number |= TellsOtherHouse(std::string(before).append(" 1"));
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
