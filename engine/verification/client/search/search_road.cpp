@@ -291,11 +291,10 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
     const Quality quality(instance);
     // Where there was nothing, a street without the number helps too: "540 Fifth Avenue". Of the
     // street of "12 Main St 14" the house is more, once its unit is known.
-    const bool needs_house = has_found || other == with_ending;
     const bool has_more =
-        needs_house ? (other == marked || other == with_ending) && !has_address &&
-                          instance.search.HasAddress() && !LeavesHouse(instance, other)
-                    : instance.search.HasFound() && std::ranges::none_of(left_over, is_of_name);
+        has_found ? (other == marked || other == with_ending) && !has_address &&
+                        instance.search.HasAddress() && !LeavesHouse(instance, other)
+                  : instance.search.HasFound() && std::ranges::none_of(left_over, is_of_name);
     // "Third Floor" may pass for somebody's name, where "3rd Floor" does not. A bare 14 leaves
     // doubt.
     const bool is_better = quality.is_sure && other != marked &&

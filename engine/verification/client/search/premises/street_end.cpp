@@ -154,6 +154,7 @@ class StreetReader {
            numbers_.ReadBy().words.Has(settings::WordKind::kDirection, word);
   }
   bool IsType(std::string_view word) const {
+    if (word.ends_with('.')) word.remove_suffix(1);
     return settings::HasWord(shared_.streetDesc.plain, word);
   }
   // "12 Main Stret". No French street ends with its type: the Paris of "rue Haute Paris" is no
