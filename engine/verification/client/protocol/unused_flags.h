@@ -6,6 +6,7 @@
 struct UnusedFlags {
   static constexpr uint32_t kWholeToken = 0x1;
   static constexpr uint32_t kPartOfToken = 0x2;
+  static constexpr uint32_t kLeavesNoDoubt = 0x8;
   static constexpr uint32_t kSuffixLetter = 0x10;  // the B of 12B
   static constexpr uint32_t kCareOf = 0x20;
   static constexpr uint32_t kName = 0x40;

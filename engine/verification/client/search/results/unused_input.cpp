@@ -384,8 +384,9 @@ void ListWhatIsNotShown(const TOKTokenBlock& block, std::span<const UnusedItem> 
 
 void SLCDropUsedComponents(const protocol::FlagMasks& masks, SLCMatch& match) {
   std::erase_if(match.unused, IsConsumed);
+  constexpr uint32_t kSure = UnusedFlags::kName | UnusedFlags::kLeavesNoDoubt;
   const bool has_address_input = std::ranges::any_of(
-      match.unused, [](const UnusedItem& item) { return (item.flags & UnusedFlags::kName) == 0; });
+      match.unused, [](const UnusedItem& item) { return (item.flags & kSure) == 0; });
   if (has_address_input) {
     SLCFlagWithCap(masks.whole_address, match.match_flags, MatchFlags::kUnusedText,
                    kDoubtfulConfidence, match.confidence);

@@ -123,11 +123,14 @@ class UnusedAddressInput {
   std::optional<size_t> first_street_, last_street_;  // entries
   size_t premise_end_ = 0;                            // a token
   std::string account_;                               // all that has found its place
+  uint32_t excused_ = 0;                              // a flag for what is listed now
 };
 
 void UnusedAddressInput::Account(const Gap& gap) {
   const LeftOver left_over{instance_, match_.data, map_, gap, TextOf(tokens_, gap)};
-  if (const Excuse* excuse = FindExcuse(left_over)) {
+  const Excuse* excuse = FindExcuse(left_over);
+  excused_ = excuse != nullptr ? UnusedFlags::kLeavesNoDoubt : 0;
+  if (excuse != nullptr && !excuse->is_listed) {
     if (instance_.trace.Detail()) {
       instance_.trace.Print("Not listed as unused: \"%s\" - %s\n",
                             std::string(left_over.text).c_str(), excuse->reason);
@@ -150,7 +153,7 @@ void UnusedAddressInput::Account(const Gap& gap) {
 }
 
 void UnusedAddressInput::Write(const SLGToken& token, std::string_view text, uint32_t flags) {
-  SLGWriteComponent(items_, token, text, flags);
+  SLGWriteComponent(items_, token, text, flags | excused_);
   Settle(text.empty() ? token.text : text);
 }
 

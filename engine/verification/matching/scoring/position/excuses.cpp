@@ -343,7 +343,7 @@ constexpr Excuse kExcuses[] = {
     {"a part of the address, typed once more", RepeatsAddress},
     {"the region of the address", NamesOwnRegion},
     {"a county, and the data have none", IsCountyWithoutData},
-    {"the post office of the box", IsPostOfficeOfBox},
+    {"the post office of the box", IsPostOfficeOfBox, /*leaves_doubt=*/false, /*is_listed=*/true},
     {"a part of a place's name", NamesPartOfPlace, /*leaves_doubt=*/true},
     {"the end of the street's name, which the data have short", IsPartOfStreetInFull},
     {"a part of the firm's name", NamesOwnFirm},

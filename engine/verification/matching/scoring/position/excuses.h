@@ -31,6 +31,7 @@ struct Excuse {
   const char* reason;
   bool (*holds)(const LeftOver&);
   bool leaves_doubt = false;  // another address may be meant
+  bool is_listed = false;     // the address does not have it, so the caller is told
 };
 
 // Null when the text is to be listed.
