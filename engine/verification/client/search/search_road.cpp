@@ -290,11 +290,14 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
     const Quality quality(instance);
     // Where there was nothing, a street without the number helps too: "540 Fifth Avenue". Of the
-    // street of "12 Main St 14" the house is more, once its unit is known.
+    // street of "12 Main St 14" the house is more, once its unit is known. And "12 North 89 Street"
+    // may lead to a North Street.
+    const bool needs_house =
+        has_found || (other == with_ending && with_ending.size() < text.size());
     const bool has_more =
-        has_found ? (other == marked || other == with_ending) && !has_address &&
-                        instance.search.HasAddress() && !LeavesHouse(instance, other)
-                  : instance.search.HasFound() && std::ranges::none_of(left_over, is_of_name);
+        needs_house ? (other == marked || other == with_ending) && !has_address &&
+                          instance.search.HasAddress() && !LeavesHouse(instance, other)
+                    : instance.search.HasFound() && std::ranges::none_of(left_over, is_of_name);
     // "Third Floor" may pass for somebody's name, where "3rd Floor" does not. A bare 14 leaves
     // doubt.
     const bool is_better = quality.is_sure && other != marked &&
