@@ -312,8 +312,9 @@ class Reader {
   }
   size_t ReadUnit(Counts counts, size_t start, std::string_view word, const Word& number) {
     const size_t stroke = UnitEnd(number.text);
+    const size_t at = static_cast<size_t>(number.text.data() - text_.data()) + stroke;
     const std::string_view behind =
-        stroke != number.text.npos ? number.text.substr(stroke + 1) : std::string_view();
+        stroke != number.text.npos ? WordFrom(at + 1).text : std::string_view();
     const bool has_house = IsDigit(CharAt(behind, 0));
     if (!has_house && !IsUnit(behind) && !IsFloor(behind)) {
       const Word next = Next(number);
@@ -323,7 +324,6 @@ class Reader {
       return Add(counts, start, next.end,
                  {.word = word, .value = number.text, .addition = next.text});
     }
-    const size_t at = static_cast<size_t>(number.text.data() - text_.data()) + stroke;
     Add(counts, start, at, {.word = word, .value = number.text.substr(0, stroke)});
     return has_house ? ReadHouse(WordFrom(at + 1)) : at + 1;
   }
@@ -356,14 +356,16 @@ class Reader {
            (Is(WordKind::kType, type.text) && (behind.text.empty() || IsDirection(behind.text)));
   }
 
-  // "2/14" and "5-7", also with blanks around the mark, unless both may be one number.
+  // "2/14" and "5-7", also with blanks at the mark, unless both may be one number.
   size_t ReadTwo(const Word& word, const Word& next) {
     auto mark_in_word = [&](char mark) {
       const size_t at = word.text.find(mark);
-      return at != word.text.npos && IsDigit(CharAt(word.text, at + 1)) ? word.start + at : 0;
+      const size_t behind = kernel::SkipBlanks(text_, word.start + at + 1);
+      return at != word.text.npos && IsDigit(CharAt(text_, behind)) ? word.start + at : 0;
     };
     const size_t stroke = mark_in_word('/'), glued = stroke > 0 ? stroke : mark_in_word('-');
-    const bool stands_apart = glued == 0 && (next.text == "/" || next.text == "-");
+    const bool stands_apart =
+        glued == 0 && (next.text.starts_with('/') || next.text.starts_with('-'));
     const size_t mark = stands_apart ? next.start : glued, end = std::min(mark, word.end);
     const Word second = mark > 0 ? WordFrom(mark + 1) : Word();
     if (!IsDigit(CharAt(second.text, 0))) return 0;

@@ -172,11 +172,13 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
   EXPECT_EQ(Addresses("Address,Suburb,State,Postcode\n"
                       "6/8 High St E,Wattle Flat,Victoria,3999\n"
                       "10 High Street East,WATTLE FLAT,VIC,\n"
-                      "\"Unit C/12 High St E\",Wattle Flat,Vic.,\n",
+                      "\"Unit C/ 12 High St E\",Wattle Flat,Vic.,\n"
+                      "\"14 High Street East, 3999\",Wattle Flat,Vic.,\n",
                       "AUS"),
             "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:8; P41:Unit^6\n"
             "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:10\n"
-            "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:12; P41:Unit^C\n");
+            "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:12; P41:Unit^C\n"
+            "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:14\n");
   EXPECT_EQ(Addresses("Address\n\"5 High St, Wattle Flat, NSW, 2999\"\n", "AUS"),
             "L21:Wattle Flat; S11:High^Street; C11:2999; P11:5\n");
   EXPECT_EQ(Addresses("Address,Suburb,Town/City,Postcode\n"

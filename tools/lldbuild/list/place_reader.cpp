@@ -81,8 +81,10 @@ class PlaceReader {
         address_.postcode = code;
       }
     }
-    const bool has_letters = country_.postcodes.find('A') != std::string_view::npos;
-    if (address_.postcode.empty() && has_letters && !parts_.empty()) {  // "14 High St, AB1 2CD"
+    // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode
+    const bool may_be_code = country_.postcodes.find('A') != std::string_view::npos ||
+                             (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
+    if (address_.postcode.empty() && may_be_code && !parts_.empty()) {
       address_.postcode = TakePostcode(parts_.back().text, country_);
       if (parts_.back().text.empty()) parts_.pop_back();
     }
