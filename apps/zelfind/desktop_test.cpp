@@ -16,6 +16,7 @@
 #include "gui/framework/qt/popup_window.h"
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
+#include "kernel/patient_clock.h"
 #include "platform/desktop/testing/test_display.h"
 #include "samples/testing/running_server.h"
 
@@ -132,6 +133,21 @@ TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForWhatTheWindowInFrontDoes
     ASSERT_EQ(TestProcess({"xdotool", "key", "alt+q", "type", "end"}).Wait(), 0);
     Operator::Await([&] { return editor.Text().ends_with("end"); });
     EXPECT_EQ(editor.Text(), std::string(kHighStreet) + "end");
+  });
+}
+
+// Where the window stays in front, nothing else ends that wait for half a minute.
+TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyOfAnotherLayoutComeSoon) {
+  PasteWith(installation_, "HotKey=ALT+Q\n+ALT+R [Letter,GBR]\n+ALT+O [One line,GBR]");
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    PopUp(person);
+    for (const char* const key : {"alt+r", "alt+o", "alt+r", "alt+o"}) {
+      ASSERT_EQ(TestProcess({"xdotool", "key", key, "type", key}).Wait(), 0);
+      kernel::PatientClock clock;
+      const auto soon = clock.Now() + std::chrono::seconds(10);
+      Operator::Await([&] { return person.SearchText() == key || clock.Now() > soon; });
+      ASSERT_EQ(person.SearchText(), key);
+    }
   });
 }
 

@@ -63,7 +63,7 @@ bool PopupWindow::StartWaiting() {
   // The window must be known to the display before another program can ask for it.
   const KXWindow id = Id();
   QGuiApplication::sync();
-  AnswerHotKey();
+  if (desktop_ != nullptr) desktop_->AnswerHotKey(id, 0, false);
   KXFmxSetPopupWindow(id);
   if (!HasWindowManager()) return false;
   if (HasTray()) return true;
@@ -129,9 +129,9 @@ void PopupWindow::StopAwaitingExposure() {
   }
 }
 
-// What is typed behind the hot key waits for that.
+// What is typed behind the hot key waits for that, and only the last answer can be read.
 void PopupWindow::AnswerHotKey() {
-  if (desktop_ != nullptr) desktop_->AnswerHotKey(Id(), key_time_, is_up_);
+  if (desktop_ != nullptr && key_time_ != 0) desktop_->AnswerHotKey(Id(), key_time_, is_up_);
 }
 
 // A window manager gives the focus away only for something that the user has just done.
