@@ -445,9 +445,9 @@ class ResultMaker {
       sum += BKGTermScore(typed, own, std::max<unsigned>(BKSEditDistance(typed, own), 1));
       ++parts;
     }
-    // What leaves a word over is never sure.
-    const unsigned most = candidate.fit.unmatched.empty() ? kFullScore : kFullScore - 1;
-    const size_t score = std::min<size_t>(sum / parts, most);
+    // What leaves a word over is never sure, nor does the 24 of "24 Lane" make Oak Lane so.
+    const bool is_whole = candidate.fit.unmatched.empty() && scores_.AreFull();
+    const size_t score = std::min<size_t>(sum / parts, is_whole ? kFullScore : kFullScore - 1);
     const bool is_doubtful = task_.is_perhaps_other || NamesPlaceAlone(candidate.data);
     return static_cast<uint16_t>(is_doubtful && score > 0 ? score - 1 : score);
   }

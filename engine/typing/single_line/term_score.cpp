@@ -76,6 +76,7 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
     if (name.tag != nullptr) name.tag->wMatchNum = name.number;
     if (name.number > 0) scores.by_other_name = true;
 
+    ++scores.names;
     scores.sum += BKGTermScore(name.typed, name.text, match.differences);
     // Nor is "rue des vigne" the whole name of Rue de la Vigne.
     std::string_view behind_type = name.typed;
