@@ -375,7 +375,11 @@ void RowNames::DoubtHouse(bool has_column) {
   }
   const bool is_alone =
       address_.street.empty() && country_.postcodes_of != ListCountry::Postcodes::kAddresses;
-  if (is_alone || may_be_place || list_.HasBelowStreet(house)) {
+  // "Worships Hill, Riverhead"
+  const bool may_be_street =
+      !has_own_code && last != house && words_.Has(WordKind::kNameEnding, last) &&
+      !streets_.HasType(address_.street) && RowsOfStreet(address_.street) == 0;
+  if (is_alone || may_be_place || may_be_street || list_.HasBelowStreet(house)) {
     address_.doubt = house + " may be a street or a village";
   }
 }
