@@ -446,7 +446,7 @@ class ResultMaker {
       ++parts;
     }
     // What leaves a word over is never sure, nor does the 24 of "24 Lane" make Oak Lane so.
-    const bool is_whole = candidate.fit.unmatched.empty() && scores_.AreFull();
+    const bool is_whole = candidate.fit.unmatched.empty() && !scores_.lacks_name;
     const size_t score = std::min<size_t>(sum / parts, is_whole ? kFullScore : kFullScore - 1);
     const bool is_doubtful = task_.is_perhaps_other || NamesPlaceAlone(candidate.data);
     return static_cast<uint16_t>(is_doubtful && score > 0 ? score - 1 : score);

@@ -76,7 +76,10 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
     if (name.tag != nullptr) name.tag->wMatchNum = name.number;
     if (name.number > 0) scores.by_other_name = true;
 
-    ++scores.names;
+    const bool may_lack_name = match.differences > 0 && match.object == datafiles::kStreet &&
+                               match.differences != BKSTermMatch::kReserve;
+    scores.lacks_name |=
+        may_lack_name && !dictionary::MayBeMisspeltStreet(habits, name.typed, data);
     scores.sum += BKGTermScore(name.typed, name.text, match.differences);
     // Nor is "rue des vigne" the whole name of Rue de la Vigne.
     std::string_view behind_type = name.typed;

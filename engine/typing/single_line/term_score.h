@@ -15,12 +15,11 @@ namespace single_line {
 unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned differences);
 
 struct TermScores {
-  unsigned sum = 0, names = 0;
+  unsigned sum = 0;
   bool by_other_name = false;
+  bool lacks_name = false;  // "24 Lane" has found Oak Lane
   // "Rue Arthur" is found in Rue Port Arthur, but may as well begin Rue Arthur Rimbaud.
   bool may_go_on = false;
-
-  bool AreFull() const { return sum >= names * kFullScore; }
 };
 
 // Marks in the record the name that each term has matched.
