@@ -67,27 +67,7 @@ class PlaceReader {
     LoseNotesBehindPlace();
     if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
-    std::string town = address_.postcode;  // "55270 Essenheim"
-    const std::string before_town = address_.town.empty() ? TakePostcode(town, country_) : "";
-    if (!before_town.empty() && !town.empty()) {
-      address_.town = std::move(town);
-      address_.postcode = before_town;
-    }
-    if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
-      const std::string code = TakePostcode(Last(), country_);
-      if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
-        // The town and the postcode may have changed places.
-        if (address_.town.empty()) address_.town = address_.postcode;
-        address_.postcode = code;
-      }
-    }
-    // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode
-    const bool may_be_code = country_.postcodes.find('A') != std::string_view::npos ||
-                             (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
-    if (address_.postcode.empty() && may_be_code && !parts_.empty()) {
-      address_.postcode = TakePostcode(parts_.back().text, country_);
-      if (parts_.back().text.empty()) parts_.pop_back();
-    }
+    FindPostcode();
     if (const std::string_view other = country_.OtherWithPostcode(address_.postcode);
         !other.empty()) {
       address_.country = other;
@@ -200,6 +180,31 @@ class PlaceReader {
       if (!is_note) return;
       address_.LoseNote(last);
       parts_.pop_back();
+    }
+  }
+
+  // It may stand in the column for the town, with the town in its own, or among the lines.
+  void FindPostcode() {
+    std::string town = address_.postcode;  // "55270 Essenheim"
+    const std::string before_town = address_.town.empty() ? TakePostcode(town, country_) : "";
+    if (!before_town.empty() && !town.empty()) {
+      address_.town = std::move(town);
+      address_.postcode = before_town;
+    }
+    if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
+      const std::string code = TakePostcode(Last(), country_);
+      if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
+        // The town and the postcode may have changed places.
+        if (address_.town.empty()) address_.town = address_.postcode;
+        address_.postcode = code;
+      }
+    }
+    // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode
+    const bool may_be_code = country_.postcodes.find('A') != std::string_view::npos ||
+                             (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
+    if (address_.postcode.empty() && may_be_code && !parts_.empty()) {
+      address_.postcode = TakePostcode(parts_.back().text, country_);
+      if (parts_.back().text.empty()) parts_.pop_back();
     }
   }
 

@@ -203,6 +203,20 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town, cons
   return meant;
 }
 
+// "22 High Street, Allora" with the postcode of Allora lies there, though its town is Warwick.
+void TakeTownsOfPostcodes(std::span<AddressRow> rows,
+                          std::unordered_map<std::string, Towns>& codes) {
+  for (AddressRow& row : rows) {
+    ListedAddress& address = row.address;
+    if (address.locality.empty() || address.postcode.empty()) continue;
+    Towns& towns = codes.at(address.postcode);
+    if (towns[address.locality] <= towns[address.town]) continue;
+    address.guesses.push_back(address.town + " to " + address.locality +
+                              ", as in other rows of its postcode");
+    address.town = std::exchange(address.locality, {});
+  }
+}
+
 }  // namespace
 
 std::string_view AreaOf(std::string_view postcode) {
@@ -222,17 +236,7 @@ void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
     ++codes[code][row.address.town];
   }
 
-  // "22 High Street, Allora" with the postcode of Allora lies there, though its town is Warwick.
-  for (AddressRow& row : rows) {
-    ListedAddress& address = row.address;
-    if (!country.village.empty() || address.locality.empty() || address.postcode.empty()) continue;
-    Towns& towns = codes.at(address.postcode);
-    if (towns[address.locality] <= towns[address.town]) continue;
-    address.guesses.push_back(address.town + " to " + address.locality +
-                              ", as in other rows of its postcode");
-    address.town = std::exchange(address.locality, {});
-  }
-
+  if (country.village.empty()) TakeTownsOfPostcodes(rows, codes);
   const auto mend = [&](ListedAddress& address, std::string& town, const Towns& towns) {
     const std::string& code = address.postcode;
     const Towns of_code = code.find(' ') != code.npos ? codes.at(code) : Towns();
