@@ -109,6 +109,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"GBR", "12 High St, Romford RM1 2AB", "house 12, nothing 2 +AB"},
       {"GBR", "Rm1 2a High St", "unit 1, house 2 +a"},
       {"USA", "Apt4 5th Ave", "unit 4, nothing 5"},
+      {"CAN", "App4 1re Avenue", "unit 4, nothing 1"},
+      {"DEU", "Hauptstr. 5/ 99999 Musterstadt", "house 5, house 99999"},
       {"GBR", "51 Stock Lane", "house 51"},
       {"GBR", "51 Storey Lane", "house 51"},
       {"ESP", "Calle de la Puerta 51", "house 51"},

@@ -174,7 +174,8 @@ class Reader {
     const bool is_glued = name_end < word.text.size();
     std::string_view name = word.text.substr(0, name_end);
     while (name.ends_with('.')) name.remove_suffix(1);
-    if (is_glued && EndsPostcode(Next(word).text)) return 0;
+    const bool may_be_postcode = is_glued && name_end <= 2 && !habits_.number_follows_street;
+    if (may_be_postcode && EndsPostcode(Next(word).text)) return 0;
     const bool is_route = Is(WordKind::kRoute, name) && !is_glued;
     const bool names_house = Is(WordKind::kHouse, name) ||
                              (Is(WordKind::kNumber, name) && !IsOfPostcode(word, is_glued));
@@ -360,7 +361,8 @@ class Reader {
   size_t ReadTwo(const Word& word, const Word& next) {
     auto mark_in_word = [&](char mark) {
       const size_t at = word.text.find(mark);
-      const size_t behind = kernel::SkipBlanks(text_, word.start + at + 1);
+      const size_t after = word.start + at + 1;  // "5/ 99999 Musterstadt" ends in no unit
+      const size_t behind = HouseGoesFirst() ? after : kernel::SkipBlanks(text_, after);
       return at != word.text.npos && IsDigit(CharAt(text_, behind)) ? word.start + at : 0;
     };
     const size_t stroke = mark_in_word('/'), glued = stroke > 0 ? stroke : mark_in_word('-');
