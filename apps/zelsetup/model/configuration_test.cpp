@@ -382,6 +382,18 @@ TEST_F(Editing, ARenamedLayoutTakesAlongWhatOthersHaveWrittenIntoIt) {
                               .replace(text.find("[Orders,GBR]"), 12, "[Bills,GBR]"));
 }
 
+TEST_F(Editing, ALayoutThatOthersHaveRenamedTooStaysWholeUnderBothNames) {
+  OpenAndSettle();
+  std::string text = copy_.Text();
+  text.replace(text.find("[Orders]"), 8, "[Invoices]")
+      .replace(text.find("[Orders,"), 7, "[Invoices");
+  copy_.SetText(text);
+  ASSERT_EQ(editor_.Layout("GBR", "Orders").Rename(model_, "Bills"), 0);
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_THAT(copy_.ChangesSince(text), testing::Each(StartsWith("+[Bills]")));
+  EXPECT_EQ(editor_.Layout("GBR", "Bills").address_lines.size(), 4);
+}
+
 TEST_F(Editing, ALayoutThatOthersHaveChangedIsNotDeleted) {
   OpenAndSettle();
   copy_.Set("Orders", "GBRPasteLine", "{Enter}");

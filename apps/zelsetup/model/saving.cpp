@@ -122,6 +122,11 @@ KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
   KXIni text = kernel::IniCopy(others_);
   RETURN_IF_ERROR(RenameLayouts(before, renames));
   RETURN_IF_ERROR(RenameLayouts(text, renames));
+  // One that they have removed, or renamed too, counts as new and so stays whole.
+  for (const auto& [from, to, mapping, ids] : renames) {
+    if (!LayoutKeys(text, ids).Of(to, mapping).empty()) continue;
+    RETURN_IF_ERROR(SectionKeys(before, to).Delete(LayoutKeys(before, ids).Of(to, mapping)));
+  }
   RETURN_IF_ERROR(kernel::ApplyIniEdits(before, edited, text));
   if (IsClientServer()) RETURN_IF_ERROR(StampMirrorTime(text));
 
