@@ -6,7 +6,8 @@
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   KXIni output = kernel::IniFromText("[KXDefault]\nDataMappings=GBR,UK,GBR\n[Kept]\nKey=Value\n");
   migration::Log no_log;
-  if (migration::MIGConvertSections(std::string(bytes, bytes + size), 0, output, no_log) != 0)
+  std::vector<migration::NewLayout> made;
+  if (migration::MIGConvertSections(std::string(bytes, bytes + size), 0, output, no_log, made) != 0)
     return 0;
 
   KXIni saved = kernel::IniFromText(kernel::IniToText(output));

@@ -213,16 +213,17 @@ void CStatusManager::DefineHotKeys() {
   KXFmxRemoveHotKeys();
   KXFmxDefineProgram();
 
-  int failures = 0;
+  std::vector<std::string> failures;
   for (const std::string& line : lines) {
     const KXStatus status = KXFmxDefineHotKey(line.c_str());
     if (status == 0) continue;
     KXLogMessage(KXErrorText(status));
-    CErrorLog::Instance().Report(status, gui::Text(text::kCannotDefineHotKey, line));
-    ++failures;
+    failures.push_back(gui::Text(text::kCannotDefineHotKey, line));
+    CErrorLog::Instance().Report(status, failures.back());
   }
-  if (failures > 0) {
-    CErrorLog::Instance().ShowErrorDialog(gui::Text(text::kCannotDefineHotKeys, failures));
+  if (!failures.empty()) {
+    CErrorLog::Instance().ShowErrorDialog(gui::Text(text::kCannotDefineHotKeys, failures.size()) +
+                                          "\r\n\r\n" + kernel::Join(failures, "\r\n"));
   }
 }
 

@@ -151,7 +151,7 @@ void TryLayouts(Run& run, const std::vector<NewLayout>& made) {
 }
 
 // Into the file as it is now: a question about the backup may have taken its time.
-KXStatus AddLayouts(Run& run, std::vector<NewLayout>* made) {
+KXStatus AddLayouts(Run& run, std::vector<NewLayout>& made) {
   const kernel::ChangeLock lock(run.output_name);
   if (lock.Status() != 0) return ReportSaved(run, lock.Status());
   KXIni output;
@@ -173,7 +173,7 @@ void WriteFooter(const Log& log) {
 KXStatus MIGConvertFile(Run& run) {
   WriteHeader(run);
   std::vector<NewLayout> made;
-  const KXStatus status = AddLayouts(run, &made);
+  const KXStatus status = AddLayouts(run, made);
   if (status == 0 && !made.empty()) TryLayouts(run, made);
   WriteFooter(run.log);
   return status;

@@ -55,6 +55,19 @@ constexpr Key kKeys[] = {
     {0x6D, 0xFFAD, 74}, {0x6E, 0xFFAE, 83}, {0x6F, 0xFFAF, 98}, {0x5B, 0xFFEB, 125},
     {0x5C, 0xFFEC, 126}, {0x5D, 0xFF67, 127},
 };
+
+constexpr ReplayKeyCode kBackspace = 0x08, kEscape = 0x1B, kPageUp = 0x21, kPageDown = 0x22,
+                        kEnd = 0x23, kHome = 0x24, kInsert = 0x2D, kDelete = 0x2E,
+                        kF1 = 0x70, kF4 = 0x73;
+constexpr ReplayKeyCode kKeysOfPrograms[] = {
+    kCtrl | 'A', kCtrl | 'B', kCtrl | 'C', kCtrl | 'F', kCtrl | 'I', kCtrl | 'N', kCtrl | 'O',
+    kCtrl | 'P', kCtrl | 'Q', kCtrl | 'S', kCtrl | 'T', kCtrl | 'U', kCtrl | 'V', kCtrl | 'W',
+    kCtrl | 'X', kCtrl | 'Y', kCtrl | 'Z', kCtrl | kShift | 'S', kCtrl | kShift | 'Z',
+    kCtrl | kTabKey, kCtrl | kShift | kTabKey, kCtrl | kEnterKey, kCtrl | kBackspace,
+    kCtrl | kEscape, kCtrl | kPageUp, kCtrl | kPageDown, kCtrl | kEnd, kCtrl | kHome,
+    kCtrl | kInsert, kCtrl | kDelete, kCtrl | kF1, kCtrl | kF4, kCtrl | kAlt | kDelete,
+    kAlt | kTabKey, kAlt | kShift | kTabKey, kAlt | kSpaceKey, kAlt | kF4,
+};
 // clang-format on
 
 constexpr std::pair<ReplayKeyCode, ReplayKeyCode> kOemKeyRanges[] = {
@@ -91,6 +104,10 @@ bool IsOemKey(ReplayKeyCode code) {
   const ReplayKeyCode key = code & kVirtualKeyBits;
   return std::ranges::any_of(
       kOemKeyRanges, [&](const auto& range) { return key >= range.first && key <= range.second; });
+}
+
+bool IsNeededInPrograms(ReplayKeyCode code) {
+  return (code & (kAlt | kCtrl)) == 0 || std::ranges::count(kKeysOfPrograms, code) != 0;
 }
 
 }  // namespace desktop

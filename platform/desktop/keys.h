@@ -48,4 +48,8 @@ constexpr bool IsLetterKey(ReplayKeyCode code) {
 // A punctuation key is known by its place, whatever the layout prints on it.
 bool IsOemKey(ReplayKeyCode code);
 
+// Whether people press it to type, to save, to copy, to close a window and the like. As a hot key
+// it would be taken from every program.
+bool IsNeededInPrograms(ReplayKeyCode code);
+
 }  // namespace desktop

@@ -18,7 +18,7 @@ struct Import {
       : output(kernel::IniFromText(configuration)) {
     std::filesystem::current_path(folder.Path());
     EXPECT_EQ(log.Open(), 0);
-    status = MIGConvertSections(old_file, input_type, output, log);
+    status = MIGConvertSections(old_file, input_type, output, log, made);
     KXIniSetMode(output, kIniNoDefault);
   }
 
@@ -33,6 +33,7 @@ struct Import {
   const TestFolder folder;
   migration::Log log;
   KXIni output;
+  std::vector<migration::NewLayout> made;
   KXStatus status;
 };
 
@@ -168,11 +169,33 @@ TEST(Migration, AHotKeyFindsALayoutWithACommaInItsName) {
   EXPECT_EQ(import.Value("GBRAddressLine1", "Imported-Letters_ UK"), "L21");
 }
 
-TEST(Migration, WarnsOfAHotKeyThatAnotherLayoutLoses) {
-  Import import("[A]\nAddressLines=1\nLine1=TOWN\nHotkey=ALT+U\n",
-                std::string(kOneMapping) + "HotKey=ALT+Q\n+Alt+U [Orders,GBR]\n");
-  EXPECT_EQ(import.Counts(), "0E 1W");
-  EXPECT_THAT(import.Logged(), HasSubstr("too: \"Alt+U [Orders,GBR]\""));
+TEST(Migration, SaysWhichHotKeysAreOfNoUse) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"ALT+U", "belongs to another layout too: \"Alt+U [Orders,GBR]\""},
+      {"Ctrl-C", "Other programs need this hotkey"},
+      {"F5", "Other programs need this hotkey"},
+      {"ALT+Foo", "not known"}};
+  for (const auto& [key, entry] : cases) {
+    Import import(std::string("[A]\nAddressLines=1\nLine1=TOWN\nHotkey=") + key,
+                  std::string(kOneMapping) + "HotKey=ALT+Q\n+Alt+U [Orders,GBR]\n");
+    EXPECT_EQ(import.log.Errors() + import.log.Warnings(), 1);
+    EXPECT_THAT(import.Logged(), HasSubstr(entry));
+  }
+  EXPECT_EQ(
+      Import("[KXDefault]\nAddressLines=1\nLine1=TOWN\nHotkey=Foo").Value("HotKey", "KXDefault"),
+      "ALT+Q");
+}
+
+TEST(Migration, NoLayoutTakesThePlaceOfAnotherWithoutAWord) {
+  const std::string lines = "AddressLines=1\nLine1=TOWN\n", stem(70, 'x');
+  const std::string old_file = "[A,B]\n" + lines + "[A_B]\n" + lines + "[" + stem + "y]\n" + lines +
+                               "[" + stem + "z]\n" + lines;
+  Import first(old_file);
+  EXPECT_EQ(first.Counts(), "0E 0W");
+  for (const std::string& name :
+       {std::string("A_B"), std::string("A_B 2"), stem, stem.substr(2) + " 2"})
+    EXPECT_EQ(first.Value("GBRAddressLine1", ("Imported-" + name).c_str()), "L21") << name;
+  EXPECT_EQ(Import(old_file, kernel::IniToText(first.output)).Counts(), "0E 4W");
 }
 
 TEST(Migration, ASecondImportLeavesNoListOfTheFirstOne) {

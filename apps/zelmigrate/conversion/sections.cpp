@@ -7,6 +7,7 @@
 #include "apps/zelmigrate/conversion/options.h"
 #include "apps/zelmigrate/conversion/settings.h"
 #include "kernel/error.h"
+#include "kernel/ini/layout_lines.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
@@ -39,16 +40,29 @@ void WarnOfStrangeContent(std::string_view old_file, Log& log) {
   }
 }
 
-KXStatus MIGCreateSection(Layout& layout) {
+// Where two old names differ only in what a new one cannot have, a number tells them apart.
+std::string NameOfSection(std::string old_name, const std::vector<NewLayout>& made) {
+  // In the list of hot keys a comma ends the name: "ALT+U [Imported-Main,GBR]".
+  std::ranges::replace(old_name, ',', '_');
+  std::string name, number;
+  const auto has_name = [&](const NewLayout& other) {
+    return kernel::EqualNoCase(other.name, name);
+  };
+  for (int i = 2; name.empty() || std::ranges::any_of(made, has_name); ++i) {
+    name = "Imported-" + old_name.substr(0, kLongestOldName - number.size()) + number;
+    number = " " + std::to_string(i);
+  }
+  return name;
+}
+
+KXStatus MIGCreateSection(Layout& layout, const std::vector<NewLayout>& made) {
   std::string comment = layout.Read("Comment");
   if (comment.empty()) comment = "(Converted from a UK configuration file -- no previous comment)";
   if (kernel::EqualNoCase(layout.old_section, KXDefaultSection())) {
     layout.new_section = KXDefaultSection();
     comment += " (Converted from UK INI file)";
   } else {
-    layout.new_section = "Imported-" + layout.old_section.substr(0, kLongestOldName);
-    // In the list of hot keys a comma ends the name: "ALT+U [Imported-Main,GBR]".
-    std::ranges::replace(layout.new_section, ',', '_');
+    layout.new_section = NameOfSection(layout.old_section, made);
   }
   if (const KXStatus status = KXIniAddSection(layout.output, layout.new_section.c_str(), nullptr)) {
     layout.log.Error("UNABLE TO CREATE NEW SECTION");
@@ -56,6 +70,9 @@ KXStatus MIGCreateSection(Layout& layout) {
   }
 
   layout.log.Write(" -> \"[" + layout.new_section + "]\"\n");
+  if (kernel::HasLayout({layout.output, layout.new_section, layout.prefix})) {
+    layout.log.Warning("The output file had this layout already.  It has been replaced.");
+  }
   layout.Write("Comment", comment.substr(0, kLongestOldValue));
   // These tell the editor that the section is a layout, in the first form of address.
   layout.Write("Configured", "200");
@@ -70,9 +87,9 @@ NoCounty ReadNoCounty(Layout& layout) {
   return kernel::EqualNoCase(setting, "Always") ? NoCounty::kAlways : NoCounty::kNever;
 }
 
-KXStatus ConvertLayout(Layout& layout, uint16_t input_type) {
+KXStatus ConvertLayout(Layout& layout, uint16_t input_type, const std::vector<NewLayout>& made) {
   RETURN_IF_ERROR(MIGChooseDataMapping(layout, input_type));
-  RETURN_IF_ERROR(MIGCreateSection(layout));
+  RETURN_IF_ERROR(MIGCreateSection(layout, made));
   layout.no_county = ReadNoCounty(layout);
 
   MIGConvertLines(layout, LineKind::kAddress);
@@ -90,7 +107,7 @@ KXStatus ConvertLayout(Layout& layout, uint16_t input_type) {
   return MIGConvertSettings(layout);
 }
 
-KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayout>* made) {
+KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayout>& made) {
   const std::string name = "\"[" + layout.old_section + "]\"";
   layout.address_lines = static_cast<uint16_t>(layout.Number("AddressLines"));
   layout.addenza_lines = static_cast<uint16_t>(layout.Number("AddenzaLines"));
@@ -104,8 +121,8 @@ KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayou
   if (const int lines = layout.address_lines + layout.addenza_lines; lines > kMostOldLines) {
     layout.log.Error(kernel::Format("A layout cannot have %d lines.  Section omitted.", lines));
   } else {
-    status = ConvertLayout(layout, input_type);
-    if (made != nullptr) made->push_back({layout.new_section, layout.prefix});
+    status = ConvertLayout(layout, input_type, made);
+    made.push_back({layout.new_section, layout.prefix});
   }
   layout.log.Write("\n\nFINISHED SECTION " + name + "\n" + kRule);
   return status;
@@ -114,7 +131,7 @@ KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayou
 }  // namespace
 
 KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type, KXIni output, Log& log,
-                            std::vector<NewLayout>* made) {
+                            std::vector<NewLayout>& made) {
   return kernel::AtDoor([&] {
     WarnOfStrangeContent(old_file, log);
     KXIni input = kernel::IniFromText(old_file);

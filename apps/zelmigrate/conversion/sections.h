@@ -18,7 +18,6 @@ struct NewLayout {
 // `input_type` has DataSet bits; with 0 the file decides. After a failure the output may be half
 // changed and must not be saved.
 [[nodiscard]] KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type,
-                                          KXIni output, Log& log,
-                                          std::vector<NewLayout>* made = nullptr);
+                                          KXIni output, Log& log, std::vector<NewLayout>& made);
 
 }  // namespace migration

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "gui/framework/paste/key_parser.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
@@ -56,7 +57,12 @@ KXStatus ConvertHotKey(Layout& layout) {
   const bool is_default_layout = layout.new_section == KXDefaultSection();
   if (is_default_layout && hot_keys.empty()) hot_keys.emplace_back(kUsualHotKey);
 
-  const std::string key = layout.Read(kHotKey);
+  std::string key = layout.Read(kHotKey);
+  const ReplayKeyCode code = gui::KeyParser().Parse(key);
+  if (!key.empty() && code == 0) {
+    layout.log.Error("This hotkey is not known, and has been left out: \"" + key + "\"");
+    key.clear();
+  }
   const bool is_new = !key.empty() && (hot_keys.empty() || !kernel::EqualNoCase(key, hot_keys[0]));
   if (is_new && is_default_layout) {
     layout.log.Warning("A new default hotkey has been set in the output file: \"" + key +
@@ -64,6 +70,10 @@ KXStatus ConvertHotKey(Layout& layout) {
     hot_keys[0] = key;
   } else if (is_new) {
     MIGAddHotKey(layout, key, hot_keys);
+  }
+
+  if (is_new && desktop::IsNeededInPrograms(code)) {
+    layout.log.Warning("Other programs need this hotkey, and no longer get it: \"" + key + "\"");
   }
 
   if (hot_keys == before) return 0;

@@ -5,6 +5,8 @@
 #include "apps/zelpaste/logic/mappings.h"
 #include "apps/zelpaste/pages/outputs.h"
 #include "apps/zelpaste/pages/page.h"
+#include "gui/framework/paste/key_parser.h"
+#include "gui/framework/paste/paste_line.h"
 #include "kernel/text/text.h"
 
 namespace zelpaste {
@@ -50,6 +52,22 @@ class WizardForm8 : public Page {
     // Also when none differs: entries that were added since have no mapping yet.
     LSTResetMappings(state_);
     return kGoOn;
+  }
+};
+
+// Pasting passes over a key that it does not know, and so would select another entry or none.
+class UnknownKey : public gui::PasteOutput {
+ public:
+  explicit UnknownKey(std::string_view keys) {
+    uint32_t flags = 0;
+    if (!LSTCheckKeyText(keys, &flags)) gui::PasteLine(*this, keys, 0);
+  }
+  std::string name;
+
+ private:
+  void Key(std::string_view key, uint16_t) override {
+    const bool is_command = kernel::EqualNoCase(key, "match") || kernel::EqualNoCase(key, "wait");
+    if (!is_command && key.size() > 1 && gui::KeyParser().Parse(key) == 0) name = key;
   }
 };
 
@@ -172,6 +190,10 @@ class EditMapForm : public Window {
     }
     if (mapping.keys.empty()) {
       return Refuse(kKeys, "You must specify text in the mapping field.", "Empty field");
+    }
+    if (const std::string unknown = UnknownKey(mapping.keys).name; !unknown.empty()) {
+      const std::string text = "There is no key {" + unknown + "}.\nPlease correct it.";
+      return Refuse(kKeys, text.c_str(), "Unknown key");
     }
     return FitsItsLine(mapping) ||
            Refuse(kOutput, "The output and its keypresses are too long to be stored.",

@@ -1,7 +1,5 @@
 #include "apps/zelsetup/model/key_sequence.h"
 
-#include <algorithm>
-
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 #include "platform/desktop/keys.h"
@@ -14,25 +12,17 @@ constexpr std::string_view kSpaceToken = "{Space}";
 
 struct Modifier {
   uint16_t bit;
+  ReplayKeyCode code;
   std::string_view name;
 };
-constexpr Modifier kModifiers[] = {
-    {HotKey::kAlt, "ALT"}, {HotKey::kCtrl, "CTRL"}, {HotKey::kShift, "SHIFT"}};
+constexpr Modifier kModifiers[] = {{HotKey::kAlt, desktop::kAlt, "ALT"},
+                                   {HotKey::kCtrl, desktop::kCtrl, "CTRL"},
+                                   {HotKey::kShift, desktop::kShift, "SHIFT"}};
 
 // By KXKeySequence::Kind.
 constexpr const char* kSequenceKeys[] = {"PasteSelect",   "PasteLine",   "PasteHeader",
                                          "PasteFooter",   "PasteSelect", "PasteLine",
                                          "PasteKeyBegin", "PasteKeyEnd"};
-
-// As hot keys are written.
-constexpr std::string_view kKeysOfPrograms[] = {
-    "Ctrl+A",         "Ctrl+B",   "Ctrl+C",      "Ctrl+F",         "Ctrl+I",      "Ctrl+N",
-    "Ctrl+O",         "Ctrl+P",   "Ctrl+Q",      "Ctrl+S",         "Ctrl+T",      "Ctrl+U",
-    "Ctrl+V",         "Ctrl+W",   "Ctrl+X",      "Ctrl+Y",         "Ctrl+Z",      "Ctrl+Shift+S",
-    "Ctrl+Tab",       "Ctrl+F1",  "Ctrl+F4",     "Ctrl+Shift+Tab", "Ctrl+Enter",  "Ctrl+Shift+Z",
-    "Ctrl+Home",      "Ctrl+End", "Ctrl+PageUp", "Ctrl+PageDown",  "Ctrl+Insert", "Ctrl+Delete",
-    "Alt+Tab",        "Alt+F4",   "Alt+Space",   "Alt+Shift+Tab",  "Ctrl+Escape", "Ctrl+BackSpace",
-    "Ctrl+Alt+Delete"};
 
 std::string_view NameOfKey(uint16_t key) {
   const desktop::Key* const row = desktop::KeyWithCode(key);
@@ -96,8 +86,12 @@ std::string KXKeySequence::Key(int line_index) const {
   return kSequenceKeys[kind] + (of_line ? std::to_string(line_index + 1) : "");
 }
 
-bool zelsetup::IsNeededInPrograms(HotKey hot_key) {
-  return std::ranges::count(kKeysOfPrograms, hot_key, CfgTextToKey) != 0;
+ReplayKeyCode zelsetup::CodeOf(HotKey hot_key) {
+  ReplayKeyCode code = hot_key.key;
+  for (const Modifier& modifier : kModifiers) {
+    if (hot_key.modifiers & modifier.bit) code |= modifier.code;
+  }
+  return code;
 }
 
 std::string zelsetup::ValueOfKeys(std::string_view keys) {

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/desktop/keys.h"
+
 namespace zelsetup {
 
 struct HotKey {
@@ -18,9 +20,7 @@ struct HotKey {
   friend bool operator==(const HotKey&, const HotKey&) = default;
 };
 
-// Whether people press it to save, to copy, to close a window and the like. As a hot key it would
-// be taken from every program.
-bool IsNeededInPrograms(HotKey hot_key);
+ReplayKeyCode CodeOf(HotKey hot_key);
 
 // The keys of a sequence as a value in the configuration, and back. Blanks outside braces are
 // written "{Space}", since a value loses those at its ends.

@@ -88,7 +88,7 @@ KXStatus CCfgConfiguration::SetLayoutHotKey(const std::string& section, const st
 bool CCfgConfiguration::CheckHotKeyUnique(HotKey hot_key, const KXLayout* edited,
                                           std::string& message) const {
   if (hot_key.key == 0) return true;
-  if (zelsetup::IsNeededInPrograms(hot_key)) {
+  if (desktop::IsNeededInPrograms(zelsetup::CodeOf(hot_key))) {
     message = gui::Text(text::kHotKeyOfEveryProgram, CfgFormatHotKey(hot_key));
     return false;
   }
