@@ -29,7 +29,7 @@ void Vocabulary::Add(WordKind kind, std::string_view text) {
   WordRow& row = rows_[place];
   std::vector<std::string> others = std::exchange(row.forms, {forms.begin(), forms.end()});
   for (std::string& other : others) {
-    if (std::ranges::count(row.forms, other) == 0) row.forms.push_back(std::move(other));
+    if (std::ranges::count(forms, other) == 0) row.forms.push_back(std::move(other));
   }
   const auto add = [&](std::string_view word) {
     row_of_.emplace(std::pair(kind, std::string(word)), place);

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/typing/typedown/spellings.h"
 #include "engine/typing/typedown/testing/test_typedown.h"
 #include "engine/typing/typedown/typedown_wire.h"
 #include "kernel/testing/test_hex.h"
@@ -152,6 +153,24 @@ TEST(TypedownStreets, AreFoundByTheirWholeNamesFirst) {
   EXPECT_EQ("Cherry Lane|Cherry Ln Extension", td.Type("cherry ln"));
   td.Type("1 cherry ln");
   EXPECT_EQ("1 Cherry Lane", td.Elements(0, "P11 S11"));
+}
+
+// Anybody who reaches a server may save settings that say the same again and again. Were each row
+// gone through with each other one, this would take hours.
+TEST(TypedownSpellings, AreTheSameHoweverOftenTheSettingsNameThem) {
+  const settings::TextFilter filter{.replacement = "Street",
+                                    .pattern = "St",
+                                    .object = datafiles::kStreet,
+                                    .flags = settings::TextFilter::kE};
+  const auto spellings = [&](size_t rows) {
+    settings::Habits habits;
+    habits.short_forms.assign(rows, {"ST", "SAINT"});
+    DDFBrenvikRecord filters;
+    filters.filters.assign(rows, filter);
+    return OtherSpellings(habits, filters, "12 high st");
+  };
+  EXPECT_THAT(spellings(1), testing::Contains("12 high Street"));
+  EXPECT_EQ(spellings(50'000), spellings(1));
 }
 
 TEST(TypedownServerLarge, RepliesStayBoundedAndScansCanBeCancelled) {

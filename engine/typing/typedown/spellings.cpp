@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 
 #include "engine/framework/base/text_filters.h"
 #include "engine/indexes/given_names.h"
@@ -41,13 +42,16 @@ class SpellingList {
                std::string_view typed)
       : habits_(habits), filters_(filters), typed_(typed) {}
 
+  // Settings may have a thousand rows that say the same: each text is gone through once.
   void AddAllOf(const std::string& text) {
-    if (spellings_.size() == kMostSpellings) return;
+    if (!known_.insert(text).second) return;
     AddFiltered(text);
     Add(text);
+    std::set<std::string> others = {text};
     for (const auto& [brief, full] : habits_.short_forms) {
+      if (spellings_.size() == kMostSpellings) return;
       for (const std::string& other : {WithWord(text, brief, full), WithWord(text, full, brief)}) {
-        if (other == text) continue;
+        if (!others.insert(other).second) continue;
         Add(other);
         AddFiltered(other);
       }
@@ -99,6 +103,7 @@ class SpellingList {
   const settings::Habits& habits_;
   const DDFBrenvikRecord& filters_;
   const std::string_view typed_;
+  std::set<std::string> known_;
   std::vector<std::string> spellings_;
 };
 
