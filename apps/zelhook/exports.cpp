@@ -31,6 +31,7 @@ struct Library {
   std::mutex replay_lock;
   std::unique_ptr<desktop::Desktop> replay_desktop;
   std::optional<hook::Replay> replay;
+  bool holds_typing = false;  // beyond the end of a replay
 };
 
 std::atomic<Library*> used_library = nullptr;
@@ -80,7 +81,7 @@ desktop::Desktop& Reachable(std::unique_ptr<desktop::Desktop>& held) {
 
 hook::Replay& NewReplay(Library& library) {
   return library.replay.emplace(library.memory, Reachable(library.replay_desktop),
-                                library.end_of_replays.get_token());
+                                library.end_of_replays.get_token(), library.holds_typing);
 }
 
 template <typename Work>
@@ -195,6 +196,28 @@ void KXReplayTarget(uintptr_t window, int follows_keys) {
 
 void KXReplayEnd() {
   WithReplay([](hook::Replay& replay) { replay.End(); });
+}
+
+void KXReplayHoldTyping() {
+  WithLibrary(&Library::replay_lock, [](Library& library) {
+    library.replay.reset();
+    library.holds_typing = true;
+    Reachable(library.replay_desktop).HoldTyping(true);
+  });
+}
+
+void KXReplayAddTyping(uint32_t key_code, uint32_t state) {
+  WithLibrary(&Library::replay_lock, [&](Library& library) {
+    if (library.holds_typing) library.replay_desktop->AddTyping(key_code, state);
+  });
+}
+
+void KXReplayPassOnTyping() {
+  WithLibrary(&Library::replay_lock, [](Library& library) {
+    library.holds_typing = false;
+    library.replay.reset();
+    if (library.replay_desktop) library.replay_desktop->EndTyping();
+  });
 }
 
 void KXReplayStop() {

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QWindow>
 
 #include "apps/zelfind/controls/pick_list.h"
 #include "apps/zelfind/controls/result_window.h"
@@ -11,6 +12,7 @@
 #include "apps/zelfind/status_manager.h"
 #include "apps/zelfind/window/search_row.h"
 #include "apps/zelfind/window/zim_dialog.h"
+#include "gui/framework/paste/paste.h"
 #include "kernel/text/text.h"
 
 bool CZimDlg::event(QEvent* event) {
@@ -40,6 +42,11 @@ bool CZimDlg::event(QEvent* event) {
 
 // Sees the events of the whole program.
 bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
+  if (typing_hold_ && event->type() == QEvent::KeyPress && receiver == windowHandle()) {
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    if (!key.isAutoRepeat()) typing_hold_->Add(key.nativeScanCode(), key.nativeModifiers());
+    return true;
+  }
   if (event->type() == QEvent::InputMethod) {
     // What a dead key or an input method has composed is a letter like any other.
     const QString letters = static_cast<QInputMethodEvent*>(event)->commitString();

@@ -366,17 +366,29 @@ bool CZimDlg::PasteToApplication() {
   PasteSettings paste_settings(manager_);
 
   const KXWindow target = popup_.TargetOfPaste();
-  if (paste_settings.UsesKeys(section) && target == 0) {
+  const bool uses_keys = paste_settings.UsesKeys(section);
+  if (uses_keys && target == 0) {
     ShowPasteFailure(kPasteTargetLost, target);
     return false;
   }
   const bool warns = KXIniGetBool(paste_settings.ini, section.c_str(), "PasteWarning", false);
   const bool wanted = !warns || target == 0 || ConfirmPaste(target);
 
-  popup_.WaitUntilKeysAreUp();
-  if (popup_.CanBePutAway()) PutAway(target);
-  if (const KXStatus status =
-          wanted ? PasteLines(lines, section, manager_.CurrentDataSet().code, target) : 0) {
+  KXStatus status = 0;
+  {
+    std::optional<gui::TypingHold> hold;
+    if (wanted && uses_keys) hold.emplace();
+    popup_.WaitUntilKeysAreUp();
+    if (popup_.CanBePutAway()) PutAway(target);
+    if (hold) {
+      // What was struck right behind the Enter has still come to this window.
+      const QScopedValueRollback holding(typing_hold_, &*hold);
+      QGuiApplication::sync();
+      QCoreApplication::processEvents();
+    }
+    if (wanted) status = PasteLines(lines, section, manager_.CurrentDataSet().code, target);
+  }
+  if (status != 0) {
     if (!manager_.IsEnding()) ShowPasteFailure(status, target);
     return false;
   }

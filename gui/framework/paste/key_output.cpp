@@ -36,6 +36,18 @@ bool CanTypeKeys() {
          hook.replay_end != nullptr;
 }
 
+TypingHold::TypingHold() {
+  if (TheHook().replay_hold_typing != nullptr) TheHook().replay_hold_typing();
+}
+
+TypingHold::~TypingHold() {
+  if (TheHook().replay_pass_on_typing != nullptr) TheHook().replay_pass_on_typing();
+}
+
+void TypingHold::Add(uint32_t key_code, uint32_t state) {
+  if (TheHook().replay_add_typing != nullptr) TheHook().replay_add_typing(key_code, state);
+}
+
 void StopTyping() {
   if (TheHook().replay_stop != nullptr) TheHook().replay_stop();
 }

@@ -40,6 +40,19 @@ std::optional<std::string> ReadClipboard();
 bool WriteClipboard(const std::string& text);
 void RunWithServices(const std::function<void()>& work);
 
+// While this lives, what a person types waits, and follows what is typed into the other program. It
+// is made for an Enter that the person has struck, before this program makes way for that one.
+class TypingHold {
+ public:
+  TypingHold();
+  ~TypingHold();
+  TypingHold(const TypingHold&) = delete;
+  TypingHold& operator=(const TypingHold&) = delete;
+
+  // A key that still came to this program.
+  void Add(uint32_t key_code, uint32_t state);
+};
+
 // The rest of what is being typed is left out, and nothing more is typed.
 void StopTyping();
 

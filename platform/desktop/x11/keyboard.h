@@ -25,9 +25,10 @@ class Keyboard {
   Keyboard& operator=(const Keyboard&) = delete;
 
   void WaitForKeysUp();
-  void HoldTyping();
+  void HoldTyping(bool is_behind_enter);
+  void AddTyping(uint32_t key_code, uint32_t state);
   bool BeginTyping(std::u32string_view text);
-  void EndTyping();
+  void EndTyping(bool has_more_to_come);
   Sent SendKey(WindowId window, ReplayKeyCode code);
   Sent SendCharacter(WindowId window, char32_t character);
 
@@ -44,8 +45,9 @@ class Keyboard {
   xcb_window_t FocusedWindow();
   bool IsTakenByHotKey(xcb_window_t focus);
   void BeginGuard();
-  void HoldTypingAt(xcb_window_t focus);
+  void HoldTypingAt(xcb_window_t front);
   void ReleaseTyping();
+  void CollectTyping();
   void PassOnTyping();
   // None while somebody presses keys.
   std::optional<Sent> TryStrike(WindowId window, uint8_t group,
@@ -67,6 +69,9 @@ class Keyboard {
   // for the receiver.
   std::optional<KeyboardGuard> guard_;
   xcb_window_t held_at_ = XCB_NONE, receiver_ = XCB_NONE;
+  std::vector<xcb_key_press_event_t> held_;
+  xcb_key_release_event_t last_release_ = {};
+  bool is_behind_enter_ = false;
   xcb_window_t typed_into_ = XCB_NONE;  // last
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
   // long after it was sent, and would find nothing.

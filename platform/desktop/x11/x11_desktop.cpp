@@ -62,9 +62,12 @@ class X11Desktop : public Desktop {
     return {.caps = (lit & 1) != 0, .num = (lit & 2) != 0, .scroll = (lit & 4) != 0};
   }
   void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
-  void HoldTyping() override { keyboard_.HoldTyping(); }
+  void HoldTyping(bool is_behind_enter) override { keyboard_.HoldTyping(is_behind_enter); }
+  void AddTyping(uint32_t key_code, uint32_t state) override {
+    keyboard_.AddTyping(key_code, state);
+  }
   bool BeginTyping(std::u32string_view text) override { return keyboard_.BeginTyping(text); }
-  void EndTyping() override { keyboard_.EndTyping(); }
+  void EndTyping(bool has_more_to_come) override { keyboard_.EndTyping(has_more_to_come); }
   Sent SendKey(WindowId window, ReplayKeyCode code) override {
     return keyboard_.SendKey(window, code);
   }
