@@ -174,6 +174,7 @@ KXStatus MIGConvertFile(Run& run) {
   WriteHeader(run);
   std::vector<NewLayout> made;
   const KXStatus status = AddLayouts(run, made);
+  if (status == 0 && made.empty()) run.log.Warning("The input file has no layout to import.");
   if (status == 0 && !made.empty()) TryLayouts(run, made);
   WriteFooter(run.log);
   return status;

@@ -208,6 +208,7 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus BeginWithServedText();
   KXStatus SendSetInformation(uint32_t selector);
   void Warn(const std::string& message) const;
+  void WarnOfSharedHotKey() const;
   std::string DescribeUnwrittenFile(KXStatus cause, gui::TextId consequence) const;
 
   void AddDataMap(const std::string& name, Lines& unreadable);

@@ -370,6 +370,14 @@ TEST_F(Editing, ASaveKeepsWhatOthersHaveWrittenMeanwhile) {
   EXPECT_FALSE(model_.IsModified());
 }
 
+TEST_F(Editing, SaysThatAnotherHasChosenTheSameHotKeyMeanwhile) {
+  OpenAndSettle();
+  editor_.Layout("GBR", "Orders").hot_key = CfgTextToKey("ALT+I");
+  copy_.Set("KXDefault", "HotKey", "ALT+Q\nALT+P [Orders,GBR]\nALT+I [Letter,GBR]");
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_THAT(editor_.told, ElementsAre(HasSubstr("'ALT+I' already used by GBR/Letter")));
+}
+
 TEST_F(Editing, ARenamedLayoutTakesAlongWhatOthersHaveWrittenIntoIt) {
   OpenAndSettle();
   std::string text = copy_.Text();

@@ -71,9 +71,21 @@ KXStatus CCfgConfiguration::Save() {
   }
   MarkSaved();
   others_have_written_ = lacks_changes_of_others_;
+  if (!others_have_written_) return status;
   // The save stands, whether or not the editor can show what others have written.
-  if (others_have_written_) (void)Reload();
+  (void)Reload();
+  WarnOfSharedHotKey();
   return status;
+}
+
+// Two people may have chosen the same one.
+void CCfgConfiguration::WarnOfSharedHotKey() const {
+  for (const auto& mapping : mappings_) {
+    for (const auto& layout : mapping->Layouts()) {
+      std::string message;
+      if (!CheckHotKeyUnique(layout->hot_key, layout.get(), message)) return Warn(message);
+    }
+  }
 }
 
 KXStatus CCfgConfiguration::SaveToServers() {

@@ -44,15 +44,6 @@ uint32_t MirrorTimeOf(const KXIni& configuration) {
   return lines.size() == 1 ? static_cast<uint32_t>(std::strtoul(lines[0].c_str(), nullptr, 10)) : 0;
 }
 
-// A server that has hung still accepts connections, and the time-out of a transaction leaves it two
-// minutes. Handing over a configuration is no long work.
-transport::Watch WatchServer() {
-  constexpr auto kPatience = std::chrono::seconds(20);
-  return transport::Watch([end = std::chrono::steady_clock::now() + kPatience] {
-    return std::chrono::steady_clock::now() > end;
-  });
-}
-
 // Without a private copy: what the file says now is the text that the remote has been served.
 KXStatus ReadFileAt(const std::string& address, CHkcRemote& remote) {
   const transport::Watch watch = WatchServer();
@@ -95,6 +86,13 @@ void AskServer(const std::string& address, ServerAnswer& answer) {
 }
 
 }  // namespace
+
+transport::Watch WatchServer() {
+  constexpr auto kPatience = std::chrono::seconds(20);
+  return transport::Watch([end = std::chrono::steady_clock::now() + kPatience] {
+    return std::chrono::steady_clock::now() > end;
+  });
+}
 
 KXStatus ConnectTo(const std::string& address, SharedConnection& connection) {
   try {

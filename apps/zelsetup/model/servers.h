@@ -10,6 +10,7 @@
 #include "apps/zelsetup/model/hkc_remote.h"
 #include "apps/zelsetup/model/layout_keys.h"
 #include "apps/zelsetup/model/section_keys.h"
+#include "engine/transport/transport.h"
 
 namespace zelsetup {
 
@@ -20,6 +21,10 @@ inline constexpr char kLocalAddress[] = "KXLOCAL:";
 inline constexpr char kMirrorTimeKey[] = "MirrorTime";
 // "TRUE" while an editor is at work.
 inline constexpr char kLockedKey[] = "Locked";
+
+// A server that has hung still accepts connections, and the time-out of a transaction leaves it two
+// minutes. Handing over a configuration is no long work, nor is taking leave.
+transport::Watch WatchServer();
 
 // A failure is reported to the error log.
 [[nodiscard]] KXStatus ConnectTo(const std::string& address, SharedConnection& connection);

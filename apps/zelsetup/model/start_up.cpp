@@ -214,6 +214,7 @@ void CCfgConfiguration::TakeLockAgain() {
 KXStatus CCfgConfiguration::ReleaseLock() { return lock_held_ ? WriteLock(false) : 0; }
 
 KXStatus CCfgConfiguration::Shutdown() {
+  const transport::Watch watch = WatchServer();
   ReleaseLock();
   lock_held_ = false;
   current_mapping_ = nullptr;
