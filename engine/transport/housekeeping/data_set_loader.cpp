@@ -99,7 +99,7 @@ KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& dir
   set.directory = directory;
   TakeSettings(opened.settings, &set);
   status = HKSReadDescriptor(*settings_, *settings_, set, &set);
-  if (status == 0) status = HKSCheckSynchronisation(*settings_, set);
+  if (status == 0) status = HKSCheckSynchronisation(*settings_, opened.settings, set);
   if (status == 0) status = Add(added);
   if (status == 0) base_ = &set;
   return status;
@@ -130,8 +130,8 @@ HKHDataSet* BaseSetLoader::AddCompanion(HKHSetKind kind, const std::string& file
   set.directory = directory;
   set.base = base_;
   KXStatus status = HKSReadDescriptor(*opened.instance, *settings_, owner, &set);
-  if (status == 0) status = Noted(HKSCheckSynchronisation(*settings_, set), file, directory);
-  if (status == 0 && !set.name.empty()) Add(added);
+  if (status == 0) status = HKSCheckSynchronisation(*settings_, opened.settings, set);
+  if (Noted(status, file, directory) == 0 && !set.name.empty()) Add(added);
   return added.empty() ? &set : nullptr;
 }
 

@@ -90,6 +90,7 @@ TEST_F(DataSetLoader, ABaseSetThatFailsGoesWithItsCompanions) {
     const char* loaded;
   } cases[] = {
       {"", "", 0, "LP1 TST TSTDEM"},
+      {"Build=1", "Build=2", 0, "LP1 TST"},  // its items belong to other addresses
       {"Date=", "Other=", kInvalidSetting, "LP1"},
       {"Copyright=Sample data", "", kInvalidSetting, "LP1"},
       {"Contents=Address", "Contents=Address\n+Unknown", kInvalidSetting, "LP1"},
@@ -101,9 +102,9 @@ TEST_F(DataSetLoader, ABaseSetThatFailsGoesWithItsCompanions) {
       {"DPFiles", "SynchroniseFiles=tst:foreign\nDPFiles", housekeeping::kOtherRelease, "LP1"},
       {"DPFiles", "SynchroniseFiles=tst:unsaid\nDPFiles", housekeeping::kOtherRelease, "LP1"},
   };
-  installation.WriteDataFile("tst/tstdem.dap", TestInstallation::Release(kRelease));
-  installation.WriteDataFile("tst/tst.old", TestInstallation::Release("01/06/2025"));
   const std::string release = TestInstallation::Release(kRelease);
+  installation.WriteDataFile("tst/tstdem.dap", release + "Build=1\n");
+  installation.WriteDataFile("tst/tst.old", TestInstallation::Release("01/06/2025"));
   installation.WriteDataFile("tst/tst.own", release + "Build=1\n");
   installation.WriteDataFile("tst/tst.foreign", release + "Build=2\n");
   installation.WriteDataFile("tst/tst.unsaid", release);

@@ -154,6 +154,13 @@ uint32_t ReadEngines(Keys& keys) {
 // Tells the input from which all files of a set were made. Those of other makers do not say it.
 std::string BuildOf(KXIni settings) { return kernel::IniValue(settings, kFileSection, "Build"); }
 
+KXStatus CheckBuild(const KXIni& settings, const HKHDataSet& set, const std::string& file) {
+  const std::string expected = BuildOf(HKHRootDataSet(set).settings);  // which clients do not have
+  const bool serves_any = expected.empty() || set.kind == HKHDataSet::kAddressBook;
+  if (serves_any || BuildOf(settings) == expected) return 0;
+  return KXReportError(kOtherRelease, "Data file '" + file + "' was made from other addresses");
+}
+
 // The extension may have the "!" in front that forces it.
 KXStatus HKSCheckDate(const std::string& date, const std::string& expected, const std::string& file,
                       std::string_view extension) {
@@ -191,13 +198,16 @@ KXStatus HKSReadDescriptor(const DDFInstance& own, const DDFInstance& base_setti
   return keys.Status();
 }
 
-KXStatus HKSCheckSynchronisation(const DDFInstance& base_settings, const HKHDataSet& set) {
+KXStatus HKSCheckSynchronisation(const DDFInstance& base_settings, const KXIni& own,
+                                 const HKHDataSet& set) {
   Keys keys(base_settings, set.section);
   const std::string with_base = keys.First("BaseSynchronisation", kLongestText);
   const std::vector<std::string> entries = keys.Names("SynchroniseFiles");
   KXStatus status = keys.Status();
   if (status == 0 && set.base != nullptr && (with_base.empty() || kernel::IsTrue(with_base))) {
-    status = HKSCheckDate(set.date_text, set.base->date_text, set.file, HKHFileKindName(set.kind));
+    const char* kind = HKHFileKindName(set.kind);
+    status = HKSCheckDate(set.date_text, set.base->date_text, set.file, kind);
+    if (status == 0) status = CheckBuild(own, set, WithExtension(set.file, kind));
   }
   for (size_t i = 0; i < entries.size() && status == 0; ++i) status = HKSCheckFile(entries[i], set);
   return status;
@@ -213,11 +223,7 @@ KXStatus HKSCheckFile(const std::string& entry, const HKHDataSet& set) {
   HKHDataSet release;
   if (status == 0) status = ReadRelease(*file.instance, &release);
   if (status == 0) status = HKSCheckDate(release.date_text, set.date_text, name, extension);
-  // Clients do not have the settings of a set.
-  const std::string expected = BuildOf(HKHRootDataSet(set).settings);
-  if (status != 0 || expected.empty() || BuildOf(file.settings) == expected) return status;
-  return KXReportError(kOtherRelease, "Data file '" + WithExtension(name, extension) +
-                                          "' was made from other addresses");
+  return status != 0 ? status : CheckBuild(file.settings, set, WithExtension(name, extension));
 }
 
 KXIni HKSBuildServedSettings(const KXIni& settings) {

@@ -60,9 +60,9 @@ class Keys {
 [[nodiscard]] KXStatus HKSReadDescriptor(const DDFInstance& own, const DDFInstance& base_settings,
                                          const HKHDataSet& owner, HKHDataSet* set);
 
-// -4887 unless the set is of the same release as its base set, and the files that it names
-// (SynchroniseFiles) of the same as the set.
-[[nodiscard]] KXStatus HKSCheckSynchronisation(const DDFInstance& base_settings,
+// -4887 unless the set, whose file has its own settings, was made with its base set, and the files
+// that it names (SynchroniseFiles) with the set.
+[[nodiscard]] KXStatus HKSCheckSynchronisation(const DDFInstance& base_settings, const KXIni& own,
                                                const HKHDataSet& set);
 
 // The same for one file beside the set: "gbr:dts" or "gbr.dts".
