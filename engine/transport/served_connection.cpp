@@ -59,6 +59,11 @@ bool ServedConnection::AsksForMuch() const {
          end_point_->KeepsOthersWaiting(*work_of_host_);
 }
 
+size_t ServedConnection::Held() const {
+  std::lock_guard guard(lock_);
+  return store_.Bytes();
+}
+
 KXStatus ServedConnection::Arrived(const COMMessage& message) {
   uint32_t code;
   {
@@ -195,6 +200,7 @@ void ServedConnection::Close(KXStatus reason) {
     if (closed_) return;
     last_error_ = reason;
     closed_ = true;
+    store_.Clear();
     idle = state_ == State::kIdle;
   }
   link_->Close();

@@ -54,6 +54,8 @@ class ServedConnection final : public COMConnection,
   // that it cannot take.
   bool AsksForMuch() const;
 
+  size_t Held() const;  // bytes of requests that wait
+
   // For the handler.
   [[nodiscard]] KXStatus Reply(const COMMessage& reply);
   [[nodiscard]] KXStatus Poll();

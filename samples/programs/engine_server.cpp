@@ -156,6 +156,8 @@ int main(int argc, char** argv) {
   sigaddset(&stop_signals, SIGTERM);
   sigaddset(&stop_signals, SIGINT);
   pthread_sigmask(SIG_BLOCK, &stop_signals, nullptr);
+  // A save or a log that may not grow any more (ulimit -f) fails, and the searches of others go on.
+  signal(SIGXFSZ, SIG_IGN);
   AllowAllDescriptors();
 
   KXStatus status = KXKernelStartArgs("engine_server", "1.00", "(1)", 0, argc, argv);

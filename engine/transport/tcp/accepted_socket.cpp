@@ -234,6 +234,11 @@ int64_t AcceptedSocket::RankOfSilence(int64_t now) {
   return has_spoken ? now - last_traffic_ : (now - accepted_at_) * kNothingSaid;
 }
 
+size_t AcceptedSocket::Held() {
+  std::lock_guard guard(lock_);
+  return socket_.Held() + (connection_ != nullptr ? connection_->Held() : 0);
+}
+
 void AcceptedSocket::CheckSilence(int64_t now, int64_t keep_alive, int64_t idle_limit) {
   if (!framed_) return;
   const int64_t silent = now - last_traffic_;

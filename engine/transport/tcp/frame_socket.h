@@ -45,6 +45,8 @@ class FrameSocket {
   Frame Next();
   std::span<const uint8_t> TakeText() { return reader_.TakeText(); }
   void Rest() { reader_.Rest(); }
+  void ForgetInput() { reader_ = {}; }
+  size_t Held() const { return reader_.Held(); }
 
   // Ends the connection for both sides and for whoever waits here.
   void Close();

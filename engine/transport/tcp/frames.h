@@ -85,6 +85,7 @@ class FrameReader {
   std::span<const uint8_t> TakeText();
   // Lets a large buffer go, if it holds nothing.
   void Rest();
+  size_t Held() const { return buffer_.size(); }
 
  private:
   Frame Data(ByteReader& in);

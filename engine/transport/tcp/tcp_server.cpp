@@ -89,6 +89,7 @@ void TcpServer::Watch(int longest) {
   const SocketWatch::Change change = Wait(static_cast<int>(wait));
   if (change.number != kListeningSocket) {
     if (const auto socket = Find(change.number)) socket->Changed(change.ended);
+    LimitMemory();
   } else if (accept_again_ == 0) {
     Accept();
   }
@@ -166,17 +167,36 @@ KXStatus TcpServer::AcceptOne(KXTCPHandle* socket) {
 
 // Those who only hold a connection make room for clients that use theirs, and need descriptors for
 // their data too. Nobody does who has come since `now`. False when there are none.
-bool TcpServer::CloseSilent(int64_t now, int most) {
+bool TcpServer::CloseSilent(int64_t now, int most, size_t least_held) {
   using Silent = std::pair<int64_t, std::shared_ptr<AcceptedSocket>>;
   std::vector<Silent> silent;
   for (auto& socket : Sockets()) {
-    const int64_t rank = socket->RankOfSilence(now);
+    const int64_t rank = socket->Held() >= least_held ? socket->RankOfSilence(now) : 0;
     if (rank > 0) silent.emplace_back(rank, std::move(socket));
   }
   std::ranges::sort(silent, std::greater(), &Silent::first);
   silent.resize(std::min(silent.size(), static_cast<size_t>(most)));
-  for (const auto& [rank, socket] : silent) socket->End(kConnectionLost);
+  for (const auto& [rank, socket] : silent) {
+    socket->End(kConnectionLost);
+    socket->ForgetInput();
+  }
   return !silent.empty();
+}
+
+// What one client may leave half sent, or send ahead, is little, but thousands of them could fill
+// the memory. Then those of them make room who have been silent for longest.
+void TcpServer::LimitMemory() {
+  constexpr size_t kMost = 64 << 20, kMuch = 16 << 10;
+  constexpr int64_t kPause = 50;  // milliseconds
+  const int64_t now = kernel::SteadyMilliseconds();
+  if (now < next_sum_) return;
+  next_sum_ = now + kPause;
+  size_t held = 0;
+  for (const auto& socket : Sockets()) {
+    const size_t size = socket->Held();
+    if (size >= kMuch) held += size;
+  }
+  if (held > kMost) CloseSilent(now, static_cast<int>((held - kMost) / kLongestPayload) + 1, kMuch);
 }
 
 void TcpServer::Add(KXTCPHandle socket, const KXTCPAddress& address) {

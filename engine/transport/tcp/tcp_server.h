@@ -48,7 +48,8 @@ class TcpServer final : public Listener, public std::enable_shared_from_this<Tcp
   [[nodiscard]] KXStatus AcceptOne(KXTCPHandle* socket);
   void Add(KXTCPHandle socket, const KXTCPAddress& address);
   void TurnAway();
-  bool CloseSilent(int64_t now, int most);
+  bool CloseSilent(int64_t now, int most, size_t least_held = 0);
+  void LimitMemory();
   std::vector<std::shared_ptr<AcceptedSocket>> Sockets();
 
   const std::weak_ptr<EndPoint> end_point_;
@@ -56,6 +57,7 @@ class TcpServer final : public Listener, public std::enable_shared_from_this<Tcp
   const int64_t idle_limit_;      // milliseconds; 0: none
   const int64_t check_interval_;  // milliseconds; -1: neither probes nor an idle limit
   int64_t next_check_ = 0;
+  int64_t next_sum_ = 0;      // of what all connections hold in memory
   int64_t accept_again_ = 0;  // when clients that wait are accepted; 0: as they come
   const SocketLayer layer_;
   SocketWatch watch_;

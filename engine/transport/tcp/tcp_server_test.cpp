@@ -382,6 +382,22 @@ TEST_F(TcpServerThreads, AClientThatAsksWithoutWaitingForAnswersIsSentAway) {
   ExpectAllBack();
 }
 
+// The first ones make room. Whoever is still sending goes on.
+TEST_F(TcpServerThreads, HalfMessagesOfHundredsDoNotFillTheMemory) {
+  Start({});
+  {
+    const std::string whole = DataFrame(0, kEcho, piece_);
+    const size_t half = whole.size() * 9 / 10;
+    std::vector<Peer> others;
+    for (int i = 0; i < 170; ++i) others.emplace_back(port_).Send(whole.substr(0, half));
+    others.front().ExpectHangUp();
+    ExpectAnswers();
+    others.back().Send(whole.substr(half));
+    EXPECT_TRUE(others.back().Read(FirstEcho(0, piece_).size()) == FirstEcho(0, piece_));
+  }
+  ExpectAllBack();
+}
+
 TEST_F(TcpServerThreads, FiftyClientsAreServedAmongSixHundred) {
   LimitDescriptors(2000);
   Start({.worker_threads = 4});
