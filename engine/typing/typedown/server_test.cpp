@@ -162,15 +162,19 @@ TEST(TypedownSpellings, AreTheSameHoweverOftenTheSettingsNameThem) {
                                     .pattern = "St",
                                     .object = datafiles::kStreet,
                                     .flags = settings::TextFilter::kE};
+  DDFBrenvikRecord filters;
   const auto spellings = [&](size_t rows) {
     settings::Habits habits;
     habits.short_forms.assign(rows, {"ST", "SAINT"});
-    DDFBrenvikRecord filters;
-    filters.filters.assign(rows, filter);
+    filters.filters.resize(rows, filter);
     return OtherSpellings(habits, filters, "12 high st");
   };
   EXPECT_THAT(spellings(1), testing::Contains("12 high Street"));
   EXPECT_EQ(spellings(50'000), spellings(1));
+  for (size_t i = 0; i < filters.filters.size(); ++i) {
+    filters.filters[i].pattern += kernel::Format("%05zu", i);
+  }
+  EXPECT_EQ(spellings(50'000).size(), 16U);
 }
 
 TEST(TypedownServerLarge, RepliesStayBoundedAndScansCanBeCancelled) {

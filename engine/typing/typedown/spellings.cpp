@@ -44,7 +44,7 @@ class SpellingList {
 
   // Settings may have a thousand rows that say the same: each text is gone through once.
   void AddAllOf(const std::string& text) {
-    if (!known_.insert(text).second) return;
+    if (spellings_.size() == kMostSpellings || !known_.insert(text).second) return;
     AddFiltered(text);
     Add(text);
     std::set<std::string> others = {text};
