@@ -26,6 +26,7 @@ struct ListedAddress;
 struct ListPart {
   std::string text;
   ColumnUse use;
+  bool goes_on = false;  // behind another one of its field
 };
 
 void ReadBuilding(std::span<const ListPart> parts, const CountryWords& words, const ListNames& list,

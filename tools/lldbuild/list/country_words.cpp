@@ -343,11 +343,12 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
                         kernel::IsLetter(text[at - 2]) && kernel::ToUpper(word[0]) == word[0];
     const bool is_street =  // "14 See St", but "3 Bedroom house Mill St"
         at > 1 && kernel::IsDigit(text[at - 2]) && kernel::Lower(word) != word &&
-        end + 1 < text.size() && kernel::WordEnd(text, end + 1) == text.size() &&
-        streets_.HasType(text.substr(at));
+        end + 1 < text.size() && streets_.HasType(text.substr(at)) &&
+        !country_.IsRemark(text.substr(at), "") && EndOfBuilding(text.substr(at)) == 0;
+    const bool is_lane = is_street && kernel::WordEnd(text, end + 1) == text.size();  // "Off Lane"
     const bool is_note = (Has(WordKind::kRemark, word) && !is_cut && !is_street) || is_denial ||
                          is_amount || is_times ||
-                         (Has(WordKind::kBeside, word) && !is_beside_number(at));
+                         (Has(WordKind::kBeside, word) && !is_lane && !is_beside_number(at));
     if (is_note) return std::min(start, at);
     // "new tenant", "under refurbishment" and "rechts klingeln"
     const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word) &&

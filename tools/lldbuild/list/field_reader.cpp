@@ -98,8 +98,7 @@ class CellReader {
     use = UseOf(cell, use);
     switch (use) {
       case kUnused:
-        if (IsHouseInStreet(cell)) address_.elsewhere = cell;
-        return;
+        return ReadOther(cell);
       case kHomeNumber:
       case kRecipient:
       case kNumber:
@@ -149,6 +148,32 @@ class CellReader {
            kernel::ToUpper(street[0]) == street[0];
   }
 
+  // What tells, in a column without use, that the address may be another one.
+  void ReadOther(std::string_view cell) {
+    if (IsHouseInStreet(cell)) address_.elsewhere = cell;
+    const bool has_moved = TellsOtherHouse(cell) && NamesHouseInStreet(cell);
+    if (has_moved) address_.doubt = std::string(cell).append(" may be meant as well");
+    const std::string_view last = kernel::LastWord(cell), first = cell.substr(0, cell.find(' '));
+    const bool is_building = (words_.Has(settings::WordKind::kBuilding, last) ||
+                              words_.Has(settings::WordKind::kFirm, last)) &&
+                             first.size() > 2 && first != last && !words_.BeginsLikePerson(cell) &&
+                             !country_.IsRemark(cell, "");
+    if (is_building) address_.owner = cell;
+  }
+
+  // "moved to 14 High Street", "now at Flat 2" and "nu Kerkstraat 12"
+  bool NamesHouseInStreet(std::string_view note) const {
+    const StreetNames& streets = words_.Streets();
+    const size_t digit = kernel::SkipWhile(note, 0, [](char c) { return !kernel::IsDigit(c); });
+    const std::string_view before = kernel::Trim(note.substr(0, digit));
+    std::string_view behind = note.substr(digit);
+    kernel::TakeWord(behind);
+    return country_.number_follows_street
+               ? streets.HasType(before)
+               : words_.IsPartWord(kernel::LastWord(before)) ||
+                     streets.HasType(behind.substr(0, streets.EndWithin(behind)));
+  }
+
   // What a field holds, whatever its column is called: rows slip.
   ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
     const bool is_code = !country_.PostcodeOf(cell).empty();
@@ -189,7 +214,7 @@ class CellReader {
     }
     const bool is_of_house = use == kPremise || use == kFlat;
     if (is_of_house || HoldsStreet(use)) address_.LoseNote(TakeAmount(cell));
-    if (is_of_house && IsDate(cell)) {
+    if ((is_of_house || HoldsStreet(use)) && IsDate(cell)) {
       address_.Lose(cell, "it is a date");
       cell.clear();
     }
@@ -245,7 +270,7 @@ class CellReader {
   }
 
   // "Home: 14 High Street" and "Flat 2: 14 High Street", but "Attn: Jones" is one text.
-  void TakeLabel(std::string& cell) const {
+  void TakeLabel(std::string& cell) {
     const size_t colon = cell.find(':');
     if (colon == cell.npos || !kernel::IsBlankOrEnd(cell, colon + 1)) return;
     const std::string_view label = std::string_view(cell).substr(0, colon);
@@ -253,6 +278,10 @@ class CellReader {
     const bool is_name = meaning.use == kLine || !meaning.owner.empty() ||
                          words_.IsPartWord(label);  // "Office: 14 High Street"
     if (!kernel::HasDigit(label) && is_name) {
+      const bool is_next = !meaning.owner.empty() && std::ranges::any_of(parts_, [](auto& part) {
+        return kernel::HasDigit(part.text);
+      });
+      if (is_next) address_.doubt = cell + " may be another house";  // behind one in a row
       cell.erase(0, colon + 1);
     } else if (!words_.BeginsWithCareOf(cell) &&
                !TellsOtherHouse(std::string(label).append(" 1"))) {  // "new: 3 High Street"
@@ -283,10 +312,34 @@ class CellReader {
       const std::string_view next = std::string_view(cell).substr(at + 2);
       const bool goes_on =  // "Market Pl. N."
           !words_.Streets().DirectionOf(next.substr(0, kernel::WordEnd(next, 0))).empty();
-      const bool is_street = words_.Streets().HasType(street) && !goes_on &&
-                             !words_.IsPartWord(kernel::LastWord(street));  // "rue Haute app. 3"
+      const bool is_street =
+          words_.Streets().HasType(street) && !goes_on &&
+          !words_.IsPartWord(kernel::LastWord(street)) &&  // "rue Haute app. 3"
+          !words_.Has(settings::WordKind::kLeadingType, kernel::LastWord(street));
       if (is_street && !country_.number_follows_street) cell[at] = ',';
     }
+  }
+
+  // "19 Alma Terrace / 2 Bowling Green", but "2 / 14 High Street" has a flat.
+  static bool HoldsTwoHouses(std::string_view cell) {
+    const size_t stroke = cell.find(" / ");
+    if (stroke == cell.npos || !kernel::IsDigit(cell[0])) return false;
+    const std::string_view next = cell.substr(stroke + 3);
+    return kernel::IsDigit(next[0]) && kernel::HasLetter(cell.substr(0, stroke)) &&
+           kernel::HasLetter(next);
+  }
+
+  // "14 Mill Road / Bóthar an Mhuilinn" has the street's name in another language.
+  void TakeOtherName(std::string& cell) {
+    const size_t stroke = cell.find(" / ");
+    if (stroke == cell.npos || !kernel::IsDigit(cell[0]) || country_.number_follows_street) return;
+    const std::string_view behind = std::string_view(cell).substr(stroke + 3);
+    std::string_view street = std::string_view(cell).substr(0, stroke);
+    kernel::TakeWord(street);
+    if (!words_.Streets().HasType(street) || kernel::HasDigit(behind) || words_.NamesPart(behind))
+      return;
+    address_.LoseNote(behind);
+    cell.resize(stroke);
   }
 
   void AddParts(std::string cell, ColumnUse use) {
@@ -300,10 +353,13 @@ class CellReader {
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     TakeLabel(cell);
+    if (HoldsTwoHouses(cell)) address_.doubt = cell + " are two houses";
+    TakeOtherName(cell);
     PartSentences(cell);
     cell = WithCommas(cell, [this](std::string_view before, std::string_view behind) {
       return JoinsPlaces(before, behind);
     });
+    bool goes_on = false;
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
       const std::string_view name = WithoutRound(quoted), part = WithoutQuotes(name);
       // Shops write the whole address, and then its lines.
@@ -315,7 +371,8 @@ class CellReader {
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
       // No name but a house's is written so: "Tigh na Mara"
       const bool is_house = part.size() < name.size() && !kernel::HasDigit(part);
-      parts_.push_back({std::string(part), is_house ? kPremise : use});
+      parts_.push_back({std::string(part), is_house ? kPremise : use, goes_on});
+      goes_on = true;
     }
   }
 

@@ -158,6 +158,16 @@ void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
   }
 }
 
+// Whether a word for a flat is English or of the country's language: a British "Stock" is no floor.
+bool IsUnitHere(std::string_view unit, const CountryWords& words) {
+  constexpr settings::WordKind kKinds[] = {settings::WordKind::kUnit, settings::WordKind::kFloor,
+                                           settings::WordKind::kPlot};
+  const settings::Vocabulary& english = settings::HabitsOf("GBR").words;
+  return unit.empty() || std::ranges::any_of(kKinds, [&](settings::WordKind kind) {
+           return words.Has(kind, unit) || english.Has(kind, unit);
+         });
+}
+
 // "Members 2024", alone in a row above the names of the columns
 bool IsTitle(const ListRow& row) {
   const auto has_text = [](const std::string& cell) { return !cell.empty(); };
@@ -204,6 +214,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
   for (const std::string& name : names.cells) {
     ColumnMeaning meaning =
         name.empty() ? ColumnMeaning() : MeaningOfColumn(name, may_have_any_owner);
+    if (meaning.use == kFlat && !IsUnitHere(meaning.unit, words_)) meaning.use = kUnused;
     uses.push_back(meaning.use);
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));

@@ -176,7 +176,12 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
 }
 
 std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
-  if (!PostcodeInColumn(text).empty()) return {};
+  const bool is_half = std::ranges::any_of(kernel::Split(postcodes, ','), [&](auto whole) {
+    const std::string_view first = whole.substr(0, whole.find(' '));  // "1567" of "1567 KC"
+    return first.size() < whole.size() && first.size() == text.size() && !kernel::HasLetter(text) &&
+           first.find('A') == first.npos;
+  });
+  if (is_half || !PostcodeInColumn(text).empty()) return {};
   const std::string_view abroad = text.substr(0, text.find('-'));  // "CH-8001"
   if (!postcode_letters.empty() && abroad.size() < std::min<size_t>(text.size(), 4) &&
       !kernel::HasDigit(abroad)) {
@@ -194,8 +199,30 @@ bool ListCountry::IsOfAddress(std::string_view postcode) const {
 }
 
 std::string ListCountry::PostcodeInColumn(std::string_view text) const {
-  const std::string code = PostcodeOf(text);
-  return code.empty() ? PostcodeOf(std::string("0").append(text)) : code;
+  std::string code = PostcodeOf(text);
+  if (code.empty()) code = PostcodeOf(std::string("0").append(text));
+  return code.empty() ? WithNoughts(text) : code;
+}
+
+// "N0H 2N0" for "NOH 2NO", and "OL1 4EY" for "0L1 4EY"
+std::string ListCountry::WithNoughts(std::string_view text) const {
+  std::string typed = kernel::Upper(text);
+  std::erase(typed, ' ');
+  const bool is_of_other = std::ranges::any_of(
+      kCountries, [&](const ListCountry& each) { return !each.PostcodeOf(text).empty(); });
+  if (!kernel::HasDigit(typed) || is_of_other) return {};
+  for (std::string_view whole : kernel::Split(postcodes, ',')) {
+    std::string form(whole), code = typed;
+    std::erase(form, ' ');
+    if (form.size() != code.size() || form.ends_with('*')) continue;  // Eircodes have no O
+    for (size_t i = 0; i < code.size(); ++i) {
+      if (form[i] == 'N' && code[i] == 'O') code[i] = '0';
+      if (form[i] == 'A' && code[i] == '0') code[i] = 'O';
+    }
+    code = PostcodeOf(code);
+    if (!code.empty()) return code;
+  }
+  return {};
 }
 
 std::string ListCountry::CountyOf(const settings::Vocabulary& words, std::string_view text) const {

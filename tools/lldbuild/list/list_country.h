@@ -63,8 +63,9 @@ struct ListCountry {
   // country" for digits.
   // Empty if this one has them too, or none.
   std::string_view OtherWithPostcode(std::string_view text) const;
-  // Also for what a spreadsheet took for a number: "01067" for "1067".
+  // Also for what a spreadsheet took for a number, "01067" for "1067", and for slips.
   std::string PostcodeInColumn(std::string_view text) const;
+  std::string WithNoughts(std::string_view text) const;
   // Whether the postcode alone tells which house it is.
   bool IsOfAddress(std::string_view postcode) const;
   // "Hampshire" for "Hants"; empty for what is no county that addresses may do without.

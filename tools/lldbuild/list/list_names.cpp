@@ -52,7 +52,7 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
   ++towns_[KeyOf(kAnyArea, address.town)];
-  if (!address.street.empty()) {
+  if (!address.street.empty() && !address.has_open_street) {
     ++streets_[KeyOf(address.town, address.street)];
     ++streets_[KeyOf(kAnyArea, address.street)];
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
+#include <set>
 #include <span>
 #include <sstream>
 #include <unordered_map>
@@ -196,6 +197,7 @@ class ListConverter {
   std::unordered_map<std::string, uint32_t> lines_;  // of the set, with the row that gave each
   size_t changed_ = 0;
   size_t zeros_ = 0;                                 // postcodes that begin with one, or should
+  std::set<std::string> codes_with_zero_;            // that begin with one as they are written
   bool has_country_ = false;                         // in a column
   std::array<std::vector<std::string>, 3> remarks_;  // by Concern
 };
@@ -229,7 +231,9 @@ void ListConverter::ReadRows(std::string_view list) {
     Confirm(names, rows_[i].address);
     // What lies abroad tells nothing of its neighbours here.
     if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
-    if (country_.PostcodeInColumn(rows_[i].address.postcode).starts_with('0')) ++zeros_;
+    const std::string& code = rows_[i].address.postcode;
+    if (country_.PostcodeInColumn(code).starts_with('0')) ++zeros_;
+    if (code.starts_with('0')) codes_with_zero_.insert(code);
   }
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
@@ -252,12 +256,29 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
       address.number.empty()) {  // name and address have changed places
     address.doubt = address.elsewhere + " may be meant";
   }
+  // The inn of "Ashby Inn | Church Hill" stands in a street or a hamlet, but that of "Nelson Inn |
+  // The Nelson" is called so.
+  const auto is_of_owner = [&](std::string_view word) {
+    return words_.Has(settings::WordKind::kFirm, word) ||  // "University of Wexcombe"
+           (!country_.IsSmallWord(word) && kernel::FindNoCase(address.owner, word) != word.npos);
+  };
+  const bool may_be_owners = !house.empty() && !address.names_building && address.number.empty() &&
+                             address.unit.empty() && address.plot.empty() &&
+                             !country_.IsOfAddress(address.postcode) &&
+                             !words_.Streets().HasType(street) &&
+                             std::ranges::none_of(kernel::Split(house, ' '), is_of_owner);
+  if (may_be_owners && !address.owner.empty()) {
+    address.doubt = house + " may be where " + address.owner + " stands";
+  }
   if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }
   if (may_be_elsewhere) address.doubt = unknown + " may be a village with a " + street;
   if (address.losses.empty() || house.empty() || kernel::HasDigit(house + address.number)) return;
+  const std::string_view village =
+      std::string_view(address.locality).substr(0, address.locality.find(','));
   const bool is_street = words_.Streets().HasType(street) || names.RowsOfPlace(street) > 0 ||
+                         (street.empty() && names.RowsOfPlace(village) > 1) ||
                          names.RowsBehindStreet(street) > 1 ||
                          names.RowsOfStreet(street, address.town) > 1;
   if (!is_street && !country_.IsOfAddress(address.postcode) && !address.names_building) {
@@ -270,7 +291,15 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
 bool ListConverter::MayBeForeign(std::string_view code) const {
   constexpr size_t kDigits = 5, kFewestRows = 20;
   const std::string whole = country_.PostcodeInColumn(code);
+  constexpr size_t kLongest = 7;
+  const size_t sign = code.find_first_of("- ");  // "69-100"
+  const bool is_parted = whole.empty() && sign != code.npos && code.size() <= kLongest &&
+                         !kernel::HasLetter(code) && kernel::HasDigit(code.substr(0, sign)) &&
+                         kernel::HasDigit(code.substr(sign)) &&
+                         country_.postcodes.find('A') == std::string_view::npos;
+  if (is_parted) return true;
   if (whole.size() != kDigits || !kernel::IsDigit(code[0]) || code == whole) return false;
+  if (codes_with_zero_.contains(whole)) return false;
   return code.size() > kDigits ||
          (!has_country_ && rows_.size() >= kFewestRows && kFewestRows * zeros_ < rows_.size());
 }
@@ -290,11 +319,11 @@ void ListConverter::Unify(AddressRow& row) {
   address.unit = kernel::Upper(address.unit);
   if (address.postcode.empty()) return;
   const std::string code = country_.PostcodeInColumn(address.postcode);
-  if (code.empty()) {
+  if (MayBeForeign(address.postcode)) {
+    address.doubt = address.postcode + " may be a postcode of another country";
+  } else if (code.empty()) {
     address.Lose(address.postcode, "it is no postcode");
     address.postcode.clear();
-  } else if (MayBeForeign(address.postcode)) {
-    address.doubt = address.postcode + " may be a postcode of another country";
   } else {
     change(address.postcode, code);
   }

@@ -197,7 +197,7 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
                       "IRL"),
             "L21:Kinsale; S11:Main Street; C11:P17 WFC5; P11:12; P12:Mill House; P21:Apartment 7\n"
             "L21:Kinsale; S11:Main Street; P11:12; P12:Mill House; P21:Apartment 8\n"
-            "L21:Kinsale; S11:Knockbrack; P12:Hillview\n");
+            "L21:Kinsale; L31:Knockbrack; P12:Hillview\n");
   EXPECT_EQ(Addresses("Address\n\"5 Main Street, Swords, Dublin\"\n", "IRL"),
             "L21:Swords; S11:Main Street; P11:5\n");
   EXPECT_EQ(Addresses("Address\n\"5 Main Street, Dublin, K67 V0FA\"\n", "IRL"),
@@ -317,7 +317,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 MILL RD, LOFT JOB\"", "S11:Mill^Road; P11:14"},
       {"LPG", "14 Mill Rd Tuesdays only", "S11:Mill^Road; P11:14"},
       {"LPG", "\"widow, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
-      {"LPG", "Land adj 14 Mill Rd", "S11:Mill^Road; P12:Land adj 14"},
       {"LPG", "\"25 Roberts Line, Mill Grove\"", "L31:Mill Grove; S11:Roberts Line; P11:25"},
       {"LPG", "The Coach House r/o 35 Mill Rd", "S11:Mill^Road; P12:The Coach House"},
       {"LPG", "\"2 Ivy Cottages, Mill Rd\"", "S11:Mill^Road; P12:2 Ivy Cottages"},
@@ -332,11 +331,11 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"15, 17 & 19 Mill Rd\"", "S11:Mill^Road; P11:15-19"},
       {"LPG", "\"Mill Terrace no. 8, High St\"", "S11:High^Street; P12:8 Mill Terrace"},
       {"LPG", "FIRE NO 211 MILL RD", "S11:Mill^Road; P11:211"},
-      {"LPG", "\"Mill View, Nether End\"", "S11:Nether End; P12:Mill View"},
+      {"LPG", "\"Mill View, Nether End\"", "L31:Nether End; P12:Mill View"},
       {"LPG", "\"\"\"Glenroy\"\" 240 Mill Rd\"", "S11:Mill^Road; P11:240; P12:Glenroy"},
       {"LPG", "49 Bridge Street Row East", "S11:Bridge Street^Row^East; P11:49"},
       {"LPG", "5 Maes y Dre", "S11:Maes y Dre; P11:5"},
-      {"LPG", "\"Croft 11, Nether End\"", "S11:Nether End; P12:Croft 11"},
+      {"LPG", "\"Croft 11, Nether End\"", "L31:Nether End; P12:Croft 11"},
       {"LPG", "\"Rose House, Mill Rd - 2 cats\"", "S11:Mill^Road; P12:Rose House"},
       {"LPG", "\"Rose House, Mill Rd, Baxi 24\"", "S11:Mill^Road; P12:Rose House"},
       {"LPG", "\"PO Box 12, Nether End\"", "L31:Nether End; B11:12"},
@@ -348,13 +347,22 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "Hall Floor Flat 14 Mill Rd", "S11:Mill^Road; P11:14; P22:Hall Floor Flat"},
       {"LPG", "\"Box 12 on shelf, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Mill Rd, Dale Farm, Nether End\"", "L31:Nether End; S11:Mill^Road; P12:Dale Farm"},
-      {"LPG", "\"Dale House, Plwmp\"", "S11:Plwmp; P12:Dale House"},
+      {"LPG", "\"Dale House, Plwmp\"", "L31:Plwmp; P12:Dale House"},
       {"LPG", "\"House 3, Ivy Hill, Mill Rd\"", "S11:Mill^Road; P12:House 3, Ivy Hill"},
       {"LPG", "Yamaha U1 - 31 Kingsway", "S11:Kingsway; P11:31"},
       {"LPG", "\"14 Mill Rd, front room\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, was 3 High St\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, now 2 tanks\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, moved to Leeds Mar 24\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, flat 2/1\"", "S11:Mill^Road; P11:14; P21:Flat^2//1"},
+      {"LPG", "14 Mill Rd 0/2", "S11:Mill^Road; P11:14; P21:Flat^0//2"},
+      {"LPG", "\"The Annexe, Dale Cottage, Nether Drift, Ashby\"",
+       "L31:Nether Drift, Ashby; P12:The Annexe, Dale Cottage"},
+      {"LPG", "\"Mill Inn, Mill Rd, bar open till 11, 5-7\"", "S11:Mill^Road; P12:Mill Inn"},
+      {"LPG", "\"6 ewes 1 tup, 29 Mill Rd\"", "S11:Mill^Road; P11:29"},
+      {"LPG", "14 Till Carr Lane", "S11:Till Carr^Lane; P11:14"},
+      {"LPG", "14 Off Lane", "S11:Off^Lane; P11:14"},
+      {"LPG", "14 Mill Rd / Bóthar an Mhuilinn", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd Flat 2, Nether End\"",
        "L31:Nether End; S11:Mill^Road; P11:14; P21:Flat^2"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
@@ -368,6 +376,14 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
       {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
       {"CAN", "9 Mill Road 11", "S11:^Mill Road 11; P11:9"},
+      {"CAN", "9 Concession 4 W", "S11:^Concession 4^ ^W; P11:9"},
+      {"CAN", "9 Concession 4 NDR", "S11:^Concession 4 NDR; P11:9"},
+      {"CAN", "9 Grey Road 25 blue house", "S11:^Grey Road 25; P11:9"},
+      {"CAN", "\"9, rue Haute, Entrée par la cour\"", "S11:Rue^Haute; P11:9"},
+      {"CAN", "\"9, rue Beaubien Est\"", "S11:Rue^Beaubien^ ^E; P11:9"},
+      {"CAN", "\"9, rue Court\"", "S11:Rue^Court; P11:9"},
+      {"CAN", "9 à 13 rue Haute", "S11:Rue^Haute; P11:9-13"},
+      {"CAN", "\"9, rue Haute, 819-555-0140 après 18h\"", "S11:Rue^Haute; P11:9"},
       {"CAN", "Mill St S 309", "S11:^Mill^St^S; P11:309"},
       {"CAN", "22 2nd Ave S.W.", "S11:^2nd^Ave^SW; P11:22"},
       {"CAN", "9 Main St upper", "S11:^Main^St; P11:9; P22:upper"},
@@ -406,6 +422,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"2020, 9\"", "P11:2020; P21:9"},
       {"DEU", "\"Q 7, 9\"", "S11:Q 7; P11:9"},
       {"DEU", "Hauptstr. 5/7", "S11:Hauptstraße; P11:5-7"},
+      {"DEU", "Hauptstr. 39/40", "S11:Hauptstraße; P11:39-40"},
       {"DEU", "\"Steg 4, An der Alster 7\"", "S11:An der Alster; P11:7"},
       {"DEU", "\"Tor 3, Hauptstr. 5\"", "S11:Hauptstraße; P11:5"},
       {"DEU", "Loipl 5", "S11:Loipl; P11:5"},
@@ -416,6 +433,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NLD", "Kerkstr. 5 2x gebeld", "S11:Kerkstraat; P11:5"},
       {"NLD", "Gracht 5 a/d werf", "S11:Gracht; P11:5"},
       {"NLD", "Plein 1813 nr 4", "S11:Plein 1813; P11:4"},
+      {"NLD", "\"Suderwei 5, ma t/m za 9.00-17.00\"", "S11:Suderwei; P11:5"},
+      {"NLD", "\"Kerkstr. 5, bel Jansen, 3x\"", "S11:Kerkstraat; P11:5"},
   };
   for (const auto& [data_set, row, address] : kCases) {
     const std::string town = std::string(data_set) == "CAN" ? "L31:Wexcombe; " : "L21:Wexcombe; ";
@@ -455,7 +474,7 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
       Addresses("Address,Suburb,Town,Postcode\n5 High St,\"Northside, Sampleton\",,\n", "NZL"),
       "L21:Sampleton; L31:Northside; S21:High^Street; P11:5\n");
   EXPECT_EQ(Addresses("Address,Town\n\"Hillview, Knockbrack, Kinsale\",Co. Cork\n", "IRL"),
-            "L21:Kinsale; S11:Knockbrack; P12:Hillview\n");
+            "L21:Kinsale; L31:Knockbrack; P12:Hillview\n");
   EXPECT_EQ(Addresses("Address,City,Province\n12 Main St North,North Bay,ON\n", "CAN"),
             "L31:North Bay; S11:^Main^St^N; P11:12\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;Nr;Ort\n"
@@ -680,7 +699,7 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Lee,7 Tunsgate Quarter,Wexcombe,AB1 2CD\n"
                       "Ray,9 Great St Thomas Apostle,Wexcombe,AB1 2CD\n"
                       "Joe,11 Calle Mayor,Fuengirola,29640\n"),
-            "L21:Wexcombe; S11:Nether End; C11:AB1 2CD; P12:Rose House\n"
+            "L21:Wexcombe; L31:Nether End; C11:AB1 2CD; P12:Rose House\n"
             "L21:Wexcombe; C11:AB1 2CD; P12:Tigh na Mara\n"
             "L21:Wexcombe; C11:AB1 2CD; P12:The Laurels\n"
             "L21:Wexcombe; S11:Tunsgate; C11:AB1 2CD; P11:3\n"
@@ -721,9 +740,9 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
                       "Over End,The Old Chapel,,Wexcombe,AB1 2CD\n"
                       "Over End,Beech Cottage,3 bedrooms,Wexcombe,AB1 2CD\n"
                       "Mill House,Mill Road,by Wexcombe,Angus,AB1 2CD\n"),
-            "L21:Wexcombe; S11:Nether End; C11:AB1 2CD; P12:Rose Farm\n"
-            "L21:Wexcombe; S11:Over End; C11:AB1 2CD; P12:The Old Chapel\n"
-            "L21:Wexcombe; S11:Over End; C11:AB1 2CD; P12:Beech Cottage\n"
+            "L21:Wexcombe; L31:Nether End; C11:AB1 2CD; P12:Rose Farm\n"
+            "L21:Wexcombe; L31:Over End; C11:AB1 2CD; P12:The Old Chapel\n"
+            "L21:Wexcombe; L31:Over End; C11:AB1 2CD; P12:Beech Cottage\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Mill House\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;Zusatz;PLZ;Ort\n"
                       "Hauptstr. 5;OT Dorf;01067;Musterstadt\n"
@@ -798,6 +817,37 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:16\n");
 }
 
+// The letter O is no nought, and other countries have other forms.
+TEST_F(List, KnowsPostcodesWithSlips) {
+  constexpr struct {
+    const char *data_set, *typed, *postcode;  // null for an address that may lie abroad
+  } kCases[] = {{"CAN", "NOH 2NO", "C11:N0H 2N0; "},
+                {"LPG", "0L14 5EY", "C11:OL14 5EY; "},
+                {"NLD", "1567", ""},
+                {"DEU", "69-100", nullptr},
+                {"DEU", "01067", "C11:01067; "}};
+  for (const auto& [data_set, typed, postcode] : kCases) {
+    const std::string set =
+        Addresses(std::string("Address,Town,Postcode\nMill 5,Wexcombe,") + typed + "\n", data_set);
+    EXPECT_EQ(set.empty(), postcode == nullptr) << typed;
+    EXPECT_THAT(set, HasSubstr(postcode != nullptr ? postcode : "")) << typed;
+  }
+}
+
+// Columns without use may tell that the house is another one.
+TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
+  EXPECT_EQ(Addresses("Customer,Address 1,Address 2,Town,Stock,Notes\n"
+                      "Ashby Inn,Washpool,Ashby,Wexcombe,,\n"
+                      "Susan Hall,Hillcrest,Ashby,Wexcombe,POWER IN BARN,\n"
+                      "Ann Lee,14 Mill Road,,Wexcombe,,moved to 3 High Street\n"
+                      "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"),
+            "L21:Wexcombe; L31:Ashby; P12:Hillcrest\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:16\n");
+  EXPECT_THAT(report_.remarks,
+              ElementsAre(HasSubstr("Washpool may be where Ashby Inn stands"),
+                          HasSubstr("moved to 3 High Street may be meant as well")));
+}
+
 // A row that leaves a doubt is no address, and changes.txt says which.
 TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   constexpr struct {
@@ -805,6 +855,15 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   } kCases[] = {
       {"LPG", "CA 14 Mill Rd", "nothing tells what CA counts"},
       {"LPG", "opp 14 Mill Rd", "it lies beside 14"},
+      {"LPG", "Cottage behind 14 Mill Rd", "it lies beside 14"},
+      {"LPG", "27 Sand Beds", "nothing tells where its street ends"},
+      {"LPG", "\"Ocean Holiday Park, no 41, Nether End\"", "nothing tells what 41 counts"},
+      {"LPG", "19 Mill Terrace / 2 Bowling Green", "19 Mill Terrace / 2 Bowling Green are two"},
+      {"LPG", "\"Dale Farm, Mill Road, Walpole Highway\"", "nothing tells that Walpole Highway"},
+      {"LPG", "\"14 Mill Rd, moved 2021 to 3 High St\"", "3 High St may be meant as well"},
+      {"NLD", "\"Kerkstr. 5 hs, nu Dorpsweg 7 hs\"", "Dorpsweg 7 hs may be meant as well"},
+      {"NLD", "De Kuil 1 nr. 316", "nothing tells which number is the house's"},
+      {"NLD", "Gracht nabij 284", "it has neither a house nor a firm"},
       {"LPG", "14/2 Mill Rd", "nothing tells which number is the house's"},
       {"LPG", "67 or 69 Mill Rd", "nothing tells its street"},
       {"LPG", "21 Castlegate / 4 High St", "21 Castlegate may be another house"},

@@ -21,14 +21,16 @@ struct ListedAddress {
   std::string plot;             // of a house that has no number yet: "Plot 7"
   std::string box_element, box;
   std::string round, street, locality, town, county, postcode;
-  std::string country;          // where it lies, if the list's data have no place for it
-  std::string behind_street;    // names that are villages if the list knows them
-  std::string below_street;     // such names in fields or between commas of their own
-  std::string elsewhere;        // a house in a column that has none
-  std::string street_end;       // a word behind the street that may belong to it
-  std::string unknown;          // a lost name, which may have been the village's
-  bool names_building = false;  // whether anything tells so of the house
-  bool has_new_number = false;  // "New address 14", and not that of another column
+  std::string country;           // where it lies, if the list's data have no place for it
+  std::string behind_street;     // names that are villages if the list knows them
+  std::string below_street;      // such names in fields or between commas of their own
+  std::string elsewhere;         // a house in a column that has none
+  std::string owner;             // a building that a column without use names
+  std::string street_end;        // a word behind the street that may belong to it
+  std::string unknown;           // a lost name, which may have been the village's
+  bool names_building = false;   // whether anything tells so of the house
+  bool has_open_street = false;  // whose name may go on: "27 Sand" in "27 Sand Beds"
+  bool has_new_number = false;   // "New address 14", and not that of another column
   bool has_note = false, has_note_below_street = false;
   std::string doubt;                 // why the row may mean another house as well
   std::vector<std::string> losses;   // what is not kept: "key under the mat to nothing, as ..."

@@ -79,7 +79,9 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
   }
   if (kernel::CharAt(text, end) == ')') ++end;
   const bool ends_part = end == text.size() || kernel::IsAmong(text[end], kPartEnds);
-  const bool may_end = ends_part || ((has_sign || has_label) && text[end] == ' ');
+  constexpr int kWholeNumber = 10;  // "819-555-0140 after six"
+  const bool may_end =
+      ends_part || ((has_sign || has_label || digits == kWholeNumber) && text[end] == ' ');
   const int fewest = has_label ? 5 : has_sign ? 7 : 9;
   const bool is_number = digits >= fewest && may_end && !IsDate(text.substr(start, end - start));
   return is_number ? end : start;
@@ -179,21 +181,23 @@ bool TellsOtherHouse(std::string_view note) {
   const auto begins_small = [](std::string_view text) {
     return !text.empty() && kernel::ToUpper(text[0]) != text[0];
   };
-  constexpr size_t kLongestLink = 2;  // "at", "no."
-  bool is_told = false;
+  constexpr size_t kLongestLink = 2;        // "at", "no."
+  bool is_told = false, has_moved = false;  // "Moved 2021 to 14 High Street"
   std::string_view before;
   while (!note.empty()) {
     std::string_view word = kernel::TakeWord(note);
     while (!word.empty() && !kernel::IsAlnum(word.front())) word.remove_prefix(1);
     while (!word.empty() && !kernel::IsAlnum(word.back())) word.remove_suffix(1);
     // "now 2 tanks", "new boiler 2023" and "moved to Leeds Mar 24" have none.
-    const bool is_house = kernel::IsDigit(kernel::CharAt(word, 0)) && !begins_small(note) &&
+    const bool follows_name = is_told && !begins_small(before) && !is_among(kTell, before);
+    const bool is_house = kernel::IsDigit(kernel::CharAt(word, 0)) &&
+                          (!begins_small(note) || follows_name) &&  // "nu Kerkstraat 12 hs"
                           std::ranges::count_if(word, kernel::IsAnyLetter) < 2 &&
                           !IsDate(std::string(before).append(" ").append(word)) && !IsYear(word);
     if (is_told && is_house) return true;
     const bool goes_on = word.size() <= kLongestLink || !begins_small(word);
-    is_told = is_among(kTell, word) || (is_told && goes_on) ||
-              (is_among(kMove, before) && is_among(kTo, word));
+    has_moved |= is_among(kMove, word);
+    is_told = is_among(kTell, word) || (is_told && goes_on) || (has_moved && is_among(kTo, word));
     before = word;
   }
   return kernel::EqualNoCase(before, "or") || kernel::EqualNoCase(before, "oder");

@@ -363,7 +363,10 @@ class PlaceReader {
   void TakeCountryOffTown() {
     std::string& town = address_.town;
     if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town)) address_.country = town;
-    const size_t at = StartOfEnding(town, [this](auto ending) { return IsCountry(ending); });
+    // "Buckow (Märk. Schweiz)" says in which region it is.
+    const size_t at = StartOfEnding(town, [this](std::string_view ending) {
+      return ending.ends_with(')') == ending.starts_with('(') && IsCountry(ending);
+    });
     if (at == town.size()) return;
     town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
   }
@@ -372,11 +375,21 @@ class PlaceReader {
   void TakeProvinceForTown() {
     constexpr int kMany = 5;
     const auto* province = words_.AllProvinces().Find(address_.town);
-    if (province == nullptr || !address_.county.empty() || parts_.size() < 2) return;
+    if (province == nullptr) return;
+    const bool is_spelt_out = kernel::StartsWithNoCase(address_.town, "Co");  // "Co. Wicklow"
+    const bool has_slipped =  // "Greystones" is no county.
+        !address_.county.empty() && words_.AllProvinces().Find(address_.county) == nullptr;
+    if (is_spelt_out && has_slipped) {
+      std::swap(address_.town, address_.county);
+      return;
+    }
+    if (parts_.size() < 2) return;
     std::string& last = parts_.back().text;
     const int rows = list_.RowsOfTown(last, "");
     const bool is_village = list_.RowsOfPlace(last) > 2 * rows;
-    if (is_village || rows <= kMany * list_.RowsOfTown(address_.town, "")) return;
+    const bool is_known = !is_village && rows > kMany * list_.RowsOfTown(address_.town, "");
+    const bool may_be_town = is_spelt_out && !IsHouse(last) && !words_.Streets().HasType(last);
+    if (!may_be_town && (!is_known || !address_.county.empty())) return;
     address_.county = province->front();
     address_.town = std::move(last);
     parts_.pop_back();

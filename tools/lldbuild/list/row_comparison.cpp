@@ -228,12 +228,13 @@ std::string_view AreaOf(std::string_view postcode) {
 // slip in rows without any either.
 void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
   // With the whole country, for rows without a postcode. A full British one lies in one town.
-  std::unordered_map<std::string, Towns> districts, codes;
+  std::unordered_map<std::string, Towns> districts, codes, areas_of_towns;
   for (const AddressRow& row : rows) {
     const std::string &code = row.address.postcode, district = DistrictOf(code);
     ++districts[""][row.address.town];
     if (!district.empty()) ++districts[district][row.address.town];
     ++codes[code][row.address.town];
+    ++areas_of_towns[std::string(AreaOf(code))][row.address.town];
   }
 
   if (country.village.empty()) TakeTownsOfPostcodes(rows, codes);
@@ -241,6 +242,10 @@ void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
     const std::string& code = address.postcode;
     const Towns of_code = code.find(' ') != code.npos ? codes.at(code) : Towns();
     const Towns::value_type* meant = MeantTown(town, towns, of_code);
+    const bool is_short = town.find_first_of("'/") != town.npos;  // "W'ton" may be districts away
+    if (meant == nullptr && is_short && &towns == &districts[DistrictOf(code)]) {
+      meant = MeantTown(town, areas_of_towns.at(std::string(AreaOf(code))), {});
+    }
     if (meant == nullptr) {
       constexpr int kMany = 10;
       const auto like = std::ranges::find_if(towns, [&](const auto& other) {
@@ -263,9 +268,15 @@ void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
     }
   }
 
-  // Neighbouring villages may be called alike, so that only a single row is a slip.
+  // Neighbouring villages may be called alike, so that only a single row is a slip, and no other
+  // letter in the same place: Bromfield is next to Brimfield.
   const auto area_of = [](const ListedAddress& address) {
     return address.town + "|" + DistrictOf(address.postcode);
+  };
+  const auto are_alike = [](std::string_view name, std::string_view other) {
+    constexpr size_t kLongName = 10;
+    return name.size() == other.size() && name.size() < kLongName &&
+           kernel::EditDistance(name, other) == 1;
   };
   std::unordered_map<std::string, Towns> areas;  // with their villages
   Towns all;                                     // the Bromfield that lies in a street's place, too
@@ -277,7 +288,9 @@ void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
   for (AddressRow& row : rows) {
     const Towns& villages = areas.at(area_of(row.address));
     std::string& village = row.address.locality;
-    if (all.at(village) == 1) mend(row.address, village, villages);
+    const bool may_be_other = std::ranges::any_of(
+        villages, [&](const auto& other) { return are_alike(village, other.first); });
+    if (all.at(village) == 1 && !may_be_other) mend(row.address, village, villages);
   }
 }
 
@@ -310,7 +323,10 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     const std::vector<std::string> areas = areas_of(address);
     const auto area = std::ranges::find_if(areas, [&](const std::string& each) {
       const auto known = towns.find(each);
-      return known != towns.end() && known->second.second >= kFewestRows;
+      // A British postcode is that of a street, so that one neighbour tells.
+      const bool is_neighbour = country.postcodes_of == Postcodes::kSides &&
+                                each == address.postcode + "|" + address.street;
+      return known != towns.end() && known->second.second >= (is_neighbour ? 1 : kFewestRows);
     });
     if (area == areas.end()) continue;
     const std::string& town = address.town = towns.at(*area).first;
@@ -319,6 +335,7 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     // "13 Mill Lane Wexcombe", whose end could not be told
     std::string& street = address.street;
     if (street.ends_with(" " + town)) street.resize(street.size() - town.size() - 1);
+    if (address.house == town && !address.number.empty()) address.house.clear();  // "Craven Arms"
     const size_t comma = address.locality.rfind(',');  // "Nether End, Wexcmobe"
     const size_t last = comma == address.locality.npos ? 0 : comma + 1;
     const std::string_view place = kernel::Trim(std::string_view(address.locality).substr(last));

@@ -87,7 +87,15 @@ size_t RowNames::FindStreet() const {
       country_.number_follows_street ? words_.NamesHouse(name) : words_.EndsLikeHouse(name);
   const bool is_house = may_be_house && address_.number.empty() && ends_like_house;
   if (names_[street].sign > Sign::kNone) return street + (is_house ? 1 : 0);
-  if (address_.number.empty() && address_.plot.empty()) return 1;
+  if (address_.number.empty() && address_.plot.empty()) {
+    size_t next = 1;  // "The Annexe, Dairy Cottage, Ravens Drove"
+    const auto is_building = [&](const std::string& text) {
+      const std::string_view last = kernel::LastWord(text);
+      return (last != text && words_.Has(WordKind::kBuilding, last)) || kernel::HasDigit(last);
+    };
+    while (next + 1 < names_.size() && is_building(names_[next].text)) ++next;
+    return next;
+  }
   const bool is_building =
       names_.size() == 1 && words_.Has(WordKind::kFirm, kernel::LastWord(names_[0].text));
   return is_building ? 1 : 0;  // "Garage 7"
@@ -153,6 +161,10 @@ void RowNames::SortBuildings(std::span<const Name> names) {
     } else if (address_.town.empty() && list_.RowsOfPlace(name.text) > 0) {
       address_.town = name.text;  // "Wexcombe | 14 Mill Road"
       address_.guesses.push_back("no town to " + name.text + ", which stands before the street");
+    } else if (!country_.village.empty() && list_.RowsOfTown(name.text, address_.postcode) >
+                                                2 * list_.RowsOfTown(address_.town, "")) {
+      AppendPart(address_.locality, std::exchange(address_.town, name.text));
+      address_.guesses.push_back(address_.locality + " to a part of " + address_.town);
     } else if (list_.HasBelowStreet(name.text)) {
       AppendPart(address_.behind_street, name.text);  // "Nether End | 14 Mill Road"
     } else {
@@ -161,9 +173,17 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       // "Campingplatz am See, Platz 44"
       const std::string& street =
           names.size() < names_.size() ? names_[names.size()].text : names.back().text;
-      const bool is_street = !country_.number_follows_street || RowsOfStreet(street) > 0 ||
-                             (IsStreet(street) && !streets_.IsMereType(street));
+      const bool is_street =
+          country_.number_follows_street
+              ? RowsOfStreet(street) > 0 || (IsStreet(street) && !streets_.IsMereType(street))
+              : !address_.number.empty() || MayBeBuilding(name.text) ||
+                    streets_.IsEstate(name.text);  // "Mill Road, Walpole Highway"
       if (!is_street) address_.doubt = "nothing tells that " + street + " is a street";
+      // "Ocean Park, no. 41"
+      const bool may_be_of_it = names.size() < names_.size() &&
+                                names_[names.size()].sign == Sign::kBehindNumberAndComma &&
+                                words_.MayEndName(kernel::LastWord(name.text));
+      if (may_be_of_it) address_.doubt = "nothing tells what " + address_.number + " counts";
     }
   }
 }
@@ -288,7 +308,9 @@ void RowNames::Sort() {
     // "Mill Street Central" and "Concession Rd A", but "Mill Road Sea View" ends with its type.
     const bool may_end_street = first == name.text || words_.Has(WordKind::kType, first);
     if (name.goes_on && may_end_street) address_.street_end = name.text;
-    AppendPart(i == street       ? address_.street
+    const bool is_village = i == street && i > 0 && IsMerePlace(name);
+    AppendPart(is_village        ? address_.locality
+               : i == street     ? address_.street
                : name.goes_on    ? address_.behind_street
                : IsVillage(name) ? address_.locality
                                  : address_.below_street,
@@ -300,6 +322,17 @@ void RowNames::Sort() {
     if (may_be_saint) address_.doubt = "nothing tells where its street ends";
   }
   DoubtStreet();
+}
+
+// "Hillcrest, Hopton Castle": behind a house without a number, a name that nothing tells to be a
+// street is a village.
+bool RowNames::IsMerePlace(const Name& name) const {
+  const std::string_view first =
+      std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
+  const bool may_be_street = words_.Has(WordKind::kArticle, first) || IsVillage(name);
+  return !country_.village.empty() && !country_.number_follows_street && address_.number.empty() &&
+         name.sign <= Sign::kNone && (!may_be_street || list_.RowsOfPlace(name.text) > 0) &&
+         RowsOfStreet(name.text) == 0;
 }
 
 // "5 km past Dorf", and "29 Nether End" where others have streets in Nether End
@@ -318,6 +351,7 @@ void RowNames::DoubtStreet() {
       (!country_.number_follows_street || !address_.losses.empty()) && !address_.number.empty() &&
       kernel::IsLetter(name[0]) && kernel::Lower(first) == first && kernel::Lower(name) != name &&
       !country_.IsSmallWord(first) && !words_.Has(WordKind::kArticle, first) &&
+      !words_.Has(WordKind::kLeadingType, first) &&
       streets_.HasType(kernel::Trim(name.substr(first.size()))) &&
       streets_.DirectionOf(first).empty();
   if (begins_small) address_.doubt = "nothing tells where its street begins";
@@ -373,11 +407,13 @@ void RowNames::DoubtHouse(bool has_column) {
   if (!address_.box.empty() || !address_.firm.empty() || is_place) {
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
-  const bool is_alone =
-      address_.street.empty() && country_.postcodes_of != ListCountry::Postcodes::kAddresses;
+  const bool is_alone = address_.street.empty() && address_.locality.empty() &&
+                        country_.postcodes_of != ListCountry::Postcodes::kAddresses;
   // "Worships Hill, Riverhead"
+  const bool has_village =  // "Sunny Corner, Rose Hill, Ashby"
+      !address_.street.empty() && !(address_.locality + address_.below_street).empty();
   const bool may_be_street =
-      !has_own_code && last != house && words_.Has(WordKind::kNameEnding, last) &&
+      !has_own_code && last != house && !has_village && words_.Has(WordKind::kNameEnding, last) &&
       !streets_.HasType(address_.street) && RowsOfStreet(address_.street) == 0;
   if (is_alone || may_be_place || may_be_street || list_.HasBelowStreet(house)) {
     address_.doubt = house + " may be a street or a village";
@@ -413,153 +449,6 @@ bool RowNames::KnowsStreet(std::string_view name) const {
 
 int RowNames::RowsOfStreet(std::string_view name) const {
   return std::max(list_.RowsOfStreet(name, address_.town) - 1, 0);
-}
-
-// --- Notes, and where the name of a street ends.
-
-bool RowNames::IsRemark(std::string_view text, std::string_view before) const {
-  const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
-  return !words_.Has(WordKind::kLeadingType, first) &&  // "rue Haute"
-         country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
-}
-
-// "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what
-// stands before the note belongs to it: "prefers email" and "3 bedrooms".
-std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
-  size_t start = words_.StartOfNote(text);
-  is_cut_ = start < text.size();
-  if (!is_cut_) return text;
-  const std::string_view before = kernel::Trim(text.substr(0, start));
-  const size_t end = streets_.EndWithin(before);
-  const std::string_view rest = before.substr(end);
-  const bool is_named = use != ColumnUse::kLine || kernel::HasDigit(before) ||
-                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
-  const bool has_address = HasStreet() && !address_.number.empty();
-  const bool is_counted = HasStreet() && !kernel::HasLetter(before);  // "3 beds"
-  if (!words_.NamesPart(before) &&
-      (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
-    start = 0;
-  } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
-    start = end;  // "Ford Road Tuesdays only"
-  }
-  // "Mill Lane 3 beds"
-  const size_t number = kernel::WordStart(before, before.size());
-  const bool has_count = start > number && kernel::IsDigit(before[number]) &&
-                         !country_.number_follows_street &&
-                         streets_.HasType(kernel::Trim(before.substr(0, number)));
-  if (has_count) start = number;
-  address_.LoseNote(kernel::Trim(text.substr(start)));
-  return kernel::Trim(text.substr(0, start));
-}
-
-size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& number,
-                             const PartNumbers& numbers, bool has_house) const {
-  const std::string_view between = numbers.Before(number, from), behind = numbers.Behind(number);
-  const auto start_of = [&](std::string_view words) {
-    return static_cast<size_t>(words.data() - text.data());
-  };
-  const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
-  if (JoinsNumbers(between, words_) || (words_.PointsToNumber(between) && !is_whole)) {
-    return text.size();
-  }
-
-  const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
-  const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
-  const bool says_what_it_counts = !number.word.empty();
-  const bool is_choice = has_house && !HasStreet() && kernel::Lower(between) == between;
-  if (is_choice && IsRemark(between, "")) return start_of(between);  // "67 or 69"
-  if (!rest.empty()) {
-    const bool is_note = !says_what_it_counts || IsRemark(rest, name);
-    return is_note ? start_of(rest) : text.size();
-  }
-  const bool follows_street = HasStreet();
-  // "U14" is a unit in front of its house, and a team behind it.
-  const bool is_code = number.word.size() == 1 && kernel::IsLetter(number.word[0]);
-  if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
-  const bool follows_name = !name.empty() && !Last().empty();
-  if (follows_name && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
-    const bool is_note = (follows_street && !says_what_it_counts) || IsRemark(name, Last());
-    if (is_note) return start_of(name);
-  }
-  // Behind the whole address a mere number needs a street of its own.
-  const bool has_address = follows_street || (!address_.number.empty() && !name.empty());
-  if (!has_address) return text.size();
-  const std::string_view street = follows_street ? Last() : name;
-  if (says_what_it_counts) {
-    // "ground floor bell"
-    const bool is_note = kernel::HasLetter(behind) && !words_.IsPart(behind) &&
-                         (!kernel::HasDigit(number.whole) || IsRemark(behind, street));
-    return is_note ? numbers.StartOf(number) : text.size();
-  }
-  const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
-  // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
-  const bool names_street =
-      !IsRemark(behind, street) &&
-      (words_.MayEndName(kernel::LastWord(behind)) || RowsOfStreet(behind) > 0 ||
-       (address_.number.empty() && HasOwnCapitals(behind)));
-  const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
-                         (names_street && (address_.number.empty() || MayBeBuilding(street)));
-  return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
-}
-
-// Where words begin that are written otherwise than a name: the "blue" of "Kingsway blue door" and
-// the "2nd" of "Kingsway 2nd house on left", but neither "Church fold" nor "Mill lane" has any.
-size_t RowNames::StartOfRemark(std::string_view text) const {
-  std::string_view rest = text;
-  if (words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest))) return text.size();
-  while (!rest.empty()) {
-    const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
-    const std::string_view word = kernel::TakeWord(rest);
-    const bool goes_on = !rest.empty() && IsRemark(rest, name);
-    const bool may_end = !rest.empty() || streets_.HasType(name) ||
-                         words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
-    // "Bruce Road 11"
-    const bool is_road = words_.Habits().has_directions && streets_.HasType(name) &&
-                         (rest.empty() || !streets_.DirectionOf(rest).empty());
-    const bool is_remark =
-        (IsRemark(word, name) && (goes_on || !words_.MayEndName(word))) ||
-        (kernel::IsDigit(word[0]) && !country_.number_follows_street && !is_road);
-    if (may_end && is_remark && !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
-      return name.size();
-    }
-  }
-  return text.size();
-}
-
-size_t RowNames::EndOfStreet(std::string_view text) const {
-  text = text.substr(0, StartOfRemark(text));
-  // But "Longrow South" is another street than Longrow, and "John Street Lower" than John Street.
-  if (!words_.MayEndName(kernel::LastWord(text))) {
-    const size_t known = list_.EndOfStreet(text, address_.town);
-    const bool has_village = list_.HasBelowStreet(kernel::Trim(text.substr(known)));
-    if (known > 0 && (has_village || !HasOwnCapitals(text))) return known;
-  }
-  return streets_.EndWithin(text);
-}
-
-bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
-  constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
-  const std::vector<std::string_view> names = kernel::Split(street, ' ');
-  const bool has_end = streets_.HasType(street) ||
-                       words_.Has(WordKind::kNameEnding, names.back()) ||
-                       words_.Has(WordKind::kName, names.back());
-  const std::string_view before = street.substr(0, street.size() - names.back().size());
-  // The note of "Derngate Last house" begins before its first small word.
-  const bool may_have_note =
-      names.size() > 1 && (is_cut_ || IsRemark(behind, street) ||
-                           (names.size() > kMostWords && IsRemark(names.back(), before)));
-  if (has_end || (!may_have_note && words_.MayEndName(names.back()))) return true;
-  // "Chase Side Baxi 24"
-  if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {
-    return indexes::EndsInNumberedRoad(words_.Habits(), kernel::Trim(before));
-  }
-  // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
-  const size_t known = list_.EndOfStreet(street, address_.town);
-  if (known > 0 || may_have_note) return known == street.size();
-  return !list_.HasNotes() || names.size() <= kMostWords || HasOwnCapitals(street) ||
-         std::ranges::any_of(names, [&](auto name) {
-           return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);
-         });
 }
 
 }  // namespace lldbuild

@@ -108,6 +108,7 @@ class RowNames {
   void DoubtStreet();
   bool IsNote(const Name& name, const Name* street) const;
   bool IsVillage(const Name& name) const;
+  bool IsMerePlace(const Name& name) const;
 
   const ListCountry& country_;
   const CountryWords& words_;
@@ -115,7 +116,8 @@ class RowNames {
   const ListNames& list_;
   ListedAddress& address_;
   std::vector<Name> names_;
-  bool is_cut_ = false;  // whether the text had a note
+  bool is_cut_ = false;     // whether the text had a note
+  bool may_go_on_ = false;  // whether that is written like a name: the "Beds" of "27 Sand Beds"
 };
 
 }  // namespace lldbuild

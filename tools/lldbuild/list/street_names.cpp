@@ -76,9 +76,13 @@ bool StreetNames::HasType(std::string_view street) const {
         return small.ends_with(ending.full) || EndsShort(small, ending);
       });
     }
-    case Streets::kTypeLast:
-      return !TypeBehind(street).empty() || (!DirectionOf(kernel::LastWord(street)).empty() &&
-                                             !TypeBehind(WithoutLastWord(street)).empty());
+    case Streets::kTypeLast: {
+      const std::string_view last = kernel::LastWord(street);
+      const bool may_follow = !DirectionOf(last).empty() ||       // "High Street North"
+                              words_.Has(WordKind::kName, last);  // "Mill Road Lower"
+      return !TypeBehind(street).empty() ||
+             (may_follow && !TypeBehind(WithoutLastWord(street)).empty());
+    }
     case Streets::kCanadian: {
       const std::vector<std::string> parts = CanadianParts(street);
       return !parts[0].empty() || (parts.size() > 2 && !parts[2].empty());
@@ -213,7 +217,8 @@ bool StreetNames::IsFrench(std::string_view street) const {
   const bool is_english = words_.Has(WordKind::kType, first) || words_.Has(WordKind::kName, first);
   if (street.empty() || is_english || !words_.Has(WordKind::kLeadingType, first)) return false;
   const bool has_link = country_.IsSmallWord(street.substr(0, kernel::WordEnd(street, 0)));
-  return has_link || !words_.Has(WordKind::kType, last);
+  // "Rue Court" and "Rue Grove" are called so.
+  return has_link || last == street || !words_.Has(WordKind::kType, last);
 }
 
 // A French type in front, the name, an English type and a direction: the last ones only where there

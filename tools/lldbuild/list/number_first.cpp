@@ -1,0 +1,302 @@
+// "14 High Street": the number stands before the street.
+#include <algorithm>
+#include <utility>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/part_reader.h"
+
+namespace lldbuild {
+
+namespace {
+
+using house_numbers::Counts;
+using house_numbers::Number;
+using house_numbers::TypedNumbers;
+using settings::WordKind;
+
+class NumberFirstReader : public PartReader {
+ public:
+  using PartReader::PartReader;
+
+ private:
+  void ReadPart(const std::string& text, const ListPart& part) override;
+  void AddNames(std::string_view rest, ColumnUse use, bool has_house);
+  bool BeginsStreet(const Number& number, const PartNumbers& numbers, std::string_view between,
+                    ColumnUse use);
+  bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
+                const ListPart& part) const;
+  bool IsOfGroup(const PartNumbers& numbers) const;
+  bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
+  bool TakePlot(const Number& number, std::string_view between, bool has_house);
+  bool TakeBeside(const Number& number, std::string_view between);
+  void TakeHouse(const Number& number, bool may_have_building);
+
+  const Number* before_ = nullptr;  // the last number of the part that was taken
+  bool has_street_behind_ = false;  // the last number that was taken
+  bool is_behind_comma_ = false;    // the house's number ended the part before
+  bool is_behind_number_ = false;   // which had nothing else: "14, Mill Road"
+};
+
+void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part) {
+  std::string_view text = whole;
+  // A house may have its name in the column for flats, but what is neither is a note.
+  const bool is_note = part.use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
+                       !names_.NamesBuilding(text) &&
+                       (kernel::HasDigit(text) || names_.IsRemark(text, ""));
+  if (is_note) return address_.LoseNote(text);
+  const size_t floor = words_.EndOfFloor(text);
+  AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
+  text.remove_prefix(floor);
+  if (text.empty()) return;
+  const size_t point = std::min(text.find('.'), text.size());
+  if (words_.IsPart(text) && kernel::IsDigit(kernel::CharAt(text, point + 1))) {
+    return AppendPart(address_.part, text);  // "Suite 1.03"
+  }
+  const PartNumbers numbers(words_.Habits(), text);
+  if (part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers))
+    return AddName(text, Sign::kNone);
+  // "RR 2 Site 5 Box 12"
+  const bool has_route = std::ranges::any_of(numbers.All(), [](const Number& number) {
+    return number.counts == Counts::kNothing && kernel::IsAnyLetter(number.whole.front());
+  });
+  if (has_route && !kernel::IsDigit(text[0]) && !streets_.HasType(text)) {
+    return AddName(text, Sign::kNone);
+  }
+  size_t end = 0, note = text.size();  // of what has been taken, and where a note begins
+  bool has_house = false;
+  before_ = nullptr;
+  const std::string house = address_.number;
+  const size_t known = names_.Size();
+  for (const Number& number : numbers.All()) {
+    if (number.counts == Counts::kNothing) continue;
+    const std::string_view between = numbers.Before(number, end);
+    note = names_.StartOfNote(text, end, number, numbers, has_house);
+    if (note < text.size()) break;
+    const bool is_of_name =
+        number.counts == Counts::kHouse &&
+        (BeginsStreet(number, numbers, between, part.use) ||
+         EndsName(number, numbers, between, part) || (has_house && words_.PointsToNumber(between)));
+    if (is_of_name) continue;
+    end = numbers.EndOf(number);
+    has_street_behind_ = streets_.HasType(numbers.Behind(number));
+    has_house |= TakeNumber(number, between, end < text.size(), has_house);
+  }
+  // "6 ewes 1 tup", beside "29 Mill Road"
+  const bool is_count = note > 0 && note < text.size() &&
+                        !kernel::HasLetter(text.substr(0, note)) && part.use == ColumnUse::kLine &&
+                        HasNumberBeside(part);
+  if (is_count) {
+    address_.number = house;
+    return address_.LoseNote(text);
+  }
+  if (note < text.size()) names_.LoseNote(text.substr(note));
+  std::string_view rest = kernel::Trim(text.substr(end, note - end));
+  // "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
+  const bool is_premise = part.use == ColumnUse::kPremise;
+  const bool may_be_note = has_house && !words_.MayEndName(kernel::LastWord(rest)) &&
+                           !words_.IsPart(rest) && (is_premise || !names_.Last().empty());
+  if (may_be_note && names_.IsRemark(rest, names_.Last())) {
+    if (!is_premise) {
+      address_.number = house;
+      names_.KeepFirst(known);  // without the "Round" of "Round 2 first call"
+    }
+    return address_.LoseNote(is_premise ? rest : text);
+  }
+  if (before_ != nullptr) names_.DoubtUnit(*before_, rest);
+  AddNames(rest, part.use, has_house);
+}
+
+// What is left when the numbers are taken: the building, the street, or both.
+void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_house) {
+  const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
+  const size_t building = may_have_building ? words_.EndOfBuilding(rest) : 0;
+  AddName(rest.substr(0, building), Sign::kNone);
+  rest.remove_prefix(building);
+  const bool follows_house = has_house && !names_.LastFollowsNumber();
+  const bool is_road = use == ColumnUse::kRoad;
+  // The fields for houses hold no street when there is one for it.
+  const bool may_be_road = is_road || use == ColumnUse::kLine || roads_ == 0;
+  AddName(rest, is_road && roads_ == 1                        ? Sign::kColumn
+                : use == ColumnUse::kPremise && !has_house    ? Sign::kHouse
+                : !may_be_road                                ? Sign::kNone
+                : follows_house                               ? Sign::kBehindNumber
+                : is_behind_number_ && streets_.HasType(rest) ? Sign::kBehindNumber
+                : is_behind_comma_                            ? Sign::kBehindNumberAndComma
+                                                              : Sign::kNone);
+  // But the number of "Mill Road 14, Nether End" has its street.
+  const bool has_street = streets_.HasType(names_.Last()) && !names_.MayBeBuilding(names_.Last());
+  is_behind_comma_ = has_house && rest.empty() && !has_street;
+  is_behind_number_ = is_behind_comma_ && names_.Last().empty();
+}
+
+// Whether the number is the name of a street, as the house has another one: the 67 of
+// "12345 67 Avenue NW".
+bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& numbers,
+                                     std::string_view between, ColumnUse use) {
+  if (kernel::HasLetter(between) || !streets_.BeginsWithType(numbers.Behind(number))) return false;
+  const bool follows_number = before_ != nullptr && before_->word.empty();
+  if (follows_number && before_->counts == Counts::kUnit) {
+    house_.TakeUnitForHouse();  // "5020 - 48 Street"
+    before_ = nullptr;
+  }
+  return follows_number || HasOwnHouse(use) || !address_.number.empty();
+}
+
+// The same for a number that ends a name: the 7 of "99 Highway 7", "Concession Rd 7 E" and
+// "Plot 7, 12 New Road".
+bool NumberFirstReader::EndsName(const Number& number, const PartNumbers& numbers,
+                                 std::string_view between, const ListPart& part) const {
+  const std::string_view behind = numbers.Behind(number);
+  const bool is_at_end = behind.empty() || !streets_.DirectionOf(behind).empty();
+  const bool has_name = std::ranges::count_if(between, kernel::IsAnyLetter) > 1;
+  if (!is_at_end || !has_name || JoinsNumbers(between, words_)) return false;
+  if (part.use == ColumnUse::kPremise && words_.PointsToNumber(between)) return false;  // "opp 14"
+  const std::string_view last_word = kernel::LastWord(between);  // "Sykes St S 309"
+  if (streets_.HasType(between) && !streets_.DirectionOf(last_word).empty()) return false;
+  // No number follows an American street: "Concession 4".
+  if (HasOwnHouse(part.use) || words_.Habits().has_directions || !address_.number.empty())
+    return true;
+
+  // "Plot 7, New Road" and "Rose House Cottage 4, New Road", but "Rose House 14" has the number 14.
+  const std::string_view last = kernel::LastWord(between);
+  const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
+  if (last == between) return !next.empty();  // "Croft 11, Nether End"
+  if (part.use == ColumnUse::kPremise && roads_ > 0) return !words_.Has(WordKind::kBuilding, last);
+  const bool may_have_house = kernel::EqualNoCase(last, "House") || streets_.HasType(between) ||
+                              names_.KnowsStreet(between);
+  if (!may_have_house) return !next.empty();  // "Beach hut 14, Castlegate"
+  return std::ranges::any_of(next, [&](const ListPart& other) {
+    const TypedNumbers others(words_.Habits(), other.text);
+    return others.House() != nullptr && others.House()->whole.data() == other.text.data();
+  });
+}
+
+// "2 Ivy Cottages" in a column for houses, but the number of "14 Rose Cottage" is the street's.
+bool NumberFirstReader::IsOfGroup(const PartNumbers& numbers) const {
+  if (numbers.All().size() != 1 || numbers.StartOf(numbers.All()[0]) > 0) return false;
+  const std::string_view name = numbers.Behind(numbers.All()[0]);
+  return kernel::HasLetter(name) && !words_.Has(WordKind::kBuilding, kernel::LastWord(name)) &&
+         !words_.IsPart(name) && !names_.IsRemark(name, "");
+}
+
+// Returns whether it is a house's.
+bool NumberFirstReader::TakeNumber(const Number& number, std::string_view between, bool goes_on,
+                                   bool has_house) {
+  const Number* before = std::exchange(before_, &number);
+  const bool is_unit = number.counts == Counts::kUnit;
+  if (has_house && !is_unit && JoinsNumbers(between, words_)) {
+    house_.AddLastHouse(HouseAndUnits::TextOf(number), !IsUpTo(between, words_));
+    return true;
+  }
+  if (before != nullptr && before->counts == Counts::kUnit && between == "/") {
+    house_.AddBehindStroke(number);
+    return true;
+  }
+  // "Flats 1 to 3, 14 High Street"
+  const bool is_last_unit = before != nullptr && before->counts == Counts::kUnit && !is_unit &&
+                            !goes_on && between != "-" && JoinsNumbers(between, words_);
+  if (is_last_unit) {
+    house_.AddLastUnit(number);
+    return false;
+  }
+  if (TakePlot(number, between, has_house)) return false;
+  if (TakeBeside(number, between)) return false;
+
+  const bool begins_address = (before == nullptr || !names_.IsRemark(between, "")) && !has_house &&
+                              (is_unit || number.counts == Counts::kHouse) && goes_on;
+  const bool has_word =  // "No. 14" and "#14"
+      number.word == "#" || (!is_unit && kernel::IsAnyLetter(number.whole[0]));
+  if (begins_address && !has_word) names_.DoubtNumber(between, has_street_behind_);
+  // "Fire No 211 Mill Road"
+  const bool has_sign = goes_on && ((number.word.empty() && kernel::IsAnyLetter(number.whole[0])) ||
+                                    number.word == "#");
+  const bool says_what = has_sign && !between.empty() && !names_.NamesHouse(between);
+  if (says_what) {
+    address_.LoseNote(between);
+  } else {
+    const bool is_street = streets_.HasType(between) || names_.KnowsStreet(between);
+    const bool has_number = has_house || (!goes_on && is_street);
+    AddName(between, has_number ? Sign::kBehindNumber : Sign::kNone);
+  }
+  if (is_unit && !says_what) {
+    house_.AddUnit(number);
+  } else if (number.IsWithinHouse() && !is_unit) {
+    // "2nd storey" and "Floor 2", but "2 storeys" are its height
+    const bool is_amount = kernel::IsDigit(number.whole[0]) &&
+                           number.whole.starts_with(number.value) &&
+                           number.whole.substr(number.value.size()).starts_with(' ');
+    is_amount ? address_.LoseNote(number.whole) : AppendPart(address_.part, number.whole);
+  } else {
+    TakeHouse(number, goes_on && !has_house);
+    return true;
+  }
+  return false;
+}
+
+// Whether the number is that of another house, "Rear of 22 High Street". "The Coach House r/o 22"
+// has a name of its own, and "opp 22 High Street" is any house.
+bool NumberFirstReader::TakeBeside(const Number& number, std::string_view between) {
+  if (!words_.PointsToNumber(between)) return false;
+  const std::string_view last = kernel::LastWord(between);
+  const std::string_view building = kernel::Trim(between.substr(0, between.size() - last.size()));
+  const std::string place = std::string(last).append(" ").append(number.whole);
+  const bool is_beside = words_.Has(WordKind::kBeside, last);
+  const bool has_name = names_.NamesBuilding(building);
+  if (is_beside && !has_name) address_.doubt = "it lies beside " + std::string(number.whole);
+  if (is_beside && has_name) {
+    AddName(building, Sign::kNone);
+    address_.LoseNote(place);
+  } else {
+    AddName(std::string(building).append(building.empty() ? "" : " ").append(place), Sign::kNone);
+  }
+  before_ = nullptr;
+  return true;
+}
+
+// Whether the number is that of a plot, "Lot 7 High Street", also where these have another name.
+bool NumberFirstReader::TakePlot(const Number& number, std::string_view between, bool has_house) {
+  const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
+  // "Farm 643 Mill Road" and "Garage 7, Mill Road", but the bank of "Bank 14 Mill Road" has a house
+  // there, and "Rose House 14" a name and a number.
+  const bool is_mere_word =
+      counted == between && (words_.Has(WordKind::kBuilding, counted) ||
+                             (!has_street_behind_ && words_.Has(WordKind::kFirm, counted)));
+  const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
+                       (number.counts == Counts::kHouse && is_mere_word) ||
+                       (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
+  if (!is_plot) return false;
+  if (has_house || !address_.number.empty()) {
+    address_.LoseNote(number.whole);  // "14 High Street, Pitch 12"
+    return true;
+  }
+  const std::string_view word = number.word.empty() ? counted : std::string_view();
+  AddName(between.substr(0, between.size() - word.size()), Sign::kNone);
+  AppendPart(address_.plot, std::string(word).append(word.empty() ? "" : " ").append(number.whole));
+  before_ = nullptr;
+  return true;
+}
+
+void NumberFirstReader::TakeHouse(const Number& number, bool may_have_building) {
+  const std::string house = house_.HouseOf(number);
+  // "1 The Mews, 56 Grange Road", but "21 Castlegate / 4 High Street" are two houses.
+  if (may_have_building && names_.LastFollowsNumber()) {
+    const std::string other = address_.number + " " + std::string(names_.Last());
+    const bool is_note = names_.IsRemark(names_.Last(), "");  // "2 dogs, 14 High Street"
+    if (!is_note && !names_.NamesBuilding(other)) address_.doubt = other + " may be another house";
+    names_.AddToLast(std::exchange(address_.number, {}), Sign::kNone);
+    address_.guesses.push_back(std::string(names_.Last()) + " to a name within number " + house);
+  }
+  house_.AddHouse(house, names_.HasStreet());
+}
+
+}  // namespace
+
+void ReadNumberFirst(std::span<const ListPart> parts, const CountryWords& words,
+                     const ListNames& list, ListedAddress& address) {
+  NumberFirstReader(parts, words, list, address).Read();
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,177 @@
+// Which texts of a row are notes, and where the name of a street ends before one.
+#include <algorithm>
+
+#include "engine/indexes/numbered_roads.h"
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/list_names.h"
+#include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/row_names.h"
+#include "tools/lldbuild/list/spellings.h"
+
+namespace lldbuild {
+
+using house_numbers::Number;
+using settings::WordKind;
+
+bool RowNames::IsRemark(std::string_view text, std::string_view before) const {
+  const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
+  return !words_.Has(WordKind::kLeadingType, first) &&  // "rue Haute"
+         country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
+}
+
+// "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what
+// stands before the note belongs to it: "prefers email" and "3 bedrooms".
+std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
+  size_t start = words_.StartOfNote(text);
+  is_cut_ = start < text.size();
+  may_go_on_ = is_cut_ && HasOwnCapitals(text) && !IsRemark(text.substr(start), "") &&
+               !kernel::HasDigit(text.substr(start));
+  if (!is_cut_) return text;
+  const std::string_view before = kernel::Trim(text.substr(0, start));
+  const size_t end = streets_.EndWithin(before);
+  const std::string_view rest = before.substr(end);
+  const bool is_named = use != ColumnUse::kLine || kernel::HasDigit(before) ||
+                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
+  const bool has_address = HasStreet() && !address_.number.empty();
+  const bool is_counted = HasStreet() && !kernel::HasLetter(before);  // "3 beds"
+  if (!words_.NamesPart(before) &&
+      (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
+    start = 0;
+  } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
+    start = end;  // "Ford Road Tuesdays only"
+  }
+  // "Mill Lane 3 beds"
+  const size_t number = kernel::WordStart(before, before.size());
+  const bool has_count = start > number && kernel::IsDigit(before[number]) &&
+                         !country_.number_follows_street &&
+                         streets_.HasType(kernel::Trim(before.substr(0, number)));
+  if (has_count) start = number;
+  address_.LoseNote(kernel::Trim(text.substr(start)));
+  return kernel::Trim(text.substr(0, start));
+}
+
+size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& number,
+                             const PartNumbers& numbers, bool has_house) const {
+  const std::string_view between = numbers.Before(number, from), behind = numbers.Behind(number);
+  const auto start_of = [&](std::string_view words) {
+    return static_cast<size_t>(words.data() - text.data());
+  };
+  const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
+  const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"
+  if (is_second_half || JoinsNumbers(between, words_) ||
+      (words_.PointsToNumber(between) && !is_whole)) {
+    return text.size();
+  }
+
+  const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
+  const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
+  const bool says_what_it_counts = !number.word.empty();
+  const bool is_choice = has_house && !HasStreet() && kernel::Lower(between) == between;
+  if (is_choice && IsRemark(between, "")) return start_of(between);  // "67 or 69"
+  // "33 Grey Road 25 blue house": no number of a house follows an American street.
+  const bool is_of_road = words_.Habits().has_directions && rest.empty() && !says_what_it_counts &&
+                          number.counts == house_numbers::Counts::kHouse && streets_.HasType(name);
+  if (is_of_road) return IsRemark(behind, name) ? start_of(behind) : text.size();
+  if (!rest.empty()) {
+    const bool is_note = !says_what_it_counts || IsRemark(rest, name);
+    return is_note ? start_of(rest) : text.size();
+  }
+  const bool follows_street = HasStreet();
+  // "U14" is a unit in front of its house, and a team behind it.
+  const bool is_code = number.word.size() == 1 && kernel::IsLetter(number.word[0]);
+  if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
+  const bool follows_name = !name.empty() && !Last().empty();
+  if (follows_name && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
+    const bool is_note = (follows_street && !says_what_it_counts) || IsRemark(name, Last());
+    if (is_note) return start_of(name);
+  }
+  // Behind the whole address a mere number needs a street of its own.
+  const bool has_address = follows_street || (!address_.number.empty() && !name.empty());
+  if (!has_address) return text.size();
+  const std::string_view street = follows_street ? Last() : name;
+  if (says_what_it_counts) {
+    // "ground floor bell"
+    const bool is_note = kernel::HasLetter(behind) && !words_.IsPart(behind) &&
+                         (!kernel::HasDigit(number.whole) || IsRemark(behind, street));
+    return is_note ? numbers.StartOf(number) : text.size();
+  }
+  const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
+  // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
+  const bool names_street =
+      !IsRemark(behind, street) &&
+      (words_.MayEndName(kernel::LastWord(behind)) || RowsOfStreet(behind) > 0 ||
+       (address_.number.empty() && HasOwnCapitals(behind)));
+  const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
+                         (names_street && (address_.number.empty() || MayBeBuilding(street)));
+  return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
+}
+
+// Where words begin that are written otherwise than a name: the "blue" of "Kingsway blue door" and
+// the "2nd" of "Kingsway 2nd house on left", but neither "Church fold" nor "Mill lane" has any.
+size_t RowNames::StartOfRemark(std::string_view text) const {
+  std::string_view rest = text;
+  if (words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest))) return text.size();
+  while (!rest.empty()) {
+    const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool goes_on = !rest.empty() && IsRemark(rest, name);
+    const bool may_end = !rest.empty() || streets_.HasType(name) ||
+                         words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
+    // "Bruce Road 11"
+    const bool is_road = words_.Habits().has_directions && streets_.HasType(name) &&
+                         (rest.empty() || !streets_.DirectionOf(rest).empty());
+    const bool is_remark =
+        (IsRemark(word, name) && (goes_on || !words_.MayEndName(word))) ||
+        (kernel::IsDigit(word[0]) && !country_.number_follows_street && !is_road);
+    if (may_end && is_remark && !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
+      return name.size();
+    }
+  }
+  return text.size();
+}
+
+size_t RowNames::EndOfStreet(std::string_view text) const {
+  text = text.substr(0, StartOfRemark(text));
+  // But "Longrow South" is another street than Longrow, and "John Street Lower" than John Street.
+  if (!words_.MayEndName(kernel::LastWord(text))) {
+    const size_t known = list_.EndOfStreet(text, address_.town);
+    const bool has_village = list_.HasBelowStreet(kernel::Trim(text.substr(known)));
+    if (known > 0 && (has_village || !HasOwnCapitals(text))) return known;
+  }
+  return streets_.EndWithin(text);
+}
+
+bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
+  constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
+  const std::vector<std::string_view> names = kernel::Split(street, ' ');
+  const bool has_end = streets_.HasType(street) ||
+                       words_.Has(WordKind::kNameEnding, names.back()) ||
+                       words_.Has(WordKind::kName, names.back());
+  const std::string_view before = street.substr(0, street.size() - names.back().size());
+  // "Concession 2 NDR"
+  const std::string_view number = kernel::LastWord(kernel::Trim(before));
+  const bool has_township =
+      !number.empty() && kernel::IsDigit(number[0]) &&
+      indexes::EndsInNumberedRoad(words_.Habits(), street.substr(0, number.data() - street.data()));
+  if (has_township) return true;
+  // The note of "Derngate Last house" begins before its first small word.
+  const bool may_have_note =
+      names.size() > 1 && (is_cut_ || IsRemark(behind, street) ||
+                           (names.size() > kMostWords && IsRemark(names.back(), before)));
+  if (has_end || (!may_have_note && words_.MayEndName(names.back()))) return true;
+  // "Chase Side Baxi 24"
+  if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {
+    return indexes::EndsInNumberedRoad(words_.Habits(), kernel::Trim(before));
+  }
+  if (may_go_on_) return list_.EndOfStreet(street, address_.town) == street.size();
+  // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
+  const size_t known = list_.EndOfStreet(street, address_.town);
+  if (known > 0 || may_have_note) return known == street.size();
+  return !list_.HasNotes() || names.size() <= kMostWords || HasOwnCapitals(street) ||
+         std::ranges::any_of(names, [&](auto name) {
+           return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);
+         });
+}
+
+}  // namespace lldbuild

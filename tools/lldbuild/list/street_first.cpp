@@ -1,0 +1,231 @@
+// "Hauptstr. 14": the number follows the street.
+#include <algorithm>
+#include <utility>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/part_reader.h"
+
+namespace lldbuild {
+
+namespace {
+
+using house_numbers::Counts;
+using house_numbers::Number;
+using settings::WordKind;
+
+// Whether the number before the text is the 17 of "Straße des 17. Juni".
+bool IsDay(std::string_view behind) { return behind.starts_with('.') && kernel::HasLetter(behind); }
+
+class StreetFirstReader : public PartReader {
+ public:
+  StreetFirstReader(std::span<const ListPart> parts, const CountryWords& words,
+                    const ListNames& list, ListedAddress& address)
+      : PartReader(parts, words, list, address) {
+    street_ = FindStreet();
+  }
+
+ private:
+  void ReadPart(const std::string& text, const ListPart& part) override;
+  const ListPart* FindStreet();
+  int EvidenceOfStreet(const ListPart& part) const;
+  void ReadBehindHouse(const std::string& text, const PartNumbers& numbers, const Number& next);
+  void TakeHouse(const PartNumbers& numbers, const Number& house);
+  bool AddPart(std::string_view text);
+  std::string_view WithoutOwnHouse(std::string_view street) const;
+  const Number* FindHouse(const PartNumbers& numbers, ColumnUse use);
+  bool IsOfStreet(std::string_view number, std::string_view name) const;
+};
+
+// "Hinterhaus", "links" and "3 hoog", but neither "verzogen" nor "Klingel 3". "Musterdorf" is what
+// the other rows say.
+bool StreetFirstReader::AddPart(std::string_view text) {
+  const std::string_view village = VillageNamedIn(text);  // "OT Beispielhausen"
+  const bool is_part = village.empty() && words_.MayBeBehindHouse(text);
+  if (is_part) {
+    AppendPart(address_.part, text);
+  } else if (!village.empty()) {
+    AppendPart(address_.locality, village);
+  } else if (kernel::HasDigit(text) || names_.IsRemark(text, "")) {
+    names_.LoseNote(text);
+  } else {
+    AppendPart(address_.behind_street, text);
+  }
+  return is_part;
+}
+
+// What tells that the number of a part stands behind a street: its words, "Rheinstr. 1", other
+// rows, both, or nothing, "Halle 2". -1 if there is no such number.
+int StreetFirstReader::EvidenceOfStreet(const ListPart& part) const {
+  const std::string text = WithUsualNumbers(part.text, words_);
+  const PartNumbers numbers(words_.Habits(), text);
+  int most = -1;
+  for (const Number& number : numbers.All()) {
+    const std::string_view name = numbers.Before(number);
+    const bool may_be_house = number.counts == Counts::kHouse && kernel::HasLetter(name) &&
+                              !IsDay(numbers.Behind(number)) && !words_.MayBeBehindHouse(text) &&
+                              !names_.IsRemark(name.substr(0, name.find(' ')), "");
+    if (!may_be_house) continue;
+    const int by_words = names_.IsStreet(name) ? (part.use == ColumnUse::kFlat ? 2 : 3) : 0;
+    most = std::max(most, by_words + (names_.RowsOfStreet(name) > 0 ? 1 : 0));
+  }
+  return most;
+}
+
+// Of "Halle 2, Rheinstr. 1" the second part.
+const ListPart* StreetFirstReader::FindStreet() {
+  const ListPart* street = nullptr;
+  int most = -1, numbered = 0;
+  for (const ListPart& part : parts_) {
+    const int evidence = HasOwnHouse(part.use) ? -1 : EvidenceOfStreet(part);
+    numbered += evidence >= 0 ? 1 : 0;
+    if (evidence <= most) continue;
+    most = evidence;
+    street = &part;
+  }
+  if (numbered > 1 && most == 0) address_.doubt = "nothing tells which is its street";
+  return street;
+}
+
+void StreetFirstReader::ReadPart(const std::string& text, const ListPart& part) {
+  const ColumnUse use = part.use;
+  if (HasOwnHouse(use)) return AddName(WithoutOwnHouse(text), SignOfColumn());
+  if (street_ != nullptr && &part < street_ && use != ColumnUse::kFlat) {
+    return AddName(text, Sign::kNone);
+  }
+  if (use == ColumnUse::kFlat && &part != street_) {
+    AddPart(text);
+    return;
+  }
+  const PartNumbers numbers(words_.Habits(), text);
+  const Number* house = FindHouse(numbers, use);
+  const bool has_house = !address_.number.empty();
+  if (house == nullptr) {
+    const bool is_part = has_house || !VillageNamedIn(text).empty() || numbers.Has(Counts::kUnit) ||
+                         numbers.Has(Counts::kFloor);
+    if (is_part) {
+      AddPart(text);
+      return;
+    }
+    return AddName(text, use == ColumnUse::kRoad ? SignOfColumn() : Sign::kNone);
+  }
+
+  if (has_house) {
+    ReadBehindHouse(text, numbers, *house);
+  } else {
+    TakeHouse(numbers, *house);
+  }
+}
+
+// What follows the number of a house and has one, too.
+void StreetFirstReader::ReadBehindHouse(const std::string& text, const PartNumbers& numbers,
+                                        const Number& next) {
+  const std::string last(names_.Last());
+  const bool is_next_house = last.size() > 1 && numbers.Before(next).empty() &&
+                             house_.MayBeNeighbours(address_.number, next.value);
+  if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
+  if (IsOfStreet(address_.number, last)) {  // "Q 7, 24"
+    names_.AddToLast(std::exchange(address_.number, {}), Sign::kBehindNumber);
+    address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
+    TakeHouse(numbers, next);
+  } else if (AddPart(text)) {
+    address_.guesses.push_back(text + " to a part of number " + address_.number);
+  }
+}
+
+void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& house) {
+  address_.number = house_.HouseOf(house);
+  // "Haus Nr. 7" is in no street.
+  std::string_view street = numbers.Before(house);
+  const std::string_view sign = kernel::LastWord(street);
+  if (words_.Has(WordKind::kNumber, sign)) street.remove_suffix(sign.size());  // "Plein 1813 nr 4"
+  const size_t start = names_.StartOfStreet(street);
+  AddName(street.substr(0, start), Sign::kNone);
+  street.remove_prefix(start);
+  if (!words_.Has(WordKind::kBuilding, street)) AddName(street, Sign::kBehindNumber);
+  size_t end = numbers.EndOf(house);
+  for (const Number& next : numbers.All()) {
+    if (&next <= &house) continue;
+    // "5 + 7", "5 u. 7", "5/7" and "39/40", but "5/3" is a part of number 5
+    const std::string_view between = numbers.Before(next, end);
+    const long after = kernel::ToLong(next.value) - kernel::ToLong(house.value);
+    const bool is_pair = between == "/" && (after == 1 || after == 2);
+    const bool is_greater = kernel::ToLong(next.value) > kernel::ToLong(house.value);
+    const bool is_next =
+        is_pair || (next.counts == Counts::kHouse && is_greater && JoinsNumbers(between, words_)) ||
+        words_.Has(WordKind::kAnd, next.word);
+    if (!is_next) break;
+    house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
+    end = numbers.EndOf(next);
+  }
+  const std::string_view behind = WithoutSigns(numbers.Rest(end));
+  const bool has_street = streets_.HasType(behind);
+  if (has_street && names_.HasStreet() && !names_.IsStreet(street)) {  // "Flst. 214/3 Hauptstr."
+    address_.doubt = "nothing tells which is its street";
+  }
+  if (has_street && !names_.HasStreet()) {  // "5 Hauptstraße"
+    AddName(behind, Sign::kBehindNumber);
+  } else if (!behind.empty() && !AddPart(behind) && house.HasLetterApart()) {
+    address_.number = house.value;  // "Kerkstraat 13 1 wit"
+  }
+}
+
+// "Hauptstr." for a "Hauptstr. 5" beside the column with the 5, but "Plein 1944" is called so.
+std::string_view StreetFirstReader::WithoutOwnHouse(std::string_view street) const {
+  const auto house = std::ranges::find(parts_, ColumnUse::kPremise, &ListPart::use);
+  const bool is_same = kernel::LastWord(street) == house->text;
+  return is_same ? kernel::Trim(street.substr(0, street.size() - house->text.size())) : street;
+}
+
+// The first number, unless it belongs to the street: "Straße des 17. Juni 5", "Plein 1944 85".
+const Number* StreetFirstReader::FindHouse(const PartNumbers& numbers, ColumnUse use) {
+  const bool may_begin_street = use != ColumnUse::kPremise && names_.Last().empty();
+  const Number* house = nullptr;
+  for (const Number& number : numbers.All()) {
+    if (number.counts != Counts::kHouse || IsDay(numbers.Behind(number))) continue;
+    if (house == nullptr) {
+      house = &number;
+      continue;
+    }
+    const std::string_view before = numbers.Before(*house), behind = numbers.Behind(*house);
+    const bool is_named = behind.empty() && IsOfStreet(house->value, before);
+    if (is_named) {
+      address_.guesses.push_back(std::string(numbers.Rest(0)) + " to number " +
+                                 std::string(number.whole));
+    }
+    const bool begins_street = before.empty() && may_begin_street;
+    const bool follows_street =  // "Heim Abendruh Zi. 12 Hauptstr. 4"
+        !streets_.HasType(before) &&
+        streets_.HasType(numbers.Before(number, numbers.EndOf(*house)));
+    const bool has_sign =  // "An der B 7 Nr. 12"
+        words_.Has(WordKind::kNumber, behind) ||
+        (behind.empty() && kernel::HasLetter(number.whole.substr(0, 1)));
+    if (!is_named && !begins_street && !has_sign && !follows_street) break;
+    // "De Kuil 1 nr. 316"
+    const bool is_other = has_sign && !is_named && !follows_street &&
+                          kernel::LastWord(before).size() > 1 && !names_.NamesBuilding(before) &&
+                          !IsOfStreet(house->value, before);
+    if (is_other) address_.doubt = "nothing tells which number is the house's";
+    house = &number;
+  }
+  return house;
+}
+
+// The 1944 of "Plein 1944 85", the 12 of "Straße 12 5", and the 7 of "Q 7 24".
+bool StreetFirstReader::IsOfStreet(std::string_view number, std::string_view name) const {
+  constexpr int kFirstYear = 1500, kLastYear = 2099;
+  const int value = kernel::ToLong(number);
+  const bool may_be_year = !name.empty() && value >= kFirstYear && value <= kLastYear;
+  return may_be_year || name.size() == 1 || streets_.IsMereType(name);
+}
+
+}  // namespace
+
+void ReadStreetFirst(std::span<const ListPart> parts, const CountryWords& words,
+                     const ListNames& list, ListedAddress& address) {
+  StreetFirstReader(parts, words, list, address).Read();
+}
+
+}  // namespace lldbuild
