@@ -9,6 +9,7 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_reader.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -52,7 +53,11 @@ bool IsLetterAndNumber(std::string_view text) {
 // Puts the parts where the country's data have them.
 void FitToData(const CountryWords& words, ListedAddress& address) {
   const ListCountry& country = words.Country();
-  if (kernel::EqualNoCase(address.locality, address.town)) address.locality.clear();
+  const StreetNames& streets = words.Streets();
+  const bool is_repeated = kernel::EqualNoCase(address.locality, address.town) ||
+                           (streets.HasType(address.locality) &&
+                            streets.InFull(address.locality) == streets.InFull(address.street));
+  if (is_repeated) address.locality.clear();
   if (country.IsRemark(address.locality, address.town)) {  // "blue gate" in a column for villages
     address.LoseNote(std::exchange(address.locality, {}));
   }
@@ -170,8 +175,7 @@ class CellReader {
     kernel::TakeWord(behind);
     return country_.number_follows_street
                ? streets.HasType(before)
-               : words_.IsPartWord(kernel::LastWord(before)) ||
-                     streets.HasType(behind.substr(0, streets.EndWithin(behind)));
+               : words_.IsPartWord(kernel::LastWord(before)) || HasOwnCapitals(behind);
   }
 
   // What a field holds, whatever its column is called: rows slip.
@@ -185,7 +189,13 @@ class CellReader {
     if (use == kVillage && IsHouseInStreet(cell)) return kLine;
     if (use != kCode && use != kTown) return use;
     if (words_.NamesOtherCountry(cell, /*may_be_town=*/use == kTown)) return kCountry;
-    return kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell) ? kLine : use;
+    const std::string_view last = kernel::LastWord(cell);
+    const bool is_house =  // "14 Mill Road" and "Hauptstr. 5"
+        country_.number_follows_street
+            ? kernel::IsDigit(last[0]) &&
+                  words_.Streets().HasType(kernel::Trim(cell.substr(0, cell.size() - last.size())))
+            : kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell);
+    return is_house ? kLine : use;
   }
 
   // Leaves what belongs to an address.
@@ -304,6 +314,7 @@ class CellReader {
   }
 
   // "14 Mill Road, Blue door" for "14 Mill Road. Blue door", but "14 St. Clair Road" is one text.
+  // And so is "14 av St. Peter".
   void PartSentences(std::string& cell) const {
     for (size_t at = cell.find(". "); at != cell.npos; at = cell.find(". ", at + 1)) {
       std::string_view street = std::string_view(cell).substr(0, at);
@@ -312,8 +323,11 @@ class CellReader {
       const std::string_view next = std::string_view(cell).substr(at + 2);
       const bool goes_on =  // "Market Pl. N."
           !words_.Streets().DirectionOf(next.substr(0, kernel::WordEnd(next, 0))).empty();
+      const std::string_view before = kernel::Trim(street.substr(0, street.rfind(' ')));
+      const bool is_saint = words_.Has(settings::WordKind::kName, kernel::LastWord(street)) &&
+                            words_.Has(settings::WordKind::kLeadingType, before);
       const bool is_street =
-          words_.Streets().HasType(street) && !goes_on &&
+          words_.Streets().HasType(street) && !goes_on && !is_saint &&
           !words_.IsPartWord(kernel::LastWord(street)) &&  // "rue Haute app. 3"
           !words_.Has(settings::WordKind::kLeadingType, kernel::LastWord(street));
       if (is_street && !country_.number_follows_street) cell[at] = ',';
@@ -323,10 +337,13 @@ class CellReader {
   // "19 Alma Terrace / 2 Bowling Green", but "2 / 14 High Street" has a flat.
   static bool HoldsTwoHouses(std::string_view cell) {
     const size_t stroke = cell.find(" / ");
-    if (stroke == cell.npos || !kernel::IsDigit(cell[0])) return false;
+    if (stroke == cell.npos) return false;
     const std::string_view next = cell.substr(stroke + 3);
-    return kernel::IsDigit(next[0]) && kernel::HasLetter(cell.substr(0, stroke)) &&
-           kernel::HasLetter(next);
+    const bool has_label =  // "Winter: Dorf 4 / Sommer: Alm 2"
+        next.find(": ") != next.npos && kernel::HasDigit(cell.substr(0, stroke));
+    if (has_label && kernel::HasDigit(next)) return true;
+    return kernel::IsDigit(cell[0]) && kernel::IsDigit(next[0]) &&
+           kernel::HasLetter(cell.substr(0, stroke)) && kernel::HasLetter(next);
   }
 
   // "14 Mill Road / Bóthar an Mhuilinn" has the street's name in another language.

@@ -135,7 +135,20 @@ void HouseAndUnits::TakeUnitForHouse() {
   AddHouse(std::move(number), false);
 }
 
+// "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12.
+void HouseAndUnits::JoinNeighbours() {
+  constexpr int kSurelyHouse = 100;
+  if (!words_.Habits().unit_goes_first || units_.size() != 1 || !units_.back().may_be_house) return;
+  const std::string& first = units_.back().value;
+  const bool are_neighbours = kernel::ToLong(first) >= kSurelyHouse &&
+                              kernel::ToLong(address_.number) - kernel::ToLong(first) == 2;
+  if (!are_neighbours) return;
+  address_.number = RangeOf(first, address_.number);
+  units_.pop_back();
+}
+
 void HouseAndUnits::Finish() {
+  JoinNeighbours();
   if (!stroke_.empty()) {
     address_.guesses.push_back(stroke_);
     const bool may_be_swapped =

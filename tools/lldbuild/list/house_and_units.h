@@ -48,6 +48,8 @@ class HouseAndUnits {
   std::string HouseOf(const house_numbers::Number& number);
 
  private:
+  void JoinNeighbours();
+
   struct Unit {
     std::string type, value;  // "Flat" and "2"
     bool may_be_house;        // a mere number

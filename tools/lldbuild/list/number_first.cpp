@@ -163,7 +163,8 @@ bool NumberFirstReader::EndsName(const Number& number, const PartNumbers& number
   // "Plot 7, New Road" and "Rose House Cottage 4, New Road", but "Rose House 14" has the number 14.
   const std::string_view last = kernel::LastWord(between);
   const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
-  if (last == between) return !next.empty();  // "Croft 11, Nether End"
+  // "Croft 11, Nether End", but the "Waterloo 9" of a street is number 9.
+  if (last == between) return !next.empty() && !names_.KnowsStreet(between);
   if (part.use == ColumnUse::kPremise && roads_ > 0) return !words_.Has(WordKind::kBuilding, last);
   const bool may_have_house = kernel::EqualNoCase(last, "House") || streets_.HasType(between) ||
                               names_.KnowsStreet(between);

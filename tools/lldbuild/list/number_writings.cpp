@@ -111,6 +111,15 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
       add(word.substr(0, stroke));
       word.remove_prefix(stroke + 1);
     }
+    // "38/IV" is the fourth floor of number 38, but "38/a" is 38a.
+    const char behind = kernel::CharAt(word, stroke + 1);
+    const bool has_floor = stroke != word.npos && number == stroke && stroke > 0 &&
+                           words.Country().number_follows_street && kernel::IsAnyLetter(behind) &&
+                           kernel::ToUpper(behind) == behind;
+    if (has_floor) {
+      add(word.substr(0, stroke));
+      word.remove_prefix(stroke + 1);
+    }
     const std::string_view one = SingularOf(word);
     const bool is_known = words.Has(WordKind::kUnit, one) || words.Has(WordKind::kNumber, one) ||
                           words.Has(WordKind::kPlot, one);

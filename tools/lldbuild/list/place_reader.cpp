@@ -239,8 +239,12 @@ class PlaceReader {
   // street's, so that this row is none of those with a North Wexcombe.
   bool KnowsTown(std::string_view name) const {
     const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
-    const int own = words_.Streets().DirectionOf(first).empty() ? 1 : 0;
-    return list_.RowsOfTown(name, address_.postcode) > own;
+    const settings::WordRow* direction =
+        words_.Habits().words.Find(settings::WordKind::kDirection, first);
+    if (direction == nullptr) return list_.RowsOfTown(name, address_.postcode) > 1;
+    const std::string full = direction->forms.front() + std::string(name.substr(first.size()));
+    return list_.RowsOfTown(name, address_.postcode) + list_.RowsOfTown(full, address_.postcode) >
+           0;  // "Sth Yarra" too
   }
 
   // "14 High Street", "Bath Road 40" and "Flat 3" are no towns, but "Dublin 4" is one.
@@ -328,6 +332,10 @@ class PlaceReader {
     if (town.empty()) return;
     const std::string_view before = std::string_view(line).substr(0, end);
     const size_t street = words_.Streets().EndWithin(before);
+    // "25 Mill Rd Sth Ashby" may lie in South Ashby.
+    const bool may_be_towns = !words_.Streets().DirectionOf(kernel::LastWord(before)).empty() &&
+                              list_.RowsOfTown(town, "") < 2;
+    if (may_be_towns) address_.doubt = "nothing tells where its street ends";
     parts_.front().text.resize(street);
     if (street < end) {  // "22 High St Nether End Wexcombe"
       parts_.push_back({std::string(kernel::Trim(before.substr(street))), ColumnUse::kLine});
@@ -524,7 +532,11 @@ std::string_view PlaceWithoutNote(std::string_view place, const CountryWords& wo
   const size_t sign =
       std::min({place.find_first_of("(["), place.find(". ", kShortestWord), place.size()});
   const bool is_note = words.Country().IsRemark(place.substr(sign), place.substr(0, sign));
-  const size_t note = words.BeginsWithCareOf(place) ? 0 : words.StartOfNote(place);
+  // "Lakes Entrance" is a town.
+  const size_t word = words.StartOfNote(place);
+  const bool may_be_name =
+      word > 0 && !words.Country().IsRemark(place.substr(word), "") && !kernel::HasDigit(place);
+  const size_t note = words.BeginsWithCareOf(place) ? 0 : may_be_name ? place.size() : word;
   const size_t start = std::min(note, is_note ? sign : place.size());
   if (start == place.size()) return place;
   address.LoseNote(WithoutSigns(place.substr(start)));

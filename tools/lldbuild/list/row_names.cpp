@@ -374,6 +374,12 @@ bool RowNames::NamesHouse(std::string_view name) const {
 // Alone above the town, any name may be a street or a village as well. Where each house has its
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
+  const std::string_view route = address_.street.empty() ? address_.house : address_.street;
+  const bool has_route = words_.Has(WordKind::kRoute, route.substr(0, kernel::WordEnd(route, 0)));
+  if (has_route && address_.number.empty() &&
+      std::ranges::any_of(address_.losses, kernel::HasDigit)) {
+    address_.doubt = "nothing tells which house it is";  // "RR 3, Site 6 Comp 12"
+  }
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
   const bool has_place = (country_.number_follows_street && address_.street.size() != 1) ||
                          address_.street.size() > 1 || !address_.house.empty() ||
@@ -433,7 +439,7 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     const std::string_view word = street.substr(0, kernel::WordEnd(street, 0));
     // "Seniorenstift Bahnhofstr.", but "Alte Bahnhofstr." is another street.
     const bool is_apart = !country_.IsSmallWord(kernel::LastWord(before)) &&
-                          (country_.IsSmallWord(word) || !kernel::IsAmong(before.back(), "enrs"));
+                          (country_.IsSmallWord(word) || !kernel::IsAmong(before.back(), "enrs."));
     const bool is_known =
         is_apart && !streets_.IsMereType(street) && RowsOfStreet(name) == 0 && KnowsStreet(street);
     const bool follows_number = kernel::IsDigit(before.back()) && kernel::IsAnyLetter(street[0]) &&
