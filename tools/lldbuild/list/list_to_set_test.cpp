@@ -867,7 +867,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "De Kuil 1 nr. 316", "nothing tells which number is the house's"},
       {"NLD", "Gracht nabij 284", "it has neither a house nor a firm"},
       {"CAN", "\"RR 3, Site 6 Comp 12\"", "nothing tells which house it is"},
-      {"DEU", "\"Winter: Dorf 6, Ashby / Sommer: Alm 4\"", "are two houses"},
+      {"LPG", "Winter: 14 Mill Rd / Summer: 3 High St", "3 High St may be meant as well"},
       {"LPG", "14/2 Mill Rd", "nothing tells which number is the house's"},
       {"LPG", "67 or 69 Mill Rd", "nothing tells its street"},
       {"LPG", "21 Castlegate / 4 High St", "21 Castlegate may be another house"},
