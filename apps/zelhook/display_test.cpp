@@ -444,7 +444,7 @@ TEST(Typing, AKeyThatStaysDownFromBeforeIsNotStruckAgain) {
 TEST(Typing, WhatWaitsForAProgramThatDoesNotTypeWaitsForAFewSecondsAtMost) {
   const TestDisplay display;
   TestForm form(1);
-  KXReplayHoldTyping();
+  KXReplayHoldTyping(form.Window());
   display.Press("a");
   EXPECT_TRUE(Eventually([&] {
     display.Press("b");

@@ -198,11 +198,11 @@ void KXReplayEnd() {
   WithReplay([](hook::Replay& replay) { replay.End(); });
 }
 
-void KXReplayHoldTyping() {
-  WithLibrary(&Library::replay_lock, [](Library& library) {
+void KXReplayHoldTyping(uintptr_t window) {
+  WithLibrary(&Library::replay_lock, [&](Library& library) {
     library.replay.reset();
     library.holds_typing = true;
-    Reachable(library.replay_desktop).HoldTyping(true);
+    Reachable(library.replay_desktop).HoldTyping(window);
   });
 }
 

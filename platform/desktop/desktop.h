@@ -140,9 +140,10 @@ class Desktop {
   // What is typed from here to EndTyping waits until then. It follows the keys that are sent, or
   // goes to the window of a hot key that is among it. It is dropped when nothing could be typed, or
   // another program has taken the focus. Behind an Enter, with which a person has told the program
-  // to type, it waits for three seconds at most until the next such call, should the program hang.
-  // Another Enter that comes before BeginTyping counts as the same.
-  virtual void HoldTyping(bool /*is_behind_enter*/ = false) {}
+  // to serve that window, it is meant for the window also if nothing is typed, and waits for three
+  // seconds at most until the next such call, should the program hang. Another Enter that comes
+  // before BeginTyping counts as the same.
+  virtual void HoldTyping(WindowId /*window_behind_enter*/ = 0) {}
   // A key that was struck before, to come in front of those that wait. Both numbers are the window
   // system's own.
   virtual void AddTyping(uint32_t /*key_code*/, uint32_t /*state*/) {}

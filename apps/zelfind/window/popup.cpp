@@ -366,8 +366,7 @@ bool CZimDlg::PasteToApplication() {
   PasteSettings paste_settings(manager_);
 
   const KXWindow target = popup_.TargetOfPaste();
-  const bool uses_keys = paste_settings.UsesKeys(section);
-  if (uses_keys && target == 0) {
+  if (paste_settings.UsesKeys(section) && target == 0) {
     ShowPasteFailure(kPasteTargetLost, target);
     return false;
   }
@@ -377,7 +376,7 @@ bool CZimDlg::PasteToApplication() {
   KXStatus status = 0;
   {
     std::optional<gui::TypingHold> hold;
-    if (wanted && uses_keys) hold.emplace();
+    if (wanted && target != 0) hold.emplace(target);
     popup_.WaitUntilKeysAreUp();
     if (popup_.CanBePutAway()) PutAway(target);
     if (hold) {

@@ -40,11 +40,11 @@ std::optional<std::string> ReadClipboard();
 bool WriteClipboard(const std::string& text);
 void RunWithServices(const std::function<void()>& work);
 
-// While this lives, what a person types waits, and follows what is typed into the other program. It
+// While this lives, what a person types waits, and follows what the other program's window gets. It
 // is made for an Enter that the person has struck, before this program makes way for that one.
 class TypingHold {
  public:
-  TypingHold();
+  explicit TypingHold(KXWindow window);
   ~TypingHold();
   TypingHold(const TypingHold&) = delete;
   TypingHold& operator=(const TypingHold&) = delete;

@@ -123,14 +123,7 @@ bool Keyboard::BeginTyping(std::u32string_view text) {
 
   LockKeyboard(x_, 0, before_.group);
   ReadMap();
-  if (std::exchange(is_behind_enter_, false)) {
-    CollectTyping();
-    const auto is_enter = [&](const xcb_key_press_event_t& key) {
-      const xkb_keysym_t symbol = map_->SymbolOf(key.detail, before_.group);
-      return symbol == XKB_KEY_Return || symbol == XKB_KEY_KP_Enter;
-    };
-    held_.erase(held_.begin(), std::ranges::find_if_not(held_, is_enter));
-  }
+  DropSecondEnter();
   Bind(SymbolsMissingFor(text));
   HoldTypingAt(ActiveWindow(x_));
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
@@ -157,12 +150,14 @@ void Keyboard::BeginGuard() {
 
 // What a person types during a paste is meant to follow the pasted text, or for the window of a hot
 // key. So those keys come to us first, and are struck again at the end.
-void Keyboard::HoldTyping(bool is_behind_enter) {
+void Keyboard::HoldTyping(xcb_window_t window_behind_enter) {
+  const bool is_behind_enter = window_behind_enter != XCB_NONE;
   BeginGuard();
   const bool is_watched =
       guard_->CutAfter(is_behind_enter ? std::optional(kLongestPreparation) : std::nullopt);
   if (is_behind_enter && !is_watched) return;
   is_behind_enter_ |= is_behind_enter;
+  receiver_ = window_behind_enter;
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
 }
@@ -211,9 +206,21 @@ void Keyboard::CollectTyping() {
   }
 }
 
+void Keyboard::DropSecondEnter() {
+  if (!std::exchange(is_behind_enter_, false)) return;
+  CollectTyping();
+  const auto is_enter = [&](const xcb_key_press_event_t& key) {
+    const xkb_keysym_t symbol = map_->SymbolOf(key.detail, before_.group);
+    return symbol == XKB_KEY_Return || symbol == XKB_KEY_KP_Enter;
+  };
+  held_.erase(held_.begin(), std::ranges::find_if_not(held_, is_enter));
+}
+
 // All at once, so that nothing struck from now on comes in between. Where another program has taken
 // the focus, nobody can say for whom the keys were, and they are dropped.
 void Keyboard::PassOnTyping() {
+  if (!map_) ReadMap();  // nothing has been typed
+  DropSecondEnter();
   CollectTyping();
   if (!held_.empty()) WaitForKeysUp();
 
@@ -221,7 +228,6 @@ void Keyboard::PassOnTyping() {
   CollectTyping();
   ReleaseTyping();
   last_release_ = {};
-  is_behind_enter_ = false;
   const std::vector<xcb_key_press_event_t> held = std::exchange(held_, {});
   const std::optional<Window> receiver = Describe(x_, std::exchange(receiver_, XCB_NONE));
   const std::optional<Window> active = Describe(x_, ActiveWindow(x_));

@@ -25,7 +25,7 @@ class Keyboard {
   Keyboard& operator=(const Keyboard&) = delete;
 
   void WaitForKeysUp();
-  void HoldTyping(bool is_behind_enter);
+  void HoldTyping(xcb_window_t window_behind_enter);
   void AddTyping(uint32_t key_code, uint32_t state);
   bool BeginTyping(std::u32string_view text);
   void EndTyping(bool has_more_to_come);
@@ -48,6 +48,7 @@ class Keyboard {
   void HoldTypingAt(xcb_window_t front);
   void ReleaseTyping();
   void CollectTyping();
+  void DropSecondEnter();
   void PassOnTyping();
   // None while somebody presses keys.
   std::optional<Sent> TryStrike(WindowId window, uint8_t group,

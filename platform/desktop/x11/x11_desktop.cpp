@@ -62,7 +62,9 @@ class X11Desktop : public Desktop {
     return {.caps = (lit & 1) != 0, .num = (lit & 2) != 0, .scroll = (lit & 4) != 0};
   }
   void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
-  void HoldTyping(bool is_behind_enter) override { keyboard_.HoldTyping(is_behind_enter); }
+  void HoldTyping(WindowId window_behind_enter) override {
+    keyboard_.HoldTyping(static_cast<xcb_window_t>(window_behind_enter));
+  }
   void AddTyping(uint32_t key_code, uint32_t state) override {
     keyboard_.AddTyping(key_code, state);
   }
