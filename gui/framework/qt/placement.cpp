@@ -73,6 +73,7 @@ void ScrollIfTall(QDialog& dialog) {
   if (needed <= tallest || dialog.layout() == nullptr) return;
   ScrollContent(dialog);
   dialog.setMinimumHeight(0);
+  dialog.resize(dialog.width(), std::min(dialog.height(), tallest));
 }
 
 }  // namespace
@@ -104,6 +105,14 @@ void FitIntoScreen(QWidget& window) {
   place.setSize(place.size().boundedTo(area.size() * kPartOfScreen));
   place.moveCenter(area.center());
   window.setGeometry(place);
+}
+
+void FitGrownDialog(QDialog& dialog) {
+  if (!dialog.isVisible()) return;  // it will fit when it is shown
+  dialog.layout()->activate();
+  FitIntoScreen(dialog);
+  if (!dialog.screen()->availableGeometry().contains(dialog.frameGeometry()))
+    CentreOnScreen(dialog);
 }
 
 QScrollArea* NewScroller(QWidget* parent) {

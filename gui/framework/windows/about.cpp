@@ -8,6 +8,7 @@
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
 #include "gui/framework/qt/list_view.h"
+#include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/text.h"
 #include "gui/framework/windows/hyperlink.h"
 #include "gui/framework/windows/labels.h"
@@ -83,4 +84,5 @@ void CAboutDlg::ShowDetails() {
   list_->show();
   list_->setFocus();
   details_->setEnabled(false);
+  gui::FitGrownDialog(*this);
 }

@@ -13,6 +13,7 @@
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
 #include "gui/framework/qt/list_view.h"
+#include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/text.h"
 #include "gui/framework/windows/hyperlink.h"
 #include "gui/framework/windows/labels.h"
@@ -131,6 +132,7 @@ void CMessageBox::ShowDetails() {
   tree_->show();
   tree_->setFocus();
   details_->setEnabled(false);
+  gui::FitGrownDialog(*this);
   close_->setDefault(true);
 }
 

@@ -11,6 +11,7 @@
 #include "gui/framework/base/exception.h"
 #include "gui/framework/base/language.h"
 #include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/testing/looks.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
 #include "gui/framework/qt/testing/test_application.h"
 #include "gui/framework/windows/hyperlink.h"
@@ -52,6 +53,17 @@ TEST(ErrorDialog, ShowsTheHistoryOnRequestAndCopiesIt) {
               testing::ContainsRegex(
                   "far'\\)\nError details\n.*far.*\n.*the cause.*\nApplication details"));
   EXPECT_EQ(CErrorLog::Instance().GetLastErrorCode(), 0);
+}
+
+TEST(ErrorDialog, StaysOnASmallScreenWithItsDetails) {
+  const TestApplication application(kSmallScreen);
+  const TestKernel kernel;
+  gui::ErrorReport report;
+  report.text = "It has failed.";
+  CMessageBox dialog(report, nullptr);
+  dialog.show();
+  gui::FindControl<QPushButton>(&dialog, CMessageBox::kDetailsId)->click();
+  EXPECT_TRUE(dialog.screen()->availableGeometry().contains(dialog.geometry()));
 }
 
 TEST(Hyperlink, OpensNothingButWebPages) {
