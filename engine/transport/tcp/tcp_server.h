@@ -57,7 +57,7 @@ class TcpServer final : public Listener, public std::enable_shared_from_this<Tcp
   const int64_t idle_limit_;      // milliseconds; 0: none
   const int64_t check_interval_;  // milliseconds; -1: neither probes nor an idle limit
   int64_t next_check_ = 0;
-  int64_t next_sum_ = 0;      // of what all connections hold in memory
+  int64_t next_sum_ = 0;      // when to sum up again what clients hold in memory
   int64_t accept_again_ = 0;  // when clients that wait are accepted; 0: as they come
   const SocketLayer layer_;
   SocketWatch watch_;
