@@ -201,6 +201,8 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus Send(const KXIni& origin, const KXIni& edited,
                               const std::vector<zelsetup::LayoutRename>& renames,
                               bool& has_arrived);
+  // The name of a new layout that others have made too, with other settings. Empty without one.
+  std::string LayoutMadeTwice(const KXIni& origin, const KXIni& edited) const;
   [[nodiscard]] KXStatus ShowWhatFailed(const std::vector<KXStatus>& results,
                                         const Lines& refused) const;
   [[nodiscard]] KXStatus JoinConfigurations(const std::vector<KXIni>& texts);

@@ -390,6 +390,23 @@ TEST_F(Editing, ARenamedLayoutTakesAlongWhatOthersHaveWrittenIntoIt) {
                               .replace(text.find("[Orders,GBR]"), 12, "[Bills,GBR]"));
 }
 
+TEST_F(Editing, ALayoutTakesNoNameThatOthersHaveGivenMeanwhile) {
+  OpenAndSettle();
+  copy_.Set("Bills", "GBRConfigured", "200");
+  copy_.Set("Bills", "GBRAddressLineCount", "1");
+  const std::string before = copy_.Text();
+  KXLayout& orders = editor_.Layout("GBR", "Orders");
+  ASSERT_EQ(orders.Rename(model_, "Bills"), 0);
+  EXPECT_NE(model_.Save(), 0);
+  EXPECT_THAT(editor_.told, ElementsAre(HasSubstr("a layout 'Bills' meanwhile")));
+  EXPECT_EQ(copy_.Text(), before);
+
+  ASSERT_EQ(orders.Rename(model_, "Our bills"), 0);
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(editor_.Layout("GBR", "Our bills").address_lines.size(), 4);
+  EXPECT_EQ(editor_.Layout("GBR", "Bills").address_lines.size(), 1);
+}
+
 TEST_F(Editing, ALayoutThatOthersHaveRenamedTooStaysWholeUnderBothNames) {
   OpenAndSettle();
   std::string text = copy_.Text();

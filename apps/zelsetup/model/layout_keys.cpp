@@ -104,4 +104,14 @@ KXStatus RenameLayouts(const KXIni& configuration, const std::vector<LayoutRenam
   return 0;
 }
 
+void AddRename(const LayoutRename& rename, std::vector<LayoutRename>& renames) {
+  for (auto earlier = renames.rbegin(); earlier != renames.rend(); ++earlier) {
+    const bool is_same_layout =
+        earlier->mapping == rename.mapping && kernel::EqualNoCase(earlier->to, rename.from);
+    if (is_same_layout) return void(earlier->to = rename.to);
+    if (kernel::EqualNoCase(earlier->from, rename.to)) break;  // it was not free before
+  }
+  renames.push_back(rename);
+}
+
 }  // namespace zelsetup

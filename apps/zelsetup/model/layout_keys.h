@@ -45,4 +45,7 @@ struct LayoutRename {
 [[nodiscard]] KXStatus RenameLayouts(const KXIni& configuration,
                                      const std::vector<LayoutRename>& renames);
 
+// A name that a layout has had only in between is left out: others may have given it meanwhile.
+void AddRename(const LayoutRename& rename, std::vector<LayoutRename>& renames);
+
 }  // namespace zelsetup

@@ -161,7 +161,7 @@ KXStatus CCfgConfiguration::RenameLayoutSection(const std::string& old_name,
   const LayoutRename rename = {SectionOf(old_name), SectionOf(new_name), mapping, MappingIds()};
   if (rename.from == rename.to) return 0;
   if (mapping.empty()) return remote_.RenameSection(rename.from.c_str(), rename.to.c_str());
-  renames_.push_back(rename);
+  AddRename(rename, renames_);
   return RenameLayouts(remote_.PrivateCopy(), {rename});
 }
 

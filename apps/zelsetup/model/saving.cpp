@@ -13,6 +13,7 @@
 #include "kernel/error.h"
 #include "kernel/files/path.h"
 #include "kernel/ini/merging.h"
+#include "kernel/ini/section_values.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
@@ -129,6 +130,10 @@ KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
   for (SharedFile& file : files_) {
     results.push_back(ReadSharedFile(file, others_, lacks_changes_of_others_));
   }
+  if (const std::string name = LayoutMadeTwice(origin, edited); !name.empty()) {
+    Warn(gui::Text(text::kLayoutMadeTwice, name));
+    return kNotMirrored;
+  }
   // What others have written into a renamed layout belongs to its new name.
   const KXIni before = kernel::IniCopy(origin);
   KXIni text = kernel::IniCopy(others_);
@@ -159,6 +164,23 @@ KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
     files_ = std::move(files);
   }
   return IsClientServer() ? ShowWhatFailed(results, refused) : results[0];
+}
+
+std::string CCfgConfiguration::LayoutMadeTwice(const KXIni& origin, const KXIni& edited) const {
+  const Lines old = kernel::IniSections(origin), now = kernel::IniSections(edited);
+  const kernel::NameSet known(old.begin(), old.end()), ours(now.begin(), now.end());
+  const Lines ids = MappingIds();
+  for (const std::string& section : kernel::IniSections(others_)) {
+    if (known.contains(section) || !ours.contains(section)) continue;
+    SectionKeys own(edited, section), theirs(others_, section);
+    for (const std::string& id : ids) {
+      const Lines keys = LayoutKeys(others_, ids).Of(section, id);
+      const bool is_ours = !LayoutKeys(edited, ids).Of(section, id).empty();
+      const auto differs = [&](const std::string& key) { return own.All(key) != theirs.All(key); };
+      if (is_ours && std::ranges::any_of(keys, differs)) return section;
+    }
+  }
+  return {};
 }
 
 KXStatus CCfgConfiguration::ShowWhatFailed(const std::vector<KXStatus>& results,
