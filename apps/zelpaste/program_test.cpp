@@ -360,7 +360,7 @@ TEST_F(Wizard, AMappingIsCheckedBeforeItIsStored) {
       {" ", "x", "You must specify text in the Orvo output field."},
       {"a*b", "x", "You can only use the * character"},
       {"Glen*", " ", "You must specify text in the mapping field."},
-      {"Glen*", "{ctrl + pgdn}{wait 9}{match}{entr}",
+      {"Glen*", "{ctrl + pgdn}{shift + a}{alt + 1}{wait 9}{match}{entr}",
        "There is no key {entr}.\nPlease correct it."},
       {"NEWTOWN", "x", "Entry already exists."},
       {std::string(252, 'a'), "x", "The output and its keypresses are too long"}};

@@ -174,12 +174,14 @@ TEST(Migration, SaysWhichHotKeysAreOfNoUse) {
       {"ALT+U", "belongs to another layout too: \"Alt+U [Orders,GBR]\""},
       {"Ctrl-C", "Other programs need this hotkey"},
       {"F5", "Other programs need this hotkey"},
-      {"ALT+Foo", "not known"}};
+      {"ALT+Foo", "not known"},
+      {"ALT+1 ", nullptr},
+      {"CTRL+#", nullptr}};
   for (const auto& [key, entry] : cases) {
     Import import(std::string("[A]\nAddressLines=1\nLine1=TOWN\nHotkey=") + key,
                   std::string(kOneMapping) + "HotKey=ALT+Q\n+Alt+U [Orders,GBR]\n");
-    EXPECT_EQ(import.log.Errors() + import.log.Warnings(), 1);
-    EXPECT_THAT(import.Logged(), HasSubstr(entry));
+    EXPECT_EQ(import.log.Errors() + import.log.Warnings(), entry != nullptr ? 1 : 0) << key;
+    EXPECT_THAT(import.Logged(), HasSubstr(entry != nullptr ? entry : "hotkey added"));
   }
   EXPECT_EQ(
       Import("[KXDefault]\nAddressLines=1\nLine1=TOWN\nHotkey=Foo").Value("HotKey", "KXDefault"),

@@ -58,7 +58,7 @@ KXStatus ConvertHotKey(Layout& layout) {
   if (is_default_layout && hot_keys.empty()) hot_keys.emplace_back(kUsualHotKey);
 
   std::string key = layout.Read(kHotKey);
-  const ReplayKeyCode code = gui::KeyParser().Parse(key);
+  const ReplayKeyCode code = gui::KeyParser::OfAnyKeyboard().Parse(key);
   if (!key.empty() && code == 0) {
     layout.log.Error("This hotkey is not known, and has been left out: \"" + key + "\"");
     key.clear();

@@ -67,7 +67,8 @@ class UnknownKey : public gui::PasteOutput {
  private:
   void Key(std::string_view key, uint16_t) override {
     const bool is_command = kernel::EqualNoCase(key, "match") || kernel::EqualNoCase(key, "wait");
-    if (!is_command && key.size() > 1 && gui::KeyParser().Parse(key) == 0) name = key;
+    if (!is_command && key.size() > 1 && gui::KeyParser::OfAnyKeyboard().Parse(key) == 0)
+      name = key;
   }
 };
 

@@ -30,6 +30,15 @@ const ModifierName* ModifierAtStart(std::string_view text) {
 
 }  // namespace
 
+KeyParser KeyParser::OfAnyKeyboard() {
+  constexpr ReplayKeyCode kSomeKey = 0xFF;
+  KeyParser parser;
+  for (unsigned character = '!'; character <= UINT8_MAX; ++character) {
+    parser.layout.entries.push_back({kSomeKey, desktop::FromAnsi(character)});
+  }
+  return parser;
+}
+
 ReplayKeyCode KeyParser::Parse(std::string_view text) const {
   if (const size_t close = text.find('}'); text.starts_with('{') && close != text.npos) {
     text = text.substr(1, close - 1);

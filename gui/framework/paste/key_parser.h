@@ -12,6 +12,9 @@ namespace gui {
 
 // The same for one layout, read once.
 struct KeyParser {
+  // For keys that are pressed elsewhere: each character is some key.
+  static KeyParser OfAnyKeyboard();
+
   desktop::Layout layout;
   bool inverts_case = false;
 
