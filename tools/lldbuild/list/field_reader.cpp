@@ -194,7 +194,8 @@ class CellReader {
         country_.number_follows_street
             ? kernel::IsDigit(last[0]) &&
                   words_.Streets().HasType(kernel::Trim(cell.substr(0, cell.size() - last.size())))
-            : kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell);
+            : (kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell)) ||
+                  words_.Streets().IsRoad(cell);
     return is_house ? kLine : use;
   }
 

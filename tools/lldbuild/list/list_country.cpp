@@ -148,6 +148,7 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
   std::string code, form;
   for (char c : text) {
     if (kernel::IsSpace(c) || kernel::IsAmong(c, ".'")) continue;
+    if (kernel::ToUpper(c) == 'O' && kernel::HasDigit(code)) c = '0';  // none has an O there
     code += kernel::ToUpper(c);
     form += kernel::IsDigit(c) ? 'N' : kernel::IsLetter(c) ? 'A' : c;
     // "D-10115"

@@ -203,6 +203,14 @@ bool TellsOtherHouse(std::string_view note) {
   return kernel::EqualNoCase(before, "or") || kernel::EqualNoCase(before, "oder");
 }
 
+bool TellsFormerHouse(std::string_view note) {
+  constexpr std::string_view kFormer[] = {"was",  "formerly", "previously", "until",     "till",
+                                          "from", "vorher",   "bis",        "fr\xFCher", "ehemals",
+                                          "tot",  "voorheen", "vroeger",    "old"};
+  const std::string_view first = note.substr(0, note.find_first_of(" :"));
+  return std::ranges::any_of(kFormer, [&](auto word) { return kernel::EqualNoCase(word, first); });
+}
+
 std::string TakeBrackets(std::string& text) {
   const size_t open = text.find_first_of("([");
   if (open == text.npos) return {};

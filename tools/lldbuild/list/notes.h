@@ -26,6 +26,8 @@ bool IsDate(std::string_view text);
 // "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at no.
 // 16".
 bool TellsOtherHouse(std::string_view note);
+// Whether it tells where somebody was before: "was 3 High Street"
+bool TellsFormerHouse(std::string_view note);
 // Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
 // is none.
 std::string TakeBrackets(std::string& text);

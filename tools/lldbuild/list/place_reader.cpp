@@ -90,8 +90,13 @@ class PlaceReader {
     if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
       return;
     }
-    // What ends a row that lacks its town may be anything.
-    if (has_town_column && list_.HasNotes() && !KnowsTown(parts_.back().text)) return;
+    // What ends a row that lacks its town may be anything, unless its postcode tells the house.
+    constexpr std::ptrdiff_t kMostBlanks = 2;
+    const std::string& last = parts_.back().text;
+    const bool is_told = country_.IsOfAddress(address_.postcode) && HasOwnCapitals(last) &&
+                         !kernel::HasDigit(last) && !words_.Streets().HasType(last) &&
+                         std::ranges::count(last, ' ') <= kMostBlanks && !IsUnknownCounty(last);
+    if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
     address_.town = std::move(parts_.back().text);
     parts_.pop_back();
     if (has_town_column) {
@@ -379,10 +384,17 @@ class PlaceReader {
     town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
   }
 
+  // "Co. na Gaillimhe"
+  bool IsUnknownCounty(std::string_view name) const {
+    return !country_.provinces.empty() && (name.starts_with("Co. ") || name.starts_with("Co "));
+  }
+
   // "14 Market Street, Ennis" with the town "Clare"
   void TakeProvinceForTown() {
     constexpr int kMany = 5;
     const auto* province = words_.AllProvinces().Find(address_.town);
+    if (province == nullptr && IsUnknownCounty(address_.town))
+      address_.Lose(std::exchange(address_.town, {}), "it is no town");
     if (province == nullptr) return;
     const bool is_spelt_out = kernel::StartsWithNoCase(address_.town, "Co");  // "Co. Wicklow"
     const bool has_slipped =  // "Greystones" is no county.

@@ -62,12 +62,15 @@ size_t RowNames::FindStreet() const {
     const std::string &name = names_[i].text, &building = names_[street].text;
     if (sign < Sign::kBehindNumber && IsRemark(name, building)) continue;  // "steep drive"
     // "2 Ivy Cottages, Mill Road", but "25 Roberts Line, Kelvin Grove" has its house there.
-    const bool follows_building = best == Sign::kBehindNumber && sign == Sign::kType &&
-                                  MayBeBuilding(building) &&
-                                  words_.NamesHouse(streets_.InFull(building));
+    const bool is_road = streets_.IsRoad(name) && !streets_.IsRoad(building);
+    const bool is_group = !streets_.HasType(building) && is_road && RowsOfStreet(building) == 0;
+    const bool follows_building =
+        best == Sign::kBehindNumber && sign == Sign::kType &&
+        (is_group || (MayBeBuilding(building) && words_.NamesHouse(streets_.InFull(building))));
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type =
         best == Sign::kType && sign == best &&
+        (is_road || !streets_.IsRoad(building) || streets_.IsRoad(name)) &&
         (!streets_.IsEstate(name) || MayBeBuilding(building) || words_.EndsLikeHouse(building));
     // A row that has slipped has its street in the field for the house.
     const bool has_slipped = !address_.number.empty() && sign == Sign::kColumn &&
@@ -176,9 +179,12 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       const bool is_street =
           country_.number_follows_street
               ? RowsOfStreet(street) > 0 || (IsStreet(street) && !streets_.IsMereType(street))
-              : !address_.number.empty() || MayBeBuilding(name.text) ||
-                    streets_.IsEstate(name.text);  // "Mill Road, Walpole Highway"
+              : !address_.number.empty() || MayBeBuilding(name.text) || streets_.IsRoad(street) ||
+                    streets_.IsEstate(name.text);  // "Mill Place, Walpole Highway"
       if (!is_street) address_.doubt = "nothing tells that " + street + " is a street";
+      const bool is_numbered = address_.number.empty() && kernel::IsDigit(name.text[0]) &&
+                               name.text.find(' ') != std::string::npos;
+      if (is_numbered) address_.doubt = name.text + " may be the house";
       // "Ocean Park, no. 41"
       const bool may_be_of_it = names.size() < names_.size() &&
                                 names_[names.size()].sign == Sign::kBehindNumberAndComma &&
@@ -197,12 +203,20 @@ void RowNames::DoubtShort(std::string_view name) {
 
 void RowNames::LoseNote(std::string_view note) {
   address_.LoseNote(note);
-  const size_t digit = kernel::SkipWhile(note, 0, [](char c) { return !kernel::IsDigit(c); });
-  std::string_view street = note.substr(digit);  // "new: 3 High Street"
-  kernel::TakeWord(street);
-  if (country_.number_follows_street) street = kernel::Trim(note.substr(0, digit));
-  if (digit < note.size() && IsStreet(street) && !IsRemark(street, "")) {
-    address_.doubt = std::string(note) + " may be meant as well";
+  if (TellsFormerHouse(note)) return;
+  const auto is_digit = [](char c) { return !kernel::IsDigit(c); };
+  // "new: 3 High Street" and "per 1 mei Kerkstraat 12"
+  for (size_t digit = kernel::SkipWhile(note, 0, is_digit), start = 0; digit < note.size();) {
+    const size_t end = kernel::WordEnd(note, digit);
+    const std::string_view before = kernel::Trim(note.substr(start, digit - start));
+    const std::string_view street = !country_.number_follows_street ? kernel::Trim(note.substr(end))
+                                    : start == 0                    ? before
+                                                                    : kernel::LastWord(before);
+    if (IsStreet(street) && !IsRemark(street, "")) {
+      address_.doubt = std::string(note) + " may be meant as well";
+    }
+    start = end;
+    digit = kernel::SkipWhile(note, end, is_digit);
   }
 }
 
@@ -375,11 +389,12 @@ bool RowNames::NamesHouse(std::string_view name) const {
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
   const std::string_view route = address_.street.empty() ? address_.house : address_.street;
+  // "RR 3, Site 6 Comp 12" and "C-31, S-2, RR 1"
   const bool has_route = words_.Has(WordKind::kRoute, route.substr(0, kernel::WordEnd(route, 0)));
-  if (has_route && address_.number.empty() &&
-      std::ranges::any_of(address_.losses, kernel::HasDigit)) {
-    address_.doubt = "nothing tells which house it is";  // "RR 3, Site 6 Comp 12"
-  }
+  const bool has_numbers =
+      !address_.unit.empty() ||
+      (address_.number.empty() && std::ranges::any_of(address_.losses, kernel::HasDigit));
+  if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
   const bool has_place = (country_.number_follows_street && address_.street.size() != 1) ||
                          address_.street.size() > 1 || !address_.house.empty() ||
@@ -396,6 +411,10 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
   if (house.empty() || has_column || has_number) return;
+  const bool begins_small =  // "corner Mill Road and RR 23", but "rear of 14"
+      kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
+      !NamesBuilding(house) && !country_.IsSmallWord(house.substr(0, house.find(' ')));
+  if (begins_small) address_.doubt = "nothing tells that " + house + " is a house";
   const bool may_be_place = IsNoHouse(house);  // "Old Town" and "The Plains"
   // "School Wynd 4", but "Croft 11" and "Beach Hut 4"
   const std::string_view last = kernel::LastWord(house);

@@ -91,6 +91,12 @@ bool StreetNames::HasType(std::string_view street) const {
   return false;
 }
 
+bool StreetNames::IsRoad(std::string_view name) const {
+  constexpr std::string_view kRoads = " street st road rd lane ln avenue ave drive dr close cl ";
+  const std::string type = " " + kernel::Lower(TypeBehind(name)) + " ";
+  return type.size() > 2 && kRoads.find(type) != kRoads.npos;
+}
+
 // "Hauptstr", "Bahnhofpl" and "Dompl.", but "Loipl" is a village.
 bool StreetNames::EndsShort(std::string_view small, const Ending& ending) {
   constexpr size_t kClearEnding = 3, kClearName = 4;

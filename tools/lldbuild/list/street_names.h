@@ -17,6 +17,9 @@ class StreetNames {
 
   // Whether a name can be none but a street's.
   bool HasType(std::string_view street) const;
+  // Whether it can be no village or building either: "Mill Road", but neither "Mill Grove" nor
+  // "Walpole Highway"
+  bool IsRoad(std::string_view name) const;
   // Whether a street is nothing but a type, which a number names: "Straße 12"
   bool IsMereType(std::string_view street) const;
   // Whether it has several streets or buildings: "Mill Way, Industrial Estate" lies in Mill Way,
