@@ -117,7 +117,7 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
   if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
   names_.Add(kernel::Trim(name.substr(0, end)), sign);
-  is_note ? address_.LoseNote(behind) : AddName(behind, Sign::kGoesOn);
+  is_note ? names_.LoseNote(behind) : AddName(behind, Sign::kGoesOn);
 }
 
 void ReadBuilding(std::span<const ListPart> parts, const CountryWords& words, const ListNames& list,

@@ -95,7 +95,9 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
 
 bool HouseAndUnits::MayBeNeighbours(std::string_view first, std::string_view second) const {
   const std::string_view last = first.substr(first.rfind('-') + 1);
-  return !words_.Habits().unit_goes_first && kernel::ToLong(second) - kernel::ToLong(last) == 2;
+  const bool has_run = second.find('-') != second.npos;  // "10, 12 & 14"
+  return (has_run || !words_.Habits().unit_goes_first) &&
+         kernel::ToLong(second) - kernel::ToLong(last) == 2;
 }
 
 void HouseAndUnits::AddBehindStroke(const Number& number) {
@@ -112,7 +114,8 @@ void HouseAndUnits::AddBehindStroke(const Number& number) {
                   address_.postcode.starts_with(country_.flats_follow);
   if (!unit.may_be_house || flat_follows_ || words_.Habits().unit_goes_first) return;
   stroke_ = unit.value + "/" + house + " to ";
-  if (!MayBeNeighbours(unit.value, number.value)) {
+  const bool has_unit = units_.size() > 1;  // "Unit 33, 99/109 High Street"
+  if (!has_unit && !MayBeNeighbours(unit.value, number.value)) {
     stroke_ += "flat " + unit.value + " of " + house;
     return;
   }

@@ -22,7 +22,8 @@ class NumberFirstReader : public PartReader {
   using PartReader::PartReader;
 
  private:
-  void ReadPart(const std::string& text, const ListPart& part) override;
+  void ReadPart(const std::string& whole, const ListPart& part) override;
+  std::string_view WithoutFloor(std::string_view text, ColumnUse use);
   void AddNames(std::string_view rest, ColumnUse use, bool has_house);
   bool BeginsStreet(const Number& number, const PartNumbers& numbers, std::string_view between,
                     ColumnUse use);
@@ -40,21 +41,28 @@ class NumberFirstReader : public PartReader {
   bool is_behind_number_ = false;   // which had nothing else: "14, Mill Road"
 };
 
-void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part) {
-  std::string_view text = whole;
+// What is left without a floor, or nothing if all of it is one, or a note.
+std::string_view NumberFirstReader::WithoutFloor(std::string_view text, ColumnUse use) {
   // A house may have its name in the column for flats, but what is neither is a note.
-  const bool is_note = part.use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
+  const bool is_note = use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
                        !names_.NamesBuilding(text) &&
                        (kernel::HasDigit(text) || names_.IsRemark(text, ""));
-  if (is_note) return address_.LoseNote(text);
+  if (is_note) {
+    address_.LoseNote(text);
+    return {};
+  }
   const size_t floor = words_.EndOfFloor(text);
   AppendPart(address_.part, kernel::Trim(text.substr(0, floor)));
   text.remove_prefix(floor);
-  if (text.empty()) return;
   const size_t point = std::min(text.find('.'), text.size());
-  if (words_.IsPart(text) && kernel::IsDigit(kernel::CharAt(text, point + 1))) {
-    return AppendPart(address_.part, text);  // "Suite 1.03"
-  }
+  if (!words_.IsPart(text) || !kernel::IsDigit(kernel::CharAt(text, point + 1))) return text;
+  AppendPart(address_.part, text);  // "Suite 1.03"
+  return {};
+}
+
+void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part) {
+  const std::string_view text = WithoutFloor(whole, part.use);
+  if (text.empty()) return;
   const PartNumbers numbers(words_.Habits(), text);
   if (part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers))
     return AddName(text, Sign::kNone);

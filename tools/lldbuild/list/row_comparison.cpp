@@ -203,13 +203,37 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town, cons
   return meant;
 }
 
+// Finds the towns and villages that rows have misspelt or shortened.
+class TownMender {
+ public:
+  explicit TownMender(std::span<AddressRow> rows) : rows_(rows) {
+    for (const AddressRow& row : rows) {
+      const std::string &code = row.address.postcode, &town = row.address.town;
+      ++districts_[""][town];
+      if (!code.empty()) ++districts_[DistrictOf(code)][town];
+      ++codes_[code][town];
+      ++areas_[std::string(AreaOf(code))][town];
+    }
+  }
+
+  void TakeTownsOfPostcodes();
+  void MendTowns();
+  void MendVillages();
+
+ private:
+  void Mend(ListedAddress& address, std::string& town, const Towns& towns);
+
+  const std::span<AddressRow> rows_;
+  // With the whole country, for rows without a postcode. A full British one lies in one town.
+  std::unordered_map<std::string, Towns> districts_, codes_, areas_;
+};
+
 // "22 High Street, Allora" with the postcode of Allora lies there, though its town is Warwick.
-void TakeTownsOfPostcodes(std::span<AddressRow> rows,
-                          std::unordered_map<std::string, Towns>& codes) {
-  for (AddressRow& row : rows) {
+void TownMender::TakeTownsOfPostcodes() {
+  for (AddressRow& row : rows_) {
     ListedAddress& address = row.address;
     if (address.locality.empty() || address.postcode.empty()) continue;
-    Towns& towns = codes.at(address.postcode);
+    Towns& towns = codes_.at(address.postcode);
     if (towns[address.locality] <= towns[address.town]) continue;
     address.guesses.push_back(address.town + " to " + address.locality +
                               ", as in other rows of its postcode");
@@ -217,59 +241,44 @@ void TakeTownsOfPostcodes(std::span<AddressRow> rows,
   }
 }
 
-}  // namespace
-
-std::string_view AreaOf(std::string_view postcode) {
-  const size_t letters = kernel::SkipWhile(postcode, 0, kernel::IsLetter);
-  return postcode.substr(0, std::max<size_t>(letters, 1));
+void TownMender::Mend(ListedAddress& address, std::string& town, const Towns& towns) {
+  const std::string& code = address.postcode;
+  const Towns of_code = code.find(' ') != code.npos ? codes_.at(code) : Towns();
+  const Towns::value_type* meant = MeantTown(town, towns, of_code);
+  const bool is_short = &town == &address.town && town.find_first_of("'/") != town.npos;
+  if (meant == nullptr && is_short) {  // "W'ton" may be districts away
+    meant = MeantTown(town, areas_.at(std::string(AreaOf(code))), {});
+  }
+  if (meant != nullptr) {
+    address.guesses.push_back(town + " to " + meant->first + ", as in other rows");
+    town = meant->first;
+    return;
+  }
+  constexpr int kMany = 10;
+  const auto like = std::ranges::find_if(towns, [&](const auto& other) {
+    return towns.at(town) == 1 && other.second >= kMany && MayBeSlip(town, other.first);
+  });
+  if (like != towns.end()) address.doubt = town + " may be " + like->first;
 }
 
 // A town that another one is meant by must be the rarer one. One that a postcode speaks for is no
 // slip in rows without any either.
-void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
-  // With the whole country, for rows without a postcode. A full British one lies in one town.
-  std::unordered_map<std::string, Towns> districts, codes, areas_of_towns;
-  for (const AddressRow& row : rows) {
-    const std::string &code = row.address.postcode, district = DistrictOf(code);
-    ++districts[""][row.address.town];
-    if (!district.empty()) ++districts[district][row.address.town];
-    ++codes[code][row.address.town];
-    ++areas_of_towns[std::string(AreaOf(code))][row.address.town];
-  }
-
-  if (country.village.empty()) TakeTownsOfPostcodes(rows, codes);
-  const auto mend = [&](ListedAddress& address, std::string& town, const Towns& towns) {
-    const std::string& code = address.postcode;
-    const Towns of_code = code.find(' ') != code.npos ? codes.at(code) : Towns();
-    const Towns::value_type* meant = MeantTown(town, towns, of_code);
-    const bool is_short = town.find_first_of("'/") != town.npos;  // "W'ton" may be districts away
-    if (meant == nullptr && is_short && &towns == &districts[DistrictOf(code)]) {
-      meant = MeantTown(town, areas_of_towns.at(std::string(AreaOf(code))), {});
-    }
-    if (meant == nullptr) {
-      constexpr int kMany = 10;
-      const auto like = std::ranges::find_if(towns, [&](const auto& other) {
-        return towns.at(town) == 1 && other.second >= kMany && MayBeSlip(town, other.first);
-      });
-      if (like != towns.end()) address.doubt = town + " may be " + like->first;
-      return;
-    }
-    address.guesses.push_back(town + " to " + meant->first + ", as in other rows");
-    town = meant->first;
-  };
+void TownMender::MendTowns() {
   std::set<std::string> sure;
   for (const bool has_district : {true, false}) {
-    for (AddressRow& row : rows) {
+    for (AddressRow& row : rows_) {
       std::string& town = row.address.town;
       const std::string district = DistrictOf(row.address.postcode);
       if (has_district == district.empty() || (!has_district && sure.contains(town))) continue;
-      mend(row.address, town, districts.at(district));
+      Mend(row.address, town, districts_.at(district));
       if (has_district) sure.insert(town);
     }
   }
+}
 
-  // Neighbouring villages may be called alike, so that only a single row is a slip, and no other
-  // letter in the same place: Bromfield is next to Brimfield.
+// Neighbouring villages may be called alike, so that only a single row is a slip, and no other
+// letter in the same place: Bromfield is next to Brimfield.
+void TownMender::MendVillages() {
   const auto area_of = [](const ListedAddress& address) {
     return address.town + "|" + DistrictOf(address.postcode);
   };
@@ -280,18 +289,32 @@ void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
   };
   std::unordered_map<std::string, Towns> areas;  // with their villages
   Towns all;                                     // the Bromfield that lies in a street's place, too
-  for (const AddressRow& row : rows) {
+  for (const AddressRow& row : rows_) {
     ++areas[area_of(row.address)][row.address.locality];
     for (const std::string& name : {row.address.locality, row.address.town, row.address.street})
       ++all[name];
   }
-  for (AddressRow& row : rows) {
+  for (AddressRow& row : rows_) {
     const Towns& villages = areas.at(area_of(row.address));
     std::string& village = row.address.locality;
     const bool may_be_other = std::ranges::any_of(
         villages, [&](const auto& other) { return are_alike(village, other.first); });
-    if (all.at(village) == 1 && !may_be_other) mend(row.address, village, villages);
+    if (all.at(village) == 1 && !may_be_other) Mend(row.address, village, villages);
   }
+}
+
+}  // namespace
+
+std::string_view AreaOf(std::string_view postcode) {
+  const size_t letters = kernel::SkipWhile(postcode, 0, kernel::IsLetter);
+  return postcode.substr(0, std::max<size_t>(letters, 1));
+}
+
+void MendTowns(std::span<AddressRow> rows, const ListCountry& country) {
+  TownMender mender(rows);
+  if (country.village.empty()) mender.TakeTownsOfPostcodes();
+  mender.MendTowns();
+  mender.MendVillages();
 }
 
 void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {

@@ -47,9 +47,18 @@ std::string_view RowNames::Last() const {
   return names_.empty() ? std::string_view() : std::string_view(names_.back().text);
 }
 
+// "Mill Mansions" for "Mill Mansions South"
+std::string RowNames::WithoutDirection(std::string_view name) const {
+  std::string full = streets_.InFull(std::string(name));
+  const std::string_view last = kernel::LastWord(full);
+  if (last != full && !streets_.DirectionOf(last).empty())
+    full.resize(full.size() - last.size() - 1);
+  return full;
+}
+
 bool RowNames::MayBeBuilding(std::string_view name) const {
   return !streets_.HasType(name) ||
-         words_.Has(WordKind::kFirm, kernel::LastWord(streets_.InFull(std::string(name))));
+         words_.Has(WordKind::kFirm, kernel::LastWord(WithoutDirection(name)));
 }
 
 // Without any sign "Hillview, Knockbrack" is a house in a street, but "14, The Green" a street. Of
@@ -66,11 +75,11 @@ size_t RowNames::FindStreet() const {
     const bool is_group = !streets_.HasType(building) && is_road && RowsOfStreet(building) == 0;
     const bool follows_building =
         best == Sign::kBehindNumber && sign == Sign::kType &&
-        (is_group || (MayBeBuilding(building) && words_.NamesHouse(streets_.InFull(building))));
+        (is_group || (MayBeBuilding(building) && words_.NamesHouse(WithoutDirection(building))));
     const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
     const bool is_next_type =
         best == Sign::kType && sign == best &&
-        (is_road || !streets_.IsRoad(building) || streets_.IsRoad(name)) &&
+        (!streets_.IsRoad(building) || streets_.IsRoad(name)) &&
         (!streets_.IsEstate(name) || MayBeBuilding(building) || words_.EndsLikeHouse(building));
     // A row that has slipped has its street in the field for the house.
     const bool has_slipped = !address_.number.empty() && sign == Sign::kColumn &&
@@ -204,6 +213,11 @@ void RowNames::DoubtShort(std::string_view name) {
 void RowNames::LoseNote(std::string_view note) {
   address_.LoseNote(note);
   if (TellsFormerHouse(note)) return;
+  std::string_view other = note;  // "or Mill Street?"
+  const bool is_choice = kernel::EqualNoCase(kernel::TakeWord(other), "or");
+  if (is_choice && streets_.HasType(other)) {
+    address_.doubt = std::string(note) + " may be meant as well";
+  }
   const auto is_digit = [](char c) { return !kernel::IsDigit(c); };
   // "new: 3 High Street" and "per 1 mei Kerkstraat 12"
   for (size_t digit = kernel::SkipWhile(note, 0, is_digit), start = 0; digit < note.size();) {
@@ -353,6 +367,9 @@ bool RowNames::IsMerePlace(const Name& name) const {
 void RowNames::DoubtStreet() {
   const std::string& name = address_.street;
   DoubtShort(name);
+  if (name.find('"') != name.npos) {  // Yacht "Marguerite"
+    address_.doubt = "nothing tells that " + name + " is a street";
+  }
   const size_t stroke = name.find('/');  // "East Street/West Street"
   if (stroke != name.npos && streets_.HasType(name.substr(0, stroke))) {
     address_.doubt = "nothing tells which is its street";
@@ -385,9 +402,8 @@ bool RowNames::NamesHouse(std::string_view name) const {
          (kernel::HasDigit(name) && !streets_.HasType(kernel::Trim(name.substr(0, before))));
 }
 
-// Alone above the town, any name may be a street or a village as well. Where each house has its
-// postcode that does no harm, unless other rows tell that it is one.
-void RowNames::DoubtHouse(bool has_column) {
+// Whether the numbers and names tell one house.
+void RowNames::DoubtPlace() {
   const std::string_view route = address_.street.empty() ? address_.house : address_.street;
   // "RR 3, Site 6 Comp 12" and "C-31, S-2, RR 1"
   const bool has_route = words_.Has(WordKind::kRoute, route.substr(0, kernel::WordEnd(route, 0)));
@@ -407,15 +423,22 @@ void RowNames::DoubtHouse(bool has_column) {
   if (digits > kMostDigits && !list_.HasLongNumbers()) {
     address_.doubt = address_.number + " is no number of a house";
   }
-  std::string& house = address_.house;
-  const bool has_number =
-      !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
-  if (house.empty() || has_column || has_number) return;
+}
+
+// Whether the name of a house without a number says something else: where it lies, or what a number
+// counts.
+void RowNames::DoubtName(const std::string& house) {
+  constexpr int kMostSmall = 2;  // "The old mill", but "The white house past the church"
+  const auto is_small = [&](std::string_view word) {
+    return kernel::Lower(word) == word && kernel::HasLetter(word) && !country_.IsSmallWord(word);
+  };
+  const bool is_told = kernel::Lower(house) != house &&
+                       std::ranges::count_if(kernel::Split(house, ' '), is_small) > kMostSmall;
+  if (is_told) address_.doubt = "nothing tells that " + house + " is a name";
   const bool begins_small =  // "corner Mill Road and RR 23", but "rear of 14"
       kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
       !NamesBuilding(house) && !country_.IsSmallWord(house.substr(0, house.find(' ')));
   if (begins_small) address_.doubt = "nothing tells that " + house + " is a house";
-  const bool may_be_place = IsNoHouse(house);  // "Old Town" and "The Plains"
   // "School Wynd 4", but "Croft 11" and "Beach Hut 4"
   const std::string_view last = kernel::LastWord(house);
   const std::string counted(
@@ -425,6 +448,19 @@ void RowNames::DoubtHouse(bool has_column) {
                           !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
                           !words_.PointsToNumber(counted);
   if (is_counted) address_.doubt = "nothing tells what " + counted + " counts";
+}
+
+// Alone above the town, any name may be a street or a village as well. Where each house has its
+// postcode that does no harm, unless other rows tell that it is one.
+void RowNames::DoubtHouse(bool has_column) {
+  DoubtPlace();
+  std::string& house = address_.house;
+  const bool has_number =
+      !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
+  if (house.empty() || has_column || has_number) return;
+  DoubtName(house);
+  const bool may_be_place = IsNoHouse(house);  // "Old Town" and "The Plains"
+  const std::string_view last = kernel::LastWord(house);
   if (NamesHouse(house) && !may_be_place) return;
   // "PO Box 12, Nether End", and with a postcode of its own a house needs no name.
   const bool has_own_code = country_.IsOfAddress(address_.postcode);

@@ -98,6 +98,7 @@ class RowNames {
     bool is_in_column;  // for houses, or in quotes, and whole
   };
 
+  std::string WithoutDirection(std::string_view name) const;
   bool IsNoHouse(std::string_view name) const;
   void PutHouseFirst();
   size_t FindStreet() const;
@@ -105,6 +106,8 @@ class RowNames {
   bool IsBuilding(const Name& name) const;
   void SortBuildings(std::span<const Name> names);
   void DoubtShort(std::string_view name);
+  void DoubtPlace();
+  void DoubtName(const std::string& house);
   void DoubtStreet();
   bool IsNote(const Name& name, const Name* street) const;
   bool IsVillage(const Name& name) const;

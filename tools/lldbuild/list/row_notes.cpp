@@ -70,8 +70,11 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool is_choice = has_house && !HasStreet() && kernel::Lower(between) == between;
   if (is_choice && IsRemark(between, "")) return start_of(between);  // "67 or 69"
   // "33 Grey Road 25 blue house": no number of a house follows an American street.
+  const bool has_french_type =  // "ch. Cook 2 gallons"
+      words_.Has(WordKind::kLeadingType, name.substr(0, kernel::WordEnd(name, 0)));
   const bool is_of_road = words_.Habits().has_directions && rest.empty() && !says_what_it_counts &&
-                          number.counts == house_numbers::Counts::kHouse && streets_.HasType(name);
+                          !has_french_type && number.counts == house_numbers::Counts::kHouse &&
+                          streets_.HasType(name);
   if (is_of_road) return IsRemark(behind, name) ? start_of(behind) : text.size();
   if (!rest.empty()) {
     const bool is_note = !says_what_it_counts || IsRemark(rest, name);

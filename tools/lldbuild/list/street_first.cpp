@@ -144,7 +144,12 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
   const size_t start = names_.StartOfStreet(street);
   AddName(street.substr(0, start), Sign::kNone);
   street.remove_prefix(start);
-  if (!words_.Has(WordKind::kBuilding, street)) AddName(street, Sign::kBehindNumber);
+  const std::string_view village = VillageNamedIn(street);  // "OT Dorf Nr. 11"
+  if (!village.empty()) {
+    AppendPart(address_.locality, village);
+  } else if (!words_.Has(WordKind::kBuilding, street)) {
+    AddName(street, Sign::kBehindNumber);
+  }
   size_t end = numbers.EndOf(house);
   for (const Number& next : numbers.All()) {
     if (&next <= &house) continue;
