@@ -44,7 +44,9 @@ bool CZimDlg::event(QEvent* event) {
 bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
   if (typing_hold_ && event->type() == QEvent::KeyPress && receiver == windowHandle()) {
     const auto& key = *static_cast<QKeyEvent*>(event);
-    if (!key.isAutoRepeat()) typing_hold_->Add(key.nativeScanCode(), key.nativeModifiers());
+    // Caps Lock has done its work before the hold, which leaves it as it was then.
+    const bool counts = !key.isAutoRepeat() && key.key() != Qt::Key_CapsLock;
+    if (counts) typing_hold_->Add(key.nativeScanCode(), key.nativeModifiers());
     return true;
   }
   if (event->type() == QEvent::InputMethod) {

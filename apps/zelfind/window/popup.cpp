@@ -376,8 +376,11 @@ bool CZimDlg::PasteToApplication() {
   KXStatus status = 0;
   {
     std::optional<gui::TypingHold> hold;
-    if (wanted && target != 0) hold.emplace(target);
-    popup_.WaitUntilKeysAreUp();
+    if (wanted && target != 0) {
+      hold.emplace(target);
+    } else {
+      popup_.WaitUntilKeysAreUp();
+    }
     if (popup_.CanBePutAway()) PutAway(target);
     if (hold) {
       // What was struck right behind the Enter has still come to this window.

@@ -132,7 +132,7 @@ bool Keyboard::BeginTyping(std::u32string_view text) {
 }
 
 void Keyboard::EndTyping(bool has_more_to_come) {
-  if (has_more_to_come && guard_ && guard_->CutAfter(kLongestPreparation)) return;
+  if (guard_ && LimitHold(has_more_to_come) && has_more_to_come) return;
   if (map_) LockKeyboard(x_, before_.locked, before_.group);
   if (guard_) PassOnTyping();
   map_.reset();
@@ -148,14 +148,18 @@ void Keyboard::BeginGuard() {
   guard_.emplace(x_, before_);
 }
 
+// While the program types, it only waits for what comes or is given up. What it does before and in
+// between could take for ever. False when nobody would end the hold then.
+bool Keyboard::LimitHold(bool is_limited) {
+  return guard_->CutAfter(is_limited ? std::optional(kLongestPreparation) : std::nullopt);
+}
+
 // What a person types during a paste is meant to follow the pasted text, or for the window of a hot
 // key. So those keys come to us first, and are struck again at the end.
 void Keyboard::HoldTyping(xcb_window_t window_behind_enter) {
   const bool is_behind_enter = window_behind_enter != XCB_NONE;
   BeginGuard();
-  const bool is_watched =
-      guard_->CutAfter(is_behind_enter ? std::optional(kLongestPreparation) : std::nullopt);
-  if (is_behind_enter && !is_watched) return;
+  if (!LimitHold(is_behind_enter) && is_behind_enter) return;
   is_behind_enter_ |= is_behind_enter;
   receiver_ = window_behind_enter;
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,

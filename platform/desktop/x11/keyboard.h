@@ -45,6 +45,7 @@ class Keyboard {
   xcb_window_t FocusedWindow();
   bool IsTakenByHotKey(xcb_window_t focus);
   void BeginGuard();
+  bool LimitHold(bool is_limited);
   void HoldTypingAt(xcb_window_t front);
   void ReleaseTyping();
   void CollectTyping();
