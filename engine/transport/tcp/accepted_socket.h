@@ -34,7 +34,7 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   // Whose descriptor others may have first, when there are few left: the highest number above 0.
   // Of those who wait for an answer, only whoever asks for much may lose his.
   int64_t RankOfSilence(int64_t now);
-  // Bytes in memory of messages that are not complete or wait for their turn.
+  // Bytes in memory of messages that are not complete, wait for their turn or are not read.
   size_t Held();
   void SendHeldBack() { Checked(socket_.Continue()); }
   // At once, whatever waits to be sent.

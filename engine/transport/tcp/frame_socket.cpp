@@ -131,6 +131,11 @@ Frame FrameSocket::Next() {
   return frame;
 }
 
+size_t FrameSocket::Held() const {
+  std::lock_guard guard(lock_);
+  return reader_.Held() + queue_.Waiting().size() / 4;
+}
+
 // A failure to send shows when the socket is read next.
 void FrameSocket::Acknowledge(const Frame& frame) {
   if (frame.kind == Frame::Kind::kDamaged || frame.kind == Frame::Kind::kTooLong) {

@@ -46,7 +46,8 @@ class FrameSocket {
   std::span<const uint8_t> TakeText() { return reader_.TakeText(); }
   void Rest() { reader_.Rest(); }
   void ForgetInput() { reader_ = {}; }
-  size_t Held() const { return reader_.Held(); }
+  // Bytes in memory. Of answers a quarter: honest people may read slowly too.
+  size_t Held() const;
 
   // Ends the connection for both sides and for whoever waits here.
   void Close();

@@ -183,8 +183,8 @@ bool TcpServer::CloseSilent(int64_t now, int most, size_t least_held) {
   return !silent.empty();
 }
 
-// What one client may leave half sent, or send ahead, is little, but thousands of them could fill
-// the memory. Then those of them make room who have been silent for longest.
+// What one client may leave half sent or unread, or send ahead, is little, but thousands of them
+// could fill the memory. Then those of them make room who have been silent for longest.
 void TcpServer::LimitMemory() {
   constexpr size_t kMost = 64 << 20, kMuch = 16 << 10;
   constexpr int64_t kPause = 50;  // milliseconds

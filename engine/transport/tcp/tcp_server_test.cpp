@@ -4,6 +4,7 @@
 
 #include <malloc.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
 
 #include <atomic>
 #include <filesystem>
@@ -394,6 +395,34 @@ TEST_F(TcpServerThreads, HalfMessagesOfHundredsDoNotFillTheMemory) {
     ExpectAnswers();
     others.back().Send(whole.substr(half));
     EXPECT_TRUE(others.back().Read(FirstEcho(0, piece_).size()) == FirstEcho(0, piece_));
+  }
+  ExpectAllBack();
+}
+
+TEST_F(TcpServerThreads, AnswersThatHundredsDoNotReadDoNotFillTheMemory) {
+  Start({.worker_threads = 32});
+  Register(300, 300, [&](COMConnection& client, const COMMessage&) {
+    KXStatus status = 0;
+    for (int i = 0; status == 0 && i < 3; ++i) {
+      status = COMDispatch(COMReply{&client, 300, 0, Bytes(piece_)});
+    }
+    return status;
+  });
+  // The system keeps little for the sockets that are accepted.
+  for (int socket = 0, size = 4096; socket < 100; ++socket) {
+    int listens = 0;
+    socklen_t length = sizeof(listens);
+    (void)getsockopt(socket, SOL_SOCKET, SO_ACCEPTCONN, &listens, &length);
+    if (listens) setsockopt(socket, SOL_SOCKET, SO_SNDBUF, &size, sizeof(size));
+  }
+  {
+    std::vector<Peer> others;
+    for (int i = 0; i < 250; ++i) others.emplace_back(port_).Send(DataFrame(0, 300));
+    others.back().Expect(ReceivedFrame(0));
+    EXPECT_TRUE(Eventually([&] {
+      ExpectAnswers();
+      return Clients() < 230;
+    })) << Clients();
   }
   ExpectAllBack();
 }
