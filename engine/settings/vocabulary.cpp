@@ -5,6 +5,9 @@
 
 namespace settings {
 
+// Anybody who reaches a server may save a row with thousands; each data set is opened with all.
+constexpr size_t kMostForms = 100;
+
 const WordKindName* WordKindOf(std::string_view name) {
   const auto* kind = std::ranges::find_if(
       kWordKinds, [&](const WordKindName& known) { return kernel::EqualNoCase(known.name, name); });
@@ -29,7 +32,8 @@ void Vocabulary::Add(WordKind kind, std::string_view text) {
   WordRow& row = rows_[place];
   std::vector<std::string> others = std::exchange(row.forms, {forms.begin(), forms.end()});
   for (std::string& other : others) {
-    if (std::ranges::count(forms, other) == 0) row.forms.push_back(std::move(other));
+    const bool has_room = row.forms.size() < kMostForms;
+    if (has_room && std::ranges::count(forms, other) == 0) row.forms.push_back(std::move(other));
   }
   const auto add = [&](std::string_view word) {
     row_of_.emplace(std::pair(kind, std::string(word)), place);

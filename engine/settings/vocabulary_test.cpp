@@ -28,6 +28,11 @@ TEST(Vocabulary, KnowsAWordInAllItsForms) {
   EXPECT_FALSE(words.Has(WordKind::kType, "st"));
   EXPECT_EQ(words.BegunBy(WordKind::kType, "te"), words.Find(WordKind::kType, "terrace"));
   EXPECT_EQ(words.BegunBy(WordKind::kType, "sa"), nullptr);
+
+  // Were all of them moved for each new one, opening a data set would take seconds.
+  for (int i = 0; i < 1000; ++i) words.Add(WordKind::kType, "Terrace,T" + std::to_string(i));
+  EXPECT_EQ(words.Find(WordKind::kType, "terrace")->forms.size(), 100U);
+  EXPECT_TRUE(words.Has(WordKind::kType, "T1"));
 }
 
 // "Stock" is a floor in German, and a name in English.
