@@ -339,7 +339,8 @@ class CellReader {
   static bool HoldsTwoHouses(std::string_view cell) {
     const size_t stroke = cell.find(" / ");
     if (stroke == cell.npos) return false;
-    const std::string_view next = cell.substr(stroke + 3);
+    std::string_view next = cell.substr(stroke + 3);
+    if (kernel::StartsWithNoCase(next, "or ")) next.remove_prefix(3);
     const bool has_label =  // "Winter: Dorf 4 / Sommer: Alm 2"
         next.find(": ") != next.npos && kernel::HasDigit(cell.substr(0, stroke));
     if (has_label && kernel::HasDigit(next)) return true;

@@ -249,17 +249,23 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
 // has a name of its own, and "opp 22 High Street" is any house.
 bool NumberFirstReader::TakeBeside(const Number& number, std::string_view between) {
   if (!words_.PointsToNumber(between)) return false;
-  const std::string_view last = kernel::LastWord(between);
-  const std::string_view building = kernel::Trim(between.substr(0, between.size() - last.size()));
-  const std::string place = std::string(last).append(" ").append(number.whole);
+  const auto before = [&](std::string_view last) {
+    const auto start = static_cast<size_t>(last.data() - between.data());
+    return kernel::Trim(between.substr(0, start));
+  };
+  std::string_view last = kernel::LastWord(between);
+  const std::string_view first = kernel::LastWord(before(last));  // of "next to"
+  if (words_.Has(WordKind::kBeside, first)) last = first;
+  const std::string_view building = before(last);
+  const std::string place(kernel::Trim(between.substr(building.size())));
   const bool is_beside = words_.Has(WordKind::kBeside, last);
   const bool has_name = names_.NamesBuilding(building);
   if (is_beside && !has_name) address_.doubt = "it lies beside " + std::string(number.whole);
   if (is_beside && has_name) {
     AddName(building, Sign::kNone);
-    address_.LoseNote(place);
+    address_.LoseNote(place + " " + std::string(number.whole));
   } else {
-    AddName(std::string(building).append(building.empty() ? "" : " ").append(place), Sign::kNone);
+    AddName(std::string(between).append(" ").append(number.whole), Sign::kNone);
   }
   before_ = nullptr;
   return true;

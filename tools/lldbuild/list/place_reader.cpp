@@ -391,23 +391,24 @@ class PlaceReader {
 
   // "14 Market Street, Ennis" with the town "Clare"
   void TakeProvinceForTown() {
-    constexpr int kMany = 5;
     const auto* province = words_.AllProvinces().Find(address_.town);
     if (province == nullptr && IsUnknownCounty(address_.town))
       address_.Lose(std::exchange(address_.town, {}), "it is no town");
     if (province == nullptr) return;
-    const bool is_spelt_out = kernel::StartsWithNoCase(address_.town, "Co");  // "Co. Wicklow"
+    const std::string_view first = address_.town;
+    const bool is_spelt_out = first.starts_with("Co ") || first.starts_with("Co.") ||
+                              kernel::StartsWithNoCase(first, "County ");  // "Co. Wicklow"
     const bool has_slipped =  // "Greystones" is no county.
         !address_.county.empty() && words_.AllProvinces().Find(address_.county) == nullptr;
-    if (is_spelt_out && has_slipped) {
+    if (has_slipped && (is_spelt_out || list_.RowsOfTown(address_.county, "") > 0)) {
       std::swap(address_.town, address_.county);
       return;
     }
-    if (parts_.size() < 2) return;
+    if (parts_.size() < (is_spelt_out ? 1 : 2)) return;
     std::string& last = parts_.back().text;
     const int rows = list_.RowsOfTown(last, "");
     const bool is_village = list_.RowsOfPlace(last) > 2 * rows;
-    const bool is_known = !is_village && rows > kMany * list_.RowsOfTown(address_.town, "");
+    const bool is_known = !is_village && rows > 1;
     const bool may_be_town = is_spelt_out && !IsHouse(last) && !words_.Streets().HasType(last);
     if (!may_be_town && (!is_known || !address_.county.empty())) return;
     address_.county = province->front();

@@ -175,8 +175,12 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       address_.guesses.push_back("no town to " + name.text + ", which stands before the street");
     } else if (!country_.village.empty() && list_.RowsOfTown(name.text, address_.postcode) >
                                                 2 * list_.RowsOfTown(address_.town, "")) {
-      AppendPart(address_.locality, std::exchange(address_.town, name.text));
-      address_.guesses.push_back(address_.locality + " to a part of " + address_.town);
+      const auto* province = words_.AllProvinces().Find(address_.town);
+      const std::string place = std::exchange(address_.town, name.text);
+      province == nullptr ? AppendPart(address_.locality, place)
+                          : AppendPart(address_.county, province->front());
+      address_.guesses.push_back(place + " to " + address_.town +
+                                 ", which stands before the street");
     } else if (list_.HasBelowStreet(name.text)) {
       AppendPart(address_.behind_street, name.text);  // "Nether End | 14 Mill Road"
     } else {
@@ -412,7 +416,8 @@ void RowNames::DoubtPlace() {
       (address_.number.empty() && std::ranges::any_of(address_.losses, kernel::HasDigit));
   if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
-  const bool has_place = (country_.number_follows_street && address_.street.size() != 1) ||
+  const bool may_lack_street = country_.number_follows_street && address_.losses.empty();
+  const bool has_place = (may_lack_street && address_.street.size() != 1) ||
                          address_.street.size() > 1 || !address_.house.empty() ||
                          !address_.locality.empty();
   // "Farm 643" and its town may be all, but the market of "Market stall 41" was lost as a note.
@@ -432,9 +437,15 @@ void RowNames::DoubtName(const std::string& house) {
   const auto is_small = [&](std::string_view word) {
     return kernel::Lower(word) == word && kernel::HasLetter(word) && !country_.IsSmallWord(word);
   };
-  const bool is_told = kernel::Lower(house) != house &&
+  const bool is_told = (kernel::Lower(house) != house || HasOwnCapitals(address_.town)) &&
                        std::ranges::count_if(kernel::Split(house, ' '), is_small) > kMostSmall;
   if (is_told) address_.doubt = "nothing tells that " + house + " is a name";
+  const bool is_any =
+      house.find(' ') == house.npos && !address_.losses.empty() &&
+      !country_.IsOfAddress(address_.postcode) &&
+      (words_.Has(WordKind::kBuilding, house) || words_.Has(WordKind::kFirm, house));
+  if (is_any)
+    address_.doubt = "nothing tells which " + house + " it is";  // "Barn opposite the inn"
   const bool begins_small =  // "corner Mill Road and RR 23", but "rear of 14"
       kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
       !NamesBuilding(house) && !country_.IsSmallWord(house.substr(0, house.find(' ')));

@@ -43,7 +43,7 @@ class StreetFirstReader : public PartReader {
 // the other rows say.
 bool StreetFirstReader::AddPart(std::string_view text) {
   const std::string_view village = VillageNamedIn(text);  // "OT Beispielhausen"
-  const bool is_part = village.empty() && words_.MayBeBehindHouse(text);
+  const bool is_part = village.empty() && !TellsOtherHouse(text) && words_.MayBeBehindHouse(text);
   if (is_part) {
     AppendPart(address_.part, text);
   } else if (!village.empty()) {
@@ -123,7 +123,7 @@ void StreetFirstReader::ReadPart(const std::string& text, const ListPart& part) 
 void StreetFirstReader::ReadBehindHouse(const std::string& text, const PartNumbers& numbers,
                                         const Number& next) {
   const std::string last(names_.Last());
-  const bool is_next_house = last.size() > 1 && numbers.Before(next).empty() &&
+  const bool is_next_house = kernel::LastWord(last).size() > 1 && numbers.Before(next).empty() &&
                              house_.MayBeNeighbours(address_.number, next.value);
   if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
   if (IsOfStreet(address_.number, last)) {  // "Q 7, 24"
@@ -223,7 +223,9 @@ bool StreetFirstReader::IsOfStreet(std::string_view number, std::string_view nam
   constexpr int kFirstYear = 1500, kLastYear = 2099;
   const int value = kernel::ToLong(number);
   const bool may_be_year = !name.empty() && value >= kFirstYear && value <= kLastYear;
-  return may_be_year || name.size() == 1 || streets_.IsMereType(name);
+  const std::string_view last = kernel::LastWord(name);
+  const bool is_square = last.size() == 1 && (last == name || name.starts_with("Quadrat "));
+  return may_be_year || is_square || streets_.IsMereType(name);
 }
 
 }  // namespace
