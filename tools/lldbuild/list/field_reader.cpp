@@ -163,7 +163,8 @@ class CellReader {
                               words_.Has(settings::WordKind::kFirm, last)) &&
                              first.size() > 2 && first != last && !words_.BeginsLikePerson(cell) &&
                              !country_.IsRemark(cell, "");
-    if (is_building) address_.owner = cell;
+    // Customers come first, and what they have behind their address: "Yamaha Music".
+    if (is_building && parts_.empty()) address_.owner = cell;
   }
 
   // "moved to 14 High Street", "now at Flat 2" and "nu Kerkstraat 12"

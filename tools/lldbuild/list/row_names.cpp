@@ -282,17 +282,21 @@ bool RowNames::IsNoHouse(std::string_view name) const {
          list_.RowsBehindStreet(name) > 1;
 }
 
+// "Mill Farm" and "The Old Chapel", but "Mill Garage" may be called after a village.
+bool RowNames::IsSurelyBuilding(std::string_view name) const {
+  const std::string_view last = kernel::LastWord(name);
+  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  return NamesBuilding(name) &&
+         (words_.Has(WordKind::kBuilding, last) ||
+          (words_.Has(WordKind::kArticle, first) && words_.Has(WordKind::kFirm, last)));
+}
+
 // "Nether End, The Old Chapel" and "Mill Road, Mill Farm", but "Hillcrest, Hopton Castle" has its
 // house in front.
 void RowNames::PutHouseFirst() {
   if (country_.number_follows_street || !address_.number.empty() || names_.size() < 2) return;
   const auto is_building = [&](const Name& name) {
-    const std::string_view text = name.text, last = kernel::LastWord(text);
-    const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
-    return (name.is_in_column && !streets_.HasType(text)) ||
-           (NamesBuilding(text) &&
-            (words_.Has(WordKind::kBuilding, last) ||
-             (words_.Has(WordKind::kArticle, first) && words_.Has(WordKind::kFirm, last))));
+    return (name.is_in_column && !streets_.HasType(name.text)) || IsSurelyBuilding(name.text);
   };
   const std::string& first = names_[0].text;
   const bool may_be_place = !HasStreet() && names_.size() == 2 && !NamesHouse(first);
@@ -341,7 +345,13 @@ void RowNames::Sort() {
     const bool may_end_street = first == name.text || words_.Has(WordKind::kType, first);
     if (name.goes_on && may_end_street) address_.street_end = name.text;
     const bool is_village = i == street && i > 0 && IsMerePlace(name);
-    AppendPart(is_village        ? address_.locality
+    const bool is_house = i > street && !name.goes_on && !country_.number_follows_street &&
+                          !streets_.HasType(name.text) && IsSurelyBuilding(name.text) &&
+                          (name.text.starts_with("The ") ||
+                           words_.Has(WordKind::kBuilding, kernel::LastWord(name.text))) &&
+                          list_.RowsBehindStreet(name.text) < 2;
+    AppendPart(is_house          ? address_.house  // "65 Mill Road, The Old Vicarage"
+               : is_village      ? address_.locality
                : i == street     ? address_.street
                : name.goes_on    ? address_.behind_street
                : IsVillage(name) ? address_.locality
@@ -440,6 +450,11 @@ void RowNames::DoubtName(const std::string& house) {
   const bool is_told = (kernel::Lower(house) != house || HasOwnCapitals(address_.town)) &&
                        std::ranges::count_if(kernel::Split(house, ' '), is_small) > kMostSmall;
   if (is_told) address_.doubt = "nothing tells that " + house + " is a name";
+  const size_t number = kernel::SkipWhile(house, 0, [](char c) { return !kernel::IsDigit(c); });
+  const bool is_road =  // "Highway 3 E"
+      number < house.size() &&
+      indexes::EndsInNumberedRoad(words_.Habits(), std::string_view(house).substr(0, number));
+  if (is_road) address_.doubt = house + " is a road";
   const bool is_any =
       house.find(' ') == house.npos && !address_.losses.empty() &&
       !country_.IsOfAddress(address_.postcode) &&

@@ -98,6 +98,7 @@ class RowNames {
     bool is_in_column;  // for houses, or in quotes, and whole
   };
 
+  bool IsSurelyBuilding(std::string_view name) const;
   std::string WithoutDirection(std::string_view name) const;
   bool IsNoHouse(std::string_view name) const;
   void PutHouseFirst();
