@@ -114,6 +114,11 @@ class CellReader {
       case kNameless:
         return address_.Lose(cell, "its column has no name");
       case kFirm:
+        if (TellsOtherHouse(cell) && NamesHouseInStreet(cell)) {
+          address_.doubt = cell + " may be meant as well";
+        } else if (kernel::Lower(cell) == cell || words_.BeginsWithCareOf(cell)) {
+          return address_.LoseNote(cell);  // "private"
+        }
         return AppendPart(address_.firm, cell);
       case kVillage:
         return AppendPart(address_.locality, VillageIn(cell));

@@ -155,6 +155,7 @@ class ListConverter {
   bool MayBeForeign(std::string_view code) const;
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
+  static std::string WhatIsMissing(const ListedAddress& address);
   void AddLine(AddressRow& row, std::string& text);
 
   std::vector<std::string>& RemarksOn(Concern concern) {
@@ -344,6 +345,13 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
   Remark(Concern::kChange, lines.front(), text);
 }
 
+// Why an address has no line in the set.
+std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
+  std::string text = "it has neither a house nor a firm";
+  if (address.owner.empty()) return text;
+  return text + "; " + address.owner + " is one if its column is called Company";
+}
+
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
   const std::string line = SetLineOf(row.address, words_);
   ListedAddress& address = row.address;
@@ -351,7 +359,7 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
                        : !kernel::HasAlnum(address.town) ? "it has no town"
                        : HasNoVowel(address.town)
                            ? "nothing tells what " + address.town + " is short for"
-                       : line.empty()               ? "it has neither a house nor a firm"
+                       : line.empty()               ? WhatIsMissing(address)
                        : line.size() > kLongestLine ? "it is too long"
                                                     : address.doubt;
   const bool is_lost = !reason.empty() || !address.losses.empty();

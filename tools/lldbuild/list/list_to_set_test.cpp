@@ -829,6 +829,19 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:16\n");
 }
 
+// A note there is no firm, and one that nobody reads is named.
+TEST_F(List, KnowsFirmsFromNotes) {
+  EXPECT_EQ(Addresses("Firma;Straße;Zusatz;PLZ;Ort\n"
+                      "privat;Dorfstr. 5;Treppe! 2 Mann;01067;Weißbach\n"
+                      "verzogen, neu: Hauptstr. 7;Dorfstr. 9;;01067;Weißbach\n"
+                      ";01067;;Wandsbeker Chaussee 160;Weißbach\n",
+                      "DEU"),
+            "L21:Weißbach; S11:Dorfstraße; C11:01067; P11:5\n"
+            "L21:Weißbach; S11:Wandsbeker Chaussee; C11:01067; P11:160\n");
+  EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,High Street,Wexcombe\n"), "");
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Ashby Inn is one if its column is called")));
+}
+
 // The letter O is no nought, and other countries have other forms.
 TEST_F(List, KnowsPostcodesWithSlips) {
   constexpr struct {
@@ -925,6 +938,16 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
     EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set), "") << row;
     EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr(reason)));
   }
+}
+
+TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
+  EXPECT_THAT(Addresses("Address,Suburb,State,Postcode\n"
+                        "1 Quay Road,Ashby,WA,6159\n"
+                        "3 Quay Road,Ashby,WA,6159\n"
+                        "5 Quay Road,Ashby,WA,6159\n"
+                        "7 Mill Street North,North Ashby,WA,6159\n",
+                        "AUS"),
+              HasSubstr("L21:North Ashby; "));
 }
 
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {

@@ -126,7 +126,10 @@ class PlaceReader {
                          words_.BeginsWithCareOf(behind);
     const bool is_beside =  // "by Wexcombe", but not "Wexcombe on Clun"
         words_.PointsToNumber(before) && before.find(' ') == before.npos;
-    const bool has_village = before.empty() || list_.HasBelowStreet(before);
+    // "North Wexcombe" and "Upper Wexcombe" are other places.
+    const bool is_other = !words_.Streets().DirectionOf(before).empty() ||
+                          words_.Has(settings::WordKind::kName, before);
+    const bool has_village = before.empty() || (!is_other && list_.HasBelowStreet(before));
     if (!is_note || !(is_beside || has_village)) return;
     if (!behind.empty()) address_.LoseNote(behind);
     if (is_beside) {

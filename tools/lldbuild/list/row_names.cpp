@@ -435,7 +435,9 @@ void RowNames::DoubtPlace() {
       address_.number.empty() && (address_.plot.empty() || address_.losses.empty());
   if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
-  if (digits > kMostDigits && !list_.HasLongNumbers()) {
+  const bool is_code = address_.postcode.empty() && digits == kMostDigits &&
+                       !country_.PostcodeOf(address_.number).empty();
+  if (is_code || (digits > kMostDigits && !list_.HasLongNumbers())) {
     address_.doubt = address_.number + " is no number of a house";
   }
 }

@@ -69,7 +69,8 @@ int StreetFirstReader::EvidenceOfStreet(const ListPart& part) const {
                               !names_.IsRemark(name.substr(0, name.find(' ')), "");
     if (!may_be_house) continue;
     const int by_words = names_.IsStreet(name) ? (part.use == ColumnUse::kFlat ? 2 : 3) : 0;
-    most = std::max(most, by_words + (names_.RowsOfStreet(name) > 0 ? 1 : 0));
+    const int by_column = part.use == ColumnUse::kRoad ? 1 : 0;
+    most = std::max(most, by_words + by_column + (names_.RowsOfStreet(name) > 0 ? 1 : 0));
   }
   return most;
 }
