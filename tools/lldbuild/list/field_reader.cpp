@@ -326,13 +326,15 @@ class CellReader {
     for (size_t at = cell.find(". "); at != cell.npos; at = cell.find(". ", at + 1)) {
       std::string_view street = std::string_view(cell).substr(0, at);
       street = kernel::Trim(street.substr(street.rfind(',') + 1));
-      if (kernel::IsDigit(kernel::CharAt(street, 0))) kernel::TakeWord(street);
+      const bool has_number = kernel::IsDigit(kernel::CharAt(street, 0));
+      if (has_number) kernel::TakeWord(street);
       const std::string_view next = std::string_view(cell).substr(at + 2);
       const bool goes_on =  // "Market Pl. N."
           !words_.Streets().DirectionOf(next.substr(0, kernel::WordEnd(next, 0))).empty();
       const std::string_view before = kernel::Trim(street.substr(0, street.rfind(' ')));
       const bool is_saint = words_.Has(settings::WordKind::kName, kernel::LastWord(street)) &&
-                            words_.Has(settings::WordKind::kLeadingType, before);
+                            (!has_number ||  // "Ashby St. Clement"
+                             words_.Has(settings::WordKind::kLeadingType, before));
       const bool is_street =
           words_.Streets().HasType(street) && !goes_on && !is_saint &&
           !words_.IsPartWord(kernel::LastWord(street)) &&  // "rue Haute app. 3"

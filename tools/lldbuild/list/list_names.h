@@ -18,6 +18,7 @@ class ListNames {
   // From an address of the first reading.
   void Learn(const ListedAddress& address);
 
+  bool IsEmpty() const { return rows_ == 0; }
   // Whether rows have notes, so that what nothing supports may be one as well.
   bool HasNotes() const { return has_notes_; }
   // Whether house numbers have more than five digits there, as in parts of Canada.

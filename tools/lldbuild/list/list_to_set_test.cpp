@@ -367,6 +367,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Unit 33, Mill Centre, 99/109 High St\"",
        "S11:High^Street; P11:99-109; P12:Mill Centre; P21:Unit^33"},
       {"LPG", "\"65 Mill Rd, The Old Vicarage\"", "S11:Mill^Road; P11:65; P12:The Old Vicarage"},
+      {"LPG", "\"4 Mill Close, High Street\"", "S11:Mill^Close; P11:4"},
+      {"LPG", "28 East St Helen Street", "S11:East St Helen^Street; P11:28"},
       {"LPG", "14 Till Carr Lane", "S11:Till Carr^Lane; P11:14"},
       {"LPG", "14 Off Lane", "S11:Off^Lane; P11:14"},
       {"LPG", "14 Mill Rd / Bóthar an Mhuilinn", "S11:Mill^Road; P11:14"},
@@ -948,6 +950,12 @@ TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
                         "7 Mill Street North,North Ashby,WA,6159\n",
                         "AUS"),
               HasSubstr("L21:North Ashby; "));
+  // A district has more than one town.
+  EXPECT_THAT(Addresses("Address,Village,Town,Postcode\n"
+                        "2 Mill Lane,,Wexcombe,GL7 1AA\n"
+                        "4 Mill Lane,,Wexcombe,GL7 1AA\n"
+                        "6 Quay Road,Ashby,,GL7 4JG\n"),
+              HasSubstr("L21:Ashby; S11:Quay^Road"));
 }
 
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {

@@ -256,7 +256,8 @@ void TownMender::Mend(ListedAddress& address, std::string& town, const Towns& to
   }
   constexpr int kMany = 10;
   const auto like = std::ranges::find_if(towns, [&](const auto& other) {
-    return towns.at(town) == 1 && other.second >= kMany && MayBeSlip(town, other.first);
+    return towns.at(town) == 1 && other.second >= kMany && MayBeSlip(town, other.first) &&
+           !IsShortFor(other.first, town);  // "Lohr a.Main" is Lohr am Main
   });
   if (like != towns.end()) address.doubt = town + " may be " + like->first;
 }
@@ -351,6 +352,14 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
                                 each == address.postcode + "|" + address.street;
       return known != towns.end() && known->second.second >= (is_neighbour ? 1 : kFewestRows);
     });
+    // "The Mill, Fairford" with the GL7 of Cirencester names its town.
+    std::string& village = address.locality;
+    const bool is_far = area != areas.end() && *area == DistrictOf(address.postcode);
+    if (is_far && !village.empty() && village.find(',') == village.npos) {
+      address.town = std::exchange(village, {});
+      address.guesses.push_back("no town to " + address.town + ", which ends the address");
+      continue;
+    }
     if (area == areas.end()) continue;
     const std::string& town = address.town = towns.at(*area).first;
     address.guesses.push_back("no town to " + town + ", as in other rows of its " +

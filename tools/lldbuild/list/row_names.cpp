@@ -339,6 +339,14 @@ void RowNames::Sort() {
       LoseNote(name.text);  // "14 High Street and 3 Mill Lane"
       continue;
     }
+    const bool has_more = i + 1 < names_.size() && names_[i + 1].goes_on;  // "Ashby St Clement"
+    const bool may_be_village = list_.IsEmpty() || list_.RowsOfPlace(name.text) > 1;
+    const bool is_other =
+        i > street && !name.goes_on && !has_more && !may_be_village && streets_.IsRoad(name.text);
+    if (is_other) {  // "4 Mill Close, High Street"
+      address_.Lose(name.text, "it is another street");
+      continue;
+    }
     const std::string_view first =
         std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
     // "Mill Street Central" and "Concession Rd A", but "Mill Road Sea View" ends with its type.

@@ -136,7 +136,11 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     // "Park View Road" and "Bridge Street Row East", but "High Street close to the park"
     const bool may_be_type =
         end == line.size() || at == line.size() || !DirectionOf(line.substr(at + 1)).empty();
-    const bool is_type = follows_name && may_be_type && words_.Has(WordKind::kType, word);
+    // "East St Helen Street"
+    const bool is_saint = at < line.size() && words_.Has(WordKind::kName, word) &&
+                          !IsSmall(line.substr(at + 1, 1)) && HasType(line);
+    const bool is_type =
+        follows_name && may_be_type && !is_saint && words_.Has(WordKind::kType, word);
     // "Highway 7" and "Concession Rd 7 E"
     const bool is_number =
         kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() &&
