@@ -33,8 +33,9 @@ std::string HouseAndUnits::TextOf(const Number& number) {
     return text.append(number.addition);
   }
   if (number.addition.empty()) return text.append("-").append(number.last);
-  const bool has_blank = number.whole.find(' ') != number.whole.npos;
-  return has_blank ? text.append(" ").append(number.addition) : std::string(number.whole);
+  const std::string_view whole(number.value.begin(), number.whole.end());  // without its "No."
+  const bool has_blank = whole.find(' ') != whole.npos;
+  return has_blank ? text.append(" ").append(number.addition) : std::string(whole);
 }
 
 bool HasHouseColumn(std::span<const ListPart> parts, const ListCountry& country) {

@@ -638,7 +638,8 @@ TEST_F(List, TakesNoNoteForAName) {
                       "12 Mill Road Central,Wexcombe,AB1 3CD\n"
                       "13 Mill Road closed,Wexcombe,AB1 3CD\n"
                       "15 Mill Road U14,Wexcombe,AB1 3CD\n"
-                      "\"17 Mill Road, Pitch 12\",Wexcombe,AB1 3CD\n"
+                      "\"17 Mill Road, Pitch 12/13\",Wexcombe,AB1 3CD\n"
+                      "Fire #2/18 Mill Road,Wexcombe,AB1 3CD\n"
                       "19 NEWTON GATE STAMP BOOK,WEXCOMBE,AB1 3CD\n"),
             "L21:Wexcombe; S11:Kingsway; C11:AB1 2CD; P11:3\n"
             "L21:Wexcombe; S11:Kingsway; C11:AB1 2CD; P11:5\n"
@@ -649,9 +650,10 @@ TEST_F(List, TakesNoNoteForAName) {
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:11\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:13\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:15\n"
-            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:17\n");
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:17\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 3CD; P11:18; P21:Flat^2\n");
   EXPECT_THAT(report_.remarks,
-              testing::Contains(HasSubstr("13: left out, as nothing tells where")));
+              testing::Contains(HasSubstr("14: left out, as nothing tells where")));
   EXPECT_EQ(Addresses("Address,Postcode\n"
                       "\"3 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"
                       "\"5 Mill Road, Ashby, Wexcombe\",AB1 2CD\n"

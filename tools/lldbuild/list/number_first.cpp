@@ -30,12 +30,15 @@ class NumberFirstReader : public PartReader {
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
   bool IsOfGroup(const PartNumbers& numbers) const;
-  bool TakeNumber(const Number& number, std::string_view between, bool goes_on, bool has_house);
+  bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
+                  bool has_house);
   bool TakePlot(const Number& number, std::string_view between, bool has_house);
   bool TakeBeside(const Number& number, std::string_view between);
   void TakeHouse(const Number& number, bool may_have_building);
 
   const Number* before_ = nullptr;  // the last number of the part that was taken
+  bool follows_unit_ = false;       // which was added as one
+  bool follows_note_ = false;       // which was lost as one
   bool has_street_behind_ = false;  // the last number that was taken
   bool is_behind_comma_ = false;    // the house's number ended the part before
   bool is_behind_number_ = false;   // which had nothing else: "14, Mill Road"
@@ -76,6 +79,7 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   size_t end = 0, note = text.size();  // of what has been taken, and where a note begins
   bool has_house = false;
   before_ = nullptr;
+  follows_unit_ = follows_note_ = false;
   const std::string house = address_.number;
   const size_t known = names_.Size();
   for (const Number& number : numbers.All()) {
@@ -90,7 +94,7 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
     if (is_of_name) continue;
     end = numbers.EndOf(number);
     has_street_behind_ = streets_.HasType(numbers.Behind(number));
-    has_house |= TakeNumber(number, between, end < text.size(), has_house);
+    has_house |= TakeNumber(number, between, numbers.Rest(end), has_house);
   }
   // "6 ewes 1 tup", beside "29 Mill Road"
   const bool is_count = note > 0 && note < text.size() &&
@@ -146,7 +150,7 @@ bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& nu
                                      std::string_view between, ColumnUse use) {
   if (kernel::HasLetter(between) || !streets_.BeginsWithType(numbers.Behind(number))) return false;
   const bool follows_number = before_ != nullptr && before_->word.empty();
-  if (follows_number && before_->counts == Counts::kUnit) {
+  if (follows_number && std::exchange(follows_unit_, false)) {
     house_.TakeUnitForHouse();  // "5020 - 48 Street"
     before_ = nullptr;
   }
@@ -192,21 +196,28 @@ bool NumberFirstReader::IsOfGroup(const PartNumbers& numbers) const {
 }
 
 // Returns whether it is a house's.
-bool NumberFirstReader::TakeNumber(const Number& number, std::string_view between, bool goes_on,
-                                   bool has_house) {
+bool NumberFirstReader::TakeNumber(const Number& number, std::string_view between,
+                                   std::string_view behind, bool has_house) {
+  const bool goes_on = !behind.empty();
   const Number* before = std::exchange(before_, &number);
+  const bool follows_unit = std::exchange(follows_unit_, false);
   const bool is_unit = number.counts == Counts::kUnit;
+  follows_note_ &= between == "/" || JoinsNumbers(between, words_);
+  if (follows_note_) {  // "14 High Street, Pitch 12/13"
+    address_.LoseNote(number.whole);
+    return false;
+  }
   if (has_house && !is_unit && JoinsNumbers(between, words_)) {
     house_.AddLastHouse(HouseAndUnits::TextOf(number), !IsUpTo(between, words_));
     return true;
   }
-  if (before != nullptr && before->counts == Counts::kUnit && between == "/") {
+  if (follows_unit && between == "/") {
     house_.AddBehindStroke(number);
     return true;
   }
   // "Flats 1 to 3, 14 High Street"
-  const bool is_last_unit = before != nullptr && before->counts == Counts::kUnit && !is_unit &&
-                            !goes_on && between != "-" && JoinsNumbers(between, words_);
+  const bool is_last_unit =
+      follows_unit && !is_unit && !goes_on && between != "-" && JoinsNumbers(between, words_);
   if (is_last_unit) {
     house_.AddLastUnit(number);
     return false;
@@ -230,8 +241,10 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     const bool has_number = has_house || (!goes_on && is_street);
     AddName(between, has_number ? Sign::kBehindNumber : Sign::kNone);
   }
-  if (is_unit && !says_what) {
+  const bool has_flat = behind.starts_with('/');  // "Fire #2/14 Mill Road"
+  if (is_unit && (!says_what || has_flat)) {
     house_.AddUnit(number);
+    follows_unit_ = true;
   } else if (number.IsWithinHouse() && !is_unit) {
     // "2nd storey" and "Floor 2", but "2 storeys" are its height
     const bool is_amount = kernel::IsDigit(number.whole[0]) &&
@@ -285,6 +298,7 @@ bool NumberFirstReader::TakePlot(const Number& number, std::string_view between,
   if (!is_plot) return false;
   if (has_house || !address_.number.empty()) {
     address_.LoseNote(number.whole);  // "14 High Street, Pitch 12"
+    follows_note_ = true;
     return true;
   }
   const std::string_view word = number.word.empty() ? counted : std::string_view();
