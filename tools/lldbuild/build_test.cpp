@@ -592,6 +592,16 @@ TEST_F(Build, LeavesEverythingAsItWasAfterAnError) {
   EXPECT_EQ(3, std::distance(begin(files), end(files)));
 }
 
+TEST_F(Build, RemovesTheFolderOfAKilledRun) {
+  for (const char* name : {"out/new-killed", "out/new-photos"}) {
+    std::filesystem::create_directories(folder_.Path(name));
+  }
+  folder_.Write("out/new-killed/lldbuild.lock", "");
+  Tree("L11:Kent; P11:1\n");
+  EXPECT_FALSE(folder_.Has("out/new-killed"));
+  EXPECT_TRUE(folder_.Has("out/new-photos"));
+}
+
 TEST_F(Build, GivesTheSameBytesForTheSameAddresses) {
   auto build = [&](const std::string& input) {
     std::filesystem::remove_all(folder_.Path("out"));

@@ -1,6 +1,9 @@
 #include "tools/lldbuild/output_files.h"
 
+#include <fcntl.h>
 #include <stdlib.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <fstream>
 
@@ -12,6 +15,28 @@ namespace lldbuild {
 namespace {
 
 constexpr const char kOld[] = ".old";
+// In the folder of a run, which keeps it locked while it lives.
+constexpr const char kLock[] = "lldbuild.lock";
+
+// The lock gets its name when it is held, or another run might take the folder for a left one.
+int LockFolder(const std::filesystem::path& folder) {
+  const std::filesystem::path name = folder / kLock, fresh = folder / "fresh.lock";
+  const int lock = open(fresh.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) == 0) rename(fresh.c_str(), name.c_str());
+  return lock;
+}
+
+// Removes the folders of runs that were killed.
+void RemoveLeftFolders(const std::filesystem::path& directory) {
+  std::error_code error, ignored;
+  for (std::filesystem::directory_iterator entry(directory, error), end; !error && entry != end;
+       entry.increment(error)) {
+    const int lock = open((entry->path() / kLock).c_str(), O_RDWR | O_CLOEXEC);
+    if (lock < 0) continue;
+    if (flock(lock, LOCK_EX | LOCK_NB) == 0) std::filesystem::remove_all(entry->path(), ignored);
+    close(lock);
+  }
+}
 
 }  // namespace
 
@@ -20,15 +45,18 @@ OutputFiles::OutputFiles(std::filesystem::path directory) : directory_(std::move
 OutputFiles::~OutputFiles() {
   std::error_code ignored;
   if (!folder_.empty()) std::filesystem::remove_all(folder_, ignored);
+  if (lock_ >= 0) close(lock_);
 }
 
 KXStatus OutputFiles::MakeFolder() {
   if (!folder_.empty()) return 0;
   std::error_code error;
   std::filesystem::create_directories(directory_, error);
+  RemoveLeftFolders(directory_);
   std::string name = (directory_ / "new-XXXXXX").string();
   if (mkdtemp(name.data()) == nullptr) return KXReportError(kCannotCreate, name.c_str());
   folder_ = name;
+  lock_ = LockFolder(folder_);
   return 0;
 }
 

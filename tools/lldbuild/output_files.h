@@ -1,6 +1,7 @@
 // The files of one run of the compiler. They are written to a folder of their own beside the old
 // ones, where they can be tried out, and take their places together at the end. An error leaves
-// everything as it was, and a program that has old files open keeps them.
+// everything as it was, and a program that has old files open keeps them. The folder of a run that
+// was killed is removed by the next one.
 #pragma once
 
 #include <filesystem>
@@ -37,6 +38,7 @@ class OutputFiles {
   void TakeBack(size_t moved);
 
   std::filesystem::path directory_, folder_;
+  int lock_ = -1;  // of the folder
   std::vector<std::string> names_;
 };
 
