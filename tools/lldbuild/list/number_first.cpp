@@ -207,20 +207,20 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     address_.LoseNote(number.whole);
     return false;
   }
-  if (has_house && !is_unit && JoinsNumbers(between, words_)) {
+  const bool is_joined = !is_unit && JoinsNumbers(between, words_);
+  // "14 Flats 1 to 3, High Street", but the second number of "Flat 2 - 14" is the house's
+  const bool is_of_unit = has_house || (!goes_on && (between != "-" || !address_.number.empty()));
+  if (is_joined && follows_unit && is_of_unit && words_.IsPartWord(before->word)) {
+    house_.AddLastUnit(number);
+    return false;
+  }
+  if (is_joined && has_house) {
     house_.AddLastHouse(HouseAndUnits::TextOf(number), !IsUpTo(between, words_));
     return true;
   }
   if (follows_unit && between == "/") {
     house_.AddBehindStroke(number);
     return true;
-  }
-  // "Flats 1 to 3, 14 High Street"
-  const bool is_last_unit =
-      follows_unit && !is_unit && !goes_on && between != "-" && JoinsNumbers(between, words_);
-  if (is_last_unit) {
-    house_.AddLastUnit(number);
-    return false;
   }
   if (TakePlot(number, between, has_house)) return false;
   if (TakeBeside(number, between)) return false;
