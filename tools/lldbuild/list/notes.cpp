@@ -241,7 +241,7 @@ std::string WithCommas(
   if (end != parted.npos && kernel::CharAt(parted, end + 1) == ' ') parted[end + 1] = ',';
   // 12 Mill Lane "The Nook"
   const size_t quote = parted.ends_with('"') ? parted.rfind('"', parted.size() - 2) : 0;
-  if (kernel::CharAt(parted, quote - 1) == ' ') parted[quote] = parted.back() = ',';
+  if (kernel::CharAt(parted, quote - 1) == ' ') parted[quote - 1] = ',';
   return parted;
 }
 
