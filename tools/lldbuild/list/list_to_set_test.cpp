@@ -270,7 +270,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "12a-c Mill Rd", "S11:Mill^Road; P11:12A-12C"},
       {"LPG", "\"14 Mill Rd, 3\"", "S11:Mill^Road; P11:14; P21:Flat^3"},
       {"LPG", "\"14 Mill Rd, acc. closed 03/2019\"", "S11:Mill^Road; P11:14"},
-      {"LPG", "\"14 Mill Rd \"\"The Nook\"\"\"", "L31:The Nook; S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd \"\"The Nook\"\"\"", "S11:Mill^Road; P11:14; P12:The Nook"},
       {"LPG", "#14 Mill Rd opposite the church", "S11:Mill^Road; P11:14"},
       {"LPG", "14 Mill Rd - Gone away", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Rose House\n14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Rose House"},

@@ -354,9 +354,11 @@ void RowNames::Sort() {
     if (name.goes_on && may_end_street) address_.street_end = name.text;
     const bool is_village = i == street && i > 0 && IsMerePlace(name);
     const bool is_house = i > street && !name.goes_on && !country_.number_follows_street &&
-                          !streets_.HasType(name.text) && IsSurelyBuilding(name.text) &&
-                          (name.text.starts_with("The ") ||
-                           words_.Has(WordKind::kBuilding, kernel::LastWord(name.text))) &&
+                          !streets_.HasType(name.text) &&
+                          (name.is_in_column ||  // in quotes
+                           (IsSurelyBuilding(name.text) &&
+                            (name.text.starts_with("The ") ||
+                             words_.Has(WordKind::kBuilding, kernel::LastWord(name.text))))) &&
                           list_.RowsBehindStreet(name.text) < 2;
     AppendPart(is_house          ? address_.house  // "65 Mill Road, The Old Vicarage"
                : is_village      ? address_.locality
