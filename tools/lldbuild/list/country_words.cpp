@@ -339,8 +339,9 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool is_times = at > 0 && word.size() == 2 && kernel::IsDigit(word[0]) &&
                           word[1] == 'x' && kernel::HasLetter(text.substr(end));  // "2x gebeld"
     // "Hindmarsh Is" is no sentence.
-    const bool is_cut = word.size() == 2 && end == text.size() && at > 0 &&
-                        kernel::IsLetter(text[at - 2]) && kernel::ToUpper(word[0]) == word[0];
+    const bool is_cut = word.size() == 2 && end == text.size() &&
+                        kernel::IsLetter(kernel::CharAt(text, at - 2)) &&
+                        kernel::ToUpper(word[0]) == word[0];
     const bool is_street =  // "14 See St", but "3 Bedroom house Mill St"
         at > 1 && kernel::IsDigit(text[at - 2]) && kernel::Lower(word) != word &&
         end + 1 < text.size() && streets_.HasType(text.substr(at)) &&

@@ -4,7 +4,6 @@
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
-#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
 

@@ -7,7 +7,6 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
-#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -222,9 +221,9 @@ void RowNames::LoseNote(std::string_view note) {
   if (is_choice && streets_.HasType(other)) {
     address_.doubt = std::string(note) + " may be meant as well";
   }
-  const auto is_digit = [](char c) { return !kernel::IsDigit(c); };
+  const auto is_no_digit = [](char c) { return !kernel::IsDigit(c); };
   // "new: 3 High Street" and "per 1 mei Kerkstraat 12"
-  for (size_t digit = kernel::SkipWhile(note, 0, is_digit), start = 0; digit < note.size();) {
+  for (size_t digit = kernel::SkipWhile(note, 0, is_no_digit), start = 0; digit < note.size();) {
     const size_t end = kernel::WordEnd(note, digit);
     const std::string_view before = kernel::Trim(note.substr(start, digit - start));
     const std::string_view street = !country_.number_follows_street ? kernel::Trim(note.substr(end))
@@ -234,7 +233,7 @@ void RowNames::LoseNote(std::string_view note) {
       address_.doubt = std::string(note) + " may be meant as well";
     }
     start = end;
-    digit = kernel::SkipWhile(note, end, is_digit);
+    digit = kernel::SkipWhile(note, end, is_no_digit);
   }
 }
 
