@@ -24,8 +24,10 @@ PartReader::PartReader(std::span<const ListPart> parts, const CountryWords& word
       roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
 
 void PartReader::Read() {
-  const auto has_word = [](std::string_view text) {  // unlike "3x"
-    return std::ranges::count_if(text, kernel::IsAnyLetter) > 1;
+  const auto has_word = [this](std::string_view text) {  // unlike "3x" and "32 and 40"
+    return std::ranges::any_of(kernel::Split(text, ' '), [this](std::string_view word) {
+      return std::ranges::count_if(word, kernel::IsAnyLetter) > 1 && !JoinsNumbers(word, words_);
+    });
   };
   bool follows_note = false;
   for (const ListPart& part : parts_) {
@@ -101,7 +103,8 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   const bool is_part = sign < Sign::kType && words_.IsPart(name) && !streets_.HasType(name);
   if (is_part) return AppendPart(address_.part, name);
   const bool is_firm =
-      sign <= Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name));
+      sign <= Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name)) &&
+      !streets_.HasType(kernel::Trim(name.substr(0, name.rfind(' '))));  // "Kerklaan zn"
   if (is_firm) return AppendPart(address_.firm, name);
   // Where a street ends is told by the number behind it, or by a column that has nothing else.
   const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);

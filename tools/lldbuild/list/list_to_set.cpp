@@ -349,7 +349,7 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
 std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
   std::string text = "it has neither a house nor a firm";
   if (address.owner.empty()) return text;
-  return text + "; " + address.owner + " is one if its column is called Company";
+  return text + "; " + address.owner + " stands in a column without use";
 }
 
 void ListConverter::AddLine(AddressRow& row, std::string& text) {

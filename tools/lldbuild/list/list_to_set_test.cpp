@@ -452,6 +452,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NLD", "Plein 1813 nr 4", "S11:Plein 1813; P11:4"},
       {"NLD", "\"Suderwei 5, ma t/m za 9.00-17.00\"", "S11:Suderwei; P11:5"},
       {"NLD", "\"Kerkstr. 5, bel Jansen, 3x\"", "S11:Kerkstraat; P11:5"},
+      {"NLD", "\"Kerkstr. 5, tuin 31, 32 en 40\"", "S11:Kerkstraat; P11:5"},
   };
   for (const auto& [data_set, row, address] : kCases) {
     const std::string town = std::string(data_set) == "CAN" ? "L31:Wexcombe; " : "L21:Wexcombe; ";
@@ -846,7 +847,7 @@ TEST_F(List, KnowsFirmsFromNotes) {
             "L21:Weißbach; S11:Dorfstraße; C11:01067; P11:5\n"
             "L21:Weißbach; S11:Wandsbeker Chaussee; C11:01067; P11:160\n");
   EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,High Street,Wexcombe\n"), "");
-  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Ashby Inn is one if its column is called")));
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Ashby Inn stands in a column without use")));
 }
 
 // The letter O is no nought, and other countries have other forms.
@@ -899,6 +900,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "19 Mill Terrace / 2 Bowling Green", "19 Mill Terrace / 2 Bowling Green are two"},
       {"LPG", "\"14 Mill Rd, moved 2021 to 3 High St\"", "3 High St may be meant as well"},
       {"NLD", "\"Kerkstr. 5 hs, nu Dorpsweg 7 hs\"", "Dorpsweg 7 hs may be meant as well"},
+      {"NLD", "Kerkstr. 8 of 18?", "of 18 may be meant as well"},
+      {"NLD", "Kerklaan zn", "it has neither a house nor a firm"},
       {"NLD", "De Kuil 1 nr. 316", "nothing tells which number is the house's"},
       {"NLD", "Gracht nabij 284", "it has neither a house nor a firm"},
       {"CAN", "\"RR 3, Site 6 Comp 12\"", "nothing tells which house it is"},

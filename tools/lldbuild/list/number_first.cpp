@@ -31,6 +31,7 @@ class NumberFirstReader : public PartReader {
   bool IsOfGroup(const PartNumbers& numbers) const;
   bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
                   bool has_house);
+  void TakeFloor(const Number& number);
   bool TakePlot(const Number& number, std::string_view between, bool has_house);
   bool TakeBeside(const Number& number, std::string_view between);
   void TakeHouse(const Number& number, bool may_have_building);
@@ -245,16 +246,20 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     house_.AddUnit(number);
     follows_unit_ = true;
   } else if (number.IsWithinHouse() && !is_unit) {
-    // "2nd storey" and "Floor 2", but "2 storeys" are its height
-    const bool is_amount = kernel::IsDigit(number.whole[0]) &&
-                           number.whole.starts_with(number.value) &&
-                           number.whole.substr(number.value.size()).starts_with(' ');
-    is_amount ? address_.LoseNote(number.whole) : AppendPart(address_.part, number.whole);
+    TakeFloor(number);
   } else {
     TakeHouse(number, goes_on && !has_house);
     return true;
   }
   return false;
+}
+
+// "2nd storey" and "Floor 2", but "2 storeys" are the house's height.
+void NumberFirstReader::TakeFloor(const Number& number) {
+  const bool is_amount = kernel::IsDigit(number.whole[0]) &&
+                         number.whole.starts_with(number.value) &&
+                         number.whole.substr(number.value.size()).starts_with(' ');
+  is_amount ? address_.LoseNote(number.whole) : AppendPart(address_.part, number.whole);
 }
 
 // Whether the number is that of another house, "Rear of 22 High Street". "The Coach House r/o 22"

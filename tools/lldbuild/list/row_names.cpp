@@ -75,7 +75,8 @@ size_t RowNames::FindStreet() const {
     const bool follows_building =
         best == Sign::kBehindNumber && sign == Sign::kType &&
         (is_group || (MayBeBuilding(building) && words_.NamesHouse(WithoutDirection(building))));
-    const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma;
+    const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma &&
+                            !list_.HasBelowStreet(name);  // "Mill Terrace, 3, Ashby"
     const bool is_next_type =
         best == Sign::kType && sign == best &&
         (!streets_.IsRoad(building) || streets_.IsRoad(name)) &&
@@ -332,6 +333,23 @@ void RowNames::Sort() {
     address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
   }
   SortBuildings(std::span(names_).first(std::min(street, names_.size())));
+  SortFromStreet(street);
+  DoubtStreet();
+}
+
+// "65 Mill Road, The Old Vicarage"
+bool RowNames::IsHouseBehindStreet(const Name& name) const {
+  const bool is_building =
+      IsSurelyBuilding(name.text) &&
+      (name.text.starts_with("The ") ||
+       words_.Has(WordKind::kBuilding, kernel::LastWord(name.text)));  // but "Old Town"
+  const bool is_quoted = name.is_in_column;
+  return !name.goes_on && !country_.number_follows_street && !streets_.HasType(name.text) &&
+         (is_quoted || is_building) && list_.RowsBehindStreet(name.text) < 2;
+}
+
+// The street, and what follows it.
+void RowNames::SortFromStreet(size_t street) {
   for (size_t i = street; i < names_.size(); ++i) {
     const Name& name = names_[i];
     if (i > street && IsNote(name, &names_[street])) {
@@ -352,19 +370,12 @@ void RowNames::Sort() {
     const bool may_end_street = first == name.text || words_.Has(WordKind::kType, first);
     if (name.goes_on && may_end_street) address_.street_end = name.text;
     const bool is_village = i == street && i > 0 && IsMerePlace(name);
-    const bool is_house = i > street && !name.goes_on && !country_.number_follows_street &&
-                          !streets_.HasType(name.text) &&
-                          (name.is_in_column ||  // in quotes
-                           (IsSurelyBuilding(name.text) &&
-                            (name.text.starts_with("The ") ||
-                             words_.Has(WordKind::kBuilding, kernel::LastWord(name.text))))) &&
-                          list_.RowsBehindStreet(name.text) < 2;
-    AppendPart(is_house          ? address_.house  // "65 Mill Road, The Old Vicarage"
-               : is_village      ? address_.locality
-               : i == street     ? address_.street
-               : name.goes_on    ? address_.behind_street
-               : IsVillage(name) ? address_.locality
-                                 : address_.below_street,
+    AppendPart(i > street && IsHouseBehindStreet(name) ? address_.house
+               : is_village                            ? address_.locality
+               : i == street                           ? address_.street
+               : name.goes_on                          ? address_.behind_street
+               : IsVillage(name)                       ? address_.locality
+                                                       : address_.below_street,
                name.text);
     // "Great St Thomas Apostle", but "Bay St South Tower"
     const bool may_be_saint = name.goes_on && address_.street.ends_with(" St") &&
@@ -372,7 +383,6 @@ void RowNames::Sort() {
                               list_.RowsBehindStreet(name.text) < 2;
     if (may_be_saint) address_.doubt = "nothing tells where its street ends";
   }
-  DoubtStreet();
 }
 
 // "Hillcrest, Hopton Castle": behind a house without a number, a name that nothing tells to be a
@@ -446,7 +456,8 @@ void RowNames::DoubtPlace() {
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = address_.postcode.empty() && digits == kMostDigits &&
                        !country_.PostcodeOf(address_.number).empty();
-  if (is_code || (digits > kMostDigits && !list_.HasLongNumbers())) {
+  const size_t most = kMostDigits + (words_.Habits().unit_goes_first ? 1 : 0);  // in Canada
+  if (is_code || (digits > most && !list_.HasLongNumbers())) {
     address_.doubt = address_.number + " is no number of a house";
   }
 }

@@ -102,6 +102,7 @@ class RowNames {
   std::string WithoutDirection(std::string_view name) const;
   bool IsNoHouse(std::string_view name) const;
   void PutHouseFirst();
+  void SortFromStreet(size_t street);
   size_t FindStreet() const;
   size_t StartOfRemark(std::string_view text) const;
   bool IsBuilding(const Name& name) const;
@@ -113,6 +114,7 @@ class RowNames {
   bool IsNote(const Name& name, const Name* street) const;
   bool IsVillage(const Name& name) const;
   bool IsMerePlace(const Name& name) const;
+  bool IsHouseBehindStreet(const Name& name) const;
 
   const ListCountry& country_;
   const CountryWords& words_;

@@ -42,7 +42,9 @@ class StreetFirstReader : public PartReader {
 // "Hinterhaus", "links" and "3 hoog", but neither "verzogen" nor "Klingel 3". "Musterdorf" is what
 // the other rows say.
 bool StreetFirstReader::AddPart(std::string_view text) {
-  const std::string_view village = VillageNamedIn(text);  // "OT Beispielhausen"
+  const std::string_view village = VillageNamedIn(text);                     // "OT Beispielhausen"
+  const bool is_choice = text.starts_with("of ") && kernel::HasDigit(text);  // "8 of 18?"
+  if (is_choice) address_.doubt = std::string(text) + " may be meant as well";
   const bool is_part = village.empty() && !TellsOtherHouse(text) && words_.MayBeBehindHouse(text);
   if (is_part) {
     AppendPart(address_.part, text);
