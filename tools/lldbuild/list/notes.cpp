@@ -174,7 +174,8 @@ bool IsDate(std::string_view text) {
 bool TellsOtherHouse(std::string_view note) {
   constexpr std::string_view kTell[] = {"now",  "new", "or", "jetzt", "neu",
                                         "oder", "o",   "nu", "nieuw"};
-  constexpr std::string_view kMove[] = {"moved", "moving", "verzogen", "verhuisd"};
+  constexpr std::string_view kMove[] = {"moved",    "moving",    "gone",    "going",
+                                        "verzogen", "umgezogen", "verhuisd"};
   constexpr std::string_view kTo[] = {"to", "nach", "naar"};
   const auto is_among = [](const auto& words, std::string_view word) {
     return std::ranges::any_of(words, [&](auto each) { return kernel::EqualNoCase(each, word); });

@@ -99,6 +99,7 @@ class PlaceReader {
     if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
     address_.town = std::move(parts_.back().text);
     parts_.pop_back();
+    TakeCountryOffTown();
     if (has_town_column) {
       address_.guesses.push_back("no town to " + address_.town + ", which ends the address");
     }
