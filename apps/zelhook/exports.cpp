@@ -201,8 +201,8 @@ void KXReplayEnd() {
 void KXReplayHoldTyping(uintptr_t window) {
   WithLibrary(&Library::replay_lock, [&](Library& library) {
     library.replay.reset();
-    library.holds_typing = true;
     Reachable(library.replay_desktop).HoldTyping(window);
+    library.holds_typing = true;
   });
 }
 

@@ -15,6 +15,8 @@ constexpr std::chrono::seconds kLongestWaitForKeys(2);
 constexpr std::chrono::milliseconds kHeldKeysPoll(5);
 // What a program does before it types, and between two texts, takes a fraction of that.
 constexpr std::chrono::seconds kLongestPreparation(3);
+// The window manager and the target get their time for each key, on a busy machine too.
+constexpr std::chrono::seconds kLongestStroke(20);
 // Programs order their events by milliseconds: a key that comes again in the same one stays down
 // for them, and a letter in that of the Tab before it still belongs to the field before.
 constexpr std::chrono::milliseconds kBetweenStrokes(2);
@@ -148,10 +150,14 @@ void Keyboard::BeginGuard() {
   guard_.emplace(x_, before_);
 }
 
-// While the program types, it only waits for what comes or is given up. What it does before and in
-// between could take for ever. False when nobody would end the hold then.
-bool Keyboard::LimitHold(bool is_limited) {
-  return guard_->CutAfter(is_limited ? std::optional(kLongestPreparation) : std::nullopt);
+// A program that hangs must not keep the keyboard. While it types, each key and each pause gives it
+// new time. False when nobody would end the hold then.
+bool Keyboard::LimitHold(bool is_preparing) {
+  return guard_->CutAfter(is_preparing ? kLongestPreparation : kLongestStroke);
+}
+
+void Keyboard::ExpectPause(std::chrono::milliseconds time) {
+  if (map_) guard_->CutAfter(kLongestStroke + time);
 }
 
 // What a person types during a paste is meant to follow the pasted text, or for the window of a hot
@@ -312,6 +318,7 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
 Sent Keyboard::Strike(WindowId window, const Stroke& stroke) {
   const std::vector<xcb_keycode_t> keys = KeysOf(*map_, stroke);
   if (keys.empty()) return Sent::kNo;
+  LimitHold(false);
 
   Clock clock;
   const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;

@@ -29,6 +29,8 @@ class Keyboard {
   void AddTyping(uint32_t key_code, uint32_t state);
   bool BeginTyping(std::u32string_view text);
   void EndTyping(bool has_more_to_come);
+  // Tells that no key follows for so long.
+  void ExpectPause(std::chrono::milliseconds time);
   Sent SendKey(WindowId window, ReplayKeyCode code);
   Sent SendCharacter(WindowId window, char32_t character);
 
@@ -45,7 +47,7 @@ class Keyboard {
   xcb_window_t FocusedWindow();
   bool IsTakenByHotKey(xcb_window_t focus);
   void BeginGuard();
-  bool LimitHold(bool is_limited);
+  bool LimitHold(bool is_preparing);
   void HoldTypingAt(xcb_window_t front);
   void ReleaseTyping();
   void CollectTyping();

@@ -64,9 +64,8 @@ KeyboardGuard::~KeyboardGuard() {
   while (waitpid(process_, nullptr, 0) < 0 && errno == EINTR) continue;
 }
 
-bool KeyboardGuard::CutAfter(std::optional<std::chrono::milliseconds> longest) {
-  const Clock::time_point end = longest ? Clock::now() + *longest : Clock::time_point::max();
-  *deadline_ = end.time_since_epoch().count();
+bool KeyboardGuard::CutAfter(std::chrono::milliseconds longest) {
+  *deadline_ = (Clock::now() + longest).time_since_epoch().count();
   return process_ > 0;
 }
 

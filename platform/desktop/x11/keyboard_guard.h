@@ -7,7 +7,6 @@
 
 #include <atomic>
 #include <chrono>
-#include <optional>
 
 #include "platform/desktop/x11/key_map.h"
 
@@ -23,9 +22,9 @@ class KeyboardGuard {
   KeyboardGuard(const KeyboardGuard&) = delete;
   KeyboardGuard& operator=(const KeyboardGuard&) = delete;
 
-  // The same happens when this time is over, whatever the program does. At first, and without a
-  // time, there is no such end. False when nobody watches.
-  bool CutAfter(std::optional<std::chrono::milliseconds> longest);
+  // The same happens when this time is over, whatever the program does. At first there is no such
+  // end. False when nobody watches.
+  bool CutAfter(std::chrono::milliseconds longest);
 
  private:
   using Clock = std::chrono::steady_clock;  // all processes read the same time from it

@@ -76,6 +76,10 @@ class X11Desktop : public Desktop {
   Sent SendCharacter(WindowId window, char32_t character) override {
     return keyboard_.SendCharacter(window, character);
   }
+  void Pause(std::chrono::milliseconds time, const std::stop_token& stop) override {
+    keyboard_.ExpectPause(time);
+    Desktop::Pause(time, stop);
+  }
 
  private:
   x11::Connection x_;
