@@ -231,11 +231,17 @@ void Keyboard::DropSecondEnter() {
 void Keyboard::PassOnTyping() {
   if (!map_) ReadMap();  // nothing has been typed
   DropSecondEnter();
-  CollectTyping();
-  if (!held_.empty()) WaitForKeysUp();
 
-  const ServerGrab grab(x_);
+  // A Shift that goes down at the last moment is for the person's next key, not for these.
+  std::optional<ServerGrab> grab(x_);
   CollectTyping();
+  are_keys_stuck_ = false;
+  while (!held_.empty() && !HeldKeys(x_).empty() && !are_keys_stuck_) {
+    grab.reset();
+    WaitForKeysUp();
+    grab.emplace(x_);
+    CollectTyping();
+  }
   ReleaseTyping();
   last_release_ = {};
   const std::vector<xcb_key_press_event_t> held = std::exchange(held_, {});
