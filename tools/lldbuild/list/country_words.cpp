@@ -280,9 +280,7 @@ bool CountryWords::MayEndName(std::string_view word) const {
 
 std::string CountryWords::UnitType(std::string_view word) const {
   constexpr std::string_view kFlats[] = {"Flat", "Apartment", "Appartement", "Unit\xE9", "Wohnung"};
-  if (word.empty() || word == "#" || kernel::EqualNoCase(word, "U")) {
-    return std::string(country_.flat);
-  }
+  if (word.empty() || word == "#") return std::string(country_.flat);
   const settings::WordRow* row = record_->words.Find(WordKind::kUnit, word);
   const std::string type = row != nullptr ? row->forms.front() : kernel::Lower(word);
   if (std::ranges::any_of(kFlats, [&](auto flat) { return kernel::EqualFold(flat, type); })) {

@@ -48,6 +48,8 @@ void ListNames::Learn(const ListedAddress& address) {
   names_below_streets_ += address.below_street.empty() ? 0 : 1;
   notes_below_streets_ += address.has_note_below_street ? 1 : 0;
   const auto know = [&](std::string_view name) { ++places_[kernel::Upper(name)]; };
+  ForEachName(address.locality + "," + address.behind_street + "," + address.below_street,
+              [&](std::string_view name) { ++villages_[KeyOf(address.town, name)]; });
   ForEachName(address.town, know);
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
@@ -115,6 +117,10 @@ int ListNames::RowsOfCode(std::string_view postcode) const {
 
 int ListNames::RowsOfPlace(std::string_view name) const {
   return RowsOf(places_, kernel::Upper(name));
+}
+
+bool ListNames::HasVillage(std::string_view town, std::string_view name) const {
+  return RowsOf(villages_, KeyOf(town, name)) > 0;
 }
 
 bool ListNames::HasBelowStreet(std::string_view name) const {

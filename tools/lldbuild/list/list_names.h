@@ -40,6 +40,8 @@ class ListNames {
   int RowsBehindStreet(std::string_view name) const;
   // How many rows have it for their town, or in a column for villages.
   int RowsOfPlace(std::string_view name) const;
+  // Whether another row of the town has that village.
+  bool HasVillage(std::string_view town, std::string_view name) const;
   // Whether another row has that name below its street.
   bool HasBelowStreet(std::string_view name) const;
   // The villages among the names behind a street move to where they belong, and the others are
@@ -53,7 +55,8 @@ class ListNames {
   int long_numbers_ = 0;
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
-  std::map<std::string, int> places_;  // towns, and villages that are surely ones
+  std::map<std::string, int> places_;    // towns, and villages that are surely ones
+  std::map<std::string, int> villages_;  // by town and name
   std::map<std::string, int> codes_;
   std::map<std::string, int> behind_street_;  // what may be one or a note, with its rows
   std::map<std::string, int> towns_;          // by area and name, with the number of rows

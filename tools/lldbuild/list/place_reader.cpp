@@ -130,7 +130,7 @@ class PlaceReader {
     // "North Wexcombe" and "Upper Wexcombe" are other places.
     const bool is_other = !words_.Streets().DirectionOf(before).empty() ||
                           words_.Has(settings::WordKind::kName, before);
-    const bool has_village = before.empty() || (!is_other && list_.HasBelowStreet(before));
+    const bool has_village = before.empty() || (!is_other && list_.HasVillage(name, before));
     if (!is_note || !(is_beside || has_village)) return;
     if (!behind.empty()) address_.LoseNote(behind);
     if (is_beside) {
