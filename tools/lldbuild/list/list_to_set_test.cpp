@@ -960,6 +960,12 @@ TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
                         "7 Mill Street North,North Ashby,WA,6159\n",
                         "AUS"),
               HasSubstr("L21:North Ashby; "));
+  EXPECT_THAT(Addresses("Address,Village,Town,Postcode\n"
+                        "1 Quay Road,,Wexcombe,AB1 1DH\n"
+                        "3 Quay Road,,Wexcombe,AB1 1DH\n"
+                        "5 Quay Road,Newtown,Powys Cross,AB1 1DJ\n"
+                        "7 Mill Street,,Newtown Wexcombe,AB1 1DK\n"),
+              HasSubstr("L21:Newtown Wexcombe; "));
   // A district has more than one town.
   EXPECT_THAT(Addresses("Address,Village,Town,Postcode\n"
                         "2 Mill Lane,,Wexcombe,GL7 1AA\n"
