@@ -400,7 +400,7 @@ TEST_F(TcpServerThreads, HalfMessagesOfHundredsDoNotFillTheMemory) {
 }
 
 TEST_F(TcpServerThreads, AnswersThatHundredsDoNotReadDoNotFillTheMemory) {
-  Start({.worker_threads = 32});
+  Start({.worker_threads = 6});
   Register(300, 300, [&](COMConnection& client, const COMMessage&) {
     KXStatus status = 0;
     for (int i = 0; status == 0 && i < 3; ++i) {
