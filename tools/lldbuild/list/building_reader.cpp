@@ -104,7 +104,8 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   if (is_part) return AppendPart(address_.part, name);
   const bool is_firm =
       sign <= Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name)) &&
-      !streets_.HasType(kernel::Trim(name.substr(0, name.rfind(' '))));  // "Kerklaan zn"
+      !streets_.HasType(kernel::Trim(name.substr(0, name.rfind(' ')))) &&  // "Kerklaan zn"
+      !names_.KnowsPlace(kernel::Trim(name.substr(0, name.rfind(' '))));   // "Ashby Co"
   if (is_firm) return AppendPart(address_.firm, name);
   // Where a street ends is told by the number behind it, or by a column that has nothing else.
   const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);

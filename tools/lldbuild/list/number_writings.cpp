@@ -130,7 +130,8 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
     if (follows_route && word.starts_with('#')) word.remove_prefix(1);
     if (!is_sign) add(word);
     follows_unit = words.Has(WordKind::kUnit, word) || words.Has(WordKind::kFloor, word);
-    follows_route = words.Has(WordKind::kRoute, word);
+    follows_route =  // "RR #2" and "Hwy #1"
+        words.Has(WordKind::kRoute, word) || words.Has(WordKind::kNumberedRoad, word);
   }
   return text;
 }

@@ -86,6 +86,10 @@ class PlaceReader {
     Last();
     if (parts_.size() == 1) PartOneLine();
     LoseNotesBehindTown();
+    while (parts_.size() > 1 && IsUnknownCounty(parts_.back().text)) {
+      address_.Lose(parts_.back().text, "it is no town");
+      parts_.pop_back();
+    }
     // What stands in the column for streets is none.
     if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
       return;
@@ -390,7 +394,8 @@ class PlaceReader {
 
   // "Co. na Gaillimhe"
   bool IsUnknownCounty(std::string_view name) const {
-    return !country_.provinces.empty() && (name.starts_with("Co. ") || name.starts_with("Co "));
+    return !country_.provinces.empty() &&
+           (name.starts_with("Co. ") || name.starts_with("Co ") || name.ends_with(" Co"));
   }
 
   // "14 Market Street, Ennis" with the town "Clare"

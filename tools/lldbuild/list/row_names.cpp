@@ -348,6 +348,15 @@ bool RowNames::IsHouseBehindStreet(const Name& name) const {
          (is_quoted || is_building) && list_.RowsBehindStreet(name.text) < 2;
 }
 
+// "14 High Street, Top Right" and "Block C"
+bool RowNames::IsPartBehindStreet(std::string_view name) const {
+  const std::string_view last = kernel::LastWord(name);
+  const bool is_side = kernel::EqualNoCase(last, "left") || kernel::EqualNoCase(last, "right");
+  const bool is_block =
+      last.size() == 1 && words_.Has(WordKind::kFirm, name.substr(0, kernel::WordEnd(name, 0)));
+  return !country_.number_follows_street && last != name && (is_side || is_block);
+}
+
 // The street, and what follows it.
 void RowNames::SortFromStreet(size_t street) {
   for (size_t i = street; i < names_.size(); ++i) {
@@ -360,6 +369,10 @@ void RowNames::SortFromStreet(size_t street) {
     const bool may_be_village = list_.IsEmpty() || list_.RowsOfPlace(name.text) > 1;
     const bool is_other =
         i > street && !name.goes_on && !has_more && !may_be_village && streets_.IsRoad(name.text);
+    if (i > street && IsPartBehindStreet(name.text)) {
+      address_.LoseNote(name.text);
+      continue;
+    }
     if (is_other) {  // "4 Mill Close, High Street"
       address_.Lose(name.text, "it is another street");
       continue;
@@ -555,6 +568,8 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
 bool RowNames::KnowsStreet(std::string_view name) const {
   return list_.HasStreet(name) || list_.HasStreet(streets_.InFull(std::string(name)));
 }
+
+bool RowNames::KnowsPlace(std::string_view name) const { return list_.RowsOfPlace(name) > 0; }
 
 int RowNames::RowsOfStreet(std::string_view name) const {
   return std::max(list_.RowsOfStreet(name, address_.town) - 1, 0);

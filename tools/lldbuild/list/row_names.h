@@ -74,6 +74,7 @@ class RowNames {
   // How many other rows have such a street.
   bool KnowsStreet(std::string_view name) const;
   int RowsOfStreet(std::string_view name) const;
+  bool KnowsPlace(std::string_view name) const;
   // Where the name of a street ends that other words follow: behind its type, or before the "blue"
   // of "Kingsway blue door", but "Church fold" is whole.
   size_t EndOfStreet(std::string_view text) const;
@@ -114,6 +115,7 @@ class RowNames {
   bool IsNote(const Name& name, const Name* street) const;
   bool IsVillage(const Name& name) const;
   bool IsMerePlace(const Name& name) const;
+  bool IsPartBehindStreet(std::string_view name) const;
   bool IsHouseBehindStreet(const Name& name) const;
 
   const ListCountry& country_;
