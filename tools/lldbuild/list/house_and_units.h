@@ -30,6 +30,7 @@ class HouseAndUnits {
   void AddHouse(std::string number, bool is_behind_street);
   // The 14 of "2/14", whose 2 was added as a unit.
   void AddBehindStroke(const house_numbers::Number& number);
+  bool IsBehindStroke() const { return is_behind_stroke_; }
   // The 16 of "14 to 16"; one of "14 & 16" is a guess.
   void AddLastHouse(const std::string& number, bool is_guess);
   // The unit that was added last is the house: the 5020 of "5020 - 48 Street".

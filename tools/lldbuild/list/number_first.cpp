@@ -106,6 +106,10 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   }
   if (note < text.size()) names_.LoseNote(text.substr(note));
   std::string_view rest = kernel::Trim(text.substr(end, note - end));
+  if (has_house && rest.starts_with("& ")) {  // "14 & up the hill, Mill Road"
+    names_.LoseNote(rest);
+    rest = {};
+  }
   // "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
   const bool is_premise = part.use == ColumnUse::kPremise;
   const bool may_be_note = has_house && !words_.MayEndName(kernel::LastWord(rest)) &&
@@ -315,7 +319,9 @@ bool NumberFirstReader::TakePlot(const Number& number, std::string_view between,
 void NumberFirstReader::TakeHouse(const Number& number, bool may_have_building) {
   const std::string house = house_.HouseOf(number);
   // "1 The Mews, 56 Grange Road", but "21 Castlegate / 4 High Street" are two houses.
-  if (may_have_building && names_.LastFollowsNumber()) {
+  if (may_have_building && house_.IsBehindStroke() && names_.LastFollowsNumber()) {
+    names_.TakeLastForBuilding();  // "2/4 Mill Court, 208 Grange Road" has flat 2/4.
+  } else if (may_have_building && names_.LastFollowsNumber()) {
     const std::string other = address_.number + " " + std::string(names_.Last());
     const bool is_note = names_.IsRemark(names_.Last(), "");  // "2 dogs, 14 High Street"
     if (!is_note && !names_.NamesBuilding(other)) address_.doubt = other + " may be another house";

@@ -64,6 +64,8 @@ class PlaceReader {
       address_.town = address_.postcode.substr(comma + 2);
       address_.postcode.resize(comma);
     }
+    const bool is_label = MeaningOfColumn(address_.town).use == ColumnUse::kLine;
+    if (is_label) address_.Lose(std::exchange(address_.town, {}), "it names no town");
     LoseNotesBehindPlace();
     if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();

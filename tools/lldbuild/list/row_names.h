@@ -39,6 +39,8 @@ class RowNames {
   // The number belongs to the name that was added last: "Q 7", or "1 The Mews", where the number of
   // the house is another one.
   void AddToLast(std::string_view number, Sign sign);
+  // The name that was added last has no number of its own.
+  void TakeLastForBuilding() { names_.back().sign = Sign::kNone; }
   // Forgets all but the first ones, as what held the others was a note.
   void KeepFirst(size_t count) { names_.resize(count); }
   size_t Size() const { return names_.size(); }
