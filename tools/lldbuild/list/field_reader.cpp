@@ -109,7 +109,7 @@ class CellReader {
       case kNumber:
         return;
       case kRegion:
-        if (words_.NamesOtherCountry(cell)) address_.country = cell;
+        if (words_.NamesOtherCountry(cell) || IsIrishCounty(cell)) address_.country = cell;
         return;
       case kNameless:
         return address_.Lose(cell, "its column has no name");
@@ -150,6 +150,15 @@ class CellReader {
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
+  // "Co Wexford" in a British list
+  bool IsIrishCounty(std::string_view cell) const {
+    constexpr std::string_view kBritish[] = {"Antrim", "Armagh",    "Derry",       "Down",
+                                             "Durham", "Fermanagh", "Londonderry", "Tyrone"};
+    const std::string_view first = kernel::TakeWord(cell);
+    const bool is_named = first == "Co" || first == "Co." || first == "County";
+    return is_named && country_.may_lack_county && std::ranges::count(kBritish, cell) == 0;
+  }
+
   // "20 Sycamore Drive", but not "6 wk"
   bool IsHouseInStreet(std::string_view cell) const {
     std::string_view street = cell;

@@ -186,6 +186,11 @@ class PlaceReader {
     };
     while (parts_.size() > 1 && parts_.back().use == ColumnUse::kLine) {
       const std::string& last = parts_.back().text;
+      std::string_view place = last;  // "nr Wexcombe", above its county
+      const bool names_town = words_.Has(settings::WordKind::kBeside, kernel::TakeWord(place)) &&
+                              !words_.CountyOf(address_.town).empty() &&
+                              list_.RowsOfTown(place, address_.postcode) > 0;
+      if (names_town) return;
       const auto postcode = std::ranges::find_if(parts_, has_postcode);
       const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
       const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;

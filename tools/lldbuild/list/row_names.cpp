@@ -354,7 +354,8 @@ bool RowNames::IsPartBehindStreet(std::string_view name) const {
   const bool is_side = kernel::EqualNoCase(last, "left") || kernel::EqualNoCase(last, "right");
   const bool is_block =
       last.size() == 1 && words_.Has(WordKind::kFirm, name.substr(0, kernel::WordEnd(name, 0)));
-  return !country_.number_follows_street && last != name && (is_side || is_block);
+  const bool is_annexe = last == name && words_.Has(WordKind::kFirm, name) && !KnowsPlace(name);
+  return !country_.number_follows_street && (is_annexe || (last != name && (is_side || is_block)));
 }
 
 // The street, and what follows it.
@@ -556,8 +557,11 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     // "Seniorenstift Bahnhofstr.", but "Alte Bahnhofstr." is another street.
     const bool is_apart = !country_.IsSmallWord(kernel::LastWord(before)) &&
                           (country_.IsSmallWord(word) || !kernel::IsAmong(before.back(), "enrs."));
-    const bool is_known =
-        is_apart && !streets_.IsMereType(street) && RowsOfStreet(name) == 0 && KnowsStreet(street);
+    // Neu Temmen is not Temmen.
+    constexpr std::string_view kSisters[] = {"Neu", "Alt", "Gro\xDF", "Klein", "Hohen", "Bad"};
+    const bool is_sister = std::ranges::count(kSisters, before) > 0;
+    const bool is_known = is_apart && !is_sister && !streets_.IsMereType(street) &&
+                          RowsOfStreet(name) == 0 && KnowsStreet(street);
     const bool follows_number = kernel::IsDigit(before.back()) && kernel::IsAnyLetter(street[0]) &&
                                 streets_.HasType(street) && !streets_.IsMereType(street);
     if (is_known || follows_number) return next;
