@@ -210,7 +210,7 @@ class CellReader {
             ? kernel::IsDigit(last[0]) &&
                   words_.Streets().HasType(kernel::Trim(cell.substr(0, cell.size() - last.size())))
             : (kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell)) ||
-                  words_.Streets().IsRoad(cell);
+                  (!country_.village.empty() && words_.Streets().IsRoad(cell));
     return is_house ? kLine : use;
   }
 
