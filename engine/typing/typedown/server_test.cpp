@@ -169,8 +169,9 @@ TEST(TypedownSpellings, AreTheSameHoweverOftenTheSettingsNameThem) {
     filters.filters.resize(rows, filter);
     return OtherSpellings(habits, filters, "12 high st");
   };
-  EXPECT_THAT(spellings(1), testing::Contains("12 high Street"));
-  EXPECT_EQ(spellings(50'000), spellings(1));
+  const std::vector<std::string> once = spellings(1);
+  EXPECT_THAT(once, testing::Contains("12 high Street"));
+  EXPECT_EQ(spellings(50'000), once);
   for (size_t i = 0; i < filters.filters.size(); ++i) {
     filters.filters[i].pattern += kernel::Format("%05zu", i);
   }

@@ -29,6 +29,7 @@ class NumberFirstReader : public PartReader {
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
   bool IsOfGroup(const PartNumbers& numbers) const;
+  bool BeginsWithRoute(std::string_view text, const PartNumbers& numbers) const;
   bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
                   bool has_house);
   void TakeFloor(const Number& number);
@@ -63,19 +64,20 @@ std::string_view NumberFirstReader::WithoutFloor(std::string_view text, ColumnUs
   return {};
 }
 
+// "RR 2 Site 5 Box 12"
+bool NumberFirstReader::BeginsWithRoute(std::string_view text, const PartNumbers& numbers) const {
+  const bool has_route = std::ranges::any_of(numbers.All(), [](const Number& number) {
+    return number.counts == Counts::kNothing && kernel::IsAnyLetter(number.whole.front());
+  });
+  return has_route && !kernel::IsDigit(text[0]) && !streets_.HasType(text);
+}
+
 void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part) {
   const std::string_view text = WithoutFloor(whole, part.use);
   if (text.empty()) return;
   const PartNumbers numbers(words_.Habits(), text);
-  if (part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers))
-    return AddName(text, Sign::kNone);
-  // "RR 2 Site 5 Box 12"
-  const bool has_route = std::ranges::any_of(numbers.All(), [](const Number& number) {
-    return number.counts == Counts::kNothing && kernel::IsAnyLetter(number.whole.front());
-  });
-  if (has_route && !kernel::IsDigit(text[0]) && !streets_.HasType(text)) {
-    return AddName(text, Sign::kNone);
-  }
+  const bool is_group = part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers);
+  if (is_group || BeginsWithRoute(text, numbers)) return AddName(text, Sign::kNone);
   size_t end = 0, note = text.size();  // of what has been taken, and where a note begins
   bool has_house = false;
   before_ = nullptr;

@@ -163,6 +163,9 @@ void RowNames::SortBuildings(std::span<const Name> names) {
         return IsBuilding(name) && !is_counted;
       });
   for (const Name& name : names) {
+    const bool is_repeated = names.size() < names_.size() &&  // "Mill Hill | 14 Mill Hill"
+                             kernel::EqualNoCase(name.text, names_[names.size()].text);
+    if (is_repeated) continue;
     const bool is_place = names.size() > 1 && IsNoHouse(name.text);  // "Wexcombe | The Nook"
     if (IsNote(name, nullptr)) {
       address_.LoseNote(name.text);
