@@ -331,21 +331,6 @@ TEST_F(AtTheDesk, ASecondEnterDoesNotPasteAgain) {
   });
 }
 
-// All keys come to the program, which has not yet made way for the form.
-TEST_F(AtTheDesk, WhatIsTypedRightBehindTheEnterFollowsTheAddress) {
-  const auto accept_and_type = [this](Operator& person) {
-    const TestForm editor;
-    PopUp(person);
-    Find(person, "12 high street, anytown");
-    ASSERT_EQ(TestProcess({"xdotool", "key", "Return", "Return", "type", "The end"}).Wait(), 0);
-    Operator::Await([&] { return editor.Text().ends_with("The end"); });
-    EXPECT_EQ(editor.Text(), std::string(kHighStreet) + "The end");
-  };
-  Session(TestDisplay::kWithWindowManager, accept_and_type);
-  PasteWith(installation_, "PasteMode=Clipboard\nPasteKeyEnd={Ctrl+V}");
-  Session(TestDisplay::kWithWindowManager, accept_and_type);
-}
-
 TEST_F(AtTheDesk, AHotKeyThatIsPressedDuringAPasteWaitsUntilTheAddressIsThere) {
   PasteWith(installation_, "PasteSpeed=20");
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {

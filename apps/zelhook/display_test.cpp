@@ -440,23 +440,6 @@ TEST(Typing, AKeyThatStaysDownFromBeforeIsNotStruckAgain) {
   EXPECT_THAT(form.Text(), testing::MatchesRegex("x+abcz"));
 }
 
-// A program that hangs between the Enter and the typing must not keep the keyboard for good.
-TEST(Typing, WhatWaitsForAProgramThatDoesNotTypeWaitsForAFewSecondsAtMost) {
-  const TestDisplay display;
-  TestForm form(1);
-  KXReplayHoldTyping(form.Window());
-  display.Press("a");
-  EXPECT_TRUE(Eventually([&] {
-    display.Press("b");
-    return !form.Text().empty();
-  }));
-  EXPECT_TRUE(Replay(display, "xyz"));
-  display.Press("c");
-  KXReplayPassOnTyping();
-  EXPECT_TRUE(Eventually([&] { return form.Text().ends_with("c"); }));
-  EXPECT_THAT(form.Text(), testing::MatchesRegex("b+xyzc"));
-}
-
 TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {
   const TestDisplay display;
   TestForm behind(1);

@@ -31,7 +31,6 @@ struct Library {
   std::mutex replay_lock;
   std::unique_ptr<desktop::Desktop> replay_desktop;
   std::optional<hook::Replay> replay;
-  bool holds_typing = false;  // beyond the end of a replay
 };
 
 std::atomic<Library*> used_library = nullptr;
@@ -81,7 +80,7 @@ desktop::Desktop& Reachable(std::unique_ptr<desktop::Desktop>& held) {
 
 hook::Replay& NewReplay(Library& library) {
   return library.replay.emplace(library.memory, Reachable(library.replay_desktop),
-                                library.end_of_replays.get_token(), library.holds_typing);
+                                library.end_of_replays.get_token());
 }
 
 template <typename Work>
@@ -196,28 +195,6 @@ void KXReplayTarget(uintptr_t window, int follows_keys) {
 
 void KXReplayEnd() {
   WithReplay([](hook::Replay& replay) { replay.End(); });
-}
-
-void KXReplayHoldTyping(uintptr_t window) {
-  WithLibrary(&Library::replay_lock, [&](Library& library) {
-    library.replay.reset();
-    Reachable(library.replay_desktop).HoldTyping(window);
-    library.holds_typing = true;
-  });
-}
-
-void KXReplayAddTyping(uint32_t key_code, uint32_t state) {
-  WithLibrary(&Library::replay_lock, [&](Library& library) {
-    if (library.holds_typing) library.replay_desktop->AddTyping(key_code, state);
-  });
-}
-
-void KXReplayPassOnTyping() {
-  WithLibrary(&Library::replay_lock, [](Library& library) {
-    library.holds_typing = false;
-    library.replay.reset();
-    if (library.replay_desktop) library.replay_desktop->EndTyping();
-  });
 }
 
 void KXReplayStop() {

@@ -100,7 +100,7 @@ Replay::Batch Replay::Queued() {
 void Replay::End() {
   Log(kHookLogProgress, "ReplayEnd");
   // At last what was typed meanwhile arrives. A hot key among it must find no replay under way.
-  const Finally restore_keyboard([&] { desktop_.EndTyping(goes_on_holding_); });
+  const Finally restore_keyboard([&] { desktop_.EndTyping(); });
   const Finally give_queue_back([&] {
     const auto area = memory_.Lock();
     if (area->replay_owner == own_) area->replay_owner = {};

@@ -9,14 +9,9 @@ namespace hook {
 
 class Replay {
  public:
-  // Once a stop is requested, no key is typed any more. What a person types meanwhile may have to
-  // wait for more than this replay.
-  Replay(SharedMemory& memory, desktop::Desktop& desktop, std::stop_token stop = {},
-         bool goes_on_holding = false)
-      : memory_(memory),
-        desktop_(desktop),
-        stop_(std::move(stop)),
-        goes_on_holding_(goes_on_holding) {}
+  // Once a stop is requested, no key is typed any more.
+  Replay(SharedMemory& memory, desktop::Desktop& desktop, std::stop_token stop = {})
+      : memory_(memory), desktop_(desktop), stop_(std::move(stop)) {}
 
   // Waits a little for another process's replay; false when that goes on.
   bool Begin(uint16_t key_delay, ReplayKeyCode special_key, uint16_t special_delay);
@@ -48,7 +43,6 @@ class Replay {
   SharedMemory& memory_;
   desktop::Desktop& desktop_;
   const std::stop_token stop_;
-  const bool goes_on_holding_;
   const Process own_ = Process::Own();
   // The layout that the caller's key codes were made for. The target may have another.
   desktop::Layout callers_layout_;

@@ -139,22 +139,15 @@ class Desktop {
 
   // What is typed from here to EndTyping waits until then. It follows the keys that are sent, or
   // goes to the window of a hot key that is among it. It is dropped when nothing could be typed, or
-  // another program has taken the focus. Behind an Enter, with which a person has told the program
-  // to serve that window, it is meant for the window also if nothing is typed, and waits for three
-  // seconds at most until the next such call, should the program hang. Another Enter that comes
-  // before BeginTyping counts as the same.
-  virtual void HoldTyping(WindowId /*window_behind_enter*/ = 0) {}
-  // A key that was struck before, to come in front of those that wait. Both numbers are the window
-  // system's own.
-  virtual void AddTyping(uint32_t /*key_code*/, uint32_t /*state*/) {}
+  // another program has taken the focus.
+  virtual void HoldTyping() {}
   // Keys are sent between these two. The first switches Caps Lock off, and fails when a modifier
   // stays down that would change every key; the second puts locks and layout back. That happens by
-  // itself when the process is stopped or killed in between. With more to come all this goes on,
-  // again for three seconds at most. Of the text that is to come, the
+  // itself when the process is stopped or killed in between. Of the text that is to come, the
   // keyboard gets all characters at once that it lacks: every change of it is work for all
   // programs.
   virtual bool BeginTyping(std::u32string_view /*text*/) { return false; }
-  virtual void EndTyping(bool /*has_more_to_come*/ = false) {}
+  virtual void EndTyping() {}
   // Both press and release a key with the modifiers that it needs. The focus cannot leave the
   // window between the look at it and the key, so no other window gets any of it.
   virtual Sent SendKey(WindowId, ReplayKeyCode) { return Sent::kNo; }

@@ -59,15 +59,6 @@ void KXReplayTarget(uintptr_t window, int follows_keys);
 // returns when that is done. If anything could not be typed, the log callback is told so at the
 // level of errors.
 void KXReplayEnd(void);
-// What a person types for the window between these two waits, and follows all that is replayed in
-// between. It does so during each replay in any case, but a program that first makes way for its
-// target has it wait from then on. Outside a replay that ends by itself after three seconds, should
-// the program hang. An Enter that comes before the first replay, or without one, is taken for a
-// second one of the same meaning.
-void KXReplayHoldTyping(uintptr_t window);
-// For a key that came to the program itself before, as its toolkit has it from X.
-void KXReplayAddTyping(uint32_t key_code, uint32_t state);
-void KXReplayPassOnTyping(void);
 // For a program that is told to end: a replay stops at the next key, and none is played any more.
 // It may be called while another thread waits for KXReplayEnd.
 void KXReplayStop(void);

@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPushButton>
-#include <QWindow>
 
 #include "apps/zelfind/controls/pick_list.h"
 #include "apps/zelfind/controls/result_window.h"
@@ -12,7 +11,6 @@
 #include "apps/zelfind/status_manager.h"
 #include "apps/zelfind/window/search_row.h"
 #include "apps/zelfind/window/zim_dialog.h"
-#include "gui/framework/paste/paste.h"
 #include "kernel/text/text.h"
 
 bool CZimDlg::event(QEvent* event) {
@@ -42,13 +40,6 @@ bool CZimDlg::event(QEvent* event) {
 
 // Sees the events of the whole program.
 bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
-  if (typing_hold_ && event->type() == QEvent::KeyPress && receiver == windowHandle()) {
-    const auto& key = *static_cast<QKeyEvent*>(event);
-    // Caps Lock has done its work before the hold, which leaves it as it was then.
-    const bool counts = !key.isAutoRepeat() && key.key() != Qt::Key_CapsLock;
-    if (counts) typing_hold_->Add(key.nativeScanCode(), key.nativeModifiers());
-    return true;
-  }
   if (event->type() == QEvent::InputMethod) {
     // What a dead key or an input method has composed is a letter like any other.
     const QString letters = static_cast<QInputMethodEvent*>(event)->commitString();

@@ -373,24 +373,10 @@ bool CZimDlg::PasteToApplication() {
   const bool warns = KXIniGetBool(paste_settings.ini, section.c_str(), "PasteWarning", false);
   const bool wanted = !warns || target == 0 || ConfirmPaste(target);
 
-  KXStatus status = 0;
-  {
-    std::optional<gui::TypingHold> hold;
-    if (wanted && target != 0) {
-      hold.emplace(target);
-    } else {
-      popup_.WaitUntilKeysAreUp();
-    }
-    if (popup_.CanBePutAway()) PutAway(target);
-    if (hold) {
-      // What was struck right behind the Enter has still come to this window.
-      const QScopedValueRollback holding(typing_hold_, &*hold);
-      QGuiApplication::sync();
-      QCoreApplication::processEvents();
-    }
-    if (wanted) status = PasteLines(lines, section, manager_.CurrentDataSet().code, target);
-  }
-  if (status != 0) {
+  popup_.WaitUntilKeysAreUp();
+  if (popup_.CanBePutAway()) PutAway(target);
+  if (const KXStatus status =
+          wanted ? PasteLines(lines, section, manager_.CurrentDataSet().code, target) : 0) {
     if (!manager_.IsEnding()) ShowPasteFailure(status, target);
     return false;
   }

@@ -30,10 +30,6 @@ class CUnivInterface;
 class KXCStatusBarCtrl;
 class KXCToolBar;
 
-namespace gui {
-class TypingHold;
-}  // namespace gui
-
 namespace zelfind {
 class SearchRow;
 struct UiSettings;
@@ -225,6 +221,4 @@ class CZimDlg : public QMainWindow {
   std::optional<gui::PopupReason> next_visit_;  // that a hot key asked for too early
   bool layout_dialog_open_ = false;
   bool in_other_program_ = false;  // keys are being typed into it
-  // While keys are taken that still came to this window, but are for that program.
-  gui::TypingHold* typing_hold_ = nullptr;
 };

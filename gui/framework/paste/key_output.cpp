@@ -36,23 +36,6 @@ bool CanTypeKeys() {
          hook.replay_end != nullptr;
 }
 
-TypingHold::TypingHold(KXWindow window) {
-  if (TheHook().replay_hold_typing != nullptr) TheHook().replay_hold_typing(window);
-}
-
-TypingHold::~TypingHold() {
-  if (TheHook().replay_pass_on_typing == nullptr) return;
-  try {
-    RunWithServices(TheHook().replay_pass_on_typing);
-  } catch (const std::exception& failure) {
-    LogPasting(kHookLogError, failure.what());  // the wait ends by itself
-  }
-}
-
-void TypingHold::Add(uint32_t key_code, uint32_t state) {
-  if (TheHook().replay_add_typing != nullptr) TheHook().replay_add_typing(key_code, state);
-}
-
 void StopTyping() {
   if (TheHook().replay_stop != nullptr) TheHook().replay_stop();
 }

@@ -3,7 +3,6 @@
 #include <QClipboard>
 #include <QEventLoop>
 #include <QGuiApplication>
-#include <QMimeData>
 #include <future>
 #include <thread>
 
@@ -11,21 +10,6 @@
 #include "gui/framework/qt/text.h"
 
 namespace gui {
-namespace {
-
-int answered_questions = 0;
-
-// Qt asks it whenever another program asks for the clipboard.
-class CountingText : public QMimeData {
- public:
-  explicit CountingText(const QString& text) { setText(text); }
-  QStringList formats() const override {
-    ++answered_questions;
-    return QMimeData::formats();
-  }
-};
-
-}  // namespace
 
 void RunBlocking(const std::function<void()>& work) {
   QEventLoop loop;
@@ -46,14 +30,8 @@ void InstallPasteServices() {
       .read_clipboard = [] { return FromQt(QGuiApplication::clipboard()->text()); },
       .write_clipboard =
           [](const std::string& text) {
-            QGuiApplication::clipboard()->setMimeData(new CountingText(ToQt(text)));
+            QGuiApplication::clipboard()->setText(ToQt(text));
             return true;
-          },
-      .answered_questions =
-          [] {
-            QGuiApplication::sync();
-            QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-            return answered_questions;
           },
       .run_blocking = RunBlocking,
   });

@@ -55,7 +55,7 @@ class FakeDesktop : public desktop::Desktop {
 
   desktop::Layout ActiveLayout() override { return layout; }
   bool BeginTyping(std::u32string_view /*text*/) override { return is_typing = true; }
-  void EndTyping(bool) override { is_typing = false; }
+  void EndTyping() override { is_typing = false; }
   desktop::Sent SendKey(desktop::WindowId window, ReplayKeyCode code) override {
     return Note(window, NameOf(code));
   }

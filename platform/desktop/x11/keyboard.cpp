@@ -13,10 +13,6 @@ namespace {
 
 constexpr std::chrono::seconds kLongestWaitForKeys(2);
 constexpr std::chrono::milliseconds kHeldKeysPoll(5);
-// What a program does before it types, and between two texts, takes a fraction of that.
-constexpr std::chrono::seconds kLongestPreparation(3);
-// The window manager and the target get their time for each key, on a busy machine too.
-constexpr std::chrono::seconds kLongestStroke(20);
 // Programs order their events by milliseconds: a key that comes again in the same one stays down
 // for them, and a letter in that of the Tab before it still belongs to the field before.
 constexpr std::chrono::milliseconds kBetweenStrokes(2);
@@ -125,16 +121,14 @@ bool Keyboard::BeginTyping(std::u32string_view text) {
 
   LockKeyboard(x_, 0, before_.group);
   ReadMap();
-  DropSecondEnter();
   Bind(SymbolsMissingFor(text));
-  HoldTypingAt(ActiveWindow(x_));
+  HoldTypingAt(FocusedWindow());
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
   x_.Sync();
   return true;
 }
 
-void Keyboard::EndTyping(bool has_more_to_come) {
-  if (guard_ && LimitHold(has_more_to_come) && has_more_to_come) return;
+void Keyboard::EndTyping() {
   if (map_) LockKeyboard(x_, before_.locked, before_.group);
   if (guard_) PassOnTyping();
   map_.reset();
@@ -150,47 +144,22 @@ void Keyboard::BeginGuard() {
   guard_.emplace(x_, before_);
 }
 
-// A program that hangs must not keep the keyboard. While it types, each key and each pause gives it
-// new time. False when nobody would end the hold then.
-bool Keyboard::LimitHold(bool is_preparing) {
-  return guard_->CutAfter(is_preparing ? kLongestPreparation : kLongestStroke);
-}
-
-void Keyboard::ExpectPause(std::chrono::milliseconds time) {
-  if (map_) guard_->CutAfter(kLongestStroke + time);
-}
-
 // What a person types during a paste is meant to follow the pasted text, or for the window of a hot
 // key. So those keys come to us first, and are struck again at the end.
-void Keyboard::HoldTyping(xcb_window_t window_behind_enter) {
-  const bool is_behind_enter = window_behind_enter != XCB_NONE;
+void Keyboard::HoldTyping() {
   BeginGuard();
-  if (!LimitHold(is_behind_enter) && is_behind_enter) return;
-  is_behind_enter_ |= is_behind_enter;
-  receiver_ = window_behind_enter;
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
 }
 
-// None of the keys that came to us has been taken out of the queue yet.
-void Keyboard::AddTyping(uint32_t key_code, uint32_t state) {
-  xcb_key_press_event_t key = {};
-  key.detail = static_cast<xcb_keycode_t>(key_code);
-  key.state = static_cast<uint16_t>(state);
-  held_.push_back(key);
-}
-
 // This grab only takes hold with a key, and so leaves the keyboard to the menus that our own keys
-// open. It counts wherever in the program's window the focus lies: some move it on when they have
-// come to the front.
-void Keyboard::HoldTypingAt(xcb_window_t front) {
-  if (held_at_ != XCB_NONE && held_at_ != front) {
-    xcb_ungrab_key(x_.Get(), XCB_GRAB_ANY, std::exchange(held_at_, XCB_NONE), XCB_MOD_MASK_ANY);
-  }
-  if (front == XCB_NONE) return;
-  held_at_ = receiver_ = front;
+// open.
+void Keyboard::HoldTypingAt(xcb_window_t focus) {
+  if (focus == XCB_NONE) return;
+  held_at_ = focus;
   xcb_grab_key(x_.Get(), false, held_at_, XCB_MOD_MASK_ANY, XCB_GRAB_ANY, XCB_GRAB_MODE_ASYNC,
                XCB_GRAB_MODE_ASYNC);
+  receiver_ = ActiveWindow(x_);
 }
 
 void Keyboard::ReleaseTyping() {
@@ -200,51 +169,32 @@ void Keyboard::ReleaseTyping() {
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
 }
 
-void Keyboard::CollectTyping() {
-  x_.Sync();
-  while (const auto event = x_.NextEvent()) {
-    const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
-    if (event->response_type == XCB_KEY_RELEASE) last_release_ = key;
-    if (event->response_type != XCB_KEY_PRESS) continue;
-    // A key that stays down comes up and goes down again and again, in no time. The Enter that
-    // accepted the address does so too, but was not struck for the form. Nor is the letter of a hot
-    // key wanted, when that stays down longer than its Alt.
-    const bool is_repeat = key.detail == last_release_.detail && key.time == last_release_.time;
-    const bool is_as_before =
-        !held_.empty() && held_.back().detail == key.detail && held_.back().state == key.state;
-    if (!is_repeat || is_as_before) held_.push_back(key);
-  }
-}
-
-void Keyboard::DropSecondEnter() {
-  if (!std::exchange(is_behind_enter_, false)) return;
-  CollectTyping();
-  const auto is_enter = [&](const xcb_key_press_event_t& key) {
-    const xkb_keysym_t symbol = map_->SymbolOf(key.detail, before_.group);
-    return symbol == XKB_KEY_Return || symbol == XKB_KEY_KP_Enter;
-  };
-  held_.erase(held_.begin(), std::ranges::find_if_not(held_, is_enter));
-}
-
 // All at once, so that nothing struck from now on comes in between. Where another program has taken
 // the focus, nobody can say for whom the keys were, and they are dropped.
 void Keyboard::PassOnTyping() {
-  if (!map_) ReadMap();  // nothing has been typed
-  DropSecondEnter();
+  std::vector<xcb_key_press_event_t> held;
+  xcb_key_release_event_t last_release = {};
+  const auto collect = [&] {
+    x_.Sync();
+    while (const auto event = x_.NextEvent()) {
+      const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
+      if (event->response_type == XCB_KEY_RELEASE) last_release = key;
+      if (event->response_type != XCB_KEY_PRESS) continue;
+      // A key that stays down comes up and goes down again and again, in no time. The Enter that
+      // accepted the address does so too, but was not struck for the form. Nor is the letter of a
+      // hot key wanted, when that stays down longer than its Alt.
+      const bool is_repeat = key.detail == last_release.detail && key.time == last_release.time;
+      const bool is_as_before =
+          !held.empty() && held.back().detail == key.detail && held.back().state == key.state;
+      if (!is_repeat || is_as_before) held.push_back(key);
+    }
+  };
+  collect();
+  if (!held.empty()) WaitForKeysUp();
 
-  // A Shift that goes down at the last moment is for the person's next key, not for these.
-  std::optional<ServerGrab> grab(x_);
-  CollectTyping();
-  are_keys_stuck_ = false;
-  while (!held_.empty() && !HeldKeys(x_).empty() && !are_keys_stuck_) {
-    grab.reset();
-    WaitForKeysUp();
-    grab.emplace(x_);
-    CollectTyping();
-  }
+  const ServerGrab grab(x_);
+  collect();
   ReleaseTyping();
-  last_release_ = {};
-  const std::vector<xcb_key_press_event_t> held = std::exchange(held_, {});
   const std::optional<Window> receiver = Describe(x_, std::exchange(receiver_, XCB_NONE));
   const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
   if (held.empty() || !receiver || !active || !IsSameProgram(*receiver, *active)) return;
@@ -300,8 +250,7 @@ bool Keyboard::IsTakenByHotKey(xcb_window_t focus) {
 std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
                                         const std::vector<xcb_keycode_t>& keys, bool may_wait) {
   const ServerGrab grab(x_);
-  const xcb_window_t front = ActiveWindow(x_);
-  if (window != kAnyWindow && front != window) return Sent::kElsewhere;
+  if (window != kAnyWindow && ActiveWindow(x_) != window) return Sent::kElsewhere;
   // A key that is still down, such as the letter of a hot key, can't be pressed again.
   const std::vector<xcb_keycode_t> held = HeldKeys(x_);
   const bool is_in_the_way =
@@ -315,8 +264,8 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   // Nothing is asked in between: what a person strikes in that time would land amid our text.
   ReleaseTyping();
   PressAndRelease(x_, keys);
-  HoldTypingAt(front);
-  typed_into_ = front;
+  HoldTypingAt(focus);
+  typed_into_ = receiver_;
   x_.Sync();
   return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }
@@ -324,7 +273,6 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
 Sent Keyboard::Strike(WindowId window, const Stroke& stroke) {
   const std::vector<xcb_keycode_t> keys = KeysOf(*map_, stroke);
   if (keys.empty()) return Sent::kNo;
-  LimitHold(false);
 
   Clock clock;
   const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;

@@ -25,12 +25,9 @@ class Keyboard {
   Keyboard& operator=(const Keyboard&) = delete;
 
   void WaitForKeysUp();
-  void HoldTyping(xcb_window_t window_behind_enter);
-  void AddTyping(uint32_t key_code, uint32_t state);
+  void HoldTyping();
   bool BeginTyping(std::u32string_view text);
-  void EndTyping(bool has_more_to_come);
-  // Tells that no key follows for so long.
-  void ExpectPause(std::chrono::milliseconds time);
+  void EndTyping();
   Sent SendKey(WindowId window, ReplayKeyCode code);
   Sent SendCharacter(WindowId window, char32_t character);
 
@@ -47,11 +44,8 @@ class Keyboard {
   xcb_window_t FocusedWindow();
   bool IsTakenByHotKey(xcb_window_t focus);
   void BeginGuard();
-  bool LimitHold(bool is_preparing);
-  void HoldTypingAt(xcb_window_t front);
+  void HoldTypingAt(xcb_window_t focus);
   void ReleaseTyping();
-  void CollectTyping();
-  void DropSecondEnter();
   void PassOnTyping();
   // None while somebody presses keys.
   std::optional<Sent> TryStrike(WindowId window, uint8_t group,
@@ -73,9 +67,6 @@ class Keyboard {
   // for the receiver.
   std::optional<KeyboardGuard> guard_;
   xcb_window_t held_at_ = XCB_NONE, receiver_ = XCB_NONE;
-  std::vector<xcb_key_press_event_t> held_;
-  xcb_key_release_event_t last_release_ = {};
-  bool is_behind_enter_ = false;
   xcb_window_t typed_into_ = XCB_NONE;  // last
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
   // long after it was sent, and would find nothing.

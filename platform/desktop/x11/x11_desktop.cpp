@@ -62,23 +62,14 @@ class X11Desktop : public Desktop {
     return {.caps = (lit & 1) != 0, .num = (lit & 2) != 0, .scroll = (lit & 4) != 0};
   }
   void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
-  void HoldTyping(WindowId window_behind_enter) override {
-    keyboard_.HoldTyping(static_cast<xcb_window_t>(window_behind_enter));
-  }
-  void AddTyping(uint32_t key_code, uint32_t state) override {
-    keyboard_.AddTyping(key_code, state);
-  }
+  void HoldTyping() override { keyboard_.HoldTyping(); }
   bool BeginTyping(std::u32string_view text) override { return keyboard_.BeginTyping(text); }
-  void EndTyping(bool has_more_to_come) override { keyboard_.EndTyping(has_more_to_come); }
+  void EndTyping() override { keyboard_.EndTyping(); }
   Sent SendKey(WindowId window, ReplayKeyCode code) override {
     return keyboard_.SendKey(window, code);
   }
   Sent SendCharacter(WindowId window, char32_t character) override {
     return keyboard_.SendCharacter(window, character);
-  }
-  void Pause(std::chrono::milliseconds time, const std::stop_token& stop) override {
-    keyboard_.ExpectPause(time);
-    Desktop::Pause(time, stop);
   }
 
  private:
