@@ -61,6 +61,12 @@ void FitToData(const CountryWords& words, ListedAddress& address) {
   if (country.IsRemark(address.locality, address.town)) {  // "blue gate" in a column for villages
     address.LoseNote(std::exchange(address.locality, {}));
   }
+  // "private" in a column for firms, but "mill & co" is one, and "ebay" in a list without capitals.
+  const std::string_view last = kernel::LastWord(address.firm);
+  const bool is_company = last != address.firm && words.Has(settings::WordKind::kCompany, last);
+  const bool is_note = !is_company && kernel::Lower(address.firm) == address.firm &&
+                       kernel::Lower(address.town) != address.town;
+  if (is_note) address.LoseNote(std::exchange(address.firm, {}));
   // A German house has no name of its own.
   if (country.house.empty() && !country.part.empty()) {
     AppendPart(address.part, std::exchange(address.house, {}));
@@ -116,8 +122,8 @@ class CellReader {
       case kFirm:
         if (TellsOtherHouse(cell) && NamesHouseInStreet(cell)) {
           address_.doubt = cell + " may be meant as well";
-        } else if (kernel::Lower(cell) == cell || words_.BeginsWithCareOf(cell)) {
-          return address_.LoseNote(cell);  // "private"
+        } else if (words_.BeginsWithCareOf(cell)) {
+          return address_.LoseNote(cell);
         }
         return AppendPart(address_.firm, cell);
       case kVillage:

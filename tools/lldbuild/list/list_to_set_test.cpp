@@ -853,6 +853,12 @@ TEST_F(List, KnowsFirmsFromNotes) {
                       "DEU"),
             "L21:Weißbach; S11:Dorfstraße; C11:01067; P11:5\n"
             "L21:Weißbach; S11:Wandsbeker Chaussee; C11:01067; P11:160\n");
+  EXPECT_EQ(Addresses("Company,Address,Town\nebay,14 high street,wexcombe\n"
+                      "mill & co,15 High Street,Wexcombe\n"
+                      "private,16 High Street,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14; O11:ebay\n"
+            "L21:Wexcombe; S11:High^Street; P11:15; O11:mill & co\n"
+            "L21:Wexcombe; S11:High^Street; P11:16\n");
   EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,High Street,Wexcombe\n"), "");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Ashby Inn stands in a column without use")));
 }
