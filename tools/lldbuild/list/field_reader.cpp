@@ -195,7 +195,7 @@ class CellReader {
     std::string_view behind = note.substr(digit);
     kernel::TakeWord(behind);
     return country_.number_follows_street
-               ? streets.HasType(before)
+               ? streets.HasType(before) || HasOwnCapitals(kernel::LastWord(before))
                : words_.IsPartWord(kernel::LastWord(before)) || HasOwnCapitals(behind);
   }
 

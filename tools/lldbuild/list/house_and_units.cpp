@@ -116,12 +116,13 @@ void HouseAndUnits::AddBehindStroke(const Number& number) {
   if (!unit.may_be_house || flat_follows_ || words_.Habits().unit_goes_first) return;
   stroke_ = unit.value + "/" + house + " to ";
   const bool has_unit = units_.size() > 1;  // "Unit 33, 99/109 High Street"
-  if (!has_unit && !MayBeNeighbours(unit.value, number.value)) {
-    stroke_ += "flat " + unit.value + " of " + house;
-    return;
-  }
-  house = RangeOf(unit.value, house);
-  stroke_ += "houses " + house;
+  if (has_unit || MayBeNeighbours(unit.value, number.value)) JoinStroke();
+}
+
+// "12/14" is houses 12-14.
+void HouseAndUnits::JoinStroke() {
+  address_.number = RangeOf(units_.back().value, address_.number);
+  address_.guesses.push_back(std::exchange(stroke_, {}) + "houses " + address_.number);
   units_.pop_back();
   is_behind_stroke_ = false;
 }
@@ -154,10 +155,14 @@ void HouseAndUnits::JoinNeighbours() {
 void HouseAndUnits::Finish() {
   JoinNeighbours();
   if (!stroke_.empty()) {
-    address_.guesses.push_back(stroke_);
-    const bool may_be_swapped =
-        !units_.empty() && kernel::ToLong(units_.back().value) > kernel::ToLong(address_.number);
-    if (may_be_swapped) address_.doubt = "nothing tells which number is the house's";  // "14/2"
+    const long first = kernel::ToLong(units_.back().value), last = kernel::ToLong(address_.number);
+    if (units_.size() == 1 && last - first == 1) {  // "13/14"
+      JoinStroke();
+    } else {
+      address_.guesses.push_back(stroke_ + "flat " + units_.back().value + " of " +
+                                 address_.number);
+      if (first > last) address_.doubt = "nothing tells which number is the house's";  // "14/2"
+    }
   }
   if (flat_follows_) std::swap(address_.number, units_.back().value);
   if (units_.empty()) return;

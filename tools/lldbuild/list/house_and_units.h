@@ -50,6 +50,7 @@ class HouseAndUnits {
 
  private:
   void JoinNeighbours();
+  void JoinStroke();
 
   struct Unit {
     std::string type, value;  // "Flat" and "2"
@@ -60,7 +61,7 @@ class HouseAndUnits {
   const CountryWords& words_;
   ListedAddress& address_;
   std::vector<Unit> units_;
-  std::string stroke_;             // how "2/14" was read
+  std::string stroke_;             // "2/14 to ", until it is known what it is
   bool is_behind_stroke_ = false;  // whether the house may be a part of the last unit
   bool flat_follows_ = false;      // whether it is the unit, and the unit the house
 };

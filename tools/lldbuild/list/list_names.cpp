@@ -44,6 +44,7 @@ void ListNames::Learn(const ListedAddress& address) {
   ++rows_;
   has_notes_ |= address.has_note;
   ++codes_[address.postcode];
+  if (!address.elsewhere.empty()) ++elsewhere_[address.elsewhere];
   long_numbers_ += kernel::SkipWhile(address.number, 0, kernel::IsDigit) > kMostDigits ? 1 : 0;
   names_below_streets_ += address.below_street.empty() ? 0 : 1;
   notes_below_streets_ += address.has_note_below_street ? 1 : 0;
@@ -117,6 +118,10 @@ int ListNames::RowsOfCode(std::string_view postcode) const {
 
 int ListNames::RowsOfPlace(std::string_view name) const {
   return RowsOf(places_, kernel::Upper(name));
+}
+
+int ListNames::RowsElsewhere(std::string_view house) const {
+  return RowsOf(elsewhere_, std::string(house));
 }
 
 bool ListNames::HasVillage(std::string_view town, std::string_view name) const {

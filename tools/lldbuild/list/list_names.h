@@ -40,6 +40,8 @@ class ListNames {
   int RowsBehindStreet(std::string_view name) const;
   // How many rows have it for their town, or in a column for villages.
   int RowsOfPlace(std::string_view name) const;
+  // How many rows have that house in a column without use, such as one for rounds: "5 High Street".
+  int RowsElsewhere(std::string_view house) const;
   // Whether another row of the town has that village.
   bool HasVillage(std::string_view town, std::string_view name) const;
   // Whether another row has that name below its street.
@@ -58,6 +60,7 @@ class ListNames {
   std::map<std::string, int> places_;    // towns, and villages that are surely ones
   std::map<std::string, int> villages_;  // by town and name
   std::map<std::string, int> codes_;
+  std::map<std::string, int> elsewhere_;
   std::map<std::string, int> behind_street_;  // what may be one or a note, with its rows
   std::map<std::string, int> towns_;          // by area and name, with the number of rows
   std::map<std::string, int> streets_;        // by town and name, with the number of rows

@@ -253,8 +253,8 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
       country_.number_follows_street && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
       HasOwnCapitals(unknown) && std::ranges::all_of(unknown, kernel::IsAnyLetter) &&
       !words_.NamesHouse(unknown) && rows > 1 && names.RowsOfStreet(street) > 2 * rows;
-  if (!address.elsewhere.empty() &&
-      address.number.empty()) {  // name and address have changed places
+  // Name and address may have changed places, but many rows have the same round.
+  if (address.number.empty() && names.RowsElsewhere(address.elsewhere) == 1) {
     address.doubt = address.elsewhere + " may be meant";
   }
   // The inn of "Ashby Inn | Church Hill" stands in a street or a hamlet, but that of "Nelson Inn |

@@ -331,6 +331,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
        "20",
        "S11:Mill^Road; P11:14"},
       {"LPG", "14/16/18 Mill Rd", "S11:Mill^Road; P11:14-18"},
+      {"LPG", "13/14 Mill Rd", "S11:Mill^Road; P11:13-14"},
       {"LPG", "\"15, 17 & 19 Mill Rd\"", "S11:Mill^Road; P11:15-19"},
       {"LPG", "\"Mill Terrace no. 8, High St\"", "S11:High^Street; P12:8 Mill Terrace"},
       {"LPG", "FIRE NO 211 MILL RD", "S11:Mill^Road; P11:211"},
@@ -797,8 +798,12 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:11\n");
 }
 
-// Who swaps them writes the address where the name stands.
+// Who swaps them writes the address where the name stands. Where many rows have the same, it is a
+// round.
 TEST_F(List, TakesNoNameForTheHouseOfAnAddressElsewhere) {
+  EXPECT_EQ(Addresses("Round,Address,Town\n5 Mill Road,Rose Cottage,Wexcombe\n"
+                      "5 Mill Road,Ashby House,Wexcombe\n"),
+            "L21:Wexcombe; P12:Rose Cottage\nL21:Wexcombe; P12:Ashby House\n");
   EXPECT_EQ(Addresses("Name,Address,Town,Postcode\n14 Mill Road,Rose Hannon,Wexcombe,AB1 2CD\n"),
             "");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("14 Mill Road may be meant")));
@@ -914,6 +919,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd - gone to 3 High St", "3 High St may be meant as well"},
       {"LPG", "\"14 Mill Rd, moved 2021 to 3 High St\"", "3 High St may be meant as well"},
       {"NLD", "\"Kerkstr. 5 hs, nu Dorpsweg 7 hs\"", "Dorpsweg 7 hs may be meant as well"},
+      {"NLD", "\"Kerkstr. 5, nu Botermarkt 7\"", "Botermarkt 7 may be meant as well"},
       {"NLD", "Kerkstr. 8 of 18?", "of 18 may be meant as well"},
       {"NLD", "Kerklaan zn", "it has neither a house nor a firm"},
       {"NLD", "De Kuil 1 nr. 316", "nothing tells which number is the house's"},
