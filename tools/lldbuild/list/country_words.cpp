@@ -1,12 +1,14 @@
 #include "tools/lldbuild/list/country_words.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/settings/records/tokeniser_record.h"
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -145,6 +147,39 @@ bool CountryWords::NamesOtherCountry(std::string_view text, bool may_be_town) co
   const auto name = countries_->names.find(key);
   return name != countries_->names.end() && !IsOwn(name->second) &&
          (home == nullptr || !may_be_town || !home->conflicts.contains(key));
+}
+
+bool CountryWords::NamesOtherRegion(std::string_view text) const {
+  constexpr std::string_view kNorthernIrish[] = {"Antrim",    "Armagh",      "Derry", "Down",
+                                                 "Fermanagh", "Londonderry", "Tyrone"};
+  if (text.empty() || provinces_.Find(text) != nullptr) return false;
+  const std::string_view county = settings::WithoutCounty(text);
+  const bool is_british = std::ranges::any_of(
+      kNorthernIrish, [&](std::string_view name) { return kernel::EqualNoCase(name, county); });
+  if (is_british) return !country_.may_lack_county;
+  if (county.size() < text.size()) {
+    return Provinces(ListCountryOf("IRL")->provinces).Find(text) != nullptr;
+  }
+  return CountyOf(text).empty() &&
+         std::ranges::any_of(std::array{"AUS", "USA"}, [&](const char* country) {
+           return settings::HabitsOf(country).words.Has(WordKind::kRegion, text);
+         });
+}
+
+bool CountryWords::LiesAbroad(std::string_view town) const {
+  const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
+  if (home != nullptr && home->foreign_cities.contains(tokeniser::NameKey(town))) return true;
+  // A German "Halle SA" is no Australian one, and a British "Lancaster LA" no American.
+  const bool has_long_codes =
+      country_.number_follows_street || country_.postcodes.find("AAN") != std::string_view::npos;
+  while (!kernel::HasLetter(kernel::LastWord(town)) && town.find(' ') != town.npos) {
+    town = kernel::Trim(town.substr(0, town.rfind(' ')));  // "Sydney NSW 2000"
+  }
+  const std::string_view state = kernel::LastWord(town);
+  return state.size() < town.size() && state.size() >= (has_long_codes ? 3 : 2) &&
+         state.size() <= 3 && kernel::Upper(state) == state &&
+         (state.size() == 3 || HasOwnCapitals(town.substr(0, town.size() - state.size()))) &&
+         NamesOtherRegion(state);
 }
 
 std::string CountryWords::WithPlainRoute(std::string_view text) const {

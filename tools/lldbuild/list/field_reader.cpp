@@ -8,6 +8,7 @@
 #include "tools/lldbuild/list/building_reader.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/place_reader.h"
 #include "tools/lldbuild/list/spellings.h"
 
@@ -107,6 +108,15 @@ class CellReader {
     TakeOthers(cell, use);
     if (SaysNothing(cell)) return;
     use = UseOf(cell, use);
+    if (use == kTown || use == kVillage) {
+      const PlaceKind kind = KindOfPlace(cell, words_);
+      if (kind == PlaceKind::kPart) use = kFlat;
+      if (kind == PlaceKind::kCountry) use = kCountry;
+      // The town may be called so, or another field have it.
+      const bool is_lost =
+          kind == PlaceKind::kOther || (kind == PlaceKind::kRegion && use == kVillage);
+      if (is_lost) return address_.Lose(cell, "it names no place");
+    }
     switch (use) {
       case kUnused:
         return ReadOther(cell);
@@ -115,7 +125,8 @@ class CellReader {
       case kNumber:
         return;
       case kRegion:
-        if (words_.NamesOtherCountry(cell) || IsIrishCounty(cell)) address_.country = cell;
+        if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell))
+          address_.country = cell;
         return;
       case kNameless:
         return address_.Lose(cell, "its column has no name");
@@ -156,15 +167,6 @@ class CellReader {
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
-  // "Co Wexford" in a British list
-  bool IsIrishCounty(std::string_view cell) const {
-    constexpr std::string_view kBritish[] = {"Antrim", "Armagh",    "Derry",       "Down",
-                                             "Durham", "Fermanagh", "Londonderry", "Tyrone"};
-    const std::string_view first = kernel::TakeWord(cell);
-    const bool is_named = first == "Co" || first == "Co." || first == "County";
-    return is_named && country_.may_lack_county && std::ranges::count(kBritish, cell) == 0;
-  }
-
   // "20 Sycamore Drive", but not "6 wk"
   bool IsHouseInStreet(std::string_view cell) const {
     std::string_view street = cell;
@@ -199,6 +201,15 @@ class CellReader {
                : words_.IsPartWord(kernel::LastWord(before)) || HasOwnCapitals(behind);
   }
 
+  // "Mill Road", but "Chester le Street" is a town, and so is what other rows have for one.
+  bool IsRoadAlone(std::string_view cell) const {
+    const bool has_link = std::ranges::any_of(kernel::Split(cell, ' '), [this](auto word) {
+      return country_.IsSmallWord(word) && !words_.Has(settings::WordKind::kArticle, word);
+    });
+    return words_.Streets().IsRoad(cell) && !has_link && !names_.IsEmpty() &&
+           names_.RowsOfTown(cell, "") < 2;
+  }
+
   // What a field holds, whatever its column is called: rows slip.
   ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
     const bool is_code = !country_.PostcodeOf(cell).empty();
@@ -208,6 +219,9 @@ class CellReader {
       return use;
     if (is_code && use != kTown) return kCode;  // the town may be in the other's place
     if (use == kVillage && IsHouseInStreet(cell)) return kLine;
+    const bool is_province =
+        use == kCode && address_.county.empty() && words_.AllProvinces().Find(cell) != nullptr;
+    if (is_province) return kCounty;
     if (use != kCode && use != kTown) return use;
     if (words_.NamesOtherCountry(cell, /*may_be_town=*/use == kTown)) return kCountry;
     const std::string_view last = kernel::LastWord(cell);
@@ -216,7 +230,7 @@ class CellReader {
             ? kernel::IsDigit(last[0]) &&
                   words_.Streets().HasType(kernel::Trim(cell.substr(0, cell.size() - last.size())))
             : (kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell)) ||
-                  (!country_.village.empty() && words_.Streets().IsRoad(cell));
+                  (!country_.village.empty() && IsRoadAlone(cell));
     return is_house ? kLine : use;
   }
 

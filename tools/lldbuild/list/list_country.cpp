@@ -22,6 +22,10 @@ constexpr ListCountry kCountries[] = {
      .postcodes = "AN NAA,ANN NAA,ANA NAA,AAN NAA,AANN NAA,AANA NAA",
      .village = "L31",
      .part = "P22",
+     .towns_like_regions = "Durham,Orkney,Shetland",
+     .regions =
+         "Borders,Scottish Borders,Dumfries and Galloway,Dumfries & Galloway,Grampian,Highland,"
+         "Highlands,Lothian,Strathclyde,Tayside,Ulster",
      .flat = "Flat",
      .small_words = " and by in le of on the under upon cum super y yr yn ar na nan de la des du ",
      .flats_follow = "EH",
@@ -35,6 +39,8 @@ constexpr ListCountry kCountries[] = {
      .town = "L31",
      .part = "P22",
      .provinces = "CANProvinceList",
+     .towns_like_regions = "Quebec,Qu\xE9"
+                           "bec",
      .flat = "Unit",
      .small_words = " and of on the de du des la le les aux sur ",
      .streets = ListCountry::Streets::kCanadian},
@@ -65,6 +71,8 @@ constexpr ListCountry kCountries[] = {
      .street = "S21",
      .addition = "P12",
      .round = "S11",
+     .regions = "Bay of Plenty,Canterbury,Hawke's Bay,Hawkes Bay,Manawatu,Marlborough,North Island,"
+                "Otago,South Island,Southland,Taranaki,Waikato,Wairarapa,West Coast",
      .flat = "Flat",
      .small_words = " and of on the ",
      .postcodes_of = ListCountry::Postcodes::kStreets},
@@ -81,6 +89,10 @@ constexpr ListCountry kCountries[] = {
          "Kerry\nCo. Kildare\nCo. Kilkenny\nCo. Laois\nCo. Leitrim\nCo. Limerick\nCo. "
          "Longford\nCo. Louth\nCo. Mayo\nCo. Meath\nCo. Monaghan\nCo. Offaly\nCo. Roscommon\nCo. "
          "Sligo\nCo. Tipperary\nCo. Waterford\nCo. Westmeath\nCo. Wexford\nCo. Wicklow",
+     .towns_like_regions =
+         "Carlow,Cavan,Cork,Donegal,Dublin,Galway,Kildare,Kilkenny,Leitrim,Limerick,"
+         "Longford,Louth,Monaghan,Roscommon,Sligo,Tipperary,Waterford,Wexford,Wicklow",
+     .regions = "Connacht,Leinster,Munster,Ulster",
      .flat = "Apartment",
      .small_words = " an and na of on the ",
      .postcodes_of = ListCountry::Postcodes::kAddresses,
@@ -96,6 +108,9 @@ constexpr ListCountry kCountries[] = {
      .village = "L22",
      .house = "",
      .part = "P21",
+     .regions = "Baden-W\xFCrttemberg,Bayern,Hessen,Mecklenburg-Vorpommern,Niedersachsen,"
+                "Nordrhein-Westfalen,Rheinland-Pfalz,Saarland,Sachsen,Sachsen-Anhalt,"
+                "Schleswig-Holstein,Th\xFCringen",
      .flat = "Whg",
      .small_words = " am an auf bei dem den der des die im in ob und vor von zu zum zur ",
      .streets = ListCountry::Streets::kWhole,
@@ -113,6 +128,9 @@ constexpr ListCountry kCountries[] = {
      .village = "L22",
      .house = "",
      .unit = "",
+     .regions =
+         "Drenthe,Flevoland,Friesland,Frysl\xE2n,Gelderland,Limburg,Noord-Brabant,Noord-Holland,"
+         "Overijssel,Zeeland,Zuid-Holland",
      .small_words = " a/d aan bij de den der en het in op te ten ter van voor ",
      .streets = ListCountry::Streets::kWhole,
      .number_follows_street = true}};
@@ -232,7 +250,14 @@ std::string ListCountry::CountyOf(const settings::Vocabulary& words, std::string
   std::erase(plain, '.');  // "W. Yorks"
   const settings::WordRow* row = words.Find(settings::WordKind::kRegion, plain);
   if (row != nullptr) return row->forms.front();
-  return settings::NamesCounty(words, text) ? std::string(text) : std::string();
+  const bool is_whole =  // "Kirkmor Fifeshire" has a town
+      text.find(' ') == text.npos || settings::WithoutCounty(text).size() < text.size();
+  if (is_whole && settings::NamesCounty(words, text)) return std::string(text);
+  std::string_view rest = plain;  // "North Yorks" and "S Glos"
+  const settings::WordRow* direction =
+      words.Find(settings::WordKind::kDirection, kernel::TakeWord(rest));
+  const std::string full = direction == nullptr ? std::string() : CountyOf(words, rest);
+  return full.empty() ? full : direction->forms.front() + " " + full;
 }
 
 Provinces::Provinces(std::string_view rows) {

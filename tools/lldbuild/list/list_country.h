@@ -42,6 +42,9 @@ struct ListCountry {
 
   // Where addresses need theirs: the setting that lists them, or the list.
   std::string_view provinces = {};
+  // No town is called like a region of the settings but these, nor like the regions that only lists
+  // have.
+  std::string_view towns_like_regions = {}, regions = {};
   std::string_view flat = {};    // what a unit is called that has only a number
   std::string_view small_words;  // of names in capitals: " of the "
   Streets streets = Streets::kTypeLast;
@@ -77,6 +80,7 @@ class Provinces {
  public:
   explicit Provinces(std::string_view rows);  // as the settings have them
 
+  bool IsEmpty() const { return provinces_.empty(); }
   // Null for a text that names none.
   const std::vector<std::string>* Find(std::string_view text) const;
   // The same for a text that can only be a province: "Ont." too.

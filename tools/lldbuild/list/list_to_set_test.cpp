@@ -712,6 +712,15 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "\"12 rue Haute, 99999 Exempleville\",France,,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n"
+                      "5 Mill Road,Sampleton VIC,3999\n"
+                      "5 Mill Road,Sampleton NSW 2999,\n"
+                      "5 Mill Road Sampleton QLD,,4999\n"
+                      "5 Mill Road,Sampleton,TAS 7999\n"
+                      "5 Mill Road,Sydney,\n",
+                      "NZL"),
+            "");
+  EXPECT_EQ(Addresses("Address,Town,County\n5 Mill Road,Sampleton,Co. Down\n", "IRL"), "");
 }
 
 // A name alone may be a house, a street or a village, and a word behind a street a part of it.
@@ -780,6 +789,39 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
             "L21:Musterstadt; L22:Dorf; S11:Hauptstraße; C11:01067; P11:5\n"
             "L21:Musterstadt; L22:Dorf; S11:Hauptstraße; C11:01067; P11:7\n"
             "L21:Musterstadt; S11:Hauptstraße; C11:01067; P11:9\n");
+}
+
+// A column for towns does not make everything one.
+TEST_F(List, TakesOnlyTownsForTowns) {
+  constexpr std::string_view kNone[] = {
+      "Northumberland", "North Yorks", "Co. Durham", "Ulster",  "Billing address",
+      "Head Office",    "Home",        "Basement",   "England", "Wexcombe District"};
+  for (const std::string_view text : kNone) {
+    std::string list = "Address 1,Address 2,Town,Postcode\n";
+    list += "3 Mill Road,,Wexcombe,AB1 2CD\n5 Mill Road,,Wexcombe,AB1 2CD\n";
+    list.append("7 Mill Road,Wexcombe,").append(text).append(",AB1 2CD\n");
+    EXPECT_THAT(Addresses(list), HasSubstr("L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:7"))
+        << text;
+  }
+  for (const std::string_view town : {"Durham", "Shetland", "Ashby le Street", "Main Ridge"}) {
+    const std::string list = "Address 1,Address 2,Town\n7 Mill Road,Nether End,";
+    EXPECT_THAT(Addresses(list + std::string(town) + "\n"),
+                testing::StartsWith("L21:" + std::string(town) + "; L31:Nether End; "));
+  }
+  EXPECT_EQ(Addresses("Address,Suburb,Town\n"
+                      "3 Mill Road,Basement,Sampleton\n"
+                      "5 Mill Road,South Island,Sampleton\n"
+                      "7 Mill Road,Business,Sampleton\n",
+                      "NZL"),
+            "L21:Sampleton; S21:Mill^Road; P11:3; P31:Basement\n"
+            "L21:Sampleton; S21:Mill^Road; P11:5\n"
+            "L21:Sampleton; S21:Mill^Road; P11:7\n");
+  EXPECT_EQ(Addresses("Stra\u00DFe;PLZ;Ort\n"
+                      "Lindenweg 5;01067;Musterstadt/Main\n"
+                      "Lindenweg 7;01067 Musterstadt/Main;Dorf\n",
+                      "DEU"),
+            "L21:Musterstadt//Main; S11:Lindenweg; C11:01067; P11:5\n"
+            "L21:Musterstadt//Main; L22:Dorf; S11:Lindenweg; C11:01067; P11:7\n");
 }
 
 // What a text is, it is in any column.

@@ -7,6 +7,7 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -64,8 +65,6 @@ class PlaceReader {
       address_.town = address_.postcode.substr(comma + 2);
       address_.postcode.resize(comma);
     }
-    const bool is_label = MeaningOfColumn(address_.town).use == ColumnUse::kLine;
-    if (is_label) address_.Lose(std::exchange(address_.town, {}), "it names no town");
     LoseNotesBehindPlace();
     if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
@@ -74,10 +73,14 @@ class PlaceReader {
         !other.empty()) {
       address_.country = other;
     }
+    std::string_view behind_state = address_.postcode;  // "VIC 3056"
+    const std::string_view state = kernel::TakeWord(behind_state);
+    if (!behind_state.empty() && !kernel::HasDigit(state) && words_.NamesOtherRegion(state)) {
+      address_.country = address_.postcode;
+    }
     TakeCountryOffTown();
     TakeStreetOffTown();
-    TakeProvinceForTown();
-    TakeCountyForTown();
+    TakeRegionForTown();
     TakeCountyOffTown();
     TakeRepeatedPlace();
     if (TakeCountyOffLines()) TakeRepeatedPlace();
@@ -88,7 +91,11 @@ class PlaceReader {
     Last();
     if (parts_.size() == 1) PartOneLine();
     LoseNotesBehindTown();
-    while (parts_.size() > 1 && IsUnknownCounty(parts_.back().text)) {
+    const auto is_no_town = [this](std::string_view line) {
+      const PlaceKind kind = KindOfPlace(line, words_);
+      return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
+    };
+    while (parts_.size() > 1 && is_no_town(parts_.back().text)) {
       address_.Lose(parts_.back().text, "it is no town");
       parts_.pop_back();
     }
@@ -97,11 +104,8 @@ class PlaceReader {
       return;
     }
     // What ends a row that lacks its town may be anything, unless its postcode tells the house.
-    constexpr std::ptrdiff_t kMostBlanks = 2;
     const std::string& last = parts_.back().text;
-    const bool is_told = country_.IsOfAddress(address_.postcode) && HasOwnCapitals(last) &&
-                         !kernel::HasDigit(last) && !words_.Streets().HasType(last) &&
-                         std::ranges::count(last, ' ') <= kMostBlanks && !IsUnknownCounty(last);
+    const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
     if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
     address_.town = std::move(parts_.back().text);
     parts_.pop_back();
@@ -203,14 +207,34 @@ class PlaceReader {
     }
   }
 
+  // "55270 Essenheim", "QLD 4570" and "AB1 2CD pm only" in the column for postcodes
+  void TakeOthersOffPostcode() {
+    std::string other = address_.postcode;
+    const std::string code = TakePostcode(other, country_);
+    other = WithoutSigns(other);
+    // The letters of "9711 LM" belong to it, and a telephone number is none.
+    const bool is_whole = other.find(' ') == other.npos && kernel::Upper(other) == other;
+    const auto* province = words_.AllProvinces().Find(other);
+    if (code.empty() || !kernel::HasLetter(other) || (is_whole && province == nullptr) ||
+        !country_.PostcodeInColumn(address_.postcode).empty()) {
+      return;
+    }
+    address_.postcode = code;
+    std::string& town = address_.town;
+    if (province != nullptr) {
+      if (address_.county.empty()) address_.county = province->front();
+    } else if (town.empty() && words_.StartOfNote(other) > 0) {
+      town = other;
+    } else if (!country_.village.empty() && list_.RowsOfTown(other, code) > 0) {
+      AppendPart(address_.locality, std::exchange(town, other));
+    } else if (!kernel::EqualNoCase(other, town)) {
+      address_.LoseNote(other);
+    }
+  }
+
   // It may stand in the column for the town, with the town in its own, or among the lines.
   void FindPostcode() {
-    std::string town = address_.postcode;  // "55270 Essenheim"
-    const std::string before_town = address_.town.empty() ? TakePostcode(town, country_) : "";
-    if (!before_town.empty() && !town.empty()) {
-      address_.town = std::move(town);
-      address_.postcode = before_town;
-    }
+    TakeOthersOffPostcode();
     if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
       const std::string code = TakePostcode(Last(), country_);
       if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
@@ -390,7 +414,14 @@ class PlaceReader {
   // "Wexcombe England" and "Wexcombe, UK", or "France" where the address lies there
   void TakeCountryOffTown() {
     std::string& town = address_.town;
-    if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town)) address_.country = town;
+    const bool has_own_code = country_.postcodes.find('A') != std::string_view::npos &&
+                              !country_.PostcodeOf(address_.postcode).empty();
+    const bool lies_abroad = !has_own_code &&
+                             words_.AllProvinces().Find(address_.county) == nullptr &&
+                             list_.RowsOfTown(town, "") < 3 && words_.LiesAbroad(town);
+    if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town) || lies_abroad) {
+      address_.country = town;
+    }
     // "Buckow (Märk. Schweiz)" says in which region it is.
     const size_t at = StartOfEnding(town, [this](std::string_view ending) {
       return ending.ends_with(')') == ending.starts_with('(') && IsCountry(ending);
@@ -399,58 +430,54 @@ class PlaceReader {
     town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
   }
 
-  // "Co. na Gaillimhe"
-  bool IsUnknownCounty(std::string_view name) const {
-    return !country_.provinces.empty() &&
-           (name.starts_with("Co. ") || name.starts_with("Co ") || name.ends_with(" Co"));
+  // Whether other rows have a name for a village of theirs.
+  bool IsVillage(std::string_view name) const {
+    return list_.RowsOfPlace(name) + list_.RowsBehindStreet(name) > 2 * list_.RowsOfTown(name, "");
   }
 
-  // "14 Market Street, Ennis" with the town "Clare"
-  void TakeProvinceForTown() {
-    const auto* province = words_.AllProvinces().Find(address_.town);
-    if (province == nullptr && IsUnknownCounty(address_.town))
-      address_.Lose(std::exchange(address_.town, {}), "it is no town");
-    if (province == nullptr) return;
-    const std::string_view first = address_.town;
-    const bool is_spelt_out = first.starts_with("Co ") || first.starts_with("Co.") ||
-                              kernel::StartsWithNoCase(first, "County ");  // "Co. Wicklow"
+  // Whether a name may be that of a town, where another one is none: "Wexcombe" beside "Fife".
+  bool MayBeTown(std::string_view name) const {
+    constexpr std::ptrdiff_t kMostBlanks = 2;
+    name = kernel::Trim(name.substr(0, words_.StartOfNote(name)));  // "Wexcombe via Ashby"
+    return !name.empty() && HasOwnCapitals(name) && !kernel::HasDigit(name) &&
+           !words_.Streets().HasType(name) && std::ranges::count(name, ' ') <= kMostBlanks &&
+           !words_.NamesHouse(name) && !IsVillage(name) &&
+           KindOfPlace(name, words_) == PlaceKind::kPlace;
+  }
+
+  // "14 George Street, Oban" with the town "Argyll", and "14 Market Street, Ennis" with "Clare".
+  // The true town may stand in the column for counties, too.
+  void TakeRegionForTown() {
+    std::string& town = address_.town;
+    if (town.empty()) return;
+    const Provinces& provinces = words_.AllProvinces();
+    const bool is_sure = KindOfPlace(town, words_) == PlaceKind::kRegion;
+    const auto* province = provinces.Find(town);
+    const std::string region = province != nullptr ? province->front() : words_.CountyOf(town);
+    if (!is_sure && region.empty()) return;
     const bool has_slipped =  // "Greystones" is no county.
-        !address_.county.empty() && words_.AllProvinces().Find(address_.county) == nullptr;
-    if (has_slipped && (is_spelt_out || list_.RowsOfTown(address_.county, "") > 0)) {
-      std::swap(address_.town, address_.county);
+        !provinces.IsEmpty() && !address_.county.empty() &&
+        provinces.FindAlsoShort(address_.county) == nullptr;
+    if (has_slipped && !region.empty() && (is_sure || list_.RowsOfTown(address_.county, "") > 0)) {
+      std::swap(town, address_.county);
       return;
     }
-    if (parts_.size() < (is_spelt_out ? 1 : 2)) return;
-    std::string& last = parts_.back().text;
-    const int rows = list_.RowsOfTown(last, "");
-    const bool is_village = list_.RowsOfPlace(last) > 2 * rows;
-    const bool is_known = !is_village && rows > 1;
-    const bool may_be_town = is_spelt_out && !IsHouse(last) && !words_.Streets().HasType(last);
-    if (!may_be_town && (!is_known || !address_.county.empty())) return;
-    address_.county = province->front();
-    address_.town = std::move(last);
-    parts_.pop_back();
-  }
-
-  // "14 George Street, Oban" with the town "Argyll". "Northants" is no town in any row.
-  void TakeCountyForTown() {
-    const std::string county = words_.CountyOf(address_.town);
-    if (county.empty()) return;
-    const bool may_be_town = county == address_.town;  // "Durham"
     const bool is_first = parts_.size() == 2 && words_.Streets().HasType(parts_.back().text) &&
                           list_.RowsOfTown(parts_.front().text, address_.postcode) > 1;
     if (is_first) std::swap(parts_.front(), parts_.back());  // "Oban, 14 George Street"
-    std::string_view last = parts_.empty() ? std::string_view() : parts_.back().text;
+    std::string_view last = parts_.size() > 1 ? parts_.back().text : std::string_view();
     std::string_view behind = last;
     const bool is_beside = words_.PointsToNumber(kernel::TakeWord(behind)) && !behind.empty();
     if (is_beside) last = behind;  // "Burnside, by Montrose"
-    const int others = parts_.size() > 1 ? list_.RowsOfTown(last, address_.postcode) : 0;
-    const bool has_town = others > (may_be_town ? 0 : 1);
-    if (!has_town && may_be_town) return;
-    address_.county = county;
-    address_.town.clear();
-    if (!has_town) return TakeTownOfVillage();
-    address_.town = last;
+    const int rows = last.empty() ? 0 : list_.RowsOfTown(last, address_.postcode);
+    const bool is_known = !IsVillage(last) && rows > (is_sure ? 1 : 0);
+    if (!is_sure && (!is_known || !address_.county.empty())) return;
+    if (address_.county.empty()) address_.county = region;
+    if (region.empty()) address_.Lose(town, "it is no town");
+    town.clear();
+    TakeTownOfVillage();
+    if (!town.empty() || last.empty() || !(is_known || MayBeTown(last))) return;
+    town = last;
     parts_.pop_back();
   }
 
@@ -532,6 +559,7 @@ class PlaceReader {
       const auto is_country = [this](std::string_view text) {
         return IsCountry(text, /*may_be_town=*/false);
       };
+      if (words_.NamesOtherRegion(address_.county)) address_.country = address_.county;
       if (!is_country(address_.county)) StartOfEnding(address_.county, is_country);
       address_.Lose(address_.county, "it is no province");
       address_.county.clear();

@@ -1,0 +1,67 @@
+#include "tools/lldbuild/list/place_kind.h"
+
+#include <algorithm>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/list/column_names.h"
+#include "tools/lldbuild/list/country_words.h"
+
+namespace lldbuild {
+
+namespace {
+
+using settings::WordKind;
+
+bool IsAmongNames(std::string_view names, std::string_view name) {
+  return std::ranges::any_of(kernel::Split(names, ','),
+                             [&](std::string_view each) { return kernel::EqualFold(each, name); });
+}
+
+// "Digby Co", "Landkreis Uckermark" and "Tasman District", but in Ontario a Norfolk County has
+// post.
+bool SaysRegion(std::string_view text) {
+  constexpr std::string_view kBefore = "Co,Co.,County,Landkreis,Lkr,Lkr.,LK,Provincie",
+                             kBehind = "Co,Co.,District,Region";
+  const std::string_view last = kernel::LastWord(text), first = text.substr(0, text.find(' '));
+  return first != text && (IsAmongNames(kBefore, first) || IsAmongNames(kBehind, last));
+}
+
+bool IsRegion(std::string_view text, const CountryWords& words) {
+  if (text.find(',') != text.npos) return false;  // "Kirkmor, Fife"
+  const ListCountry& country = words.Country();
+  const bool is_listed =
+      words.AllProvinces().Find(text) != nullptr || !words.CountyOf(text).empty();
+  return SaysRegion(text) || IsAmongNames(country.regions, text) ||
+         (is_listed && !IsAmongNames(country.towns_like_regions, text));
+}
+
+// Whose address it is: "Head Office", "Delivery", "Postal address"
+bool IsLabel(std::string_view text, const CountryWords& words) {
+  const std::string_view last = kernel::LastWord(text);
+  // Australia has many a "Sandy Flat".
+  const bool ends_in_part =
+      last != text && words.Has(WordKind::kUnit, last) &&
+      !(words.Habits().unit_goes_first && words.UnitType(last) == words.Country().flat);
+  const ColumnUse use = MeaningOfColumn(text).use;
+  return ends_in_part || use == ColumnUse::kLine || use == ColumnUse::kFirm ||
+         std::ranges::all_of(kernel::Split(text, ' '), [](std::string_view word) {
+           return kernel::EqualNoCase(MeaningOfColumn(word).owner, word);
+         });
+}
+
+}  // namespace
+
+PlaceKind KindOfPlace(std::string_view text, const CountryWords& words) {
+  const bool is_country = words.NamesCountry(text) || words.NamesOtherCountry(text) ||
+                          (SaysRegion(text) && words.NamesOtherRegion(text));
+  if (is_country) return PlaceKind::kCountry;
+  if (IsRegion(text, words)) return PlaceKind::kRegion;
+  // But the "D6" of Dublin is a district.
+  if (words.IsPart(text) && (!kernel::HasDigit(text) || words.NamesPart(text))) {
+    return PlaceKind::kPart;
+  }
+  return IsLabel(text, words) ? PlaceKind::kOther : PlaceKind::kPlace;
+}
+
+}  // namespace lldbuild

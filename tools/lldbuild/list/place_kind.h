@@ -1,0 +1,21 @@
+// What a text is that stands where an address has its town or village. Columns slip, and people
+// write into them what they like, so whoever takes a text for a place asks here first.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace lldbuild {
+
+class CountryWords;
+
+enum class PlaceKind : uint8_t {
+  kPlace,    // a town or village, as nothing tells otherwise
+  kRegion,   // "Northumberland", "Digby Co": no town is called so, unlike Durham
+  kCountry,  // "England", "France"
+  kPart,     // of a house: "Basement", "Unit B"
+  kOther     // "Head Office", "Billing address"
+};
+PlaceKind KindOfPlace(std::string_view text, const CountryWords& words);
+
+}  // namespace lldbuild
