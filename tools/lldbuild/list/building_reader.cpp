@@ -32,20 +32,41 @@ void PartReader::Read() {
   bool follows_note = false;
   for (const ListPart& part : parts_) {
     follows_note &= part.goes_on;
-    if (follows_note && !has_word(part.text)) {  // "ring before 8, 0-12"
+    const bool has_address = names_.HasStreet() && !address_.number.empty();
+    const bool may_be_house = names_.Size() == 0 && address_.number.empty();  // "back door, 14"
+    // "ring before 8, 0-12" and "agent pays - Leech & Co"
+    std::string_view number = part.text;  // "14 High Street, No 5"
+    const bool has_sign = words_.Has(WordKind::kNumber, kernel::TakeWord(number));
+    const bool is_other_house = has_sign && has_address && !has_word(number);
+    if (is_other_house || (follows_note && !has_word(part.text) && !may_be_house)) {
       address_.LoseNote(part.text);
+      continue;
+    }
+    if (follows_note && has_address && !IsSurelyAddress(part.text)) {
+      names_.LoseNote(part.text);
       continue;
     }
     const bool is_below_street = names_.HasStreet();
     const size_t losses = address_.losses.size();
     const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
     if (!text.empty()) ReadPart(text, part);
-    follows_note = address_.losses.size() > losses && !words_.BeginsWithCareOf(part.text);
+    // "mince, 500g"
+    const bool is_note = names_.IsRemark(part.text, "") && !words_.IsPart(part.text) &&
+                         !kernel::HasDigit(part.text) && names_.Last() == part.text;
+    follows_note =
+        (is_note || address_.losses.size() > losses) && !words_.BeginsWithCareOf(part.text);
     address_.has_note_below_street |= is_below_street && address_.losses.size() > losses;
   }
   names_.Sort();
   house_.Finish();
   names_.DoubtHouse(has_own_house_);
+}
+
+// Whether a text tells by itself that it belongs to an address: a flat, a village or a box.
+bool PartReader::IsSurelyAddress(std::string_view text) const {
+  const bool is_part =
+      country_.number_follows_street ? words_.MayBeBehindHouse(text) : words_.IsPart(text);
+  return is_part || names_.KnowsPlace(text) || words_.Boxes().Read(text);
 }
 
 // What is left of a part without its box, a note, or the person who takes the letters in.
@@ -102,10 +123,13 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   if (name.empty()) return;
   const bool is_part = sign < Sign::kType && words_.IsPart(name) && !streets_.HasType(name);
   if (is_part) return AppendPart(address_.part, name);
-  const bool is_firm =
-      sign <= Sign::kNone && words_.Has(WordKind::kCompany, kernel::LastWord(name)) &&
-      !streets_.HasType(kernel::Trim(name.substr(0, name.rfind(' ')))) &&  // "Kerklaan zn"
-      !names_.KnowsPlace(kernel::Trim(name.substr(0, name.rfind(' '))));   // "Ashby Co"
+  const std::string_view company = kernel::LastWord(name);
+  const std::string_view owner = kernel::Trim(name.substr(0, name.size() - company.size()));
+  const bool may_be_county = kernel::EqualNoCase(company, "Co") && owner.find(' ') == owner.npos;
+  const bool is_firm = sign <= Sign::kNone && words_.Has(WordKind::kCompany, company) &&
+                       !streets_.HasType(owner) &&  // "Kerklaan zn"
+                       !names_.KnowsPlace(owner);
+  if (is_firm && may_be_county) return address_.Lose(name, "it may be a county");
   if (is_firm) return AppendPart(address_.firm, name);
   // Where a street ends is told by the number behind it, or by a column that has nothing else.
   const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);

@@ -8,6 +8,7 @@
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -259,16 +260,23 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
     return std::ranges::any_of(kKinds, [&](WordKind kind) { return Has(kind, word); });
   };
   const std::vector<std::string_view> words = kernel::Split(text, ' ');
+  const bool says_what = std::ranges::any_of(
+      words, [&](std::string_view word) { return is_known(word) && !Has(WordKind::kAnd, word); });
+  // "3", but neither "32 und 40" nor "442 Hz"
+  if (!says_what && words.size() > 1 && kernel::HasDigit(words[0])) return false;
   // "Zi. 1204", but "Kd 4711" is a customer
-  const std::ptrdiff_t most_digits = std::ranges::any_of(words, is_known) ? 4 : 3;
+  const std::ptrdiff_t most_digits = says_what ? 4 : 3;
   return std::ranges::all_of(words, [&](std::string_view word) {
-    // "WE 12", "3F2" and "c", but not "1.4.21"
+    // "WE", "3F2" and "c", but neither "1.4.21" nor "zu"
     constexpr std::ptrdiff_t kMostLetters = 2;
-    const bool is_code = (std::ranges::count_if(word, kernel::IsAnyLetter) <= kMostLetters ||
+    const std::ptrdiff_t letters = std::ranges::count_if(word, kernel::IsAnyLetter);
+    const bool is_short = letters < kMostLetters || kernel::HasDigit(word) ||
+                          (letters == kMostLetters && kernel::Upper(word) == word);
+    const bool is_code = ((letters <= kMostLetters && is_short) ||
                           word.find_first_not_of("IVX.") == word.npos) &&  // "III. Etage"
                          std::ranges::count_if(word, kernel::IsDigit) <= most_digits &&
                          std::ranges::count(word, '.') <= 1;
-    return is_code || country_.IsSmallWord(word) || is_known(word);
+    return is_code || (says_what && country_.IsSmallWord(word)) || is_known(word);
   });
 }
 
@@ -347,7 +355,8 @@ bool CountryWords::MayNamePerson(std::string_view text) const {
 
 bool CountryWords::PointsToNumber(std::string_view text) const {
   const std::string_view last = kernel::LastWord(text);
-  return country_.IsSmallWord(last) || Has(WordKind::kBeside, last) ||
+  return (country_.IsSmallWord(last) && !Has(WordKind::kArticle, last)) ||
+         Has(WordKind::kBeside, last) ||
          (kernel::EqualNoCase(last, "to") && text.size() > last.size());
 }
 
@@ -380,8 +389,14 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
         end + 1 < text.size() && streets_.HasType(text.substr(at)) &&
         !country_.IsRemark(text.substr(at), "") && EndOfBuilding(text.substr(at)) == 0;
     const bool is_lane = is_street && kernel::WordEnd(text, end + 1) == text.size();  // "Off Lane"
+    // The Dutch "10-5" is a house, and "Unit 10-5" a flat.
+    const bool may_be_house =
+        !kernel::HasLetter(word) && word.find_first_of(".:") == word.npos &&
+        (country_.number_follows_street ||
+         Has(WordKind::kUnit, kernel::LastWord(kernel::Trim(text.substr(0, at)))));
+    const bool is_time = at > 0 && !may_be_house && IsTime(word);
     const bool is_note = (Has(WordKind::kRemark, word) && !is_cut && !is_street) || is_denial ||
-                         is_amount || is_times ||
+                         is_amount || is_times || is_time ||
                          (Has(WordKind::kBeside, word) && !is_lane && !is_beside_number(at));
     if (is_note) return std::min(start, at);
     // "new tenant", "under refurbishment" and "rechts klingeln"

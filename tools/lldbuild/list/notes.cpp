@@ -171,6 +171,29 @@ bool IsDate(std::string_view text) {
   return parts == 3 || (parts == 2 && months == 1);
 }
 
+bool IsTime(std::string_view word) {
+  constexpr std::string_view kDays =
+      " mon tue tues wed weds thu thur thurs fri sat sun mo di mi do fr sa so ma wo vr za zo ";
+  constexpr size_t kHourDigits = 2;
+  int days = 0, clocks = 0;
+  const std::vector<std::string_view> ends = kernel::Split(word, '-');
+  for (const std::string_view end : ends) {
+    const size_t digits = kernel::SkipWhile(end, 0, kernel::IsDigit);
+    const size_t rest = kernel::SkipWhile(end, std::min(digits + 1, end.size()), kernel::IsDigit);
+    const bool has_minutes =  // "8.30"
+        digits > 0 && rest == end.size() && rest == digits + 3 &&
+        kernel::IsAmong(end[digits], ".:");
+    const bool is_hour = digits > 0 && digits <= kHourDigits && digits == end.size();
+    if (!has_minutes && !is_hour && kDays.find(" " + kernel::Lower(end) + " ") == kDays.npos) {
+      return false;
+    }
+    days += digits == 0 ? 1 : 0;
+    clocks += has_minutes ? 1 : 0;
+  }
+  const bool is_afternoon = kernel::ToLong(ends.back()) < kernel::ToLong(ends.front());
+  return ends.size() == 2 && (days == 2 || clocks > 0 || (days == 0 && is_afternoon));
+}
+
 bool TellsOtherHouse(std::string_view note) {
   constexpr std::string_view kTell[] = {"now",  "new", "or", "jetzt", "neu",
                                         "oder", "o",   "nu", "nieuw"};

@@ -22,6 +22,9 @@ bool SaysNothing(std::string_view text);
 // Whether it is a day, "1/2/19", also as spreadsheets write the "2/3" that they take for one:
 // "2-Mar".
 bool IsDate(std::string_view text);
+// Whether a word tells when somebody is there: "Wed-Sat", "8.30-5", and "9-5", which may be a house
+// as well.
+bool IsTime(std::string_view word);
 // Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace" and
 // "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at no.
 // 16".

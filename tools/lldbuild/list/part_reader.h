@@ -49,6 +49,7 @@ class PartReader {
 
  private:
   std::string_view WithoutOthers(const ListPart& part);
+  bool IsSurelyAddress(std::string_view text) const;
 };
 
 void ReadNumberFirst(std::span<const ListPart> parts, const CountryWords& words,

@@ -35,8 +35,10 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
                         streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
   const bool has_address = HasStreet() && !address_.number.empty();
   const bool is_counted = HasStreet() && !kernel::HasLetter(before);  // "3 beds"
-  if (!words_.NamesPart(before) &&
-      (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
+  // "Flat 2 closed", but "shop closed" has no part.
+  const bool has_part =
+      words_.NamesPart(before) && (kernel::HasDigit(before) || words_.IsPart(before));
+  if (!has_part && (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
     start = 0;
   } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
     start = end;  // "Ford Road Tuesdays only"
@@ -57,10 +59,20 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const auto start_of = [&](std::string_view words) {
     return static_cast<size_t>(words.data() - text.data());
   };
+  // "no # yet", but "Flat One"
+  const bool counts_nothing = number.IsWithinHouse() && number.value.size() > 1 &&
+                              !kernel::HasDigit(number.whole) && IsRemark(number.value, "") &&
+                              !words_.Has(WordKind::kNumeral, number.value) &&
+                              !words_.IsPart(number.whole);
+  if (counts_nothing) return numbers.StartOf(number);
   const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
   const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"
-  if (is_second_half || JoinsNumbers(between, words_) ||
-      (words_.PointsToNumber(between) && !is_whole)) {
+  // "Rear of 14", but "bill to 14"
+  const std::string_view begin = between.substr(0, kernel::WordEnd(between, 0));
+  const bool says_where = words_.PointsToNumber(between) &&
+                          (words_.Has(WordKind::kFloorName, begin) || !IsRemark(begin, "") ||
+                           words_.Has(WordKind::kBeside, kernel::LastWord(between)));
+  if (is_second_half || JoinsNumbers(between, words_) || (says_where && !is_whole)) {
     return text.size();
   }
 
@@ -99,7 +111,8 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
                          (!kernel::HasDigit(number.whole) || IsRemark(behind, street));
     return is_note ? numbers.StartOf(number) : text.size();
   }
-  const bool is_time = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1;  // "3pm"
+  const bool is_time =  // "3pm" and "9-5"
+      std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1 || IsTime(number.whole);
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
   const bool names_street =
       !IsRemark(behind, street) &&
