@@ -14,8 +14,17 @@ namespace {
 
 constexpr std::string_view kAnyArea = "any";
 
-std::string KeyOf(std::string_view town, std::string_view street) {
-  return kernel::Upper(town) + "|" + kernel::Upper(street);
+// "Richards Castle" is Richard's Castle, and "Cleehill" Clee Hill.
+std::string KeyOf(std::string_view name) {
+  std::string key = kernel::Upper(name);
+  std::erase_if(key, [](char c) { return !kernel::IsAlnum(c); });
+  return key;
+}
+std::string KeyOf(std::string_view town, std::string_view name) {
+  return KeyOf(town) + "|" + KeyOf(name);
+}
+std::string KeyOfStreet(std::string_view town, std::string_view street) {
+  return KeyOf(town) + "|" + kernel::Upper(street);
 }
 
 template <typename Visit>
@@ -23,6 +32,11 @@ void ForEachName(std::string_view names, Visit visit) {
   for (const std::string_view name : kernel::Split(names, ',')) {
     if (!name.empty()) visit(kernel::Trim(name));
   }
+}
+
+// The "AB1" of "AB1 2CD"
+std::string_view DistrictOf(std::string_view postcode) {
+  return postcode.substr(0, postcode.find(' '));
 }
 
 // The town, and those of its neighbours there that have such a postcode.
@@ -48,23 +62,26 @@ void ListNames::Learn(const ListedAddress& address) {
   long_numbers_ += kernel::SkipWhile(address.number, 0, kernel::IsDigit) > kMostDigits ? 1 : 0;
   names_below_streets_ += address.below_street.empty() ? 0 : 1;
   notes_below_streets_ += address.has_note_below_street ? 1 : 0;
-  const auto know = [&](std::string_view name) { ++places_[kernel::Upper(name)]; };
+  const auto know = [&](std::string_view name) { ++places_[KeyOf(name)]; };
   ForEachName(address.locality + "," + address.behind_street + "," + address.below_street,
-              [&](std::string_view name) { ++villages_[KeyOf(address.town, name)]; });
+              [&](std::string_view name) {
+                ++villages_[KeyOf(address.town, name)];
+                ++villages_[KeyOf(DistrictOf(address.postcode), name)];
+              });
   ForEachName(address.town, know);
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
   ++towns_[KeyOf(kAnyArea, address.town)];
   if (!address.street.empty() && !address.has_open_street) {
-    ++streets_[KeyOf(address.town, address.street)];
-    ++streets_[KeyOf(kAnyArea, address.street)];
+    ++streets_[KeyOfStreet(address.town, address.street)];
+    ++streets_[KeyOfStreet(kAnyArea, address.street)];
   }
   const auto areas = AreasOf(address);
   for (const std::string& area : areas) areas_[area] += address.locality.empty() ? 1 : 0;
   std::string names = address.behind_street + "," + address.below_street;
   if (address.number.empty()) names += "," + address.street;  // "Rose House, Nether End"
   ForEachName(names, [&](std::string_view name) {
-    ++behind_street_[kernel::Upper(name)];
+    ++behind_street_[KeyOf(name)];
     for (const std::string& area : areas) ++behind_street_[KeyOf(area, name)];
     ++behind_street_[KeyOf(address.street, name)];
   });
@@ -84,7 +101,7 @@ bool ListNames::HasStreet(std::string_view name) const { return RowsOfStreet(nam
 int ListNames::RowsOfStreet(std::string_view name) const { return RowsOfStreet(name, kAnyArea); }
 
 int ListNames::RowsOfStreet(std::string_view name, std::string_view town) const {
-  return RowsOf(streets_, KeyOf(town, name));
+  return RowsOf(streets_, KeyOfStreet(town, name));
 }
 
 int ListNames::RowsOfTown(std::string_view town, std::string_view postcode) const {
@@ -109,16 +126,14 @@ std::string_view ListNames::TownWithin(std::string_view text, std::string_view p
 }
 
 int ListNames::RowsBehindStreet(std::string_view name) const {
-  return RowsOf(behind_street_, kernel::Upper(name));
+  return RowsOf(behind_street_, KeyOf(name));
 }
 
 int ListNames::RowsOfCode(std::string_view postcode) const {
   return RowsOf(codes_, std::string(postcode));
 }
 
-int ListNames::RowsOfPlace(std::string_view name) const {
-  return RowsOf(places_, kernel::Upper(name));
-}
+int ListNames::RowsOfPlace(std::string_view name) const { return RowsOf(places_, KeyOf(name)); }
 
 int ListNames::RowsElsewhere(std::string_view house) const {
   return RowsOf(elsewhere_, std::string(house));
@@ -126,6 +141,11 @@ int ListNames::RowsElsewhere(std::string_view house) const {
 
 bool ListNames::HasVillage(std::string_view town, std::string_view name) const {
   return RowsOf(villages_, KeyOf(town, name)) > 0;
+}
+
+bool ListNames::HasPlaceNear(const ListedAddress& address, std::string_view name) const {
+  return HasVillage(address.town, name) || HasVillage(DistrictOf(address.postcode), name) ||
+         RowsOfTown(name, "") > 0;
 }
 
 bool ListNames::HasBelowStreet(std::string_view name) const {

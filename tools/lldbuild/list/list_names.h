@@ -44,6 +44,8 @@ class ListNames {
   int RowsElsewhere(std::string_view house) const;
   // Whether another row of the town has that village.
   bool HasVillage(std::string_view town, std::string_view name) const;
+  // Whether a village with such a postcode or in that town, or any town is called so.
+  bool HasPlaceNear(const ListedAddress& address, std::string_view name) const;
   // Whether another row has that name below its street.
   bool HasBelowStreet(std::string_view name) const;
   // The villages among the names behind a street move to where they belong, and the others are

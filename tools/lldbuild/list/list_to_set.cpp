@@ -7,6 +7,7 @@
 #include <span>
 #include <sstream>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/date.h"
@@ -17,6 +18,7 @@
 #include "tools/lldbuild/list/list_columns.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"
 
@@ -151,6 +153,7 @@ class ListConverter {
   };
 
   void ReadRows(std::string_view list);
+  void KeepPlaces(ListedAddress& address) const;
   void Confirm(const ListNames& names, ListedAddress& address) const;
   bool MayBeForeign(std::string_view code) const;
   void Unify(AddressRow& row);
@@ -229,6 +232,7 @@ void ListConverter::ReadRows(std::string_view list) {
     rows_[i].address = ListedAddress();
     columns.Read(*read[i], names, rows_[i].address);
     names.SortBehindStreet(rows_[i].address);
+    KeepPlaces(rows_[i].address);
     Confirm(names, rows_[i].address);
     // What lies abroad tells nothing of its neighbours here.
     if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
@@ -239,6 +243,20 @@ void ListConverter::ReadRows(std::string_view list) {
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
       if (MayKeepCapitals(kind, row.address)) kind.spellings.Note(InFull(kind, row.address));
+    }
+  }
+}
+
+// What stands where villages do is one if it may be called so.
+void ListConverter::KeepPlaces(ListedAddress& address) const {
+  const std::string names = std::exchange(address.locality, {});
+  for (const std::string_view each : kernel::Split(names, ',')) {
+    const std::string_view name = kernel::Trim(each);
+    if (name.empty()) continue;
+    if (KindOfPlace(name, words_) == PlaceKind::kPlace) {
+      AppendPart(address.locality, name);
+    } else {
+      address.Lose(name, "it names no place");
     }
   }
 }

@@ -627,6 +627,18 @@ TEST_F(List, LeavesOutAddressesOfOtherCountries) {
 
 // In rows all in capitals a note looks like a village, unless another row has it too.
 TEST_F(List, KnowsVillagesByTheOtherRows) {
+  // A house may be called like a village elsewhere, and a village be written in two ways.
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town,Postcode\n"
+                      "Nether End,Over End,Wexcombe,AB1 2CD\n"
+                      "Rose House,Nether End,Ashby,CD4 1DH\n"
+                      "5 Mill Road,Richards Castle,Ashby,CD4 1DH\n"
+                      "7 Mill Road,Richard's Castle,Ashby,CD4 1DH\n"
+                      "9 Mill Road,call first,Ashby,CD4 1DH\n"),
+            "L21:Wexcombe; L31:Over End; C11:AB1 2CD; P12:Nether End\n"
+            "L21:Ashby; L31:Nether End; C11:CD4 1DH; P12:Rose House\n"
+            "L21:Ashby; L31:Richard's Castle; S11:Mill^Road; C11:CD4 1DH; P11:5\n"
+            "L21:Ashby; L31:Richard's Castle; S11:Mill^Road; C11:CD4 1DH; P11:7\n"
+            "L21:Ashby; S11:Mill^Road; C11:CD4 1DH; P11:9\n");
   EXPECT_EQ(Addresses("Street,Village,Town\n"
                       "1 Mill Rd,Nether End,Wexcombe\n"
                       "3 Mill Rd,Nether End,Wexcombe\n"
@@ -811,7 +823,12 @@ TEST_F(List, TakesOnlyTownsForTowns) {
     EXPECT_THAT(Addresses(list), HasSubstr("L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:7"))
         << text;
   }
-  for (const std::string_view town : {"Durham", "Shetland", "Ashby le Street", "Main Ridge"}) {
+  for (const std::string_view county : {"Hants", "N Yorks", "Westshire"}) {
+    std::string list = "Address,Town\n3 Mill Road,Wexcombe ";
+    EXPECT_EQ(Addresses(list.append(county) + "\n"), "L21:Wexcombe; S11:Mill^Road; P11:3\n");
+  }
+  for (const std::string_view town :
+       {"Durham", "Shetland", "Ashby le Street", "Main Ridge", "Dinas Powys"}) {
     const std::string list = "Address 1,Address 2,Town\n7 Mill Road,Nether End,";
     EXPECT_THAT(Addresses(list + std::string(town) + "\n"),
                 testing::StartsWith("L21:" + std::string(town) + "; L31:Nether End; "));
@@ -1062,6 +1079,16 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("csv:4: changed Wexcomb to Wexcombe, as in other"),
                                      HasSubstr("csv:9: changed AB1 lDH to nothing")}));
+  // One row has the village of the others for its town, or their town for its village.
+  EXPECT_EQ(Addresses("Address,Village,Town,Postcode\n"
+                      "1 Quay Road,Richard's Castle,Wexcombe,AB1 1DH\n"
+                      "3 Quay Road,Richard's Castle,Wexcombe,AB1 1DH\n"
+                      "5 Quay Road,,Richard's Cstle,AB1 1DJ\n"
+                      "7 Quay Road,Wexcmobe,Ashby,AB1 1DK\n"),
+            "L21:Wexcombe; L31:Richard's Castle; S11:Quay^Road; C11:AB1 1DH; P11:1\n"
+            "L21:Wexcombe; L31:Richard's Castle; S11:Quay^Road; C11:AB1 1DH; P11:3\n"
+            "L21:Richard's Castle; S11:Quay^Road; C11:AB1 1DJ; P11:5\n"
+            "L21:Ashby; L31:Wexcombe; S11:Quay^Road; C11:AB1 1DK; P11:7\n");
   // A full postcode lies in one town, and a suburb's in that.
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "1 Quay Road,Ashby-on-Wold,AB1 1DH\n"

@@ -457,7 +457,8 @@ class PlaceReader {
     if (!is_sure && region.empty()) return;
     const bool has_slipped =  // "Greystones" is no county.
         !provinces.IsEmpty() && !address_.county.empty() &&
-        provinces.FindAlsoShort(address_.county) == nullptr;
+        provinces.FindAlsoShort(address_.county) == nullptr &&
+        KindOfPlace(address_.county, words_) == PlaceKind::kPlace;
     if (has_slipped && !region.empty() && (is_sure || list_.RowsOfTown(address_.county, "") > 0)) {
       std::swap(town, address_.county);
       return;
@@ -481,6 +482,18 @@ class PlaceReader {
     parts_.pop_back();
   }
 
+  // "Kirkmor Fifeshire" and "Whitby N Yorks", but "Dinas Powys" is a town unless there is a Dinas.
+  size_t StartOfCounty(std::string_view town) const {
+    return StartOfEnding(town, [&](std::string_view ending) {
+      const std::string_view before = town.substr(0, town.size() - ending.size() - 1);
+      const std::string county = words_.CountyOf(ending);
+      const bool is_sure = county != ending || ending.ends_with("shire") ||
+                           list_.RowsOfTown(before, address_.postcode) > 0;
+      return !county.empty() && is_sure && kernel::IsAlnum(before.back()) &&
+             !country_.IsSmallWord(kernel::LastWord(before));
+    });
+  }
+
   // "Kirkmor, Fife": a name with a comma would never be found for sure.
   void TakeCountyOffTown() {
     // "Musterstadt OT Neudorf"
@@ -488,6 +501,8 @@ class PlaceReader {
     const size_t at =
         StartOfEnding(town, [](auto ending) { return !VillageNamedIn(ending).empty(); });
     if (country_.county.empty() && at < town.size()) town[at] = ',';
+    const size_t start = town.find(',') == town.npos ? StartOfCounty(town) : town.size();
+    if (start < town.size()) town[start] = ',';
     const size_t comma = address_.town.find(',');
     if (comma == address_.town.npos) return;
     const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));

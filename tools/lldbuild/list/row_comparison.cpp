@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/row_comparison.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -278,29 +279,43 @@ void TownMender::MendTowns() {
 }
 
 // Neighbouring villages may be called alike, so that only a single row is a slip, and no other
-// letter in the same place: Bromfield is next to Brimfield.
+// letter in the same place: Bromfield is next to Brimfield. What others have for a village may
+// stand as the town, and the other way round.
 void TownMender::MendVillages() {
-  const auto area_of = [](const ListedAddress& address) {
-    return address.town + "|" + DistrictOf(address.postcode);
+  const auto areas_of = [](const ListedAddress& address) {
+    const std::string district = DistrictOf(address.postcode);
+    return std::array{address.town + "|" + district, district.empty() ? "-" : district};
   };
   const auto are_alike = [](std::string_view name, std::string_view other) {
     constexpr size_t kLongName = 10;
     return name.size() == other.size() && name.size() < kLongName &&
            kernel::EditDistance(name, other) == 1;
   };
-  std::unordered_map<std::string, Towns> areas;  // with their villages
+  std::unordered_map<std::string, Towns> areas;  // with their villages, and districts with all
   Towns all;                                     // the Bromfield that lies in a street's place, too
   for (const AddressRow& row : rows_) {
-    ++areas[area_of(row.address)][row.address.locality];
+    const auto [area, district] = areas_of(row.address);
+    ++areas[area][row.address.locality];
+    for (const std::string& name : {row.address.locality, row.address.town})
+      ++areas[district][name];
     for (const std::string& name : {row.address.locality, row.address.town, row.address.street})
       ++all[name];
   }
   for (AddressRow& row : rows_) {
-    const Towns& villages = areas.at(area_of(row.address));
-    std::string& village = row.address.locality;
-    const bool may_be_other = std::ranges::any_of(
-        villages, [&](const auto& other) { return are_alike(village, other.first); });
-    if (all.at(village) == 1 && !may_be_other) Mend(row.address, village, villages);
+    std::string &village = row.address.locality, &town = row.address.town;
+    for (const std::string& area : areas_of(row.address)) {
+      const Towns& places = areas.at(area);
+      const bool is_district = area.find('|') == area.npos;
+      for (std::string* name : {&village, &town}) {
+        const bool may_be_other = std::ranges::any_of(places, [&](const auto& other) {
+          const bool goes_on = other.first.size() > name->size() && other.first.starts_with(*name);
+          return are_alike(*name, other.first) || (is_district && goes_on);  // "Sowerby Bridge"
+        });
+        if (!places.contains(*name) || all[*name] != 1 || may_be_other) continue;
+        Mend(row.address, *name, places);
+      }
+    }
+    if (village == town) village.clear();
   }
 }
 

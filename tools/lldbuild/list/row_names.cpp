@@ -281,8 +281,7 @@ bool RowNames::IsNoHouse(std::string_view name) const {
       words_.Has(WordKind::kArticle, first) && last != first && !words_.Has(WordKind::kFirm, last);
   return (may_be_street &&
           (words_.Has(WordKind::kNameEnding, last) || words_.Has(WordKind::kType, last))) ||
-         list_.RowsOfStreet(name, address_.town) > 0 || list_.RowsOfPlace(name) > 0 ||
-         list_.RowsBehindStreet(name) > 1;
+         list_.RowsOfStreet(name, address_.town) > 0 || list_.HasPlaceNear(address_, name);
 }
 
 // "Mill Farm" and "The Old Chapel", but "Mill Garage" may be called after a village.
@@ -541,7 +540,7 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool may_be_street =
       !has_own_code && last != house && !has_village && words_.Has(WordKind::kNameEnding, last) &&
       !streets_.HasType(address_.street) && RowsOfStreet(address_.street) == 0;
-  if (is_alone || may_be_place || may_be_street || list_.HasBelowStreet(house)) {
+  if (is_alone || may_be_place || may_be_street) {
     address_.doubt = house + " may be a street or a village";
   }
 }
