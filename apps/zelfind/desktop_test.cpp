@@ -36,6 +36,7 @@ void PasteWith(const TestInstallation& installation, const std::string& settings
 // The program runs inside the test, which can so wait for what its window shows.
 class AtTheDesk : public testing::Test {
  protected:
+  // Once in a test: what programs share through zelhook belongs to the first display of a process.
   void Session(TestDisplay::Kind kind, const std::function<void(Operator&)>& work) {
     display_.emplace(kind);
     auto once_started = [&](Operator& person) {
@@ -79,6 +80,18 @@ class AtTheDesk : public testing::Test {
     display_->Type(text);
     display_->Press("Return");
     ASSERT_TRUE(Operator::Await([&] { return !person.Address().empty(); })) << person.Selected();
+  }
+
+  // All keys come to the program, which has not yet made way for the form.
+  void AcceptAndTypeOn() {
+    Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+      const TestForm editor;
+      PopUp(person);
+      Find(person, "12 high street, anytown");
+      ASSERT_EQ(TestProcess({"xdotool", "key", "Return", "Return", "type", "See ALL"}).Wait(), 0);
+      Operator::Await([&] { return editor.Text().ends_with("See ALL"); });
+      EXPECT_EQ(editor.Text(), std::string(kHighStreet) + "See ALL");
+    });
   }
 
   const TestUser user_;
@@ -329,6 +342,13 @@ TEST_F(AtTheDesk, ASecondEnterDoesNotPasteAgain) {
     Operator::Await([&] { return editor.Text().ends_with("end"); });
     EXPECT_EQ(editor.Text(), std::string(kHighStreet) + "end");
   });
+}
+
+TEST_F(AtTheDesk, WhatIsTypedRightBehindTheEnterFollowsTheAddress) { AcceptAndTypeOn(); }
+
+TEST_F(AtTheDesk, WhatIsTypedRightBehindTheEnterFollowsAnAddressFromTheClipboard) {
+  PasteWith(installation_, "PasteMode=Clipboard\nPasteKeyEnd={Ctrl+V}");
+  AcceptAndTypeOn();
 }
 
 TEST_F(AtTheDesk, AHotKeyThatIsPressedDuringAPasteWaitsUntilTheAddressIsThere) {

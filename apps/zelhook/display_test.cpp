@@ -341,11 +341,14 @@ TEST(Typing, LosesNoLetterToAWindowThatKeepsTakingTheFocus) {
   TestForm other(1);
   TestForm target(1);
   std::atomic<bool> is_over = false;
+  // A window that does not get the focus back for a third of a second gets no more.
+  constexpr std::chrono::milliseconds kBetweenThefts(5);
   std::thread thief([&] {
     const std::unique_ptr<desktop::Desktop> desktop = desktop::Open();
     while (!is_over) {
       desktop->Activate(other.Window());
       desktop->Activate(target.Window());
+      std::this_thread::sleep_for(kBetweenThefts);
     }
   });
 
@@ -438,6 +441,23 @@ TEST(Typing, AKeyThatStaysDownFromBeforeIsNotStruckAgain) {
   display.Press("z");
   EXPECT_TRUE(Eventually([&] { return form.Text().ends_with("z"); }));
   EXPECT_THAT(form.Text(), testing::MatchesRegex("x+abcz"));
+}
+
+// A program that hangs between the Enter and the typing must not keep the keyboard for good.
+TEST(Typing, WhatWaitsForAProgramThatDoesNotTypeWaitsForAFewSecondsAtMost) {
+  const TestDisplay display;
+  TestForm form(1);
+  KXReplayHoldTyping(form.Window());
+  display.Press("a");
+  EXPECT_TRUE(Eventually([&] {
+    display.Press("b");
+    return !form.Text().empty();
+  }));
+  EXPECT_TRUE(Replay(display, "xyz"));
+  display.Press("c");
+  KXReplayPassOnTyping();
+  EXPECT_TRUE(Eventually([&] { return form.Text().ends_with("c"); }));
+  EXPECT_THAT(form.Text(), testing::MatchesRegex("b+xyzc"));
 }
 
 TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {

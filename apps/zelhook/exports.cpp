@@ -78,8 +78,13 @@ desktop::Desktop& Reachable(std::unique_ptr<desktop::Desktop>& held) {
   return *held;
 }
 
+desktop::Desktop& DesktopForReplays(Library& library) {
+  library.replay.reset();  // it may have used one that is gone
+  return Reachable(library.replay_desktop);
+}
+
 hook::Replay& NewReplay(Library& library) {
-  return library.replay.emplace(library.memory, Reachable(library.replay_desktop),
+  return library.replay.emplace(library.memory, DesktopForReplays(library),
                                 library.end_of_replays.get_token());
 }
 
@@ -195,6 +200,22 @@ void KXReplayTarget(uintptr_t window, int follows_keys) {
 
 void KXReplayEnd() {
   WithReplay([](hook::Replay& replay) { replay.End(); });
+}
+
+void KXReplayHoldTyping(uintptr_t window) {
+  WithLibrary(&Library::replay_lock,
+              [&](Library& library) { DesktopForReplays(library).HoldTypingBehindEnter(window); });
+}
+
+void KXReplayAddEarlyKey(uint32_t key_code, uint32_t state, int is_repeat) {
+  WithLibrary(&Library::replay_lock, [&](Library& library) {
+    DesktopForReplays(library).AddEarlyKey(key_code, state, is_repeat != 0);
+  });
+}
+
+void KXReplayPassOnTyping() {
+  WithLibrary(&Library::replay_lock,
+              [](Library& library) { DesktopForReplays(library).PassOnTyping(); });
 }
 
 void KXReplayStop() {

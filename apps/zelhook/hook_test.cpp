@@ -9,6 +9,7 @@
 #include "apps/zelhook/replay.h"
 #include "platform/desktop/rest.h"
 #include "platform/desktop/testing/fake_desktop.h"
+#include "platform/desktop/x11/held_typing.h"
 
 namespace hook {
 namespace {
@@ -274,6 +275,50 @@ TEST(Rest, AProgramThatWakesInBetweenHasMoreToDo) {
   kill(program, SIGKILL);
   waitpid(program, nullptr, 0);
   for (const int end : line) close(end);
+}
+
+// Each key is its own code, and a capital says that it comes again in no time. "\n" is Enter, "^"
+// is Shift, and the text begins at "|".
+TEST(HeldTyping, HasWhatIsMeantForTheTextsWindow) {
+  const struct {
+    std::string_view early, typed, meant;
+  } cases[] = {
+      {"", "|ab", "ab"},
+      {"s", "ee y|ou", "see you"},
+      {"l^L", "LxX|X", "lllxxx"},      // as quickly as a scanner
+      {"\n", "\n^s\nt|\n", "s\nt\n"},  // the first two also accept the address
+      {"", "|\na", "\na"},             // it was there by then
+      {"X", "X|Xa", "a"},              // the key has been down since before
+      {"\n", "", ""},
+  };
+  for (const auto& [early, typed, meant] : cases) {
+    desktop::x11::HeldTyping typing(true);
+    const auto code_of = [](char c) -> xcb_keycode_t { return c >= 'A' && c <= 'Z' ? c + 32 : c; };
+    for (const char c : early) typing.TakeEarly({code_of(c), 0, code_of(c) != c});
+
+    xcb_generic_event_t event = {};
+    auto& key = reinterpret_cast<xcb_key_press_event_t&>(event);
+    const auto take = [&](uint8_t type) {
+      key.response_type = type;
+      typing.Take(event);
+    };
+    for (const char c : typed) {
+      if (c == '|') {
+        typing.BeginText();
+        continue;
+      }
+      key.detail = code_of(c);
+      code_of(c) == c ? void(++key.time) : take(XCB_KEY_RELEASE);
+      take(XCB_KEY_PRESS);
+      take(XCB_KEY_RELEASE);
+    }
+    std::string released;
+    const auto symbol_of = [](xcb_keycode_t code) -> xkb_keysym_t {
+      return code == '\n' ? XKB_KEY_Return : code == '^' ? XKB_KEY_Shift_L : code;
+    };
+    for (const auto& held : typing.Release(symbol_of)) released += static_cast<char>(held.key);
+    EXPECT_EQ(released, meant);
+  }
 }
 
 TEST_F(ReplayTest, TypesNothingMoreOnceTheProgramIsToldToEnd) {

@@ -76,8 +76,9 @@ struct Layout {
   char32_t CharacterOf(ReplayKeyCode code) const;
 };
 
-// One thread at a time may use it; only Wake and CatchesUp may be called beside that. The class
-// itself is the desktop of a program without a display: it has no windows and does nothing.
+// One thread at a time may use it; only Wake may be called beside that, and CatchesUp while nothing
+// is typed. The class itself is the desktop of a program without a display: it has no windows and
+// does nothing.
 class Desktop {
  public:
   virtual ~Desktop() = default;
@@ -139,8 +140,17 @@ class Desktop {
 
   // What is typed from here to EndTyping waits until then. It follows the keys that are sent, or
   // goes to the window of a hot key that is among it. It is dropped when nothing could be typed, or
-  // another program has taken the focus.
+  // another program has taken the focus. Should this program hang, it waits for no more than about
+  // three seconds.
   virtual void HoldTyping() {}
+  // For a program that has been told by an Enter to serve that window. Whatever is typed from here
+  // to PassOnTyping follows all that is sent in between, or goes there by itself if nothing is. A
+  // second Enter that comes before BeginTyping counts as the same.
+  virtual void HoldTypingBehindEnter(WindowId) {}
+  // One that had come to the program itself before, in the order in which they were struck. Both
+  // numbers are the window system's own.
+  virtual void AddEarlyKey(uint32_t /*key_code*/, uint32_t /*state*/, bool /*is_repeat*/) {}
+  virtual void PassOnTyping() {}
   // Keys are sent between these two. The first switches Caps Lock off, and fails when a modifier
   // stays down that would change every key; the second puts locks and layout back. That happens by
   // itself when the process is stopped or killed in between. Of the text that is to come, the

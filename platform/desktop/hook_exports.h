@@ -59,6 +59,15 @@ void KXReplayTarget(uintptr_t window, int follows_keys);
 // returns when that is done. If anything could not be typed, the log callback is told so at the
 // level of errors.
 void KXReplayEnd(void);
+// What a person types during a replay follows it. A program that has been told by an Enter to serve
+// a window first makes way for that, and may replay more than once: what is typed between these two
+// follows all of it. A second Enter that comes before the first replay counts as the same. Should
+// the program hang, the keyboard is free again after about three seconds.
+void KXReplayHoldTyping(uintptr_t window);
+void KXReplayPassOnTyping(void);
+// To be called just before the second, for each key that came to the program's own window behind
+// that Enter, as its toolkit has it from X.
+void KXReplayAddEarlyKey(uint32_t key_code, uint32_t state, int is_repeat);
 // For a program that is told to end: a replay stops at the next key, and none is played any more.
 // It may be called while another thread waits for KXReplayEnd.
 void KXReplayStop(void);

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QWindow>
 
 #include "apps/zelfind/controls/pick_list.h"
 #include "apps/zelfind/controls/result_window.h"
@@ -11,6 +12,7 @@
 #include "apps/zelfind/status_manager.h"
 #include "apps/zelfind/window/search_row.h"
 #include "apps/zelfind/window/zim_dialog.h"
+#include "gui/framework/paste/paste.h"
 #include "kernel/text/text.h"
 
 bool CZimDlg::event(QEvent* event) {
@@ -40,6 +42,7 @@ bool CZimDlg::event(QEvent* event) {
 
 // Sees the events of the whole program.
 bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
+  if (typing_hold_ && TakeForOtherProgram(receiver, event)) return true;
   if (event->type() == QEvent::InputMethod) {
     // What a dead key or an input method has composed is a letter like any other.
     const QString letters = static_cast<QInputMethodEvent*>(event)->commitString();
@@ -69,6 +72,20 @@ bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
   }
   if (shows_address_ || !search_->isAncestorOf(control)) return false;
   pick_list_->ForwardWheel(static_cast<QWheelEvent*>(event));
+  return true;
+}
+
+// What was struck right behind the accepting Enter still comes to this window.
+bool CZimDlg::TakeForOtherProgram(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::ShortcutOverride) {
+    event->accept();  // or a command of this window would be given
+    return true;
+  }
+  if (event->type() != QEvent::KeyPress || receiver != windowHandle()) return false;
+  const auto& key = *static_cast<QKeyEvent*>(event);
+  // Caps Lock has done its work by then, and is left as it is.
+  if (key.key() == Qt::Key_CapsLock) return true;
+  typing_hold_->Add({key.nativeScanCode(), key.nativeModifiers(), key.isAutoRepeat()});
   return true;
 }
 

@@ -13,6 +13,7 @@
 #include "gui/framework/base/error_log.h"
 #include "gui/framework/paste/paste.h"
 #include "gui/framework/qt/ask.h"
+#include "gui/framework/qt/clipboard.h"
 #include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/logs/log.h"
@@ -373,10 +374,20 @@ bool CZimDlg::PasteToApplication() {
   const bool warns = KXIniGetBool(paste_settings.ini, section.c_str(), "PasteWarning", false);
   const bool wanted = !warns || target == 0 || ConfirmPaste(target);
 
-  popup_.WaitUntilKeysAreUp();
-  if (popup_.CanBePutAway()) PutAway(target);
-  if (const KXStatus status =
-          wanted ? PasteLines(lines, section, manager_.CurrentDataSet().code, target) : 0) {
+  KXStatus status = 0;
+  {
+    std::optional<gui::TypingHold> hold;
+    if (wanted && target != 0) {
+      hold.emplace(target);
+    } else {
+      popup_.WaitUntilKeysAreUp();
+    }
+    const QScopedValueRollback holding(typing_hold_, hold ? &*hold : nullptr);
+    if (popup_.CanBePutAway()) PutAway(target);
+    if (wanted) status = PasteLines(lines, section, manager_.CurrentDataSet().code, target);
+    if (hold) gui::CatchUpWithDisplay();
+  }
+  if (status != 0) {
     if (!manager_.IsEnding()) ShowPasteFailure(status, target);
     return false;
   }

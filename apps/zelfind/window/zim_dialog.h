@@ -30,6 +30,10 @@ class CUnivInterface;
 class KXCStatusBarCtrl;
 class KXCToolBar;
 
+namespace gui {
+class TypingHold;
+}  // namespace gui
+
 namespace zelfind {
 class SearchRow;
 struct UiSettings;
@@ -107,6 +111,7 @@ class CZimDlg : public QMainWindow {
 
   // keys.cpp
   bool HoldBack(QObject* receiver, QEvent* event);
+  bool TakeForOtherProgram(QObject* receiver, QEvent* event);
   bool TakeKey(QWidget* receiver, QKeyEvent* key);
   bool LeaveEarlierSearch(const QKeyEvent& key);
   bool TakeDataSetKey(const QKeyEvent& key);
@@ -221,4 +226,6 @@ class CZimDlg : public QMainWindow {
   std::optional<gui::PopupReason> next_visit_;  // that a hot key asked for too early
   bool layout_dialog_open_ = false;
   bool in_other_program_ = false;  // keys are being typed into it
+  // While keys that still come to this window are for that program.
+  gui::TypingHold* typing_hold_ = nullptr;
 };

@@ -54,6 +54,9 @@ bool LoadHookLibrary() {
   BindExport(hook.replay_character, "KXReplayAltNumPad");
   BindExport(hook.replay_target, "KXReplayTarget");
   BindExport(hook.replay_end, "KXReplayEnd");
+  BindExport(hook.replay_hold_typing, "KXReplayHoldTyping");
+  BindExport(hook.replay_add_early_key, "KXReplayAddEarlyKey");
+  BindExport(hook.replay_pass_on_typing, "KXReplayPassOnTyping");
   BindExport(hook.replay_stop, "KXReplayStop");
   if (hook.version != nullptr) RegisterHookVersion();
   return true;

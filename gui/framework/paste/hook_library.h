@@ -25,6 +25,9 @@ struct HookLibrary {
   decltype(&KXReplayAltNumPad) replay_character = nullptr;
   decltype(&KXReplayTarget) replay_target = nullptr;
   decltype(&KXReplayEnd) replay_end = nullptr;
+  decltype(&KXReplayHoldTyping) replay_hold_typing = nullptr;
+  decltype(&KXReplayAddEarlyKey) replay_add_early_key = nullptr;
+  decltype(&KXReplayPassOnTyping) replay_pass_on_typing = nullptr;
   decltype(&KXReplayStop) replay_stop = nullptr;
 
   void* handle = nullptr;

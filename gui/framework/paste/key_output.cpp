@@ -36,6 +36,25 @@ bool CanTypeKeys() {
          hook.replay_end != nullptr;
 }
 
+TypingHold::TypingHold(KXWindow window) {
+  if (TheHook().replay_hold_typing != nullptr) TheHook().replay_hold_typing(window);
+}
+
+TypingHold::~TypingHold() {
+  const HookLibrary& hook = TheHook();
+  if (hook.replay_add_early_key == nullptr || hook.replay_pass_on_typing == nullptr) return;
+  try {
+    RunWithServices([&] {
+      for (const Key& key : early_keys_) {
+        hook.replay_add_early_key(key.code, key.state, key.is_repeat);
+      }
+      hook.replay_pass_on_typing();
+    });
+  } catch (const std::exception& failure) {
+    LogPasting(kHookLogError, failure.what());  // the wait ends by itself
+  }
+}
+
 void StopTyping() {
   if (TheHook().replay_stop != nullptr) TheHook().replay_stop();
 }

@@ -12,6 +12,9 @@
 namespace gui {
 namespace {
 
+constexpr std::chrono::milliseconds kLongestAnswer(100);
+constexpr int kMostQuestions = 20;
+
 // One address on its way, from the begin keys to the end keys.
 class Paste {
  public:
@@ -44,6 +47,7 @@ class Paste {
     PasteList(*output_, footer);
     Finish(*output_);
     TypeList("PasteKeyEnd");
+    if (Mode() == 'C' && has_typed_) AwaitFetching();
     return first_failure_;
   }
 
@@ -89,6 +93,16 @@ class Paste {
     const std::unique_ptr<KeyOutput> keys = TypeIntoTarget();
     PasteList(*keys, lines);
     Finish(*keys);
+  }
+
+  // Many programs take further keys while they fetch what Ctrl+V pastes, which takes them several
+  // questions. What a person has typed meanwhile must not overtake the address.
+  void AwaitFetching() const {
+    int answered = AnsweredQuestions(), before = -1;
+    for (int i = 0; i < kMostQuestions && answered != before; ++i) {
+      RunWithServices([this] { TheDesktop().CatchesUp(*target_, kLongestAnswer); });
+      before = std::exchange(answered, AnsweredQuestions());
+    }
   }
 
   std::string KeyOfLine(const char* key) const { return key + std::to_string(line_number_); }

@@ -6,6 +6,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "gui/framework/paste/forms_extension.h"
 
@@ -28,6 +29,9 @@ namespace gui {
 struct PasteServices {
   std::function<std::optional<std::string>()> read_clipboard;  // none: it cannot be reached
   std::function<bool(const std::string& text)> write_clipboard;
+  // How often programs have asked for the written text or its kind. All questions that have come
+  // by now are answered then.
+  std::function<int()> answered_questions;
   // Runs work that blocks, such as a replay or a wait, while the program goes on serving its
   // clipboard. If the program is told to end meanwhile, it calls StopTyping.
   std::function<void(const std::function<void()>& work)> run_blocking;
@@ -39,6 +43,27 @@ void SetPasteServices(PasteServices services);
 std::optional<std::string> ReadClipboard();
 bool WriteClipboard(const std::string& text);
 void RunWithServices(const std::function<void()>& work);
+int AnsweredQuestions();
+
+// While this lives, what a person types waits, and follows what the other program's window gets. It
+// is made for an Enter that the person has struck, before this program makes way for that one.
+class TypingHold {
+ public:
+  explicit TypingHold(KXWindow window);
+  ~TypingHold();
+  TypingHold(const TypingHold&) = delete;
+  TypingHold& operator=(const TypingHold&) = delete;
+
+  // One that still came to this program. The numbers are the window system's own.
+  struct Key {
+    uint32_t code, state;
+    bool is_repeat;
+  };
+  void Add(const Key& key) { early_keys_.push_back(key); }
+
+ private:
+  std::vector<Key> early_keys_;
+};
 
 // The rest of what is being typed is left out, and nothing more is typed.
 void StopTyping();

@@ -36,6 +36,7 @@ class PasteTest : public testing::Test {
                                  if (clipboard) clipboard = text;
                                  return clipboard.has_value();
                                },
+                           .answered_questions = [this] { return questions; },
                            .run_blocking = {}});
     FillHook(gui::TheHook());
   }
@@ -98,6 +99,7 @@ class PasteTest : public testing::Test {
   TestKernel started;
   FakeDesktop* fake;
   std::optional<std::string> clipboard = "old";
+  int questions = 0;  // of programs that paste
   const char* requested = "";
   std::vector<std::string> queue;
   KXWindow receiver = 0;
@@ -215,6 +217,16 @@ TEST_F(PasteTest, OnlyAWindowThatKeysHaveOpenedGetsTheRestOfTheText) {
   };
   EXPECT_EQ(0, Paste("PasteMode=K\nPasteKeyBegin=b", "a"));
   EXPECT_EQ("b|target a|other ", typed);
+}
+
+TEST_F(PasteTest, TheEndWaitsForAProgramThatFetchesTheClipboardStepByStep) {
+  constexpr int kSteps = 3;
+  fake->catches_up = [&] {
+    questions += questions < kSteps;
+    return true;
+  };
+  EXPECT_EQ(Paste("PasteMode=Clipboard\nPasteKeyEnd={Ctrl+V}", "12 High Street"), 0);
+  EXPECT_EQ(questions, kSteps);
 }
 
 TEST_F(PasteTest, TheClipboardNeedsNoTarget) {

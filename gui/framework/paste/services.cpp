@@ -21,6 +21,10 @@ bool WriteClipboard(const std::string& text) {
   return TheServices().write_clipboard && TheServices().write_clipboard(text);
 }
 
+int AnsweredQuestions() {
+  return TheServices().answered_questions ? TheServices().answered_questions() : 0;
+}
+
 void RunWithServices(const std::function<void()>& work) {
   TheServices().run_blocking ? TheServices().run_blocking(work) : work();
 }

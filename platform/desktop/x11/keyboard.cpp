@@ -13,6 +13,8 @@ namespace {
 
 constexpr std::chrono::seconds kLongestWaitForKeys(2);
 constexpr std::chrono::milliseconds kHeldKeysPoll(5);
+// Whatever a program waits for while it holds the keyboard, it shows life several times a second.
+constexpr std::chrono::seconds kLongestSilence(3);
 // Programs order their events by milliseconds: a key that comes again in the same one stays down
 // for them, and a letter in that of the Tab before it still belongs to the field before.
 constexpr std::chrono::milliseconds kBetweenStrokes(2);
@@ -32,12 +34,12 @@ constexpr std::pair<uint16_t, xkb_keysym_t> kHeldSymbols[] = {
     {XCB_MOD_MASK_SHIFT, XKB_KEY_Shift_L},
     {XCB_MOD_MASK_4, XKB_KEY_Super_L}};
 
-// The keys that are not struck again after the typing. Num Lock has done its work by then; Caps
-// Lock is struck again, because the typing switches it off.
-bool IsModifier(xkb_keysym_t symbol) {
-  const bool is_lock = symbol == XKB_KEY_Caps_Lock || symbol == XKB_KEY_Shift_Lock;
-  const bool is_usual = symbol >= XKB_KEY_Shift_L && symbol <= XKB_KEY_Hyper_R && !is_lock;
-  return is_usual || symbol == XKB_KEY_ISO_Level3_Shift || symbol == XKB_KEY_Num_Lock;
+// Hot keys have modifiers, or are none of these.
+bool IsText(const TypedKey& key, xkb_keysym_t symbol) {
+  constexpr uint16_t kNotForLetters = XCB_MOD_MASK_CONTROL | kAltMask | XCB_MOD_MASK_4;
+  constexpr char32_t kDelete = 0x7F;
+  const char32_t character = xkb_keysym_to_utf32(symbol);
+  return character >= ' ' && character != kDelete && (key.state & kNotForLetters) == 0;
 }
 
 void Fake(const Connection& x, uint8_t type, xcb_keycode_t key) {
@@ -90,6 +92,7 @@ void Keyboard::WaitForKeysUp() {
   Clock clock;
   const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;
   while ((are_keys_stuck_ = !HeldKeys(x_).empty()) && clock.Now() < give_up) {
+    ShowLife();
     std::this_thread::sleep_for(kHeldKeysPoll);
   }
 }
@@ -121,16 +124,22 @@ bool Keyboard::BeginTyping(std::u32string_view text) {
 
   LockKeyboard(x_, 0, before_.group);
   ReadMap();
+  CollectTyping();
+  typing_.BeginText();
   Bind(SymbolsMissingFor(text));
-  HoldTypingAt(FocusedWindow());
+  HoldTypingAt(ActiveWindow(x_));
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
   x_.Sync();
   return true;
 }
 
 void Keyboard::EndTyping() {
-  if (map_) LockKeyboard(x_, before_.locked, before_.group);
-  if (guard_) PassOnTyping();
+  ShowLife();
+  if (is_serving_enter_) return;
+  if (guard_) {
+    LockKeyboard(x_, before_.locked, before_.group);
+    GiveTypingBack();
+  }
   map_.reset();
   x_.Sync();
   // Nobody else reads this connection's events, among them one for each change of the map.
@@ -144,22 +153,43 @@ void Keyboard::BeginGuard() {
   guard_.emplace(x_, before_);
 }
 
+// A program that hangs must not keep the keyboard. False when nobody would take it back.
+bool Keyboard::ShowLife(std::chrono::milliseconds pause) {
+  return guard_ && guard_->CutAfter(kLongestSilence + pause);
+}
+
 // What a person types during a paste is meant to follow the pasted text, or for the window of a hot
 // key. So those keys come to us first, and are struck again at the end.
 void Keyboard::HoldTyping() {
   BeginGuard();
+  if (!ShowLife()) return;
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
 }
 
+void Keyboard::HoldTypingBehindEnter(xcb_window_t window) {
+  is_serving_enter_ = true;
+  typing_ = HeldTyping(true);
+  receiver_ = window;
+  HoldTyping();
+}
+
+void Keyboard::PassOnTyping() {
+  is_serving_enter_ = false;
+  EndTyping();
+}
+
 // This grab only takes hold with a key, and so leaves the keyboard to the menus that our own keys
-// open.
-void Keyboard::HoldTypingAt(xcb_window_t focus) {
-  if (focus == XCB_NONE) return;
-  held_at_ = focus;
+// open. It counts wherever in the program's window the focus lies: some move it on when they have
+// come to the front.
+void Keyboard::HoldTypingAt(xcb_window_t front) {
+  if (held_at_ != XCB_NONE && held_at_ != front) {
+    xcb_ungrab_key(x_.Get(), XCB_GRAB_ANY, std::exchange(held_at_, XCB_NONE), XCB_MOD_MASK_ANY);
+  }
+  if (front == XCB_NONE) return;
+  held_at_ = receiver_ = front;
   xcb_grab_key(x_.Get(), false, held_at_, XCB_MOD_MASK_ANY, XCB_GRAB_ANY, XCB_GRAB_MODE_ASYNC,
                XCB_GRAB_MODE_ASYNC);
-  receiver_ = ActiveWindow(x_);
 }
 
 void Keyboard::ReleaseTyping() {
@@ -169,56 +199,86 @@ void Keyboard::ReleaseTyping() {
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
 }
 
-// All at once, so that nothing struck from now on comes in between. Where another program has taken
-// the focus, nobody can say for whom the keys were, and they are dropped.
-void Keyboard::PassOnTyping() {
-  std::vector<xcb_key_press_event_t> held;
-  xcb_key_release_event_t last_release = {};
-  const auto collect = [&] {
-    x_.Sync();
-    while (const auto event = x_.NextEvent()) {
-      const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
-      if (event->response_type == XCB_KEY_RELEASE) last_release = key;
-      if (event->response_type != XCB_KEY_PRESS) continue;
-      // A key that stays down comes up and goes down again and again, in no time. The Enter that
-      // accepted the address does so too, but was not struck for the form. Nor is the letter of a
-      // hot key wanted, when that stays down longer than its Alt.
-      const bool is_repeat = key.detail == last_release.detail && key.time == last_release.time;
-      const bool is_as_before =
-          !held.empty() && held.back().detail == key.detail && held.back().state == key.state;
-      if (!is_repeat || is_as_before) held.push_back(key);
-    }
-  };
-  collect();
-  if (!held.empty()) WaitForKeysUp();
+void Keyboard::CollectTyping() {
+  x_.Sync();
+  while (const auto event = x_.NextEvent()) typing_.Take(*event);
+}
 
-  const ServerGrab grab(x_);
-  collect();
-  ReleaseTyping();
+// A Shift that goes down at the last moment is for the person's next key, not for these.
+std::unique_ptr<ServerGrab> Keyboard::GrabServerBetweenKeys() {
+  auto grab = std::make_unique<ServerGrab>(x_);
+  CollectTyping();
+  are_keys_stuck_ = false;
+  while (!typing_.IsEmpty() && !HeldKeys(x_).empty() && !are_keys_stuck_) {
+    grab.reset();
+    WaitForKeysUp();
+    grab = std::make_unique<ServerGrab>(x_);
+    CollectTyping();
+  }
+  return grab;
+}
+
+// Where another program has taken the focus, nobody can say for whom the keys were, and they are
+// dropped.
+void Keyboard::GiveTypingBack() {
+  if (!map_) {
+    // Nothing has been typed, and nobody has waited for the accepting Enter, which would now repeat
+    // itself in the other window.
+    ReadMap();
+    WaitForKeysUp();
+  }
+  const std::unique_ptr<ServerGrab> grab = GrabServerBetweenKeys();
   const std::optional<Window> receiver = Describe(x_, std::exchange(receiver_, XCB_NONE));
   const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
-  if (held.empty() || !receiver || !active || !IsSameProgram(*receiver, *active)) return;
-
-  ReleaseHeldKeys();
+  const bool is_in_front = receiver && active && IsSameProgram(*receiver, *active);
   const xcb_window_t focus = FocusedWindow();
-  const bool is_menu_open = IsTakenByHotKey(focus);
+  // While the whole keyboard is ours, no menu has it.
+  const bool is_menu_open = held_at_ != XCB_NONE && IsTakenByHotKey(focus);
+
+  const auto take = [this] {
+    CollectTyping();
+    return typing_.Release(
+        [this](xcb_keycode_t key) { return map_->SymbolOf(key, before_.group); });
+  };
+  std::vector<TypedKey> keys = take();
+  if (!keys.empty()) ReleaseHeldKeys();
+  // Nothing is asked from here to the first stroke: what a person strikes now would overtake it.
+  ReleaseTyping();
+  if (is_in_front) StrikeAgain(keys, is_menu_open ? XCB_NONE : focus);
+  // What came to us just before the release.
+  while (!(keys = take()).empty() && is_in_front) {
+    ReleaseHeldKeys();
+    StrikeAgain(keys, XCB_NONE);
+  }
+  typing_ = HeldTyping();
+}
+
+void Keyboard::StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focus_to_watch) {
   std::vector<xcb_keycode_t> hot_key;
   xcb_keycode_t last = 0;
-  for (const xcb_key_press_event_t& key : held) {
-    if (IsModifier(map_->SymbolOf(key.detail, before_.group))) continue;
+  bool was_text = true;
+  for (const TypedKey& key : typed) {
     std::vector<xcb_keycode_t> keys;
     for (const auto& [mask, symbol] : kHeldSymbols) {
       if ((key.state & mask) != 0) keys.push_back(map_->KeycodeOf(symbol, before_.group));
     }
-    keys.push_back(key.detail);
+    keys.push_back(key.key);
     if (std::ranges::count(keys, 0) != 0) continue;
     // Whoever strikes a hot key again before its window can come means the same by it.
     if (keys == hot_key) continue;
-    if (std::exchange(last, key.detail) == key.detail) std::this_thread::sleep_for(kBetweenStrokes);
+
+    if (!was_text || key.key == last) {
+      x_.Sync();
+      std::this_thread::sleep_for(kBetweenStrokes);
+    }
     PressAndRelease(x_, keys);
-    x_.Sync();
-    if (hot_key.empty() && !is_menu_open && IsTakenByHotKey(focus)) hot_key = keys;
+    last = key.key;
+    was_text = IsText(key, map_->SymbolOf(key.key, before_.group));
+    // Between letters nothing is asked, or what a person goes on to type would come in there.
+    const bool may_be_hot_key = !was_text && hot_key.empty() && focus_to_watch != XCB_NONE;
+    if (may_be_hot_key && IsTakenByHotKey(focus_to_watch)) hot_key = keys;
   }
+  x_.Sync();
 }
 
 // None when no window has the focus.
@@ -250,7 +310,8 @@ bool Keyboard::IsTakenByHotKey(xcb_window_t focus) {
 std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
                                         const std::vector<xcb_keycode_t>& keys, bool may_wait) {
   const ServerGrab grab(x_);
-  if (window != kAnyWindow && ActiveWindow(x_) != window) return Sent::kElsewhere;
+  const xcb_window_t front = ActiveWindow(x_);
+  if (window != kAnyWindow && front != window) return Sent::kElsewhere;
   // A key that is still down, such as the letter of a hot key, can't be pressed again.
   const std::vector<xcb_keycode_t> held = HeldKeys(x_);
   const bool is_in_the_way =
@@ -264,8 +325,8 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   // Nothing is asked in between: what a person strikes in that time would land amid our text.
   ReleaseTyping();
   PressAndRelease(x_, keys);
-  HoldTypingAt(focus);
-  typed_into_ = receiver_;
+  HoldTypingAt(front);
+  typed_into_ = front;
   x_.Sync();
   return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }
@@ -277,7 +338,9 @@ Sent Keyboard::Strike(WindowId window, const Stroke& stroke) {
   Clock clock;
   const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;
   std::optional<Sent> sent;
+  ShowLife();
   while (!(sent = TryStrike(window, stroke.group, keys, clock.Now() < give_up))) {
+    ShowLife();
     std::this_thread::sleep_for(kHeldKeysPoll);
   }
   return *sent;

@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "kernel/patient_clock.h"
+#include "platform/desktop/x11/held_typing.h"
 #include "platform/desktop/x11/key_map.h"
 #include "platform/desktop/x11/keyboard_guard.h"
 
@@ -26,8 +27,13 @@ class Keyboard {
 
   void WaitForKeysUp();
   void HoldTyping();
+  void HoldTypingBehindEnter(xcb_window_t window);
+  void AddEarlyKey(const TypedKey& key) { typing_.TakeEarly(key); }
+  void PassOnTyping();
   bool BeginTyping(std::u32string_view text);
   void EndTyping();
+  // To be called again and again while the keyboard is held, with the time of a pause before it.
+  bool ShowLife(std::chrono::milliseconds pause = {});
   Sent SendKey(WindowId window, ReplayKeyCode code);
   Sent SendCharacter(WindowId window, char32_t character);
 
@@ -44,9 +50,12 @@ class Keyboard {
   xcb_window_t FocusedWindow();
   bool IsTakenByHotKey(xcb_window_t focus);
   void BeginGuard();
-  void HoldTypingAt(xcb_window_t focus);
+  void HoldTypingAt(xcb_window_t front);
   void ReleaseTyping();
-  void PassOnTyping();
+  void CollectTyping();
+  std::unique_ptr<ServerGrab> GrabServerBetweenKeys();
+  void GiveTypingBack();
+  void StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focus_to_watch);
   // None while somebody presses keys.
   std::optional<Sent> TryStrike(WindowId window, uint8_t group,
                                 const std::vector<xcb_keycode_t>& keys, bool may_wait);
@@ -63,10 +72,11 @@ class Keyboard {
   bool are_keys_stuck_ = false;  // after the last wait for them
   Clock clock_;
   std::optional<Clock::Time> taken_since_;  // by clock_; see IsTakenByHotKey
-  // From HoldTyping or BeginTyping to EndTyping. What a person types meanwhile waits, and is meant
-  // for the receiver.
+  // While a person's keys wait. They are meant for the receiver.
   std::optional<KeyboardGuard> guard_;
   xcb_window_t held_at_ = XCB_NONE, receiver_ = XCB_NONE;
+  HeldTyping typing_;
+  bool is_serving_enter_ = false;       // from HoldTypingBehindEnter to PassOnTyping
   xcb_window_t typed_into_ = XCB_NONE;  // last
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
   // long after it was sent, and would find nothing.

@@ -23,13 +23,17 @@ class X11Desktop : public Desktop {
   std::vector<Window> Windows() override { return x11::Windows(x_); }
   std::optional<Window> Describe(WindowId id) override { return x11::Describe(x_, id); }
   WindowId ActiveWindow() override { return x11::ActiveWindow(x_); }
-  bool Activate(WindowId id, Time time) override { return x11::Activate(x_, id, time); }
+  bool Activate(WindowId id, Time time) override {
+    keyboard_.ShowLife();
+    return x11::Activate(x_, id, time);
+  }
   void MoveToCurrentWorkspace(WindowId id) override { x11::MoveToCurrentWorkspace(x_, id); }
   void PutBehind(WindowId id, WindowId front) override { x11::PutBehind(x_, id, front); }
   void SetEnabled(WindowId id, bool enabled) override { x11::SetEnabled(x_, id, enabled); }
 
   bool IsSlowToMoveFocus(WindowId id) override { return x11::HasFocusProxy(x_, id); }
   bool CatchesUp(const Window& window, std::chrono::milliseconds longest) override {
+    keyboard_.ShowLife(longest);
     return x11::CatchesUp(window, longest);
   }
 
@@ -63,6 +67,14 @@ class X11Desktop : public Desktop {
   }
   void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
   void HoldTyping() override { keyboard_.HoldTyping(); }
+  void HoldTypingBehindEnter(WindowId window) override {
+    keyboard_.HoldTypingBehindEnter(static_cast<xcb_window_t>(window));
+  }
+  void AddEarlyKey(uint32_t key_code, uint32_t state, bool is_repeat) override {
+    keyboard_.AddEarlyKey(
+        {static_cast<xcb_keycode_t>(key_code), static_cast<uint16_t>(state), is_repeat});
+  }
+  void PassOnTyping() override { keyboard_.PassOnTyping(); }
   bool BeginTyping(std::u32string_view text) override { return keyboard_.BeginTyping(text); }
   void EndTyping() override { keyboard_.EndTyping(); }
   Sent SendKey(WindowId window, ReplayKeyCode code) override {
@@ -70,6 +82,10 @@ class X11Desktop : public Desktop {
   }
   Sent SendCharacter(WindowId window, char32_t character) override {
     return keyboard_.SendCharacter(window, character);
+  }
+  void Pause(std::chrono::milliseconds time, const std::stop_token& stop) override {
+    keyboard_.ShowLife(time);
+    Desktop::Pause(time, stop);
   }
 
  private:
