@@ -231,7 +231,12 @@ class CellReader {
                   words_.Streets().HasType(kernel::Trim(cell.substr(0, cell.size() - last.size())))
             : (kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell)) ||
                   (!country_.village.empty() && IsRoadAlone(cell));
-    return is_house ? kLine : use;
+    // "108 Mile Ranch" is the town of several rows with a house.
+    const bool is_town = use == kTown && names_.RowsOfTown(cell, "") != 1 &&
+                         std::ranges::any_of(parts_, [this](const ListPart& part) {
+                           return IsHouseInStreet(part.text);
+                         });
+    return is_house && !is_town ? kLine : use;
   }
 
   // Leaves what belongs to an address.

@@ -194,13 +194,16 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
   return {};
 }
 
-std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
-  const bool is_half = std::ranges::any_of(kernel::Split(postcodes, ','), [&](auto whole) {
-    const std::string_view first = whole.substr(0, whole.find(' '));  // "1567" of "1567 KC"
+bool ListCountry::IsHalfPostcode(std::string_view text) const {
+  return std::ranges::any_of(kernel::Split(postcodes, ','), [&](std::string_view whole) {
+    const std::string_view first = whole.substr(0, whole.find(' '));
     return first.size() < whole.size() && first.size() == text.size() && !kernel::HasLetter(text) &&
            first.find('A') == first.npos;
   });
-  if (is_half || !PostcodeInColumn(text).empty()) return {};
+}
+
+std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
+  if (IsHalfPostcode(text) || !PostcodeInColumn(text).empty()) return {};
   const std::string_view abroad = text.substr(0, text.find('-'));  // "CH-8001"
   if (!postcode_letters.empty() && abroad.size() < std::min<size_t>(text.size(), 4) &&
       !kernel::HasDigit(abroad)) {

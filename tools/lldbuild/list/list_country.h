@@ -62,6 +62,8 @@ struct ListCountry {
   bool IsRemark(std::string_view text, std::string_view before) const;
   // "AB1 2CD" for "ab12cd."; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;
+  // "1567" of "1567 KC", which other countries have for a whole one
+  bool IsHalfPostcode(std::string_view text) const;
   // The country that has such postcodes: "Canada" for "M4T 1W1", "CH" for "CH-8001", and "another
   // country" for digits.
   // Empty if this one has them too, or none.

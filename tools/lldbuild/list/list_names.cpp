@@ -154,12 +154,11 @@ bool ListNames::HasBelowStreet(std::string_view name) const {
 
 // Neighbours are in the same village, but have notes of their own, which are spread over the list.
 bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) const {
-  constexpr int kFewRows = 20;  // from which nothing can be told
   // But the Halifax of other postcodes is no village here.
   const bool is_town_elsewhere = RowsOfPlace(name) == RowsOf(towns_, KeyOf(kAnyArea, name)) &&
                                  RowsOfTown(name, address.postcode) == 0;
   if (RowsOfPlace(name) > 0 && !is_town_elsewhere) return true;
-  if (!has_notes_ && (rows_ >= kFewRows || HasOwnCapitals(name))) return true;
+  if (!has_notes_ && (!IsShort() || HasOwnCapitals(name))) return true;
   return std::ranges::any_of(AreasOf(address), [&](const std::string& area) {
     const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
     const bool is_only_here = 4 * rows <= rows_ && 3 * together > 2 * RowsBehindStreet(name);

@@ -19,6 +19,8 @@ class ListNames {
   void Learn(const ListedAddress& address);
 
   bool IsEmpty() const { return rows_ == 0; }
+  // Whether it has so few rows that what only one of them has tells nothing.
+  bool IsShort() const { return rows_ < 20; }
   // Whether rows have notes, so that what nothing supports may be one as well.
   bool HasNotes() const { return has_notes_; }
   // Whether house numbers have more than five digits there, as in parts of Canada.

@@ -232,8 +232,8 @@ void ListConverter::ReadRows(std::string_view list) {
     rows_[i].address = ListedAddress();
     columns.Read(*read[i], names, rows_[i].address);
     names.SortBehindStreet(rows_[i].address);
-    KeepPlaces(rows_[i].address);
     Confirm(names, rows_[i].address);
+    KeepPlaces(rows_[i].address);
     // What lies abroad tells nothing of its neighbours here.
     if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
     const std::string& code = rows_[i].address.postcode;
@@ -253,10 +253,15 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
   for (const std::string_view each : kernel::Split(names, ',')) {
     const std::string_view name = kernel::Trim(each);
     if (name.empty()) continue;
-    if (KindOfPlace(name, words_) == PlaceKind::kPlace) {
-      AppendPart(address.locality, name);
-    } else {
+    const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+    const bool is_beside = country_.IsSmallWord(first) && kernel::Lower(first) == first &&
+                           HasOwnCapitals(name);  // "by Wexcombe"
+    if (is_beside) {
+      address.LoseNote(name);
+    } else if (KindOfPlace(name, words_) != PlaceKind::kPlace) {
       address.Lose(name, "it names no place");
+    } else {
+      AppendPart(address.locality, name);
     }
   }
 }

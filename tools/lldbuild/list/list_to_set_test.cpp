@@ -631,11 +631,15 @@ TEST_F(List, KnowsVillagesByTheOtherRows) {
   EXPECT_EQ(Addresses("Address 1,Address 2,Town,Postcode\n"
                       "Nether End,Over End,Wexcombe,AB1 2CD\n"
                       "Rose House,Nether End,Ashby,CD4 1DH\n"
+                      "Over End,by Ashby,Ashby,CD4 1DH\n"
+                      "Mill Lea,Richard's Castle,Ashby,CD4 1DH\n"
                       "5 Mill Road,Richards Castle,Ashby,CD4 1DH\n"
                       "7 Mill Road,Richard's Castle,Ashby,CD4 1DH\n"
                       "9 Mill Road,call first,Ashby,CD4 1DH\n"),
             "L21:Wexcombe; L31:Over End; C11:AB1 2CD; P12:Nether End\n"
             "L21:Ashby; L31:Nether End; C11:CD4 1DH; P12:Rose House\n"
+            "L21:Ashby; C11:CD4 1DH; P12:Over End\n"
+            "L21:Ashby; L31:Richard's Castle; C11:CD4 1DH; P12:Mill Lea\n"
             "L21:Ashby; L31:Richard's Castle; S11:Mill^Road; C11:CD4 1DH; P11:5\n"
             "L21:Ashby; L31:Richard's Castle; S11:Mill^Road; C11:CD4 1DH; P11:7\n"
             "L21:Ashby; S11:Mill^Road; C11:CD4 1DH; P11:9\n");
@@ -741,6 +745,9 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "NZL"),
             "");
   EXPECT_EQ(Addresses("Address,Town,County\n5 Mill Road,Sampleton,Co. Down\n", "IRL"), "");
+  std::string list = "Adres,Postcode,Plaats\nLaan 5,9999,Voorbeeld\n";
+  for (int i = 1; i <= 20; ++i) list += "Laan " + std::to_string(i) + ",1234 AB,Wexdorp\n";
+  EXPECT_THAT(Addresses(list, "NLD"), testing::Not(HasSubstr("Voorbeeld")));
 }
 
 // A name alone may be a house, a street or a village, and a word behind a street a part of it.
@@ -833,6 +840,16 @@ TEST_F(List, TakesOnlyTownsForTowns) {
     EXPECT_THAT(Addresses(list + std::string(town) + "\n"),
                 testing::StartsWith("L21:" + std::string(town) + "; L31:Nether End; "));
   }
+  EXPECT_EQ(Addresses("Address,City,Province\n"
+                      "3 Main St,100 Mile House,BC\n"
+                      "5 Main St,150 Mile House,BC\n"
+                      "7 Main St,108 Mile Ranch,BC\n"
+                      "9 Main St,108 Mile Ranch BC,BC\n",
+                      "CAN"),
+            "L31:100 Mile House; S11:^Main^St; P11:3\n"
+            "L31:150 Mile House; S11:^Main^St; P11:5\n"
+            "L31:108 Mile Ranch; S11:^Main^St; P11:7\n"
+            "L31:108 Mile Ranch; S11:^Main^St; P11:9\n");
   EXPECT_EQ(Addresses("Address,Suburb,Town\n"
                       "3 Mill Road,Basement,Sampleton\n"
                       "5 Mill Road,South Island,Sampleton\n"

@@ -73,6 +73,12 @@ class PlaceReader {
         !other.empty()) {
       address_.country = other;
     }
+    // "9190 Stekene" is Belgian, if no other row has that town.
+    const bool may_be_foreign =
+        country_.IsHalfPostcode(address_.postcode) && !list_.IsShort() && !KnowsTown(address_.town);
+    if (may_be_foreign) {
+      address_.doubt = address_.postcode + " may be a postcode of another country";
+    }
     std::string_view behind_state = address_.postcode;  // "VIC 3056"
     const std::string_view state = kernel::TakeWord(behind_state);
     if (!behind_state.empty() && !kernel::HasDigit(state) && words_.NamesOtherRegion(state)) {
@@ -103,6 +109,11 @@ class PlaceReader {
     if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
       return;
     }
+    // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
+    const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
+                          !words_.Streets().HasType(parts_.front().text) &&
+                          list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
+    if (is_first) std::swap(parts_.front(), parts_.back());
     // What ends a row that lacks its town may be anything, unless its postcode tells the house.
     const std::string& last = parts_.back().text;
     const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
@@ -131,8 +142,11 @@ class PlaceReader {
     // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
     const bool may_be_town =
         has_town_column || (HasOwnCapitals(whole) && !had_note) || country_.IsSmallWord(next);
+    constexpr size_t kMostLetters = 3;  // "Wexdorp NB" says in which region it is
+    const bool is_region =
+        country_.number_follows_street && behind.size() <= kMostLetters && HasNoVowel(behind);
     const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town ||
-                         words_.StartOfNote(behind) == 0 ||
+                         is_region || words_.StartOfNote(behind) == 0 ||
                          country_.IsRemark(has_town_column ? next : behind, name) ||
                          words_.BeginsWithCareOf(behind);
     const bool is_beside =  // "by Wexcombe", but not "Wexcombe on Clun"
@@ -151,11 +165,14 @@ class PlaceReader {
     town = name;
   }
 
-  // "Hexham NE46 lAB" and "Hexham 2019" end in no number of a town, but "Dublin 4" does.
+  // "Hexham NE46 lAB" and "Hexham 2019" end in no number of a town, but "Dublin 4" does, and "100
+  // Mile House" begins with one.
   void TakeNumberOffTown() {
-    constexpr size_t kMostDigits = 2;
+    constexpr size_t kMostDigits = 2, kMostMiles = 3;
     std::string& town = address_.town;
-    const size_t digit = kernel::SkipWhile(town, 0, [](char c) { return !kernel::IsDigit(c); });
+    size_t first = kernel::SkipWhile(town, 0, kernel::IsDigit);
+    if (first > kMostMiles || !HasOwnCapitals(town)) first = 0;
+    const size_t digit = kernel::SkipWhile(town, first, [](char c) { return !kernel::IsDigit(c); });
     const size_t start = kernel::WordStart(town, digit);
     const bool may_be_district = start > 0 && start == digit && town.size() - digit <= kMostDigits;
     if (digit == town.size() || may_be_district) return;
@@ -482,7 +499,7 @@ class PlaceReader {
     parts_.pop_back();
   }
 
-  // "Kirkmor Fifeshire" and "Whitby N Yorks", but "Dinas Powys" is a town unless there is a Dinas.
+  // "Kirkmor Fifeshire" and "Whitby N Yorks", but "Dinas Powys" is a town, unless there is a Dinas.
   size_t StartOfCounty(std::string_view town) const {
     return StartOfEnding(town, [&](std::string_view ending) {
       const std::string_view before = town.substr(0, town.size() - ending.size() - 1);
@@ -569,6 +586,8 @@ class PlaceReader {
       address_.county = provinces.TakeFrom(Last(), !has_town_column && !follows_street);
     } else if (const auto* names = provinces.FindAlsoShort(address_.county)) {
       address_.county = names->front();
+      std::string town = address_.town;  // "Sampleton TAS" too
+      if (provinces.TakeFrom(town, false) == address_.county) address_.town = town;
     } else if (!country_.provinces.empty()) {
       // "Denmark" and "Indiana USA", in lists without a column for the country
       const auto is_country = [this](std::string_view text) {

@@ -179,6 +179,11 @@ bool IsTownWithRegion(std::string_view typed, std::string_view town) {
   return kernel::IsAmong(behind[0], "/(") || behind.starts_with(" (") || behind.starts_with(" i");
 }
 
+std::string DigitsOf(std::string name) {
+  std::erase_if(name, [](char c) { return !kernel::IsDigit(c); });
+  return name;
+}
+
 using Towns = std::map<std::string, int>;  // with the number of their rows
 
 // The most usual town that a rarer one is a slip of, or short for; null if there is none. Others
@@ -190,7 +195,8 @@ const std::pair<const std::string, int>* MeantTown(const std::string& town, cons
   int most = towns.at(town);
   for (auto other = towns.lower_bound(town.substr(0, 1));
        other != towns.end() && other->first[0] == town[0]; ++other) {
-    if (other->second <= most) continue;
+    // "100 Mile House" and "150 Mile House" are two.
+    if (other->second <= most || DigitsOf(town) != DigitsOf(other->first)) continue;
     constexpr size_t kShortName = 4;  // "Lehr" is a slip beside many a Leer.
     constexpr int kMany = 10;
     const bool may_be_slip = town.size() > kShortName || other->second >= kMany * towns.at(town);
@@ -246,9 +252,15 @@ void TownMender::Mend(ListedAddress& address, std::string& town, const Towns& to
   const std::string& code = address.postcode;
   const Towns of_code = code.find(' ') != code.npos ? codes_.at(code) : Towns();
   const Towns::value_type* meant = MeantTown(town, towns, of_code);
-  const bool is_short = &town == &address.town && town.find_first_of("'/") != town.npos;
-  if (meant == nullptr && is_short) {  // "W'ton" may be districts away
-    meant = MeantTown(town, areas_.at(std::string(AreaOf(code))), {});
+  if (meant == nullptr && &town == &address.town) {  // may be districts away
+    constexpr size_t kLongName = 8;
+    constexpr int kSeveral = 4;
+    const Towns& area = areas_.at(std::string(AreaOf(code)));
+    const bool is_short = town.find_first_of("'/") != town.npos;  // "W'ton"
+    meant = MeantTown(town, area, {});
+    const bool is_slip = meant != nullptr && area.at(town) == 1 && town.size() >= kLongName &&
+                         meant->second >= kSeveral && IsSlip(town, meant->first);
+    if (!is_short && !is_slip) meant = nullptr;
   }
   if (meant != nullptr) {
     address.guesses.push_back(town + " to " + meant->first + ", as in other rows");

@@ -408,8 +408,9 @@ bool RowNames::IsMerePlace(const Name& name) const {
       std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
   const bool may_be_street = words_.Has(WordKind::kArticle, first) || IsVillage(name);
   return !country_.village.empty() && !country_.number_follows_street && address_.number.empty() &&
-         name.sign <= Sign::kNone && (!may_be_street || list_.RowsOfPlace(name.text) > 0) &&
-         RowsOfStreet(name.text) == 0;
+         RowsOfStreet(name.text) == 0 && !streets_.IsRoad(name.text) &&
+         (list_.HasPlaceNear(address_, name.text) ||  // "Kirkmor Lea, New Abbey"
+          (name.sign <= Sign::kNone && !may_be_street));
 }
 
 // "5 km past Dorf", and "29 Nether End" where others have streets in Nether End
