@@ -221,6 +221,10 @@ class TownMender {
       ++codes_[code][town];
       ++areas_[std::string(AreaOf(code))][town];
     }
+    const Towns anywhere = areas_[""];  // of rows without a postcode
+    for (auto& [area, towns] : areas_) {
+      for (const auto& [town, count] : anywhere) towns[town] += area.empty() ? 0 : count;
+    }
   }
 
   void TakeTownsOfPostcodes();
@@ -228,6 +232,7 @@ class TownMender {
   void MendVillages();
 
  private:
+  bool MayBeFarAway(const std::string& town) const;
   void Mend(ListedAddress& address, std::string& town, const Towns& towns);
 
   const std::span<AddressRow> rows_;
@@ -248,19 +253,19 @@ void TownMender::TakeTownsOfPostcodes() {
   }
 }
 
+// "W'ton" may be districts away from what it is short for, and a long name has few others like it.
+bool TownMender::MayBeFarAway(const std::string& town) const {
+  constexpr size_t kLongName = 6;
+  return town.find_first_of("'/") != town.npos ||
+         (town.size() >= kLongName && !kernel::HasDigit(town) && districts_.at("").at(town) == 1);
+}
+
 void TownMender::Mend(ListedAddress& address, std::string& town, const Towns& towns) {
   const std::string& code = address.postcode;
   const Towns of_code = code.find(' ') != code.npos ? codes_.at(code) : Towns();
   const Towns::value_type* meant = MeantTown(town, towns, of_code);
-  if (meant == nullptr && &town == &address.town) {  // may be districts away
-    constexpr size_t kLongName = 8;
-    constexpr int kSeveral = 4;
-    const Towns& area = areas_.at(std::string(AreaOf(code)));
-    const bool is_short = town.find_first_of("'/") != town.npos;  // "W'ton"
-    meant = MeantTown(town, area, {});
-    const bool is_slip = meant != nullptr && area.at(town) == 1 && town.size() >= kLongName &&
-                         meant->second >= kSeveral && IsSlip(town, meant->first);
-    if (!is_short && !is_slip) meant = nullptr;
+  if (meant == nullptr && &town == &address.town && MayBeFarAway(town)) {
+    meant = MeantTown(town, areas_.at(std::string(AreaOf(code))), {});
   }
   if (meant != nullptr) {
     address.guesses.push_back(town + " to " + meant->first + ", as in other rows");
