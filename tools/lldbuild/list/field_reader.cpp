@@ -178,6 +178,7 @@ class CellReader {
   // What tells, in a column without use, that the address may be another one.
   void ReadOther(std::string_view cell) {
     if (IsHouseInStreet(cell)) address_.elsewhere = cell;
+    if (words_.NamesOtherCountry(cell.substr(0, cell.find(',')))) address_.told_country = cell;
     const bool has_moved = TellsOtherHouse(cell) && NamesHouseInStreet(cell);
     if (has_moved) address_.doubt = std::string(cell).append(" may be meant as well");
     const std::string_view last = kernel::LastWord(cell), first = cell.substr(0, cell.find(' '));
@@ -189,10 +190,15 @@ class CellReader {
     if (is_building && parts_.empty()) address_.owner = cell;
   }
 
-  // "moved to 14 High Street", "now at Flat 2" and "nu Kerkstraat 12"
+  // "moved to 14 High Street", "now at Flat 2" and "2021 nu Kerkstraat 12"
   bool NamesHouseInStreet(std::string_view note) const {
     const StreetNames& streets = words_.Streets();
-    const size_t digit = kernel::SkipWhile(note, 0, [](char c) { return !kernel::IsDigit(c); });
+    size_t digit = 0;
+    while (digit < note.size() &&
+           (!kernel::IsDigit(note[digit]) ||
+            IsYear(note.substr(digit, kernel::WordEnd(note, digit) - digit)))) {
+      digit = kernel::SkipBlanks(note, kernel::WordEnd(note, digit));
+    }
     const std::string_view before = kernel::Trim(note.substr(0, digit));
     std::string_view behind = note.substr(digit);
     kernel::TakeWord(behind);

@@ -341,8 +341,9 @@ void ListConverter::Unify(AddressRow& row) {
   address.number = country_.number_follows_street ? kernel::Lower(address.number)
                                                   : kernel::Upper(address.number);
   address.unit = kernel::Upper(address.unit);
-  if (address.postcode.empty()) return;
   const std::string code = country_.PostcodeInColumn(address.postcode);
+  if (code.empty() && !address.told_country.empty()) address.country = address.told_country;
+  if (address.postcode.empty()) return;
   if (MayBeForeign(address.postcode)) {
     address.doubt = address.postcode + " may be a postcode of another country";
   } else if (code.empty()) {

@@ -975,12 +975,15 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Ashby Inn,Washpool,Ashby,Wexcombe,,\n"
                       "Susan Hall,Hillcrest,Ashby,Wexcombe,POWER IN BARN,\n"
                       "Ann Lee,14 Mill Road,,Wexcombe,,moved to 3 High Street\n"
-                      "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"),
+                      "Jim Lee,18 Mill Road,,Wexcombe,,shifted 2021 to 5 High Street\n"
+                      "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"
+                      "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
             "L21:Wexcombe; L31:Ashby; P12:Hillcrest\n"
             "L21:Wexcombe; S11:Mill^Road; P11:16\n");
-  EXPECT_THAT(report_.remarks,
-              ElementsAre(HasSubstr("Washpool may be where Ashby Inn stands"),
-                          HasSubstr("moved to 3 High Street may be meant as well")));
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Washpool may be where Ashby Inn stands"),
+                                           HasSubstr("moved to 3 High Street may be meant as well"),
+                                           HasSubstr("to 5 High Street may be meant as well"),
+                                           HasSubstr("lies in New Zealand")));
 }
 
 // A row that leaves a doubt is no address, and changes.txt says which.
@@ -1106,6 +1109,17 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Wexcombe; L31:Richard's Castle; S11:Quay^Road; C11:AB1 1DH; P11:3\n"
             "L21:Richard's Castle; S11:Quay^Road; C11:AB1 1DJ; P11:5\n"
             "L21:Ashby; L31:Wexcombe; S11:Quay^Road; C11:AB1 1DK; P11:7\n");
+  // With another postcode nearby, a long name is one as well, but a village may be the next one.
+  const std::string villages = Addresses(
+      "Address,Village,Town,Postcode\n"
+      "1 Quay Road,Broughton Ferry,Wexcombe,AB1 1DH\n"
+      "3 Quay Road,Broughton Ferry,Wexcombe,AB1 1DH\n"
+      "1 Mill Road,Broughton Fery,Wexcomeb,AB3 1DH\n"
+      "1 High Street,Brimfield,Wexcombe,AB3 1DJ\n"
+      "3 High Street,Brimfield,Wexcombe,AB3 1DJ\n"
+      "1 Dale Road,Bromfield,Wexcombe,AB3 1DL\n");
+  EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Broughton Ferry; S11:Mill^Road"));
+  EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Bromfield; S11:Dale^Road"));
   // A full postcode lies in one town, and a suburb's in that.
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "1 Quay Road,Ashby-on-Wold,AB1 1DH\n"

@@ -25,6 +25,7 @@ struct ListedAddress {
   std::string behind_street;     // names that are villages if the list knows them
   std::string below_street;      // such names in fields or between commas of their own
   std::string elsewhere;         // a house in a column that has none
+  std::string told_country;      // that such a column names, and which may be the address's
   std::string owner;             // a building that a column without use names
   std::string street_end;        // a word behind the street that may belong to it
   std::string unknown;           // a lost name, which may have been the village's

@@ -19,10 +19,6 @@ bool MayBeOneNumber(std::string_view before, std::string_view behind) {
          (is_greater || !kernel::HasLetter(line));
 }
 
-bool IsYear(std::string_view text) {
-  return text.size() == 4 && (text.starts_with("19") || text.starts_with("20"));
-}
-
 constexpr std::string_view kPartEnds = ",;\n", kBetween = " ,;\n";
 bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
 
@@ -151,6 +147,10 @@ bool SaysNothing(std::string_view text) {
   });
 }
 
+bool IsYear(std::string_view text) {
+  return text.size() == 4 && (text.starts_with("19") || text.starts_with("20"));
+}
+
 bool IsDate(std::string_view text) {
   constexpr std::string_view kMonths =
       " jan feb mar apr may jun jul aug sep oct nov dec mrz m\xE4r mai okt dez mrt mei ";
@@ -197,8 +197,8 @@ bool IsTime(std::string_view word) {
 bool TellsOtherHouse(std::string_view note) {
   constexpr std::string_view kTell[] = {"now",  "new", "or", "jetzt", "neu",
                                         "oder", "o",   "nu", "nieuw"};
-  constexpr std::string_view kMove[] = {"moved",    "moving",    "gone",    "going",
-                                        "verzogen", "umgezogen", "verhuisd"};
+  constexpr std::string_view kMove[] = {"moved",   "moving",   "gone",      "going",
+                                        "shifted", "verzogen", "umgezogen", "verhuisd"};
   constexpr std::string_view kTo[] = {"to", "nach", "naar"};
   const auto is_among = [](const auto& words, std::string_view word) {
     return std::ranges::any_of(words, [&](auto each) { return kernel::EqualNoCase(each, word); });

@@ -19,6 +19,7 @@ std::string TakeAmount(std::string& text);
 std::string_view WithoutSigns(std::string_view name);
 // Whether it only fills a field: "-", "n/a", "NULL".
 bool SaysNothing(std::string_view text);
+bool IsYear(std::string_view text);
 // Whether it is a day, "1/2/19", also as spreadsheets write the "2/3" that they take for one:
 // "2-Mar".
 bool IsDate(std::string_view text);

@@ -262,7 +262,10 @@ bool TownMender::MayBeFarAway(const std::string& town) const {
 
 void TownMender::Mend(ListedAddress& address, std::string& town, const Towns& towns) {
   const std::string& code = address.postcode;
-  const Towns of_code = code.find(' ') != code.npos ? codes_.at(code) : Towns();
+  // A full one, unless it is a Canadian one of the country, "B0S 1P0".
+  const bool is_streets =
+      code.find(' ') != code.npos && !(kernel::IsLetter(code[0]) && kernel::CharAt(code, 1) == '0');
+  const Towns of_code = is_streets ? codes_.at(code) : Towns();
   const Towns::value_type* meant = MeantTown(town, towns, of_code);
   if (meant == nullptr && &town == &address.town && MayBeFarAway(town)) {
     meant = MeantTown(town, areas_.at(std::string(AreaOf(code))), {});
@@ -296,43 +299,36 @@ void TownMender::MendTowns() {
 }
 
 // Neighbouring villages may be called alike, so that only a single row is a slip, and no other
-// letter in the same place: Bromfield is next to Brimfield. What others have for a village may
-// stand as the town, and the other way round.
+// letter in the same place: Bromfield is next to Brimfield. Nor is what the rest of the row says as
+// well: Sowerby of Sowerby Bridge.
 void TownMender::MendVillages() {
-  const auto areas_of = [](const ListedAddress& address) {
-    const std::string district = DistrictOf(address.postcode);
-    return std::array{address.town + "|" + district, district.empty() ? "-" : district};
-  };
   const auto are_alike = [](std::string_view name, std::string_view other) {
     constexpr size_t kLongName = 10;
     return name.size() == other.size() && name.size() < kLongName &&
            kernel::EditDistance(name, other) == 1;
   };
-  std::unordered_map<std::string, Towns> areas;  // with their villages, and districts with all
-  Towns all;                                     // the Bromfield that lies in a street's place, too
+  std::unordered_map<std::string_view, Towns> areas;  // with their villages and towns
+  Towns all;  // the Bromfield that lies in a street's place, too
   for (const AddressRow& row : rows_) {
-    const auto [area, district] = areas_of(row.address);
-    ++areas[area][row.address.locality];
-    for (const std::string& name : {row.address.locality, row.address.town})
-      ++areas[district][name];
-    for (const std::string& name : {row.address.locality, row.address.town, row.address.street})
+    const ListedAddress& address = row.address;
+    for (const std::string& name : {address.locality, address.town}) {
+      ++areas[AreaOf(address.postcode)][name];
       ++all[name];
+    }
+    ++all[address.street];
   }
   for (AddressRow& row : rows_) {
-    std::string &village = row.address.locality, &town = row.address.town;
-    for (const std::string& area : areas_of(row.address)) {
-      const Towns& places = areas.at(area);
-      const bool is_district = area.find('|') == area.npos;
-      for (std::string* name : {&village, &town}) {
-        const bool may_be_other = std::ranges::any_of(places, [&](const auto& other) {
-          const bool goes_on = other.first.size() > name->size() && other.first.starts_with(*name);
-          return are_alike(*name, other.first) || (is_district && goes_on);  // "Sowerby Bridge"
-        });
-        if (!places.contains(*name) || all[*name] != 1 || may_be_other) continue;
-        Mend(row.address, *name, places);
-      }
+    ListedAddress& address = row.address;
+    const Towns& places = areas.at(AreaOf(address.postcode));
+    const std::string others = address.street + "," + address.town;
+    for (std::string* name : {&address.locality, &address.town}) {
+      const bool may_be_other = std::ranges::any_of(
+          places, [&](const auto& other) { return are_alike(*name, other.first); });
+      const std::string_view rest = name == &address.town ? address.street : others;
+      const bool is_told = kernel::FindNoCase(rest, *name) != rest.npos;
+      if (all[*name] == 1 && !may_be_other && !is_told) Mend(address, *name, places);
     }
-    if (village == town) village.clear();
+    if (address.locality == address.town) address.locality.clear();
   }
 }
 
