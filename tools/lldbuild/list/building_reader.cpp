@@ -66,12 +66,17 @@ void PartReader::Read() {
 bool PartReader::IsSurelyAddress(std::string_view text) const {
   const bool is_part =
       country_.number_follows_street ? words_.MayBeBehindHouse(text) : words_.IsPart(text);
-  return is_part || names_.KnowsPlace(text) || words_.Boxes().Read(text);
+  const auto box = words_.Boxes().Read(text);  // but "mail: PO Box 12 Ashby"
+  return is_part || names_.KnowsPlace(text) || (box && box->rest.empty());
 }
 
 // What is left of a part without its box, a note, or the person who takes the letters in.
 std::string_view PartReader::WithoutOthers(const ListPart& part) {
-  const std::string_view text = names_.WithoutRemark(part.text, part.use);
+  const std::string_view whole = part.text;
+  const size_t route = words_.StartOfRoute(whole);
+  address_.LoseNote(whole.substr(route));
+  const std::string_view text =
+      names_.WithoutRemark(kernel::Trim(whole.substr(0, route)), part.use);
   // "3 Bedroom cottage, 28 Mill Road" and "Mill House, Nether End, 3 bedrooms"
   const bool is_count =
       text.size() < part.text.size() && !text.empty() && !kernel::HasLetter(text) &&
@@ -131,6 +136,13 @@ void PartReader::AddName(std::string_view name, Sign sign) {
                        !names_.KnowsPlace(owner);
   if (is_firm && may_be_county) return address_.Lose(name, "it may be a county");
   if (is_firm) return AppendPart(address_.firm, name);
+  const size_t building = words_.EndOfHouse(name);
+  const bool has_note = building < name.size() && !streets_.HasType(name) &&
+                        !words_.IsPart(kernel::Trim(name.substr(building)));
+  if (has_note) {  // "Mill House 2nd barn"
+    names_.LoseNote(kernel::Trim(name.substr(building)));
+    name = name.substr(0, building);
+  }
   // Where a street ends is told by the number behind it, or by a column that has nothing else.
   const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);
   // "School Lane by the blue door"

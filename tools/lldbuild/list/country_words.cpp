@@ -190,6 +190,26 @@ std::string CountryWords::WithPlainRoute(std::string_view text) const {
                                       : std::string(text);
 }
 
+size_t CountryWords::StartOfRoute(std::string_view text) const {
+  std::string_view street = text;
+  if (!kernel::IsDigit(kernel::TakeWord(street)[0])) return text.size();
+  for (size_t at = kernel::WordEnd(street, 0); at < street.size();
+       at = kernel::WordEnd(street, at)) {
+    at = kernel::SkipBlanks(street, at);
+    const std::string_view rest = street.substr(at);
+    const size_t number = std::min(rest.find_first_of("#0123456789"), rest.size());
+    const bool is_route =
+        number < rest.size() && Has(WordKind::kRoute, LettersOf(rest.substr(0, number)));
+    std::string_view before = kernel::Trim(street.substr(0, at));  // "Grey Road 4"
+    before = kernel::Trim(
+        before.substr(0, kernel::SkipBackWhile(before, before.size(), kernel::IsDigit)));
+    if (is_route && (streets_.HasType(before) || streets_.MayHaveNumber(before))) {
+      return text.size() - rest.size();
+    }
+  }
+  return text.size();
+}
+
 bool CountryWords::EndsLikeHouse(std::string_view name) const {
   return country_.streets == ListCountry::Streets::kWhole
              ? record_->words.HasEnding(WordKind::kHouseName, name)
@@ -315,6 +335,25 @@ size_t CountryWords::EndOfBuilding(std::string_view text) const {
   return 0;
 }
 
+size_t CountryWords::EndOfHouse(std::string_view text) const {
+  if (country_.number_follows_street) return text.size();
+  size_t end = text.size();
+  for (size_t at = kernel::WordEnd(text, 0); at < text.size();) {
+    const size_t next = kernel::WordEnd(text, at + 1);
+    const std::string_view house = text.substr(0, at), behind = text.substr(at + 1, next - at - 1);
+    const auto is_building = [this](std::string_view word) {
+      return Has(WordKind::kBuilding, word) || Has(WordKind::kFirm, word);
+    };
+    const bool is_note =  // but "Mill Arms cottage"
+        !is_building(behind) &&
+        (country_.IsRemark(behind, house) || !house_numbers::WithOtherOrdinal(behind).empty());
+    const bool has_name = house.find(' ') != house.npos;
+    if (has_name && is_building(kernel::LastWord(house))) end = is_note ? at : text.size();
+    at = next;
+  }
+  return end;
+}
+
 bool CountryWords::MayEndName(std::string_view word) const {
   constexpr WordKind kKinds[] = {WordKind::kType, WordKind::kNameEnding, WordKind::kDirection,
                                  WordKind::kName, WordKind::kBuilding,   WordKind::kFirm};
@@ -393,7 +432,7 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool may_be_house =
         !kernel::HasLetter(word) && word.find_first_of(".:") == word.npos &&
         (country_.number_follows_street ||
-         Has(WordKind::kUnit, kernel::LastWord(kernel::Trim(text.substr(0, at)))));
+         UnitType(kernel::LastWord(kernel::Trim(text.substr(0, at)))) == country_.flat);
     const bool is_time = at > 0 && !may_be_house && IsTime(word);
     const bool is_note = (Has(WordKind::kRemark, word) && !is_cut && !is_street) || is_denial ||
                          is_amount || is_times || is_time ||

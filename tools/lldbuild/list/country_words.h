@@ -67,6 +67,8 @@ class CountryWords {
   }
   // "RR 2, Site 5" for "R.R. #2, Site 5"
   std::string WithPlainRoute(std::string_view text) const;
+  // Where a route begins behind a street, "9 Main St RR#2"; the text's size if there is none.
+  size_t StartOfRoute(std::string_view text) const;
   // "Herrnmühle" and "Mill View"
   bool EndsLikeHouse(std::string_view name) const;
   // "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
@@ -89,6 +91,9 @@ class CountryWords {
   // Where the house ends in "Rose House Mill Lane", but "Lodge Farm Road" and "Hill Farm Lane" are
   // streets; 0 if there is none.
   size_t EndOfBuilding(std::string_view text) const;
+  // Where the name of a house ends that a note follows, "Mill House blue door"; the text's size if
+  // there is none.
+  size_t EndOfHouse(std::string_view text) const;
   // The "hill" of "Castle hill" and the "farm" of "Mill farm"
   bool MayEndName(std::string_view word) const;
   // "Flat" for "Apt" and for a unit that has only a number, but "Suite" for "Ste".

@@ -322,7 +322,9 @@ class CellReader {
                            numbers.Find(house_numbers::Counts::kFloor) == nullptr;
     const bool is_letter =
         !country_.number_follows_street && (cell.size() == 1 || IsLetterAndNumber(cell));
-    if (is_number || is_letter) cell.insert(0, words_.UnitType(unit) + " ");
+    // A column for whatever else there is may have the house too: "Am Markt | 3".
+    const bool may_be_house = country_.number_follows_street && unit.empty();
+    if ((is_number || is_letter) && !may_be_house) cell.insert(0, words_.UnitType(unit) + " ");
     AddParts(std::string(kernel::Trim(cell)), kFlat);
   }
 

@@ -386,6 +386,10 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Dale Cottage, mince, 500g, Mill Rd\"", "S11:Mill^Road; P12:Dale Cottage"},
       {"LPG", "\"14 Mill Rd, office 8.30-3\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, 9-5\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, 4.5 km past the hall\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"Mill Inn, room 6 clock, Mill Rd\"", "S11:Mill^Road; P12:Mill Inn"},
+      {"LPG", "\"Mill House 2nd barn, Mill Rd\"", "S11:Mill^Road; P12:Mill House"},
+      {"LPG", "\"Ashby Castle, Home Farm\"", "P12:Ashby Castle, Home Farm"},
       {"LPG", "\"14 Mill Rd, No 5\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, agent pays - Leech & Co\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Digby Co\"", "S11:Mill^Road; P11:14"},
@@ -404,6 +408,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "\"10, 12 & 14 Main St\"", "S11:^Main^St; P11:10-14"},
       {"CAN", "9 ch. Haut 2 gallons peinture", "S11:Chemin^Haut; P11:9"},
       {"CAN", "109-111 Main St", "S11:^Main^St; P11:109-111"},
+      {"CAN", "9 Hwy 6 R.R.#1", "S11:^Highway 6; P11:9"},
+      {"CAN", "9 Mill St 2 cords", "S11:^Mill^St; P11:9"},
+      {"CAN", "9 Highway 6 closed in winter", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Hwy #1", "S11:^Highway 1; P11:9"},
       {"CAN", "9 Concession 4 W", "S11:^Concession 4^ ^W; P11:9"},
       {"CAN", "9 Concession 4 NDR", "S11:^Concession 4 NDR; P11:9"},
@@ -451,6 +458,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"2020, 9\"", "P11:2020; P21:9"},
       {"DEU", "\"Quadrat Q 7, 9\"", "S11:Quadrat Q 7; P11:9"},
       {"DEU", "\"Hauptstr. 5, 442 Hz\"", "S11:Hauptstraße; P11:5"},
+      {"DEU", "Dorf 7 b. Meier", "S11:Dorf; P11:7"},
+      {"DEU", "\"Dorf 7, Sohn wohnt Hauptstr. 5\"", "S11:Dorf; P11:7"},
+      {"DEU", "Hauptstr. 14 u. 14a", "S11:Hauptstraße; P11:14-14a"},
       {"DEU", "Hauptstr. 5/7", "S11:Hauptstraße; P11:5-7"},
       {"DEU", "\"Hauptstr. 5, 3 Whg.\"", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 39/40", "S11:Hauptstraße; P11:39-40"},
@@ -521,6 +531,8 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Neudorf; S11:Lindenweg; P11:7\n");
   EXPECT_EQ(Addresses("Adresse;PLZ;Ort\nLindenweg 5;01067 Neudorf;\n", "DEU"),
             "L21:Neudorf; S11:Lindenweg; C11:01067; P11:5\n");
+  EXPECT_EQ(Addresses("Stra\u00DFe;Zusatz;Ort\nAm Markt;3 a;Neudorf\n", "DEU"),
+            "L21:Neudorf; S11:Am Markt; P11:3a\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;Nr;Zusatz;Ort\nLindenweg;5;D;Neudorf\n", "DEU"),
             "L21:Neudorf; S11:Lindenweg; P11:5; P21:D\n");
   EXPECT_EQ(Addresses("Adresse;Ort\nLindenweg 5;Neustadt, OT Dorf\nLindenweg 7;Neustadt OT Dorf\n",
@@ -777,6 +789,9 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Hay Ltd,Pb 514,Wexcombe,AB1 2CD\n"),
             "L21:Wexcombe; L31:Nether End; C11:AB1 2CD; O11:Crown Inn\n"
             "L21:Wexcombe; S11:Quay^Road; C11:EH1 2CD; P11:10; P21:Flat^23; O11:Salt Ltd\n");
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town\n"
+                      "\"Mill Cottages, no 4\",High Street,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P12:4 Mill Cottages\n");
   EXPECT_EQ(Addresses("House name,Number,Street,Town\n"
                       "2 Ivy Cottages,,Mill Road,Wexcombe\n"
                       "Byram Arcade,,Westgate,Wexcombe\n"),
@@ -1031,7 +1046,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Flat above Boots, High St\"", "it has neither a house nor a firm"},
       {"LPG", "\"14 Mill Rd, Nether End, 22 High St\"", "nothing tells which is its street"},
       {"LPG", "\"14, 15 Mill Rd\"", "nothing tells which number is the house's"},
-      {"LPG", "Dale Cottage or 3 Mill Rd?", "Dale Cottage or may be meant as well"},
+      {"LPG", "Dale Cottage or 3 Mill Rd?", "or may be meant as well"},
       {"LPG", "14 Mill Rd or 15", "or 15 may be meant as well"},
       {"DEU", "\"Hauptstr. 5, jetzt: Am Markt 2\"", "Am Markt 2 may be meant as well"},
       {"LPG", "\"The Green, Nether End\"", "The Green may be a street or a village"},
@@ -1039,6 +1054,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "3 Bedroom house Mill Rd", "nothing tells its street"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
       {"LPG", "\"Dale Cottage, Mill Rd, bill to 5 High St\"", "5 High St may be meant as well"},
+      {"LPG", "\"Dale Cottage, Mill Lane, 14 High St\"", "nothing tells which is its street"},
+      {"LPG", "Mill Lane / High St", "nothing tells which is its street"},
+      {"DEU", "\"Standuhr Nr. 2, Dorf 6\"", "nothing tells which is its street"},
       {"AUS", "Lt 3 Mill Rd", "nothing tells what Lt counts"},
       {"AUS", "Shalom markets stall 41", "nothing tells its street"},
       {"LPG", "\"School Wynd 4, Nether End\"", "nothing tells what School Wynd counts"},

@@ -29,6 +29,7 @@ class NumberFirstReader : public PartReader {
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
   bool IsOfGroup(const PartNumbers& numbers) const;
+  bool IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const;
   bool BeginsWithRoute(std::string_view text, const PartNumbers& numbers) const;
   bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
                   bool has_house);
@@ -78,6 +79,9 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   const PartNumbers numbers(words_.Habits(), text);
   const bool is_group = part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers);
   if (is_group || BeginsWithRoute(text, numbers)) return AddName(text, Sign::kNone);
+  if (IsOfGroupBefore(numbers, part)) {
+    return names_.AddToLast(HouseAndUnits::TextOf(numbers.All()[0]), Sign::kNone);
+  }
   size_t end = 0, note = text.size();  // of what has been taken, and where a note begins
   bool has_house = false;
   before_ = nullptr;
@@ -87,7 +91,7 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   for (const Number& number : numbers.All()) {
     if (number.counts == Counts::kNothing) continue;
     const std::string_view between = numbers.Before(number, end);
-    note = names_.StartOfNote(text, end, number, numbers, has_house);
+    note = names_.StartOfNote(text, end, number, numbers, has_house, part.use);
     if (note < text.size()) break;
     const bool is_of_name =
         number.counts == Counts::kHouse &&
@@ -199,6 +203,18 @@ bool NumberFirstReader::IsOfGroup(const PartNumbers& numbers) const {
   const std::string_view name = numbers.Behind(numbers.All()[0]);
   return kernel::HasLetter(name) && !words_.Has(WordKind::kBuilding, kernel::LastWord(name)) &&
          !words_.IsPart(name) && !names_.IsRemark(name, "");
+}
+
+// The 4 of "Mill Cottages, no 4", above the street on which they lie.
+bool NumberFirstReader::IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const {
+  const std::string_view group = names_.Last();
+  const ListPart* next = &part + 1;
+  const bool has_street = next != parts_.data() + parts_.size() && !next->goes_on &&
+                          streets_.HasType(next->text) && !kernel::IsDigit(next->text[0]);
+  return part.goes_on && has_street && numbers.All().size() == 1 &&
+         numbers.All()[0].counts == Counts::kHouse &&
+         numbers.EndOf(numbers.All()[0]) == numbers.Rest(0).size() && streets_.HasType(group) &&
+         names_.MayBeBuilding(group) && !words_.EndsLikeHouse(group);
 }
 
 // Returns whether it is a house's.

@@ -69,6 +69,11 @@ size_t RowNames::FindStreet() const {
     const Sign sign = names_[i].sign, best = names_[street].sign;
     const std::string &name = names_[i].text, &building = names_[street].text;
     if (sign < Sign::kBehindNumber && IsRemark(name, building)) continue;  // "steep drive"
+    // "41 Mill Gardens, Earls Court"
+    const bool has_street = best >= Sign::kBehindNumber && !words_.EndsLikeHouse(building) &&
+                            !words_.Has(WordKind::kBuilding, kernel::LastWord(building));
+    const bool is_village = !streets_.IsRoad(name) && list_.HasPlaceNear(address_, name);
+    if (sign <= Sign::kType && has_street && is_village) continue;
     // "2 Ivy Cottages, Mill Road", but "25 Roberts Line, Kelvin Grove" has its house there.
     const bool is_road = streets_.IsRoad(name) && !streets_.IsRoad(building);
     const bool is_group = !streets_.HasType(building) && is_road && RowsOfStreet(building) == 0;
@@ -105,7 +110,10 @@ size_t RowNames::FindStreet() const {
       const std::string_view last = kernel::LastWord(text);
       return (last != text && words_.Has(WordKind::kBuilding, last)) || kernel::HasDigit(last);
     };
-    while (next + 1 < names_.size() && is_building(names_[next].text)) ++next;
+    while (next < names_.size() && is_building(names_[next].text) &&
+           (next + 1 < names_.size() || NamesBuilding(names_[next].text))) {
+      ++next;
+    }
     return next;
   }
   const bool is_building =
@@ -334,7 +342,15 @@ void RowNames::Sort() {
     if (!is_building) address_.doubt = names_[i].text + " may be another house";
     address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
   }
-  SortBuildings(std::span(names_).first(std::min(street, names_.size())));
+  const auto buildings = std::span(names_).first(std::min(street, names_.size()));
+  const bool is_road = street < names_.size() && streets_.IsRoad(names_[street].text);
+  const bool has_road_before =  // "Mill Lane, 14 High Street" and "Mill Lane / High Street"
+      is_road && std::ranges::any_of(buildings, [&](const Name& name) {
+        return name.sign == Sign::kType && streets_.IsRoad(name.text) &&
+               !kernel::HasDigit(name.text) && !kernel::EqualNoCase(name.text, names_[street].text);
+      });
+  if (has_road_before) address_.doubt = "nothing tells which is its street";
+  SortBuildings(buildings);
   SortFromStreet(street);
   DoubtStreet();
 }
@@ -440,8 +456,10 @@ void RowNames::DoubtStreet() {
   const bool is_building =  // "Haus Sonne, Nr. 12" and "Fraueninsel Haus Nr. 27"
       country_.number_follows_street && last != name &&
       (words_.Has(WordKind::kBuilding, first) || words_.Has(WordKind::kBuilding, last));
-  const bool may_be_other = is_building || (is_other && !country_.number_follows_street);
-  if (may_be_other && !is_street) address_.doubt = "nothing tells that " + name + " is a street";
+  const bool may_be_other = is_building || (is_other && !country_.number_follows_street) ||
+                            FollowsNote(name);  // "Rohbau hinter Gartenweg 9"
+  if (may_be_other && (!is_street || FollowsNote(name)))
+    address_.doubt = "nothing tells that " + name + " is a street";
 }
 
 bool RowNames::NamesHouse(std::string_view name) const {
@@ -548,6 +566,19 @@ void RowNames::DoubtHouse(bool has_column) {
 
 bool RowNames::IsStreet(std::string_view name) const {
   return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0)));
+}
+
+bool RowNames::FollowsNote(std::string_view street) const {
+  constexpr size_t kShortestWord = 4;
+  if (!country_.number_follows_street) return false;
+  while (!street.empty()) {
+    const std::string_view word = kernel::TakeWord(street);
+    const bool is_small = word.size() >= kShortestWord && word.find('.') == word.npos &&
+                          !country_.IsSmallWord(word) && IsRemark(word, "") && !street.empty() &&
+                          !IsRemark(street, "");
+    if (is_small && streets_.HasType(street) && !streets_.IsMereType(street)) return true;
+  }
+  return false;
 }
 
 size_t RowNames::StartOfStreet(std::string_view name) const {

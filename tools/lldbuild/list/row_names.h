@@ -70,6 +70,9 @@ class RowNames {
   bool NamesBuilding(std::string_view name) const;
   // Whether the words of a name before a number tell that it is a street: "Kampweg", "Am Markt"
   bool IsStreet(std::string_view name) const;
+  // Whether the words before a street tell of another one: "Sohn wohnt Hauptstr." and "hinter
+  // Gartenweg", but "Zur alten Mühle" and "Im langen Weg" are whole.
+  bool FollowsNote(std::string_view street) const;
   // Where a street begins that stands before its number, behind something else: "Neubau Am Markt",
   // if other rows have an "Am Markt", and "Heim Abendruh Zi. 12 Hauptstraße".
   size_t StartOfStreet(std::string_view name) const;
@@ -91,7 +94,7 @@ class RowNames {
   // Where the note begins to which the number belongs, of what has not been taken yet: "Mill Lane |
   // blue door 3", "RING BELL 2" and "3 bedrooms". The text's size for a number of the address.
   size_t StartOfNote(std::string_view text, size_t from, const house_numbers::Number& number,
-                     const PartNumbers& numbers, bool has_house) const;
+                     const PartNumbers& numbers, bool has_house, ColumnUse use) const;
 
  private:
   struct Name {

@@ -29,10 +29,11 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
                !kernel::HasDigit(text.substr(start));
   if (!is_cut_) return text;
   const std::string_view before = kernel::Trim(text.substr(0, start));
-  const size_t end = streets_.EndWithin(before);
+  const size_t end = std::min(streets_.EndWithin(before), words_.EndOfHouse(before));
   const std::string_view rest = before.substr(end);
   const bool is_named = use != ColumnUse::kLine || kernel::HasDigit(before) ||
-                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before));
+                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before)) ||
+                        words_.EndOfHouse(before) < before.size();
   const bool has_address = HasStreet() && !address_.number.empty();
   const bool is_counted = HasStreet() && !kernel::HasLetter(before);  // "3 beds"
   // "Flat 2 closed", but "shop closed" has no part.
@@ -47,14 +48,15 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
   const size_t number = kernel::WordStart(before, before.size());
   const bool has_count = start > number && kernel::IsDigit(before[number]) &&
                          !country_.number_follows_street &&
-                         streets_.HasType(kernel::Trim(before.substr(0, number)));
+                         streets_.HasType(kernel::Trim(before.substr(0, number))) &&
+                         !streets_.MayHaveNumber(kernel::Trim(before.substr(0, number)));
   if (has_count) start = number;
   address_.LoseNote(kernel::Trim(text.substr(start)));
   return kernel::Trim(text.substr(0, start));
 }
 
 size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& number,
-                             const PartNumbers& numbers, bool has_house) const {
+                             const PartNumbers& numbers, bool has_house, ColumnUse use) const {
   const std::string_view between = numbers.Before(number, from), behind = numbers.Behind(number);
   const auto start_of = [&](std::string_view words) {
     return static_cast<size_t>(words.data() - text.data());
@@ -64,7 +66,8 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
                               !kernel::HasDigit(number.whole) && IsRemark(number.value, "") &&
                               !words_.Has(WordKind::kNumeral, number.value) &&
                               !words_.IsPart(number.whole);
-  if (counts_nothing) return numbers.StartOf(number);
+  const bool is_measure = kernel::IsAmong(number.whole.back(), "'\"%#");  // "90' deep"
+  if (counts_nothing || is_measure) return numbers.StartOf(number);
   const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
   const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"
   // "Rear of 14", but "bill to 14"
@@ -84,9 +87,11 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   // "33 Grey Road 25 blue house": no number of a house follows an American street.
   const bool has_french_type =  // "ch. Cook 2 gallons"
       words_.Has(WordKind::kLeadingType, name.substr(0, kernel::WordEnd(name, 0)));
+  const std::string numbered = std::string(name).append(" ").append(number.whole);
   const bool is_of_road = words_.Habits().has_directions && rest.empty() && !says_what_it_counts &&
                           !has_french_type && number.counts == house_numbers::Counts::kHouse &&
-                          streets_.HasType(name);
+                          streets_.HasType(name) && streets_.MayHaveNumber(name) &&
+                          !(list_.HasStreet(name) && !list_.HasStreet(numbered));
   if (is_of_road) return IsRemark(behind, name) ? start_of(behind) : text.size();
   if (!rest.empty()) {
     const bool is_note = !says_what_it_counts || IsRemark(rest, name);
@@ -103,7 +108,11 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   }
   // Behind the whole address a mere number needs a street of its own.
   const bool has_address = follows_street || (!address_.number.empty() && !name.empty());
-  if (!has_address) return text.size();
+  // "Rose House, 2 stoves" and "Mill Inn, room 6 clock"
+  const bool is_of_house = use != ColumnUse::kPremise && name.empty() && !Last().empty() &&
+                           kernel::HasLetter(behind) && !words_.IsPart(behind) &&
+                           !streets_.HasType(behind) && IsRemark(behind, Last());
+  if (!has_address) return is_of_house ? numbers.StartOf(number) : text.size();
   const std::string_view street = follows_street ? Last() : name;
   if (says_what_it_counts) {
     // "ground floor bell"
@@ -111,8 +120,12 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
                          (!kernel::HasDigit(number.whole) || IsRemark(behind, street));
     return is_note ? numbers.StartOf(number) : text.size();
   }
-  const bool is_time =  // "3pm" and "9-5"
-      std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1 || IsTime(number.whole);
+  // "3pm", "9-5" and "4.5 km"
+  const size_t point = numbers.EndOf(number);
+  const bool is_amount = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1 ||
+                         IsTime(number.whole) ||
+                         (kernel::IsAmong(kernel::CharAt(text, point), ".,") &&
+                          kernel::IsDigit(kernel::CharAt(text, point + 1)));
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
   const bool names_street =
       !IsRemark(behind, street) &&
@@ -120,7 +133,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
        (address_.number.empty() && HasOwnCapitals(behind)));
   const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
                          (names_street && (address_.number.empty() || MayBeBuilding(street)));
-  return may_go_on && !is_time ? text.size() : numbers.StartOf(number);
+  return may_go_on && !is_amount ? text.size() : numbers.StartOf(number);
 }
 
 // Where words begin that are written otherwise than a name: the "blue" of "Kingsway blue door" and
@@ -165,6 +178,7 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
                        words_.Has(WordKind::kNameEnding, names.back()) ||
                        words_.Has(WordKind::kName, names.back());
   const std::string_view before = street.substr(0, street.size() - names.back().size());
+  if (kernel::IsDigit(names.back()[0]) && streets_.MayHaveNumber(kernel::Trim(before))) return true;
   // "Concession 2 NDR"
   const std::string_view number = kernel::LastWord(kernel::Trim(before));
   const bool has_township =

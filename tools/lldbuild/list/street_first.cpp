@@ -16,8 +16,11 @@ using house_numbers::Counts;
 using house_numbers::Number;
 using settings::WordKind;
 
-// Whether the number before the text is the 17 of "Straße des 17. Juni".
-bool IsDay(std::string_view behind) { return behind.starts_with('.') && kernel::HasLetter(behind); }
+// Whether the number before the text is the 17 of "Straße des 17. Juni", unlike that of "Dorf 7 b.
+// Meier".
+bool IsDay(const Number& number, std::string_view behind) {
+  return behind.starts_with('.') && kernel::HasLetter(behind) && number.addition.empty();
+}
 
 class StreetFirstReader : public PartReader {
  public:
@@ -71,9 +74,10 @@ int StreetFirstReader::EvidenceOfStreet(const ListPart& part) const {
   int most = -1;
   for (const Number& number : numbers.All()) {
     const std::string_view name = numbers.Before(number);
-    const bool may_be_house = number.counts == Counts::kHouse && kernel::HasLetter(name) &&
-                              !IsDay(numbers.Behind(number)) && !words_.MayBeBehindHouse(text) &&
-                              !names_.IsRemark(name.substr(0, name.find(' ')), "");
+    const bool may_be_house =
+        number.counts == Counts::kHouse && kernel::HasLetter(name) &&
+        !IsDay(number, numbers.Behind(number)) && !words_.MayBeBehindHouse(text) &&
+        !names_.IsRemark(name.substr(0, name.find(' ')), "") && !names_.FollowsNote(name);
     if (!may_be_house) continue;
     const int by_words = names_.IsStreet(name) ? (part.use == ColumnUse::kFlat ? 2 : 3) : 0;
     const int by_column = part.use == ColumnUse::kRoad ? 1 : 0;
@@ -85,15 +89,16 @@ int StreetFirstReader::EvidenceOfStreet(const ListPart& part) const {
 // Of "Halle 2, Rheinstr. 1" the second part.
 const ListPart* StreetFirstReader::FindStreet() {
   const ListPart* street = nullptr;
-  int most = -1, numbered = 0;
+  int most = -1, alike = 0;
   for (const ListPart& part : parts_) {
     const int evidence = HasOwnHouse(part.use) ? -1 : EvidenceOfStreet(part);
-    numbered += evidence >= 0 ? 1 : 0;
+    if (evidence >= 0) alike = evidence > most ? 0 : alike + (evidence == most ? 1 : 0);
     if (evidence <= most) continue;
     most = evidence;
     street = &part;
   }
-  if (numbered > 1 && most == 0) address_.doubt = "nothing tells which is its street";
+  constexpr int kByWords = 2;  // or by more
+  if (alike > 0 && most < kByWords) address_.doubt = "nothing tells which is its street";
   return street;
 }
 
@@ -103,11 +108,18 @@ void StreetFirstReader::ReadPart(const std::string& text, const ListPart& part) 
   if (street_ != nullptr && &part < street_ && use != ColumnUse::kFlat) {
     return AddName(text, Sign::kNone);
   }
+  const PartNumbers numbers(words_.Habits(), text);
   if (use == ColumnUse::kFlat && &part != street_) {
-    AddPart(text);
+    const bool is_house = street_ == nullptr && !has_own_house_ && address_.number.empty() &&
+                          kernel::IsDigit(text[0]) && numbers.All().size() == 1 &&
+                          numbers.Rest(numbers.EndOf(numbers.All()[0])).empty();
+    if (is_house) {
+      address_.number = house_.HouseOf(numbers.All()[0]);
+    } else {
+      AddPart(text);
+    }
     return;
   }
-  const PartNumbers numbers(words_.Habits(), text);
   const Number* house = FindHouse(numbers, use);
   const bool has_house = !address_.number.empty();
   if (house == nullptr) {
@@ -165,13 +177,17 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
     const std::string_view between = numbers.Before(next, end);
     const long after = kernel::ToLong(next.value) - kernel::ToLong(house.value);
     const bool is_pair = between == "/" && (after == 1 || after == 2);
-    const bool is_greater = kernel::ToLong(next.value) > kernel::ToLong(house.value);
+    const bool is_greater = after > 0 || (after == 0 && !next.addition.empty());  // "14 u. 14a"
     const bool is_next =
         is_pair || (next.counts == Counts::kHouse && is_greater && JoinsNumbers(between, words_)) ||
         words_.Has(WordKind::kAnd, next.word);
     if (!is_next) break;
     house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
     end = numbers.EndOf(next);
+  }
+  if (numbers.Rest(end).starts_with('.') && house.HasLetterApart()) {  // "Dorf 7 b. Meier"
+    address_.number = house.value;
+    return address_.LoseNote(numbers.Rest(end - house.addition.size()));
   }
   const std::string_view behind = WithoutSigns(numbers.Rest(end));
   const bool has_street = streets_.HasType(behind);
@@ -197,7 +213,7 @@ const Number* StreetFirstReader::FindHouse(const PartNumbers& numbers, ColumnUse
   const bool may_begin_street = use != ColumnUse::kPremise && names_.Last().empty();
   const Number* house = nullptr;
   for (const Number& number : numbers.All()) {
-    if (number.counts != Counts::kHouse || IsDay(numbers.Behind(number))) continue;
+    if (number.counts != Counts::kHouse || IsDay(number, numbers.Behind(number))) continue;
     if (house == nullptr) {
       house = &number;
       continue;

@@ -143,8 +143,7 @@ size_t StreetNames::EndWithin(std::string_view line) const {
         follows_name && may_be_type && !is_saint && words_.Has(WordKind::kType, word);
     // "Highway 7" and "Concession Rd 7 E"
     const bool is_number =
-        kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() &&
-        (country_.streets == Streets::kCanadian || words_.Has(WordKind::kNumberedRoad, before));
+        kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() && MayHaveNumber(before);
     // "Strand View Park" and "Main St Upper", but "Mill Lane up the drive" and "Main St upper"
     const bool is_small = end < start && IsSmall(word) && !IsSmall(line.substr(0, end));
     const bool ends_name =
@@ -152,8 +151,10 @@ size_t StreetNames::EndWithin(std::string_view line) const {
         (words_.Has(WordKind::kNameEnding, word) || words_.Has(WordKind::kName, word));
     // "Main St South", but "Main St South Tower"
     const std::string_view next = line.substr(std::min(at + 1, line.size()));
-    const bool is_direction =
+    const bool is_direction =  // nor "Main St north gable"
         !DirectionOf(word).empty() &&
+        !(IsSmall(word) && !IsSmall(line.substr(0, end)) &&
+          IsSmall(line.substr(std::min(at + 1, line.size())))) &&
         !words_.Has(WordKind::kFirm, next.substr(0, kernel::WordEnd(next, 0)));
     const bool goes_on = end + 1 == start && (is_number || ends_name || is_direction);
     const bool is_note = is_small && !goes_on;
@@ -164,6 +165,13 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     before = word;
   }
   return end;
+}
+
+bool StreetNames::MayHaveNumber(std::string_view street) const {
+  const std::string_view type = kernel::LastWord(street);
+  return words_.Has(WordKind::kNumberedRoad, type) ||
+         (country_.streets == Streets::kCanadian &&
+          (kernel::EqualNoCase(type, "Road") || kernel::EqualNoCase(type, "Rd")));
 }
 
 std::string StreetNames::InFull(const std::string& street) const {

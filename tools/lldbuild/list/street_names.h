@@ -37,6 +37,9 @@ class StreetNames {
   // Where the name of a street ends within a line that goes on: behind the "St" of "22 High St
   // Wexcombe". Its size when it does not go on, or cannot be told.
   size_t EndWithin(std::string_view line) const;
+  // Whether a number may end the name of a North American street: that of "Grey Road 25", but not
+  // of "Mill St 2".
+  bool MayHaveNumber(std::string_view street) const;
   // "N" for "North" and "N."; empty for what is no direction.
   std::string DirectionOf(std::string_view word) const;
   // "High Street" for "High St.", and for Canada "Main St" for "Main Street"
