@@ -34,12 +34,15 @@ constexpr std::pair<uint16_t, xkb_keysym_t> kHeldSymbols[] = {
     {XCB_MOD_MASK_SHIFT, XKB_KEY_Shift_L},
     {XCB_MOD_MASK_4, XKB_KEY_Super_L}};
 
-// Hot keys have modifiers, or are none of these.
+bool HasCommandModifier(const TypedKey& key) {
+  return (key.state & (XCB_MOD_MASK_CONTROL | kAltMask | XCB_MOD_MASK_4)) != 0;
+}
+
+// No hot key is one of these.
 bool IsText(const TypedKey& key, xkb_keysym_t symbol) {
-  constexpr uint16_t kNotForLetters = XCB_MOD_MASK_CONTROL | kAltMask | XCB_MOD_MASK_4;
   constexpr char32_t kDelete = 0x7F;
   const char32_t character = xkb_keysym_to_utf32(symbol);
-  return character >= ' ' && character != kDelete && (key.state & kNotForLetters) == 0;
+  return character >= ' ' && character != kDelete && !HasCommandModifier(key);
 }
 
 void Fake(const Connection& x, uint8_t type, xcb_keycode_t key) {
@@ -218,8 +221,11 @@ std::unique_ptr<ServerGrab> Keyboard::GrabServerBetweenKeys() {
   return grab;
 }
 
-// Where another program has taken the focus, nobody can say for whom the keys were, and they are
-// dropped.
+std::vector<TypedKey> Keyboard::TakeTyping() {
+  CollectTyping();
+  return typing_.Release([this](xcb_keycode_t key) { return map_->SymbolOf(key, before_.group); });
+}
+
 void Keyboard::GiveTypingBack() {
   if (!map_) {
     // Nothing has been typed, and nobody has waited for the accepting Enter, which would now repeat
@@ -227,30 +233,52 @@ void Keyboard::GiveTypingBack() {
     ReadMap();
     WaitForKeysUp();
   }
-  const std::unique_ptr<ServerGrab> grab = GrabServerBetweenKeys();
-  const std::optional<Window> receiver = Describe(x_, std::exchange(receiver_, XCB_NONE));
+  const std::optional<Window> receiver = Describe(x_, receiver_);
+  std::vector<TypedKey> keys;
+  while (GiveKeysBack(receiver, keys)) continue;
+  receiver_ = XCB_NONE;
+  typing_ = HeldTyping();
+}
+
+// Gives the first of the keys back and those that have come since, until there are none. Where
+// another program has taken the focus, nobody can say for whom they were, and they are dropped.
+bool Keyboard::GiveKeysBack(const std::optional<Window>& receiver, std::vector<TypedKey>& keys) {
+  std::unique_ptr<ServerGrab> grab = GrabServerBetweenKeys();
+  std::ranges::copy(TakeTyping(), std::back_inserter(keys));
   const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
   const bool is_in_front = receiver && active && IsSameProgram(*receiver, *active);
+  if (keys.empty() || !is_in_front) {
+    ReleaseTyping();
+    // What has come to us just before that.
+    keys = TakeTyping();
+    if (is_in_front) StrikeAgain(keys, XCB_NONE);
+    return false;
+  }
+
+  // Java's windows choose their field themselves, and get no key for the next one before they have.
+  const bool is_slow = HasFocusProxy(x_, active->id);
+  auto end = keys.end();
+  if (is_slow) {
+    const auto leaves_field = [this](const TypedKey& key) {
+      return !IsText(key, map_->SymbolOf(key.key, before_.group)) && !HasCommandModifier(key);
+    };
+    end = std::ranges::find_if(keys, leaves_field);
+    if (end != keys.end()) ++end;
+  }
   const xcb_window_t focus = FocusedWindow();
   // While the whole keyboard is ours, no menu has it.
   const bool is_menu_open = held_at_ != XCB_NONE && IsTakenByHotKey(focus);
-
-  const auto take = [this] {
-    CollectTyping();
-    return typing_.Release(
-        [this](xcb_keycode_t key) { return map_->SymbolOf(key, before_.group); });
-  };
-  std::vector<TypedKey> keys = take();
-  if (!keys.empty()) ReleaseHeldKeys();
+  ReleaseHeldKeys();
   // Nothing is asked from here to the first stroke: what a person strikes now would overtake it.
   ReleaseTyping();
-  if (is_in_front) StrikeAgain(keys, is_menu_open ? XCB_NONE : focus);
-  // What came to us just before the release.
-  while (!(keys = take()).empty() && is_in_front) {
-    ReleaseHeldKeys();
-    StrikeAgain(keys, XCB_NONE);
-  }
-  typing_ = HeldTyping();
+  StrikeAgain({keys.begin(), end}, is_menu_open ? XCB_NONE : focus);
+  HoldTypingAt(active->id);
+  keys.erase(keys.begin(), end);
+
+  grab.reset();
+  ShowLife(kLongestLookUp);
+  if (is_slow) CatchesUp(*active, kLongestLookUp);
+  return true;
 }
 
 void Keyboard::StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focus_to_watch) {

@@ -54,7 +54,9 @@ class Keyboard {
   void ReleaseTyping();
   void CollectTyping();
   std::unique_ptr<ServerGrab> GrabServerBetweenKeys();
+  std::vector<TypedKey> TakeTyping();
   void GiveTypingBack();
+  bool GiveKeysBack(const std::optional<Window>& receiver, std::vector<TypedKey>& keys);
   void StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focus_to_watch);
   // None while somebody presses keys.
   std::optional<Sent> TryStrike(WindowId window, uint8_t group,
