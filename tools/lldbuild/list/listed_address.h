@@ -39,12 +39,12 @@ struct ListedAddress {
 
   void Lose(std::string_view text, std::string_view reason) {
     losses.push_back(std::string(text).append(" to nothing, as ").append(reason));
+    if (TellsOtherHouse(text)) doubt = std::string(text).append(" may be meant as well");
   }
   void LoseNote(std::string_view text) {
     if (!kernel::HasAlnum(text)) return;
     has_note = true;
     Lose(text, "it is a note");
-    if (TellsOtherHouse(text)) doubt = std::string(text).append(" may be meant as well");
   }
 };
 

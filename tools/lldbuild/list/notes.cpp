@@ -199,7 +199,9 @@ bool TellsOtherHouse(std::string_view note) {
                                         "oder", "o",   "nu", "nieuw"};
   constexpr std::string_view kMove[] = {"moved",   "moving",   "gone",      "going",
                                         "shifted", "verzogen", "umgezogen", "verhuisd"};
-  constexpr std::string_view kTo[] = {"to", "nach", "naar"};
+  constexpr std::string_view kTo[] = {"to", "at", "nach", "bei", "naar", "bij"};
+  constexpr std::string_view kNew[] = {"neue", "nieuwe"};
+  constexpr std::string_view kAddress[] = {"adr", "adresse", "anschrift", "adres"};
   const auto is_among = [](const auto& words, std::string_view word) {
     return std::ranges::any_of(words, [&](auto each) { return kernel::EqualNoCase(each, word); });
   };
@@ -222,7 +224,8 @@ bool TellsOtherHouse(std::string_view note) {
     if (is_told && is_house) return true;
     const bool goes_on = word.size() <= kLongestLink || !begins_small(word);
     has_moved |= is_among(kMove, word);
-    is_told = is_among(kTell, word) || (is_told && goes_on) || (has_moved && is_among(kTo, word));
+    is_told = is_among(kTell, word) || (is_told && goes_on) || (has_moved && is_among(kTo, word)) ||
+              (is_among(kNew, before) && is_among(kAddress, word));
     before = word;
   }
   return kernel::EqualNoCase(before, "or") || kernel::EqualNoCase(before, "oder");

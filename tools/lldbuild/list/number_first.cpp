@@ -158,7 +158,12 @@ void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_
 // "12345 67 Avenue NW".
 bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& numbers,
                                      std::string_view between, ColumnUse use) {
-  if (kernel::HasLetter(between) || !streets_.BeginsWithType(numbers.Behind(number))) return false;
+  // Outside North America no street is called "41 Esplanade".
+  const bool may_be_name = words_.Habits().has_directions || kernel::HasLetter(number.whole);
+  if (!may_be_name || kernel::HasLetter(between) ||
+      !streets_.BeginsWithType(numbers.Behind(number))) {
+    return false;
+  }
   const bool follows_number = before_ != nullptr && before_->word.empty();
   if (follows_number && std::exchange(follows_unit_, false)) {
     house_.TakeUnitForHouse();  // "5020 - 48 Street"
