@@ -68,6 +68,19 @@ std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
   return countries;
 }
 
+// The keys of the countries that no data set is for, beside those of the tokeniser.
+std::set<std::string> CountriesWithoutSet() {
+  constexpr std::string_view kNames[] = {
+      "Croatia",     "Kroatien",    "Kroati\xEB",    "Czechia",     "Czech Republic",
+      "Tschechien",  "Greece",      "Griechenland",  "Griekenland", "Hungary",
+      "Ungarn",      "Hongarije",   "Liechtenstein", "Romania",     "Rum\xE4nien",
+      "Roemeni\xEB", "Slovakia",    "Slowakei",      "Slowakije",   "Slovenia",
+      "Slowenien",   "Sloveni\xEB", "T\xFCrkei",     "Turkije",     "Ukraine"};
+  std::set<std::string> keys;
+  for (const std::string_view name : kNames) keys.insert(tokeniser::NameKey(name));
+  return keys;
+}
+
 std::string LettersOf(std::string_view text) {
   std::string letters;
   for (char c : text) {
@@ -126,6 +139,7 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       kind_(TOKLookupCountry(country.data_set).kind),
       record_(ReadRecord<settings::Habits>(settings)),
       countries_(ReadCountries()),
+      countries_without_set_(CountriesWithoutSet()),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf", /*has_names=*/false)),
       titles_(FieldsOf(settings, "Velmora", "Title", /*has_names=*/true)),
       forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
@@ -144,6 +158,7 @@ bool CountryWords::NamesCountry(std::string_view text) const {
 
 bool CountryWords::NamesOtherCountry(std::string_view text, bool may_be_town) const {
   const std::string key = tokeniser::NameKey(text);
+  if (countries_without_set_.contains(key)) return true;
   const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
   const auto name = countries_->names.find(key);
   return name != countries_->names.end() && !IsOwn(name->second) &&

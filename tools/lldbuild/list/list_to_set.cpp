@@ -254,8 +254,10 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
     const std::string_view name = kernel::Trim(each);
     if (name.empty()) continue;
     const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
-    const bool is_beside = country_.IsSmallWord(first) && kernel::Lower(first) == first &&
-                           HasOwnCapitals(name);  // "by Wexcombe"
+    const std::string_view behind = kernel::Trim(name.substr(first.size()));
+    const bool is_beside =  // "by Wexcombe"
+        country_.IsSmallWord(first) && ((kernel::Lower(first) == first && HasOwnCapitals(name)) ||
+                                        kernel::EqualNoCase(behind, address.town));
     if (is_beside) {
       address.LoseNote(name);
     } else if (KindOfPlace(name, words_) != PlaceKind::kPlace) {

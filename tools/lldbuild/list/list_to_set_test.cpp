@@ -635,7 +635,11 @@ TEST_F(List, LeavesOutAddressesOfOtherCountries) {
       Addresses("Stra\u00DFe;PLZ;Ort;Land\nLindenweg 5;01067;Neudorf;D\nSeeweg 5;8000;Neudorf;CH\n",
                 "DEU"),
       "L21:Neudorf; S11:Lindenweg; C11:01067; P11:5\n");
-  EXPECT_EQ(Addresses("Stra\u00DFe;PLZ;Ort\nrue Haute 8;67510;Exempleville (F)\n", "DEU"), "");
+  EXPECT_EQ(Addresses("Stra\u00DFe;PLZ;Ort\n"
+                      "rue Haute 8;67510;Exempleville (F)\n"
+                      "Lindenweg 8;35201;Neudorf (Tschechien)\n",
+                      "DEU"),
+            "");
 }
 
 // In rows all in capitals a note looks like a village, unless another row has it too.
@@ -1145,10 +1149,12 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "1 Quay Road,Ashby-on-Wold,AB1 1DH\n"
                       "3 Quay Road,Ashby-on-Wold,AB1 1DJ\n"
-                      "5 Quay Road,Ashby,AB1 1DH\n"),
+                      "5 Quay Road,Ashby,AB1 1DH\n"
+                      "7 Quay Road,A/by o.W.,AB2 1DH\n"),
             "L21:Ashby-on-Wold; S11:Quay^Road; C11:AB1 1DH; P11:1\n"
             "L21:Ashby-on-Wold; S11:Quay^Road; C11:AB1 1DJ; P11:3\n"
-            "L21:Ashby-on-Wold; S11:Quay^Road; C11:AB1 1DH; P11:5\n");
+            "L21:Ashby-on-Wold; S11:Quay^Road; C11:AB1 1DH; P11:5\n"
+            "L21:Ashby-on-Wold; S11:Quay^Road; C11:AB2 1DH; P11:7\n");
   EXPECT_EQ(Addresses("Address,Suburb,Postcode\n"
                       "1 Quay Road,Sampleton,3999\n"
                       "3 Quay Road,Sampleton,3999\n"

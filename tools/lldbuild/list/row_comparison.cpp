@@ -159,7 +159,10 @@ bool IsWrittenLike(std::string_view typed, std::string_view meant) {
 bool IsShortFor(std::string_view typed, std::string_view meant) {
   if (typed.size() >= meant.size()) return false;
   const std::vector<std::string_view> words = WordsOf(typed), wholes = WordsOf(meant);
-  if (wholes.size() > 1) return std::ranges::equal(words, wholes, IsWordOf);
+  if (wholes.size() > 1 && std::ranges::equal(words, wholes, IsWordOf)) return true;
+  std::string whole(typed);  // "B/mans Bay"
+  std::erase_if(whole, [](char c) { return kernel::IsAmong(c, "'/"); });
+  if (wholes.size() > 1) return std::ranges::equal(WordsOf(whole), wholes, IsWordOf);
   const std::string letters = kernel::Join({words.begin(), words.end()}, "");
   return (HasNoVowel(typed) || typed.find_first_of("'/") != typed.npos) && IsWordOf(letters, meant);
 }
@@ -256,7 +259,7 @@ void TownMender::TakeTownsOfPostcodes() {
 // "W'ton" may be districts away from what it is short for, and a long name has few others like it.
 bool TownMender::MayBeFarAway(const std::string& town) const {
   constexpr size_t kLongName = 6;
-  return town.find_first_of("'/") != town.npos ||
+  return town.find_first_of("'/.") != town.npos ||
          (town.size() >= kLongName && !kernel::HasDigit(town) && districts_.at("").at(town) == 1);
 }
 
