@@ -333,6 +333,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "14/16/18 Mill Rd", "S11:Mill^Road; P11:14-18"},
       {"LPG", "13/14 Mill Rd", "S11:Mill^Road; P11:13-14"},
       {"AUS", "3/41 Esplanade", "S11:Esplanade; P11:41; P41:Unit^3"},
+      {"LPG", "\"Mill House, A40\"", "P12:Mill House"},
       {"LPG", "\"15, 17 & 19 Mill Rd\"", "S11:Mill^Road; P11:15-19"},
       {"LPG", "\"Mill Terrace no. 8, High St\"", "S11:High^Street; P12:8 Mill Terrace"},
       {"LPG", "FIRE NO 211 MILL RD", "S11:Mill^Road; P11:211"},
@@ -644,6 +645,13 @@ TEST_F(List, LeavesOutAddressesOfOtherCountries) {
 
 // In rows all in capitals a note looks like a village, unless another row has it too.
 TEST_F(List, KnowsVillagesByTheOtherRows) {
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town\n"
+                      "14 Mill Road,Biddick Hall,Wexcombe\n"
+                      "17 Mill Road,Biddick Hall,Wexcombe\n"
+                      "18 Mill Road,Mill Lodge,Wexcombe\n"),
+            "L21:Wexcombe; L31:Biddick Hall; S11:Mill^Road; P11:14\n"
+            "L21:Wexcombe; L31:Biddick Hall; S11:Mill^Road; P11:17\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:18; P12:Mill Lodge\n");
   // A house may be called like a village elsewhere, and a village be written in two ways.
   EXPECT_EQ(Addresses("Address 1,Address 2,Town,Postcode\n"
                       "Nether End,Over End,Wexcombe,AB1 2CD\n"

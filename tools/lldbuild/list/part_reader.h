@@ -50,6 +50,7 @@ class PartReader {
  private:
   std::string_view WithoutOthers(const ListPart& part);
   bool IsSurelyAddress(std::string_view text) const;
+  bool MayBeRoad(std::string_view name) const;
 };
 
 void ReadNumberFirst(std::span<const ListPart> parts, const CountryWords& words,

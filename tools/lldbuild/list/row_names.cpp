@@ -363,7 +363,7 @@ bool RowNames::IsHouseBehindStreet(const Name& name) const {
        words_.Has(WordKind::kBuilding, kernel::LastWord(name.text)));  // but "Old Town"
   const bool is_quoted = name.is_in_column;
   return !name.goes_on && !country_.number_follows_street && !streets_.HasType(name.text) &&
-         (is_quoted || is_building) && list_.RowsBehindStreet(name.text) < 2;
+         (is_quoted || is_building) && !list_.IsEmpty() && list_.RowsBehindStreet(name.text) < 2;
 }
 
 // "14 High Street, Top Right" and "Block C"
@@ -512,6 +512,8 @@ void RowNames::DoubtName(const std::string& house) {
       number < house.size() &&
       indexes::EndsInNumberedRoad(words_.Habits(), std::string_view(house).substr(0, number));
   if (is_road) address_.doubt = house + " is a road";
+  const bool is_county = !words_.CountyOf(house).empty() && !words_.NamesHouse(house);
+  if (is_county) address_.doubt = house + " is a county";
   const bool is_any =
       house.find(' ') == house.npos && !address_.losses.empty() &&
       !country_.IsOfAddress(address_.postcode) &&
