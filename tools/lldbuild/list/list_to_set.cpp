@@ -258,7 +258,7 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
     const bool is_beside =  // "by Wexcombe"
         country_.IsSmallWord(first) && ((kernel::Lower(first) == first && HasOwnCapitals(name)) ||
                                         kernel::EqualNoCase(behind, address.town));
-    if (is_beside) {
+    if (is_beside || HasOddCapitals(name)) {
       address.LoseNote(name);
     } else if (KindOfPlace(name, words_) != PlaceKind::kPlace) {
       address.Lose(name, "it names no place");

@@ -819,14 +819,22 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
                       "5 Mill Road,Nether End,Wexcombe Bridge,AB1 2CD\n"
                       "Nether End,7 Mill Road,Wexcombe Bridge,AB1 2CD\n"
                       "Wexcombe Bridge,9 Mill Road,,AB1 2CD\n"
+                      "Wexcombe Bridge,\"15 Mill Road, call first\",,CD4 1DH\n"
+                      "17 Mill Road,Nether End nr Wexcombe Bridge,,AB1 2CD\n"
+                      "19 Mill Road,SWS DoorMaster,Wexcombe Bridge,CD4 1DH\n"
                       "11 Mill Road,,Wexcombe Brdg,AB1 2CD\n"
-                      "13 Mill Road,,W. Yorks,AB1 2CD\n"),
+                      "13 Mill Road,,W. Yorks,AB1 2CD\n"
+                      "West Yorkshire,21 Mill Road,Wexcombe Bridge,AB1 2CD\n"),
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:3\n"
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:9\n"
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:CD4 1DH; P11:15\n"
+            "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:17\n"
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:CD4 1DH; P11:19\n"
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:11\n"
-            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:13\n");
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:13\n"
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:21\n");
   EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Town,Postcode\n"
                       "Rose Farm,Nether End,Round 2 first call,Wexcombe,AB1 2CD\n"
                       "Over End,The Old Chapel,,Wexcombe,AB1 2CD\n"

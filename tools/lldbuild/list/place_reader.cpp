@@ -87,6 +87,13 @@ class PlaceReader {
     TakeCountryOffTown();
     TakeStreetOffTown();
     TakeRegionForTown();
+    // "East Sussex | Mill Lane": no house or street is called so.
+    const auto is_region = [this](const ListPart& part) {
+      return country_.may_lack_county && part.use == ColumnUse::kLine &&
+             !words_.NamesHouse(part.text) &&  // "County Buildings"
+             KindOfPlace(part.text, words_) == PlaceKind::kRegion;
+    };
+    if (parts_.size() > 1 && is_region(parts_.front())) parts_.erase(parts_.begin());
     TakeCountyOffTown();
     TakeRepeatedPlace();
     if (TakeCountyOffLines()) TakeRepeatedPlace();
@@ -97,6 +104,7 @@ class PlaceReader {
     Last();
     if (parts_.size() == 1) PartOneLine();
     LoseNotesBehindTown();
+    if (!address_.town.empty()) return;
     const auto is_no_town = [this](std::string_view line) {
       const PlaceKind kind = KindOfPlace(line, words_);
       return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
@@ -114,6 +122,7 @@ class PlaceReader {
                           !words_.Streets().HasType(parts_.front().text) &&
                           list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
     if (is_first) std::swap(parts_.front(), parts_.back());
+    if (has_town_column && TakeTownBeside(parts_.back().text)) return;
     // What ends a row that lacks its town may be anything, unless its postcode tells the house.
     const std::string& last = parts_.back().text;
     const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
@@ -293,6 +302,16 @@ class PlaceReader {
     const auto town = std::ranges::max_element(parts_.begin() + 1, parts_.end(), {}, rows_of);
     const int others = rows_of(parts_.back()) - 1;
     if (rows_of(*town) <= std::max(1, kFewNotes * others)) return;
+    const auto is_house = [this](const ListPart& part) {
+      return !part.text.empty() && IsHouse(part.text);
+    };
+    // "Wexcombe, 14 High Street"
+    if (std::none_of(parts_.begin(), town, is_house) &&
+        std::any_of(town + 1, parts_.end(), is_house)) {
+      address_.town = std::move(town->text);
+      parts_.erase(town);
+      return;
+    }
     for (; &parts_.back() != &*town; parts_.pop_back()) address_.LoseNote(parts_.back().text);
   }
 
@@ -306,6 +325,24 @@ class PlaceReader {
     const std::string full = direction->forms.front() + std::string(name.substr(first.size()));
     return list_.RowsOfTown(name, address_.postcode) + list_.RowsOfTown(full, address_.postcode) >
            0;  // "Sth Yarra" too
+  }
+
+  // The town of "Nether End nr Wexcombe", where other rows have it.
+  bool TakeTownBeside(std::string& line) {
+    for (size_t at = kernel::WordEnd(line, 0); at < line.size();) {
+      const std::string_view before = std::string_view(line).substr(0, at);
+      std::string_view behind = std::string_view(line).substr(at + 1);
+      const std::string_view word = kernel::TakeWord(behind);
+      const bool is_beside =
+          words_.Has(settings::WordKind::kBeside, word) && KnowsTown(behind) && !KnowsTown(before);
+      if (is_beside) {
+        address_.town = behind;
+        line.resize(at);
+        return true;
+      }
+      at = kernel::WordEnd(line, at + 1);
+    }
+    return false;
   }
 
   // "14 High Street", "Bath Road 40" and "Flat 3" are no towns, but "Dublin 4" is one.
