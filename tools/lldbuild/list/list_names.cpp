@@ -176,7 +176,13 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
   AppendPart(address.behind_street, std::exchange(address.below_street, {}));
   ForEachName(std::exchange(address.behind_street, {}), [&](std::string_view name) {
     if (kernel::EqualNoCase(name, address.town)) return;
-    if (IsVillage(name, address)) {
+    // "New Road Side", where no other street has a "Side" behind it
+    const int rows = RowsBehindStreet(name);
+    const bool is_of_street = name == address.street_end && rows > 1 && RowsOfPlace(name) == 0 &&
+                              RowsOf(behind_street_, KeyOf(address.street, name)) == rows;
+    if (is_of_street) {
+      address.street.append(" ").append(name);
+    } else if (IsVillage(name, address)) {
       AppendPart(address.locality, name);
     } else {
       address.LoseNote(name);

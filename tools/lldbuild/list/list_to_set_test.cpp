@@ -397,6 +397,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 Mill Rd, Digby Co\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"back door, 14, Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
+      {"CAN", "5020 50 St", "S11:^50^St; P11:5020"},
+      {"LPG", "Rear of 47 Eastgate", "S11:Eastgate; P12:Rear of 47"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
       {"CAN", "\"101, 5020 - 48 Street Close\"", "S11:^48 Street^Cl; P11:5020; P21:Unit^101"},
       {"CAN", "9 Oak Ave Apt 4", "S11:^Oak^Ave; P11:9; P21:Unit^4"},
@@ -645,6 +647,8 @@ TEST_F(List, LeavesOutAddressesOfOtherCountries) {
 
 // In rows all in capitals a note looks like a village, unless another row has it too.
 TEST_F(List, KnowsVillagesByTheOtherRows) {
+  EXPECT_EQ(Addresses("Address,Town\n1 New Road Side,Wexcombe\n3 New Road Side,Wexcombe\n"),
+            "L21:Wexcombe; S11:New Road Side; P11:1\nL21:Wexcombe; S11:New Road Side; P11:3\n");
   EXPECT_EQ(Addresses("Address 1,Address 2,Town\n"
                       "14 Mill Road,Biddick Hall,Wexcombe\n"
                       "17 Mill Road,Biddick Hall,Wexcombe\n"
@@ -1075,6 +1079,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"The Green, Nether End\"", "The Green may be a street or a village"},
       {"LPG", "\"Worships Hill, Hopton\"", "Worships Hill may be a street or a village"},
       {"LPG", "3 Bedroom house Mill Rd", "nothing tells its street"},
+      {"LPG", "\"Garage rear of flats, Mill Rd\"", "Garage rear of flats only says where it lies"},
+      {"LPG", "Ashby Village", "Ashby Village is a village"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
       {"LPG", "\"Dale Cottage, Mill Rd, bill to 5 High St\"", "5 High St may be meant as well"},
       {"LPG", "\"Dale Cottage, Mill Lane, 14 High St\"", "nothing tells which is its street"},

@@ -221,7 +221,7 @@ void RowNames::SortBuildings(std::span<const Name> names) {
 // "Pb 514" and "2 Km, Mill Road"
 void RowNames::DoubtShort(std::string_view name) {
   name = kernel::Trim(name.substr(kernel::SkipWhile(name, 0, kernel::IsDigit)));
-  if (HasNoVowel(name))
+  if (HasNoVowel(name) && !words_.Has(WordKind::kType, name))  // "50 St"
     address_.doubt = "nothing tells what " + std::string(name) + " is short for";
 }
 
@@ -376,6 +376,13 @@ bool RowNames::IsPartBehindStreet(std::string_view name) const {
   return !country_.number_follows_street && (is_annexe || (last != name && (is_side || is_block)));
 }
 
+// "Lock up 4, rear of 47"
+bool RowNames::EndsBesideHouse(std::string_view name) const {
+  const std::string_view last = kernel::LastWord(name);
+  return kernel::IsDigit(last[0]) &&
+         words_.PointsToNumber(kernel::Trim(name.substr(0, name.size() - last.size())));
+}
+
 // The street, and what follows it.
 void RowNames::SortFromStreet(size_t street) {
   for (size_t i = street; i < names_.size(); ++i) {
@@ -401,7 +408,8 @@ void RowNames::SortFromStreet(size_t street) {
     // "Mill Street Central" and "Concession Rd A", but "Mill Road Sea View" ends with its type.
     const bool may_end_street = first == name.text || words_.Has(WordKind::kType, first);
     if (name.goes_on && may_end_street) address_.street_end = name.text;
-    const bool is_village = i == street && i > 0 && IsMerePlace(name);
+    const bool has_number = i > 0 && EndsBesideHouse(names_[i - 1].text);  // "Rear of 47 Eastgate"
+    const bool is_village = i == street && i > 0 && !has_number && IsMerePlace(name);
     AppendPart(i > street && IsHouseBehindStreet(name) ? address_.house
                : is_village                            ? address_.locality
                : i == street                           ? address_.street
@@ -533,6 +541,16 @@ void RowNames::DoubtName(const std::string& house) {
                           !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
                           !words_.PointsToNumber(counted);
   if (is_counted) address_.doubt = "nothing tells what " + counted + " counts";
+  // "Garage rear of flats", but "Rear of 14" and "The Stables behind the Mill House"
+  const auto says_where = [this](std::string_view word) {
+    return words_.Has(WordKind::kBeside, word) || kernel::EqualNoCase(word, "rear");
+  };
+  const bool lies_beside = !kernel::HasDigit(house) && !IsSurelyBuilding(house) &&
+                           std::ranges::any_of(kernel::Split(house, ' '), says_where);
+  if (lies_beside) address_.doubt = house + " only says where it lies";
+  const bool is_village = last != house && !country_.IsOfAddress(address_.postcode) &&
+                          MeaningOfColumn(last).use == ColumnUse::kVillage;
+  if (is_village) address_.doubt = house + " is a village";
 }
 
 // Alone above the town, any name may be a street or a village as well. Where each house has its
@@ -558,9 +576,10 @@ void RowNames::DoubtHouse(bool has_column) {
   // "Worships Hill, Riverhead"
   const bool has_village =  // "Sunny Corner, Rose Hill, Ashby"
       !address_.street.empty() && !(address_.locality + address_.below_street).empty();
-  const bool may_be_street =
-      !has_own_code && last != house && !has_village && words_.Has(WordKind::kNameEnding, last) &&
-      !streets_.HasType(address_.street) && RowsOfStreet(address_.street) == 0;
+  const bool may_be_street = !has_own_code && last != house && !has_village &&
+                             words_.Has(WordKind::kNameEnding, last) &&
+                             !streets_.HasType(address_.street) &&
+                             (RowsOfStreet(address_.street) == 0 || KnowsPlace(address_.street));
   if (is_alone || may_be_place || may_be_street) {
     address_.doubt = house + " may be a street or a village";
   }

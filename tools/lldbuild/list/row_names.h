@@ -122,6 +122,7 @@ class RowNames {
   bool IsMerePlace(const Name& name) const;
   bool IsPartBehindStreet(std::string_view name) const;
   bool IsHouseBehindStreet(const Name& name) const;
+  bool EndsBesideHouse(std::string_view name) const;
 
   const ListCountry& country_;
   const CountryWords& words_;
