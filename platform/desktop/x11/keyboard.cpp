@@ -164,10 +164,14 @@ bool Keyboard::ShowLife(std::chrono::milliseconds pause) {
 // What a person types during a paste is meant to follow the pasted text, or for the window of a hot
 // key. So those keys come to us first, and are struck again at the end.
 void Keyboard::HoldTyping() {
+  const bool is_first = !guard_;
   BeginGuard();
   if (!ShowLife()) return;
+  const ServerGrab grab(x_);
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+  // Caps Lock may have been struck while the guard began, and comes to us only from now on.
+  if (is_first) before_ = ReadKeyboardState(x_);
 }
 
 void Keyboard::HoldTypingBehindEnter(xcb_window_t window) {
