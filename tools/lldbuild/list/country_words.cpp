@@ -438,20 +438,19 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool is_cut = word.size() == 2 && end == text.size() &&
                         kernel::IsLetter(kernel::CharAt(text, at - 2)) &&
                         kernel::ToUpper(word[0]) == word[0];
-    const bool is_street =  // "14 See St", but "3 Bedroom house Mill St"
+    const bool is_street =  // "14 See St" and "14 Above Bar St", but "3 Bedroom house Mill St"
         at > 1 && kernel::IsDigit(text[at - 2]) && kernel::Lower(word) != word &&
         end + 1 < text.size() && streets_.HasType(text.substr(at)) &&
         !country_.IsRemark(text.substr(at), "") && EndOfBuilding(text.substr(at)) == 0;
-    const bool is_lane = is_street && kernel::WordEnd(text, end + 1) == text.size();  // "Off Lane"
     // The Dutch "10-5" is a house, and "Unit 10-5" a flat.
     const bool may_be_house =
         !kernel::HasLetter(word) && word.find_first_of(".:") == word.npos &&
         (country_.number_follows_street ||
          UnitType(kernel::LastWord(kernel::Trim(text.substr(0, at)))) == country_.flat);
     const bool is_time = at > 0 && !may_be_house && IsTime(word);
-    const bool is_note = (Has(WordKind::kRemark, word) && !is_cut && !is_street) || is_denial ||
-                         is_amount || is_times || is_time ||
-                         (Has(WordKind::kBeside, word) && !is_lane && !is_beside_number(at));
+    const bool is_note = is_denial || is_amount || is_times || is_time ||
+                         (!is_street && ((Has(WordKind::kRemark, word) && !is_cut) ||
+                                         (Has(WordKind::kBeside, word) && !is_beside_number(at))));
     if (is_note) return std::min(start, at);
     // "new tenant", "under refurbishment" and "rechts klingeln"
     const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word) &&

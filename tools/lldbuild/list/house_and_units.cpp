@@ -134,6 +134,13 @@ void HouseAndUnits::AddLastHouse(const std::string& number, bool is_guess) {
   }
 }
 
+void HouseAndUnits::KeepUnits(size_t count) {
+  if (units_.size() <= count) return;
+  units_.erase(units_.begin() + static_cast<std::ptrdiff_t>(count), units_.end());
+  stroke_.clear();
+  is_behind_stroke_ = flat_follows_ = false;
+}
+
 void HouseAndUnits::TakeUnitForHouse() {
   std::string number = std::move(units_.back().value);
   units_.pop_back();

@@ -36,6 +36,10 @@ class HouseAndUnits {
   // The unit that was added last is the house: the 5020 of "5020 - 48 Street".
   void TakeUnitForHouse();
 
+  // Forgets all but the first ones, as the others were a note's.
+  void KeepUnits(size_t count);
+  size_t CountUnits() const { return units_.size(); }
+
   // Of "12/14" and "12, 14" the first may be a flat, but hardly where the next house has the
   // second.
   bool MayBeNeighbours(std::string_view first, std::string_view second) const;

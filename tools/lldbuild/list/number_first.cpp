@@ -87,7 +87,7 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   before_ = nullptr;
   follows_unit_ = follows_note_ = false;
   const std::string house = address_.number;
-  const size_t known = names_.Size();
+  const size_t known = names_.Size(), units = house_.CountUnits();
   for (const Number& number : numbers.All()) {
     if (number.counts == Counts::kNothing) continue;
     const std::string_view between = numbers.Before(number, end);
@@ -106,8 +106,9 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   const bool is_count = note > 0 && note < text.size() &&
                         !kernel::HasLetter(text.substr(0, note)) && part.use == ColumnUse::kLine &&
                         HasNumberBeside(part);
-  if (is_count) {
+  if (is_count) {  // "45/55 anti-snap"
     address_.number = house;
+    house_.KeepUnits(units);
     return address_.LoseNote(text);
   }
   if (note < text.size()) names_.LoseNote(text.substr(note));
@@ -123,6 +124,7 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   if (may_be_note && names_.IsRemark(rest, names_.Last())) {
     if (!is_premise) {
       address_.number = house;
+      house_.KeepUnits(units);
       names_.KeepFirst(known);  // without the "Round" of "Round 2 first call"
     }
     return address_.LoseNote(is_premise ? rest : text);
@@ -299,11 +301,15 @@ bool NumberFirstReader::TakeBeside(const Number& number, std::string_view betwee
   };
   std::string_view last = kernel::LastWord(between);
   const std::string_view first = kernel::LastWord(before(last));  // of "next to"
-  if (words_.Has(WordKind::kBeside, first)) last = first;
+  const bool is_rear = kernel::EqualNoCase(first, "rear") || kernel::EqualNoCase(first, "back");
+  if (is_rear || words_.Has(WordKind::kBeside, first)) last = first;
   const std::string_view building = before(last);
   const std::string place(kernel::Trim(between.substr(building.size())));
-  const bool is_beside = words_.Has(WordKind::kBeside, last);
-  const bool has_name = names_.NamesBuilding(building);
+  // "The Coach House, rear of 22"
+  const bool follows_name = building.empty() && names_.NamesBuilding(names_.Last());
+  const bool has_name = follows_name || names_.NamesBuilding(building);
+  const bool is_beside =
+      words_.Has(WordKind::kBeside, last) || (is_rear && (follows_name || !building.empty()));
   if (is_beside && !has_name) address_.doubt = "it lies beside " + std::string(number.whole);
   if (is_beside && has_name) {
     AddName(building, Sign::kNone);
