@@ -6,6 +6,7 @@
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/settings/records/tokeniser_record.h"
 #include "engine/settings/settings.h"
+#include "engine/tokeniser/regions.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/notes.h"
@@ -196,6 +197,17 @@ bool CountryWords::LiesAbroad(std::string_view town) const {
          state.size() <= 3 && kernel::Upper(state) == state &&
          (state.size() == 3 || HasOwnCapitals(town.substr(0, town.size() - state.size()))) &&
          NamesOtherRegion(state);
+}
+
+bool CountryWords::ShortensCounty(std::string_view text) const {
+  const auto is_begun = [&](const std::string& county) {  // but "Hume" is a slip of Hulme
+    return kernel::StartsWithNoCase(county, text) || kernel::Upper(text) == text;
+  };
+  return country_.may_lack_county &&
+         std::ranges::any_of(record_->words.Rows(), [&](const settings::WordRow& row) {
+           return row.kind == WordKind::kRegion && is_begun(row.forms.front()) &&
+                  tokeniser::ShortensRegion(text, row.forms.front());
+         });
 }
 
 std::string CountryWords::WithPlainRoute(std::string_view text) const {

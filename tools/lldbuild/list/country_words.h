@@ -65,6 +65,8 @@ class CountryWords {
   std::string CountyOf(std::string_view text) const {
     return country_.CountyOf(record_->words, text);
   }
+  // Whether it may be short for a county, behind a town: "Som", "IW"
+  bool ShortensCounty(std::string_view text) const;
   // "RR 2, Site 5" for "R.R. #2, Site 5"
   std::string WithPlainRoute(std::string_view text) const;
   // Where a route begins behind a street, "9 Main St RR#2"; the text's size if there is none.

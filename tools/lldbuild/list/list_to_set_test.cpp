@@ -831,7 +831,8 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
                       "19 Mill Road,SWS DoorMaster,Wexcombe Bridge,CD4 1DH\n"
                       "11 Mill Road,,Wexcombe Brdg,AB1 2CD\n"
                       "13 Mill Road,,W. Yorks,AB1 2CD\n"
-                      "West Yorkshire,21 Mill Road,Wexcombe Bridge,AB1 2CD\n"),
+                      "West Yorkshire,21 Mill Road,Wexcombe Bridge,AB1 2CD\n"
+                      "23 Mill Road,,Wexcombe Bridge Som,AB1 2CD\n"),
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:3\n"
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
             "L21:Wexcombe Bridge; L31:Nether End; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
@@ -841,7 +842,8 @@ TEST_F(List, KnowsPlacesByTheOtherRows) {
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:CD4 1DH; P11:19\n"
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:11\n"
             "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:13\n"
-            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:21\n");
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:21\n"
+            "L21:Wexcombe Bridge; S11:Mill^Road; C11:AB1 2CD; P11:23\n");
   EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Town,Postcode\n"
                       "Rose Farm,Nether End,Round 2 first call,Wexcombe,AB1 2CD\n"
                       "Over End,The Old Chapel,,Wexcombe,AB1 2CD\n"

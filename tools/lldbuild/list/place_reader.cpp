@@ -69,70 +69,15 @@ class PlaceReader {
     if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
     if (has_town_column && address_.town.empty()) TakeTownOfVillage();
     FindPostcode();
-    if (const std::string_view other = country_.OtherWithPostcode(address_.postcode);
-        !other.empty()) {
-      address_.country = other;
-    }
-    // "9190 Stekene" is Belgian, if no other row has that town.
-    const bool may_be_foreign =
-        country_.IsHalfPostcode(address_.postcode) && !list_.IsShort() && !KnowsTown(address_.town);
-    if (may_be_foreign) {
-      address_.doubt = address_.postcode + " may be a postcode of another country";
-    }
-    std::string_view behind_state = address_.postcode;  // "VIC 3056"
-    const std::string_view state = kernel::TakeWord(behind_state);
-    if (!behind_state.empty() && !kernel::HasDigit(state) && words_.NamesOtherRegion(state)) {
-      address_.country = address_.postcode;
-    }
+    ReadCountryOfPostcode();
     TakeCountryOffTown();
     TakeStreetOffTown();
     TakeRegionForTown();
-    // "East Sussex | Mill Lane": no house or street is called so.
-    const auto is_region = [this](const ListPart& part) {
-      return country_.may_lack_county && part.use == ColumnUse::kLine &&
-             !words_.NamesHouse(part.text) &&  // "County Buildings"
-             KindOfPlace(part.text, words_) == PlaceKind::kRegion;
-    };
-    if (parts_.size() > 1 && is_region(parts_.front())) parts_.erase(parts_.begin());
     TakeCountyOffTown();
     TakeRepeatedPlace();
     if (TakeCountyOffLines()) TakeRepeatedPlace();
     ReadProvince(has_town_column);
-    if (!address_.town.empty()) return;
-    // Lists without a column for the town have it on the last line, and so do rows that have
-    // slipped.
-    Last();
-    if (parts_.size() == 1) PartOneLine();
-    LoseNotesBehindTown();
-    if (!address_.town.empty()) return;
-    const auto is_no_town = [this](std::string_view line) {
-      const PlaceKind kind = KindOfPlace(line, words_);
-      return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
-    };
-    while (parts_.size() > 1 && is_no_town(parts_.back().text)) {
-      address_.Lose(parts_.back().text, "it is no town");
-      parts_.pop_back();
-    }
-    // What stands in the column for streets is none.
-    if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
-      return;
-    }
-    // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
-    const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
-                          !words_.Streets().HasType(parts_.front().text) &&
-                          list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
-    if (is_first) std::swap(parts_.front(), parts_.back());
-    if (has_town_column && TakeTownBeside(parts_.back().text)) return;
-    // What ends a row that lacks its town may be anything, unless its postcode tells the house.
-    const std::string& last = parts_.back().text;
-    const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
-    if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
-    address_.town = std::move(parts_.back().text);
-    parts_.pop_back();
-    TakeCountryOffTown();
-    if (has_town_column) {
-      address_.guesses.push_back("no town to " + address_.town + ", which ends the address");
-    }
+    if (address_.town.empty()) TakeTownOffLines(has_town_column);
   }
 
   // "Bristol VOID" and "Southville Bristol", where other rows have a Bristol.
@@ -191,6 +136,61 @@ class PlaceReader {
   }
 
  private:
+  // "M4T 1W1" is Canadian, and "VIC 3056" Australian.
+  void ReadCountryOfPostcode() {
+    if (const std::string_view other = country_.OtherWithPostcode(address_.postcode);
+        !other.empty()) {
+      address_.country = other;
+    }
+    // "9190 Stekene" is Belgian, if no other row has that town.
+    const bool may_be_foreign =
+        country_.IsHalfPostcode(address_.postcode) && !list_.IsShort() && !KnowsTown(address_.town);
+    if (may_be_foreign) {
+      address_.doubt = address_.postcode + " may be a postcode of another country";
+    }
+    std::string_view behind_state = address_.postcode;  // "VIC 3056"
+    const std::string_view state = kernel::TakeWord(behind_state);
+    if (!behind_state.empty() && !kernel::HasDigit(state) && words_.NamesOtherRegion(state)) {
+      address_.country = address_.postcode;
+    }
+  }
+
+  // Lists without a column for the town have it on the last line, and so do rows that have slipped.
+  void TakeTownOffLines(bool has_town_column) {
+    Last();
+    if (parts_.size() == 1) PartOneLine();
+    LoseNotesBehindTown();
+    if (!address_.town.empty()) return;
+    const auto is_no_town = [this](std::string_view line) {
+      const PlaceKind kind = KindOfPlace(line, words_);
+      return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
+    };
+    while (parts_.size() > 1 && is_no_town(parts_.back().text)) {
+      address_.Lose(parts_.back().text, "it is no town");
+      parts_.pop_back();
+    }
+    // What stands in the column for streets is none.
+    if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
+      return;
+    }
+    // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
+    const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
+                          !words_.Streets().HasType(parts_.front().text) &&
+                          list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
+    if (is_first) std::swap(parts_.front(), parts_.back());
+    if (has_town_column && TakeTownBeside(parts_.back().text)) return;
+    // What ends a row that lacks its town may be anything, unless its postcode tells the house.
+    const std::string& last = parts_.back().text;
+    const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
+    if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
+    address_.town = std::move(parts_.back().text);
+    parts_.pop_back();
+    TakeCountryOffTown();
+    if (has_town_column) {
+      address_.guesses.push_back("no town to " + address_.town + ", which ends the address");
+    }
+  }
+
   // Whether a text ends an address and says no more than its country.
   bool IsCountry(std::string_view text, bool may_be_town = true) {
     if (words_.NamesCountry(text)) return true;
@@ -541,9 +541,11 @@ class PlaceReader {
     return StartOfEnding(town, [&](std::string_view ending) {
       const std::string_view before = town.substr(0, town.size() - ending.size() - 1);
       const std::string county = words_.CountyOf(ending);
-      const bool is_sure = county != ending || ending.ends_with("shire") ||
-                           list_.RowsOfTown(before, address_.postcode) > 0;
-      return !county.empty() && is_sure && kernel::IsAlnum(before.back()) &&
+      const bool is_known = list_.RowsOfTown(before, address_.postcode) > 0;
+      const bool is_county = county.empty()
+                                 ? is_known && words_.ShortensCounty(ending)  // "Wellington Som"
+                                 : is_known || county != ending || ending.ends_with("shire");
+      return is_county && kernel::IsAlnum(before.back()) &&
              !country_.IsSmallWord(kernel::LastWord(before));
     });
   }
@@ -556,7 +558,10 @@ class PlaceReader {
         StartOfEnding(town, [](auto ending) { return !VillageNamedIn(ending).empty(); });
     if (country_.county.empty() && at < town.size()) town[at] = ',';
     const size_t start = town.find(',') == town.npos ? StartOfCounty(town) : town.size();
-    if (start < town.size()) town[start] = ',';
+    if (start < town.size()) {
+      address_.county = words_.CountyOf(std::string_view(town).substr(start + 1));
+      town.resize(start);
+    }
     const size_t comma = address_.town.find(',');
     if (comma == address_.town.npos) return;
     const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
