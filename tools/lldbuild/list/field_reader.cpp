@@ -111,7 +111,8 @@ class CellReader {
     if (use == kTown || use == kVillage) {
       const PlaceKind kind = KindOfPlace(cell, words_);
       if (kind == PlaceKind::kPart) use = kFlat;
-      if (kind == PlaceKind::kCountry) use = kCountry;
+      const bool is_here = has_code_ && country_.HasLetters() && !words_.NamesCountry(cell);
+      if (kind == PlaceKind::kCountry && !is_here) use = kCountry;
       // The town may be called so, or another field have it.
       const bool is_lost =
           kind == PlaceKind::kOther || (kind == PlaceKind::kRegion && use == kVillage);
@@ -229,7 +230,7 @@ class CellReader {
         use == kCode && address_.county.empty() && words_.AllProvinces().Find(cell) != nullptr;
     if (is_province) return kCounty;
     if (use != kCode && use != kTown) return use;
-    if (words_.NamesOtherCountry(cell, /*may_be_town=*/use == kTown)) return kCountry;
+    if (use == kCode && words_.NamesOtherCountry(cell, /*may_be_town=*/false)) return kCountry;
     const std::string_view last = kernel::LastWord(cell);
     const bool is_house =  // "14 Mill Road" and "Hauptstr. 5"
         country_.number_follows_street
@@ -489,13 +490,12 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
                  is_named && column < units.size() ? units[column] : std::string());
     }
   }
-  // "Jersey", with a British postcode
-  const bool has_own_code = country.postcodes.find('A') != std::string_view::npos &&
-                            !country.PostcodeOf(address.postcode).empty();
-  if (has_own_code) address.country.clear();
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
   JoinBox(words, reader.Parts());
   ReadPlace(has_town_column, words, names, reader.Parts(), address);
+  // "Jersey", with a British postcode, and the Denmark of Nova Scotia
+  if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
+    address.country.clear();
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);
 }

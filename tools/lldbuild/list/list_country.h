@@ -60,6 +60,8 @@ struct ListCountry {
   // Whether a text behind names is none, as it is written otherwise: "key under the mat", "Back
   // door" and "BACK DOOR" behind "High Street Wexcombe".
   bool IsRemark(std::string_view text, std::string_view before) const;
+  // Whether its postcodes do, so that they are no other country's.
+  bool HasLetters() const { return postcodes.find('A') != std::string_view::npos; }
   // "AB1 2CD" for "ab12cd."; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;
   // "1567" of "1567 KC", which other countries have for a whole one

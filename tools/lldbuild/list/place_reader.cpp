@@ -270,8 +270,8 @@ class PlaceReader {
       }
     }
     // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode
-    const bool may_be_code = country_.postcodes.find('A') != std::string_view::npos ||
-                             (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
+    const bool may_be_code =
+        country_.HasLetters() || (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
     if (address_.postcode.empty() && may_be_code && !parts_.empty()) {
       address_.postcode = TakePostcode(parts_.back().text, country_);
       if (parts_.back().text.empty()) parts_.pop_back();
@@ -468,8 +468,8 @@ class PlaceReader {
   // "Wexcombe England" and "Wexcombe, UK", or "France" where the address lies there
   void TakeCountryOffTown() {
     std::string& town = address_.town;
-    const bool has_own_code = country_.postcodes.find('A') != std::string_view::npos &&
-                              !country_.PostcodeOf(address_.postcode).empty();
+    const bool has_own_code =
+        country_.HasLetters() && !country_.PostcodeOf(address_.postcode).empty();
     const bool lies_abroad = !has_own_code &&
                              words_.AllProvinces().Find(address_.county) == nullptr &&
                              list_.RowsOfTown(town, "") < 3 && words_.LiesAbroad(town);
