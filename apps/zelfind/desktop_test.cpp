@@ -88,9 +88,11 @@ class AtTheDesk : public testing::Test {
       const TestForm editor;
       PopUp(person);
       Find(person, "12 high street, anytown");
-      ASSERT_EQ(TestProcess({"xdotool", "key", "Return", "Return", "type", "See ALL"}).Wait(), 0);
+      // Of the key pad: Num Lock is on for that key alone.
+      const char* const keys = "xdotool key Return Return KP_2 type 'See ALL'";
+      ASSERT_EQ(TestProcess({"sh", "-c", keys}).Wait(), 0);
       Operator::Await([&] { return editor.Text().ends_with("See ALL"); });
-      EXPECT_EQ(editor.Text(), std::string(kHighStreet) + "See ALL");
+      EXPECT_EQ(editor.Text(), std::string(kHighStreet) + "2See ALL");
     });
   }
 
@@ -349,6 +351,23 @@ TEST_F(AtTheDesk, WhatIsTypedRightBehindTheEnterFollowsTheAddress) { AcceptAndTy
 TEST_F(AtTheDesk, WhatIsTypedRightBehindTheEnterFollowsAnAddressFromTheClipboard) {
   PasteWith(installation_, "PasteMode=Clipboard\nPasteKeyEnd={Ctrl+V}");
   AcceptAndTypeOn();
+}
+
+// There no paste waits until the form has the focus.
+TEST_F(AtTheDesk, WhatIsTypedRightBehindTheEnterWaitsForTheFormAlsoWhereNothingIsTypedForIt) {
+  PasteWith(installation_, "PasteMode=Clipboard");
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm editor;
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+    // The program itself waits for a second.
+    display_->WindowManager().Signal(SIGSTOP);
+    QTimer::singleShot(std::chrono::milliseconds(1500),
+                       [this] { display_->WindowManager().Signal(SIGCONT); });
+    ASSERT_EQ(TestProcess({"xdotool", "key", "Return", "type", "copy"}).Wait(), 0);
+    Operator::Await([&] { return editor.Text() == "copy"; });
+    EXPECT_EQ(editor.Text(), "copy");
+  });
 }
 
 TEST_F(AtTheDesk, AHotKeyThatIsPressedDuringAPasteWaitsUntilTheAddressIsThere) {

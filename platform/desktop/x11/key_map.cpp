@@ -71,6 +71,11 @@ void LockKeyboard(Connection& x, uint8_t locks, uint8_t group) {
                            group, 0, false, 0);
 }
 
+void SetNumLock(Connection& x, bool is_on) {
+  xcb_xkb_latch_lock_state(x.Get(), XCB_XKB_ID_USE_CORE_KBD, kNumLockMask, is_on ? kNumLockMask : 0,
+                           false, 0, 0, false, 0);
+}
+
 // The request for one key after the other would be as many changes, so it names all keys from the
 // first to the last. Those in between keep what they have, as nobody else may change it meanwhile.
 void SetSymbols(Connection& x, const std::map<xcb_keycode_t, Symbols>& symbols) {

@@ -30,6 +30,7 @@ KeyboardState ReadKeyboardState(Connection& x);
 // Sets the layout and those locks that change letters. The state of this connection's keyboard must
 // have been read before.
 void LockKeyboard(Connection& x, uint8_t locks, uint8_t group);
+void SetNumLock(Connection& x, bool is_on);
 // What keys without any are to give by themselves and with Shift.
 using Symbols = std::array<xkb_keysym_t, 2>;
 // Sets them for keys that give nothing, or takes them from keys that have them so. All programs

@@ -23,6 +23,7 @@ constexpr std::chrono::milliseconds kLongestHotKey(1000);
 // Programs get this long to learn of a new binding.
 constexpr std::chrono::milliseconds kBindingPause(20);
 constexpr std::chrono::seconds kLongestLookUp(2);
+constexpr int kAttemptsToGoThere = 2;  // of a second each
 
 constexpr std::pair<ReplayKeyCode, xkb_keysym_t> kModifierSymbols[] = {
     {kCtrl, XKB_KEY_Control_L}, {kAlt, XKB_KEY_Alt_L}, {kShift, XKB_KEY_Shift_L}};
@@ -143,6 +144,8 @@ void Keyboard::EndTyping() {
     LockKeyboard(x_, before_.locked, before_.group);
     GiveTypingBack();
   }
+  receiver_ = XCB_NONE;
+  typing_ = HeldTyping();
   map_.reset();
   x_.Sync();
   // Nobody else reads this connection's events, among them one for each change of the map.
@@ -151,7 +154,7 @@ void Keyboard::EndTyping() {
 }
 
 void Keyboard::BeginGuard() {
-  if (guard_) return;
+  if (guard_ || !CanSendKeys(x_)) return;
   before_ = ReadKeyboardState(x_);
   guard_.emplace(x_, before_);
 }
@@ -194,7 +197,9 @@ void Keyboard::HoldTypingAt(xcb_window_t front) {
     xcb_ungrab_key(x_.Get(), XCB_GRAB_ANY, std::exchange(held_at_, XCB_NONE), XCB_MOD_MASK_ANY);
   }
   if (front == XCB_NONE) return;
-  held_at_ = receiver_ = front;
+  receiver_ = front;
+  if (!ShowLife()) return;
+  held_at_ = front;
   xcb_grab_key(x_.Get(), false, held_at_, XCB_MOD_MASK_ANY, XCB_GRAB_ANY, XCB_GRAB_MODE_ASYNC,
                XCB_GRAB_MODE_ASYNC);
 }
@@ -236,18 +241,29 @@ void Keyboard::GiveTypingBack() {
     // itself in the other window.
     ReadMap();
     WaitForKeysUp();
+    AwaitReceiver();
   }
   const std::optional<Window> receiver = Describe(x_, receiver_);
   std::vector<TypedKey> keys;
   while (GiveKeysBack(receiver, keys)) continue;
-  receiver_ = XCB_NONE;
-  typing_ = HeldTyping();
+}
+
+// This program has made way for the other one, but a busy window manager may not have come to that.
+// Whoever has gone to a third window meanwhile stays there.
+void Keyboard::AwaitReceiver() {
+  for (int attempt = 0; attempt < kAttemptsToGoThere; ++attempt) {
+    const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
+    if (active && !IsOwnWindow(*active)) return;
+    ShowLife();
+    Activate(x_, receiver_, XCB_CURRENT_TIME);
+  }
 }
 
 // Gives the first of the keys back and those that have come since, until there are none. Where
 // another program has taken the focus, nobody can say for whom they were, and they are dropped.
 bool Keyboard::GiveKeysBack(const std::optional<Window>& receiver, std::vector<TypedKey>& keys) {
   std::unique_ptr<ServerGrab> grab = GrabServerBetweenKeys();
+  num_lock_ = ReadKeyboardState(x_).locked & kNumLockMask;
   std::ranges::copy(TakeTyping(), std::back_inserter(keys));
   const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
   const bool is_in_front = receiver && active && IsSameProgram(*receiver, *active);
@@ -287,6 +303,7 @@ bool Keyboard::GiveKeysBack(const std::optional<Window>& receiver, std::vector<T
 
 void Keyboard::StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focus_to_watch) {
   std::vector<xcb_keycode_t> hot_key;
+  uint16_t num_lock = num_lock_;
   xcb_keycode_t last = 0;
   bool was_text = true;
   for (const TypedKey& key : typed) {
@@ -303,6 +320,8 @@ void Keyboard::StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focu
       x_.Sync();
       std::this_thread::sleep_for(kBetweenStrokes);
     }
+    const uint16_t own_num_lock = key.state & kNumLockMask;
+    if (std::exchange(num_lock, own_num_lock) != own_num_lock) SetNumLock(x_, num_lock != 0);
     PressAndRelease(x_, keys);
     last = key.key;
     was_text = IsText(key, map_->SymbolOf(key.key, before_.group));
@@ -310,6 +329,7 @@ void Keyboard::StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focu
     const bool may_be_hot_key = !was_text && hot_key.empty() && focus_to_watch != XCB_NONE;
     if (may_be_hot_key && IsTakenByHotKey(focus_to_watch)) hot_key = keys;
   }
+  if (num_lock != num_lock_) SetNumLock(x_, num_lock_ != 0);
   x_.Sync();
 }
 
@@ -446,6 +466,7 @@ void Keyboard::Bind(const std::vector<xkb_keysym_t>& missing) {
 // A program looks up what a key gives long after it was sent, if it is busy. With another binding
 // it would find a wrong letter.
 bool Keyboard::AreKeysLookedUp() {
+  ShowLife(kLongestLookUp);
   const std::optional<Window> window = Describe(x_, typed_into_);
   return !window || CatchesUp(*window, kLongestLookUp);
 }

@@ -56,6 +56,7 @@ class Keyboard {
   std::unique_ptr<ServerGrab> GrabServerBetweenKeys();
   std::vector<TypedKey> TakeTyping();
   void GiveTypingBack();
+  void AwaitReceiver();
   bool GiveKeysBack(const std::optional<Window>& receiver, std::vector<TypedKey>& keys);
   void StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focus_to_watch);
   // None while somebody presses keys.
@@ -78,6 +79,7 @@ class Keyboard {
   std::optional<KeyboardGuard> guard_;
   xcb_window_t held_at_ = XCB_NONE, receiver_ = XCB_NONE;
   HeldTyping typing_;
+  uint16_t num_lock_ = 0;               // its mask while it is on, as the person has left it
   bool is_serving_enter_ = false;       // from HoldTypingBehindEnter to PassOnTyping
   xcb_window_t typed_into_ = XCB_NONE;  // last
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
