@@ -1177,9 +1177,11 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
       "1 Mill Road,Broughton Fery,Wexcomeb,AB3 1DH\n"
       "1 High Street,Brimfield,Wexcombe,AB3 1DJ\n"
       "3 High Street,Brimfield,Wexcombe,AB3 1DJ\n"
-      "1 Dale Road,Bromfield,Wexcombe,AB3 1DL\n");
+      "1 Dale Road,Bromfield,Wexcombe,AB3 1DL\n"
+      "3 Dale Road,Broughtn Ferry,Ashby,AB3 1DL\n");
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Broughton Ferry; S11:Mill^Road"));
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Bromfield; S11:Dale^Road"));
+  EXPECT_THAT(villages, HasSubstr("L21:Ashby; L31:Broughtn Ferry; S11:Dale^Road"));
   // A full postcode lies in one town, and a suburb's in that.
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "1 Quay Road,Ashby-on-Wold,AB1 1DH\n"

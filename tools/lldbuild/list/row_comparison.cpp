@@ -311,6 +311,7 @@ void TownMender::MendVillages() {
            kernel::EditDistance(name, other) == 1;
   };
   std::unordered_map<std::string_view, Towns> areas;  // with their villages and towns
+  std::unordered_map<std::string, Towns> villages;    // by town
   Towns all;  // the Bromfield that lies in a street's place, too
   for (const AddressRow& row : rows_) {
     const ListedAddress& address = row.address;
@@ -319,17 +320,23 @@ void TownMender::MendVillages() {
       ++all[name];
     }
     ++all[address.street];
+    ++villages[address.town][address.locality];
   }
   for (AddressRow& row : rows_) {
     ListedAddress& address = row.address;
     const Towns& places = areas.at(AreaOf(address.postcode));
+    // Whitley of Goole is no slip of the Wheatley of Doncaster.
+    Towns near = villages[address.town];
+    for (const auto& [town, rows] : areas_[std::string(AreaOf(address.postcode))])
+      near[town] += rows;
     const std::string others = address.street + "," + address.town;
     for (std::string* name : {&address.locality, &address.town}) {
       const bool may_be_other = std::ranges::any_of(
           places, [&](const auto& other) { return are_alike(*name, other.first); });
       const std::string_view rest = name == &address.town ? address.street : others;
       const bool is_told = kernel::FindNoCase(rest, *name) != rest.npos;
-      if (all[*name] == 1 && !may_be_other && !is_told) Mend(address, *name, places);
+      if (all[*name] != 1 || may_be_other || is_told) continue;
+      Mend(address, *name, name == &address.town ? places : near);
     }
     if (address.locality == address.town) address.locality.clear();
   }
