@@ -24,42 +24,45 @@ PartReader::PartReader(std::span<const ListPart> parts, const CountryWords& word
       roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
 
 void PartReader::Read() {
-  const auto has_word = [this](std::string_view text) {  // unlike "3x" and "32 and 40"
-    return std::ranges::any_of(kernel::Split(text, ' '), [this](std::string_view word) {
-      return std::ranges::count_if(word, kernel::IsAnyLetter) > 1 && !JoinsNumbers(word, words_);
-    });
-  };
   bool follows_note = false;
   for (const ListPart& part : parts_) {
-    follows_note &= part.goes_on;
-    const bool has_address = names_.HasStreet() && !address_.number.empty();
-    const bool may_be_house = names_.Size() == 0 && address_.number.empty();  // "back door, 14"
-    // "ring before 8, 0-12" and "agent pays - Leech & Co"
-    std::string_view number = part.text;  // "14 High Street, No 5"
-    const bool has_sign = words_.Has(WordKind::kNumber, kernel::TakeWord(number));
-    const bool is_other_house = has_sign && has_address && !has_word(number);
-    if (is_other_house || (follows_note && !has_word(part.text) && !may_be_house)) {
-      address_.LoseNote(part.text);
-      continue;
-    }
-    if (follows_note && has_address && !IsSurelyAddress(part.text)) {
-      names_.LoseNote(part.text);
-      continue;
-    }
     const bool is_below_street = names_.HasStreet();
     const size_t losses = address_.losses.size();
-    const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
-    if (!text.empty()) ReadPart(text, part);
-    // "mince, 500g"
-    const bool is_note = names_.IsRemark(part.text, "") && !words_.IsPart(part.text) &&
-                         !kernel::HasDigit(part.text) && names_.Last() == part.text;
-    follows_note =
-        (is_note || address_.losses.size() > losses) && !words_.BeginsWithCareOf(part.text);
+    follows_note &= part.goes_on;
+    if (IsOfNote(part.text, follows_note)) {
+      // "14 High Street, ring first, or 3 Mill Lane" may be another house.
+      HasWord(part.text) ? names_.LoseNote(part.text) : address_.LoseNote(part.text);
+    } else {
+      const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
+      if (!text.empty()) ReadPart(text, part);
+      const bool is_remark = names_.Last() == part.text && names_.IsRemark(part.text, "") &&
+                             !kernel::HasDigit(part.text);  // the "mince" of "mince, 500g"
+      const bool has_note = is_remark || address_.losses.size() > losses;
+      follows_note = has_note && !words_.BeginsWithCareOf(part.text);
+    }
     address_.has_note_below_street |= is_below_street && address_.losses.size() > losses;
   }
   names_.Sort();
   house_.Finish();
   names_.DoubtHouse(has_own_house_);
+}
+
+// Unlike "3x" and "32 and 40".
+bool PartReader::HasWord(std::string_view text) const {
+  return std::ranges::any_of(kernel::Split(text, ' '), [this](std::string_view word) {
+    return std::ranges::count_if(word, kernel::IsAnyLetter) > 1 && !JoinsNumbers(word, words_);
+  });
+}
+
+// Whether a text is none of the address, by what stands before it.
+bool PartReader::IsOfNote(std::string_view text, bool follows_note) const {
+  const bool has_address = names_.HasStreet() && !address_.number.empty();
+  std::string_view number = text;  // "14 High Street, No 5"
+  const bool has_sign = words_.Has(WordKind::kNumber, kernel::TakeWord(number));
+  if (has_sign && has_address && !HasWord(number)) return true;
+  // "agent pays - Leech & Co" and "ring before 8, 0-12", but "back door, 14, Mill Lane"
+  const bool may_be_house = names_.Size() == 0 && address_.number.empty();
+  return follows_note && (HasWord(text) ? has_address && !IsSurelyAddress(text) : !may_be_house);
 }
 
 // Whether a text tells by itself that it belongs to an address: a flat, a village or a box.

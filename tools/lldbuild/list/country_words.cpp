@@ -371,10 +371,10 @@ size_t CountryWords::EndOfHouse(std::string_view text) const {
     const auto is_building = [this](std::string_view word) {
       return Has(WordKind::kBuilding, word) || Has(WordKind::kFirm, word);
     };
-    const bool is_note =  // but "Mill Arms cottage"
-        !is_building(behind) &&
+    const bool is_note =  // but "Mill Arms cottage" and "Church hill"
+        !MayEndName(behind) &&
         (country_.IsRemark(behind, house) || !house_numbers::WithOtherOrdinal(behind).empty());
-    const bool has_name = house.find(' ') != house.npos;
+    const bool has_name = house.find(' ') != house.npos;  // unlike "Bungalow at Mill Farm"
     if (has_name && is_building(kernel::LastWord(house))) end = is_note ? at : text.size();
     at = next;
   }
@@ -459,7 +459,7 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
         !kernel::HasLetter(word) && word.find_first_of(".:") == word.npos &&
         (country_.number_follows_street ||
          UnitType(kernel::LastWord(kernel::Trim(text.substr(0, at)))) == country_.flat);
-    const bool is_time = at > 0 && !may_be_house && IsTime(word);
+    const bool is_time = (at > 0 || kernel::HasLetter(word)) && !may_be_house && IsTime(word);
     const bool is_note = is_denial || is_amount || is_times || is_time ||
                          (!is_street && ((Has(WordKind::kRemark, word) && !is_cut) ||
                                          (Has(WordKind::kBeside, word) && !is_beside_number(at))));

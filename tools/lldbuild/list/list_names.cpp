@@ -168,7 +168,7 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
 
 void ListNames::SortBehindStreet(ListedAddress& address) const {
   // Notes end an address, so that what has its town behind it is a village.
-  constexpr int kFewNotes = 10;  // among so many names
+  constexpr int kFewNotes = 8;  // among so many names
   const bool is_place_of_villages = kFewNotes * notes_below_streets_ < names_below_streets_;
   if (is_place_of_villages && HasOwnCapitals(address.below_street)) {
     AppendPart(address.locality, std::exchange(address.below_street, {}));

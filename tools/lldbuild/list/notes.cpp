@@ -19,6 +19,12 @@ bool MayBeOneNumber(std::string_view before, std::string_view behind) {
          (is_greater || !kernel::HasLetter(line));
 }
 
+// With three letters each, and weekdays with as many as people write.
+constexpr std::string_view kMonths =
+    " jan feb mar apr may jun jul aug sep oct nov dec mrz m\xE4r mai okt dez mrt mei ";
+constexpr std::string_view kDays =
+    " mon tue tues wed weds thu thur thurs fri sat sun mo di mi do fr sa so ma wo vr za zo ";
+
 constexpr std::string_view kPartEnds = ",;\n", kBetween = " ,;\n";
 bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
 
@@ -152,8 +158,6 @@ bool IsYear(std::string_view text) {
 }
 
 bool IsDate(std::string_view text) {
-  constexpr std::string_view kMonths =
-      " jan feb mar apr may jun jul aug sep oct nov dec mrz m\xE4r mai okt dez mrt mei ";
   int parts = 0, months = 0;
   for (size_t at = 0, end; at < text.size(); at = end + 1) {
     end = std::min(text.find_first_of("./- ", at), text.size());
@@ -172,11 +176,10 @@ bool IsDate(std::string_view text) {
 }
 
 bool IsTime(std::string_view word) {
-  constexpr std::string_view kDays =
-      " mon tue tues wed weds thu thur thurs fri sat sun mo di mi do fr sa so ma wo vr za zo ";
   constexpr size_t kHourDigits = 2;
   int days = 0, clocks = 0;
-  const std::vector<std::string_view> ends = kernel::Split(word, '-');
+  const std::vector<std::string_view> ends =
+      kernel::Split(word, word.find('-') != word.npos || !kernel::HasLetter(word) ? '-' : '/');
   for (const std::string_view end : ends) {
     const size_t digits = kernel::SkipWhile(end, 0, kernel::IsDigit);
     const size_t rest = kernel::SkipWhile(end, std::min(digits + 1, end.size()), kernel::IsDigit);
@@ -184,7 +187,9 @@ bool IsTime(std::string_view word) {
         digits > 0 && rest == end.size() && rest == digits + 3 &&
         kernel::IsAmong(end[digits], ".:");
     const bool is_hour = digits > 0 && digits <= kHourDigits && digits == end.size();
-    if (!has_minutes && !is_hour && kDays.find(" " + kernel::Lower(end) + " ") == kDays.npos) {
+    const std::string name = " " + kernel::Lower(end) + " ";
+    const bool is_name = kDays.find(name) != kDays.npos || kMonths.find(name) != kMonths.npos;
+    if (!has_minutes && !is_hour && !is_name) {
       return false;
     }
     days += digits == 0 ? 1 : 0;
@@ -232,9 +237,9 @@ bool TellsOtherHouse(std::string_view note) {
 }
 
 bool TellsFormerHouse(std::string_view note) {
-  constexpr std::string_view kFormer[] = {"was",  "formerly", "previously", "until",     "till",
-                                          "from", "vorher",   "bis",        "fr\xFCher", "ehemals",
-                                          "tot",  "voorheen", "vroeger",    "old"};
+  constexpr std::string_view kFormer[] = {
+      "was",       "formerly", "previously", "until",    "till",    "from", "vorher", "bis",
+      "fr\xFCher", "ehemals",  "tot",        "voorheen", "vroeger", "old",  "alt",    "oud"};
   const std::string_view first = note.substr(0, note.find_first_of(" :"));
   return std::ranges::any_of(kFormer, [&](auto word) { return kernel::EqualNoCase(word, first); });
 }
@@ -263,8 +268,9 @@ std::string WithCommas(
                          !is_one_name(text.substr(0, at - 1), text.substr(at + 2));
     if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';
   }
-  // "The Nook" 12 Mill Lane
-  const size_t end = parted.starts_with('"') ? parted.find('"', 1) : parted.npos;
+  // "The Nook" 12 Mill Lane, and so with single quotes, but not "'t Hof 12"
+  const char sign = kernel::CharAt(parted, 0);
+  const size_t end = kernel::IsAmong(sign, "\"'") ? parted.find(sign, 1) : parted.npos;
   if (end != parted.npos && kernel::CharAt(parted, end + 1) == ' ') parted[end + 1] = ',';
   // 12 Mill Lane "The Nook"
   const size_t quote = parted.ends_with('"') ? parted.rfind('"', parted.size() - 2) : 0;

@@ -29,6 +29,7 @@ class NumberFirstReader : public PartReader {
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
   bool IsOfGroup(const PartNumbers& numbers) const;
+  size_t TakeNumberedStreet(std::string_view text);
   bool IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const;
   bool BeginsWithRoute(std::string_view text, const PartNumbers& numbers) const;
   bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
@@ -79,6 +80,9 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   const PartNumbers numbers(words_.Habits(), text);
   const bool is_group = part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers);
   if (is_group || BeginsWithRoute(text, numbers)) return AddName(text, Sign::kNone);
+  const size_t street = TakeNumberedStreet(text);
+  if (street > 0 && street < text.size()) ReadPart(std::string(text.substr(street + 1)), part);
+  if (street > 0) return;
   if (IsOfGroupBefore(numbers, part)) {
     return names_.AddToLast(HouseAndUnits::TextOf(numbers.All()[0]), Sign::kNone);
   }
@@ -212,6 +216,21 @@ bool NumberFirstReader::IsOfGroup(const PartNumbers& numbers) const {
          !words_.IsPart(name) && !names_.IsRemark(name, "");
 }
 
+// Where "215 No. 3 Road" ends; 0 for any other street.
+size_t NumberFirstReader::TakeNumberedStreet(std::string_view text) {
+  std::string_view rest = text;
+  const std::string_view house = kernel::TakeWord(rest), sign = kernel::TakeWord(rest),
+                         number = kernel::TakeWord(rest), type = kernel::TakeWord(rest);
+  const bool is_street = kernel::IsDigit(house[0]) && words_.Has(WordKind::kNumber, sign) &&
+                         std::ranges::all_of(number, kernel::IsDigit) &&
+                         streets_.IsRoad("No " + std::string(type));
+  if (!is_street) return 0;
+  house_.AddHouse(std::string(house), names_.HasStreet());
+  const auto end = static_cast<size_t>(type.end() - text.begin());
+  names_.Add(kernel::Trim(text.substr(house.size(), end - house.size())), Sign::kBehindNumber);
+  return end;
+}
+
 // The 4 of "Mill Cottages, no 4", above the street on which they lie.
 bool NumberFirstReader::IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const {
   const std::string_view group = names_.Last();
@@ -221,7 +240,8 @@ bool NumberFirstReader::IsOfGroupBefore(const PartNumbers& numbers, const ListPa
   return part.goes_on && has_street && numbers.All().size() == 1 &&
          numbers.All()[0].counts == Counts::kHouse &&
          numbers.EndOf(numbers.All()[0]) == numbers.Rest(0).size() && streets_.HasType(group) &&
-         names_.MayBeBuilding(group) && !words_.EndsLikeHouse(group);
+         names_.MayBeBuilding(group) &&
+         (!words_.EndsLikeHouse(group) || !kernel::IsDigit(part.text[0]));
 }
 
 // Returns whether it is a house's.

@@ -45,7 +45,8 @@ std::string WithWholeRange(std::string_view text, const CountryWords& words) {
         !words.PointsToNumber(text.substr(first, kernel::WordEnd(text, first) - first)) &&
         kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
         kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
-        kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1);
+        kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1) &&
+        !words.Streets().BeginsWithType(kernel::Trim(text.substr(std::min(last + 1, text.size()))));
     if (is_range) {
       std::string whole(text.substr(0, digits));
       whole.append(1, text[first]).append("-").append(number).append(text.substr(last));

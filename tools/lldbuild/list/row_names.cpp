@@ -147,7 +147,8 @@ bool RowNames::NamesBuilding(std::string_view name) const {
     words = kernel::Trim(words.substr(0, words.size() - kernel::LastWord(words).size()));
   }
   const bool has_number = words.size() < name.size();
-  if (has_number && words_.PointsToNumber(words)) return true;
+  const bool is_beside = words_.Has(WordKind::kBeside, kernel::LastWord(words));  // "opp 4"
+  if (has_number && words_.PointsToNumber(words)) return !is_beside;
   const bool has_own_word = has_number || words.find(' ') != words.npos;
   const size_t letters = kernel::SkipWhile(words, 0, kernel::IsDigit);  // "2 Ivy Cottages"
   const bool is_way = kernel::HasDigit(words.substr(letters));  // "L 3091 behind the Church"
@@ -175,9 +176,12 @@ void RowNames::SortBuildings(std::span<const Name> names) {
                              kernel::EqualNoCase(name.text, names_[names.size()].text);
     if (is_repeated) continue;
     const bool is_place = names.size() > 1 && IsNoHouse(name.text);  // "Wexcombe | The Nook"
+    const bool is_green =                                            // "The Green, 2 Mill Cottages"
+        !address_.number.empty() && !name.is_in_column && name.text.starts_with("The ") &&
+        words_.Has(WordKind::kNameEnding, std::string_view(name.text).substr(4));
     if (IsNote(name, nullptr)) {
       address_.LoseNote(name.text);
-    } else if ((!is_known && !is_place) || IsBuilding(name)) {
+    } else if ((!is_known && !is_place) || (IsBuilding(name) && !is_green)) {
       AppendPart(address_.house, name.text);
       address_.names_building |= IsBuilding(name);
       DoubtShort(name.text);
@@ -241,7 +245,8 @@ void RowNames::LoseNote(std::string_view note) {
     const std::string_view street = !country_.number_follows_street ? kernel::Trim(note.substr(end))
                                     : start == 0                    ? before
                                                                     : kernel::LastWord(before);
-    if (IsStreet(street) && !IsRemark(street, "")) {
+    if ((IsStreet(street) || (!country_.number_follows_street && KnowsStreet(street))) &&
+        !IsRemark(street, "")) {
       address_.doubt = std::string(note) + " may be meant as well";
     }
     start = end;
@@ -262,7 +267,8 @@ void RowNames::DoubtNumber(std::string_view before, bool has_street) {
   const bool is_other =
       has_street && HasStreet() && !address_.number.empty() && !LastFollowsNumber();
   if (is_other) address_.doubt = "nothing tells which is its street";
-  const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
+  const bool names_house =  // and "Block B"
+      before.find(' ') != before.npos && (NamesHouse(before) || NamesBuilding(before));
   address_.has_new_number |= TellsOtherHouse(std::string(before).append(" 1"));
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
@@ -337,7 +343,8 @@ void RowNames::Sort() {
   for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
     if (names_[i].sign != Sign::kBehindNumber || address_.number.empty()) continue;
     const bool is_building =  // but "7 Mill Lane, Shop 19 High Street"
-        MayBeBuilding(names_[i].text) || words_.EndsLikeHouse(names_[i].text);
+        (MayBeBuilding(names_[i].text) || words_.EndsLikeHouse(names_[i].text)) &&
+        RowsOfStreet(names_[i].text) == 0;
     names_[i].text.insert(0, std::exchange(address_.number, {}) + " ");
     if (!is_building) address_.doubt = names_[i].text + " may be another house";
     address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
@@ -562,15 +569,19 @@ void RowNames::DoubtHouse(bool has_column) {
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
   if (house.empty() || has_column || has_number) return;
   DoubtName(house);
-  const bool may_be_place = IsNoHouse(house);  // "Old Town" and "The Plains"
   const std::string_view last = kernel::LastWord(house);
-  if (NamesHouse(house) && !may_be_place) return;
-  // "PO Box 12, Nether End", and with a postcode of its own a house needs no name.
+  // With a postcode of its own a house needs no name: "Ashby Village".
   const bool has_own_code = country_.IsOfAddress(address_.postcode);
-  const bool is_place = has_own_code && list_.HasBelowStreet(house);
+  const bool names_village =
+      has_own_code && kernel::EqualNoCase(last, "Village") && !house.starts_with("The ");
+  const bool may_be_place = names_village || IsNoHouse(house);  // "Old Town" and "The Plains"
+  if (NamesHouse(house) && !may_be_place) return;
+  // "PO Box 12, Nether End"
+  const bool is_place = has_own_code && (names_village || list_.HasBelowStreet(house));
   if (!address_.box.empty() || !address_.firm.empty() || is_place) {
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
+  if (has_own_code && !address_.street.empty()) return;
   const bool is_alone = address_.street.empty() && address_.locality.empty() &&
                         country_.postcodes_of != ListCountry::Postcodes::kAddresses;
   // "Worships Hill, Riverhead"
@@ -586,7 +597,8 @@ void RowNames::DoubtHouse(bool has_column) {
 }
 
 bool RowNames::IsStreet(std::string_view name) const {
-  return streets_.HasType(name) || country_.IsSmallWord(name.substr(0, kernel::WordEnd(name, 0)));
+  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  return streets_.HasType(name) || (country_.IsSmallWord(first) && first != name);
 }
 
 bool RowNames::FollowsNote(std::string_view street) const {

@@ -66,7 +66,12 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
                               !kernel::HasDigit(number.whole) && IsRemark(number.value, "") &&
                               !words_.Has(WordKind::kNumeral, number.value) &&
                               !words_.IsPart(number.whole);
-  const bool is_measure = kernel::IsAmong(number.whole.back(), "'\"%#");  // "90' deep"
+  const size_t digits = kernel::SkipWhile(number.whole, 0, kernel::IsDigit);
+  const std::string_view unit = number.whole.substr(digits);
+  const bool is_measure =  // "90' deep" and "8am"
+      kernel::IsAmong(number.whole.back(), "'\"%#") ||
+      (digits > 0 && unit.size() > 1 && std::ranges::all_of(unit, kernel::IsAnyLetter) &&
+       IsRemark(unit, "") && !words_.Has(WordKind::kAddition, unit));
   if (counts_nothing || is_measure) return numbers.StartOf(number);
   const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
   const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"

@@ -181,7 +181,8 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
     const bool is_next =
         is_pair || (next.counts == Counts::kHouse && is_greater && JoinsNumbers(between, words_)) ||
         words_.Has(WordKind::kAnd, next.word);
-    if (!is_next) break;
+    const bool is_count = names_.IsRemark(numbers.Behind(next), "");  // "5 - 25 cm"
+    if (!is_next || is_count) break;
     house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
     end = numbers.EndOf(next);
   }
@@ -196,7 +197,8 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
   }
   if (has_street && !names_.HasStreet()) {  // "5 Hauptstraße"
     AddName(behind, Sign::kBehindNumber);
-  } else if (!behind.empty() && !AddPart(behind) && house.HasLetterApart()) {
+  } else if (!behind.empty() && !AddPart(behind) && house.HasLetterApart() &&
+             kernel::IsDigit(house.addition[0])) {
     address_.number = house.value;  // "Kerkstraat 13 1 wit"
   }
 }

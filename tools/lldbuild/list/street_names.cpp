@@ -117,8 +117,10 @@ bool StreetNames::IsMereType(std::string_view street) const {
 
 bool StreetNames::BeginsWithType(std::string_view behind_number) const {
   const std::string_view type = kernel::TakeWord(behind_number);
+  std::string_view rest = behind_number;
+  if (!DirectionOf(kernel::TakeWord(rest)).empty()) behind_number = rest;
   const bool may_end =
-      behind_number.empty() || !DirectionOf(behind_number).empty() ||
+      behind_number.empty() || IsSmall(behind_number) ||  // "50 St bsmt"
       (country_.streets == Streets::kCanadian && words_.Has(WordKind::kType, behind_number));
   return may_end && words_.Has(WordKind::kType, type);
 }
