@@ -332,7 +332,10 @@ size_t CountryWords::EndOfFloor(std::string_view text) const {
   size_t end = 0;
   for (std::string_view rest = text; !rest.empty(); end = text.size() - rest.size()) {
     const std::string_view word = kernel::TakeWord(rest);
-    const bool is_part = IsPartAlone(word), is_number = kernel::IsDigit(word.front());
+    const bool is_number = kernel::IsDigit(word.front());
+    const bool is_part =  // "Basement suite 1352", but "front room" is where something stands
+        IsPartAlone(word) ||
+        (has_name && IsPartWord(word) && kernel::IsDigit(kernel::CharAt(rest, 0)));
     const bool is_name = !house_numbers::WithOtherOrdinal(word).empty() ||
                          (!is_number && Has(WordKind::kFloorName, word)) ||
                          (end == 0 && !is_number && !is_part &&  // "Hall Floor"
@@ -341,7 +344,9 @@ size_t CountryWords::EndOfFloor(std::string_view text) const {
     has_name |= is_name;
     if (is_part || is_name) continue;
     // But the number of "Ground Floor Flat 2" is the flat's.
-    const bool is_house = is_number && kernel::HasLetter(rest.substr(0, 1));
+    std::string_view type = rest;  // of "5116 50 St"
+    const bool has_street = !kernel::TakeWord(type).empty() && streets_.BeginsWithType(type);
+    const bool is_house = is_number && (kernel::HasLetter(rest.substr(0, 1)) || has_street);
     return has_name && has_part && is_house ? end : 0;
   }
   return has_name && has_part ? end : 0;

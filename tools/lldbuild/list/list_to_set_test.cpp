@@ -421,6 +421,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Highway 6 closed in winter", "S11:^Highway 6; P11:9"},
       {"CAN", "5116 50 St", "S11:^50^St; P11:5116"},
       {"CAN", "5116 50 St bsmt", "S11:^50^St; P11:5116"},
+      {"CAN", "3806 48 Ave Unit 110", "S11:^48^Ave; P11:3806; P21:Unit^110"},
+      {"CAN", "Basement suite 1352 107th St", "S11:^107th^St; P11:1352; P22:Basement suite"},
       {"CAN", "5911 No. 3 Road unit 4", "S11:^No. 3^Rd; P11:5911; P21:Unit^4"},
       {"CAN", "6209 L & A Rd", "S11:^L & A^Rd; P11:6209"},
       {"CAN", "9 Hwy #1", "S11:^Highway 1; P11:9"},
