@@ -158,6 +158,7 @@ class ListConverter {
   bool MayBeForeign(std::string_view code) const;
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
+  void TakeOwnerForHouse(ListedAddress& address) const;
   static std::string WhatIsMissing(const ListedAddress& address);
   void AddLine(AddressRow& row, std::string& text);
 
@@ -371,6 +372,16 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
   Remark(Concern::kChange, lines.front(), text);
 }
 
+// "The Plough Inn | Main Road", where the inn stands in the column for customers.
+void ListConverter::TakeOwnerForHouse(ListedAddress& address) const {
+  const bool has_house = !(address.number + address.house + address.plot + address.unit +
+                           address.part + address.box + address.firm)
+                              .empty();
+  if (has_house || address.owner.empty() || !words_.Streets().HasType(address.street)) return;
+  address.firm = address.owner;
+  address.guesses.push_back("no house to " + address.owner + ", which no column for houses has");
+}
+
 // Why an address has no line in the set.
 std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
   std::string text = "it has neither a house nor a firm";
@@ -379,6 +390,7 @@ std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
 }
 
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
+  TakeOwnerForHouse(row.address);
   const std::string line = SetLineOf(row.address, words_);
   ListedAddress& address = row.address;
   std::string reason = !address.country.empty()          ? "it lies in " + address.country

@@ -1008,8 +1008,8 @@ TEST_F(List, KnowsFirmsFromNotes) {
             "L21:Wexcombe; S11:High^Street; P11:14; O11:ebay\n"
             "L21:Wexcombe; S11:High^Street; P11:15; O11:mill & co\n"
             "L21:Wexcombe; S11:High^Street; P11:16\n");
-  EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,High Street,Wexcombe\n"), "");
-  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Ashby Inn stands in a column without use")));
+  EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,Shore,Wexcombe\n"), "");
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Shore may be where Ashby Inn stands")));
 }
 
 // The letter O is no nought, and other countries have other forms.
@@ -1033,17 +1033,20 @@ TEST_F(List, KnowsPostcodesWithSlips) {
 TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
   EXPECT_EQ(Addresses("Customer,Address 1,Address 2,Town,Stock,Notes\n"
                       "Ashby Inn,Washpool,Ashby,Wexcombe,,\n"
+                      "The Plough Inn,Main Road,,Wexcombe,,\n"
                       "Susan Hall,Hillcrest,Ashby,Wexcombe,POWER IN BARN,\n"
                       "Ann Lee,14 Mill Road,,Wexcombe,,moved to 3 High Street\n"
                       "Jim Lee,18 Mill Road,,Wexcombe,,shifted 2021 to 5 High Street\n"
                       "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
+            "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; L31:Ashby; P12:Hillcrest\n"
             "L21:Wexcombe; S11:Mill^Road; P11:16\n");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Washpool may be where Ashby Inn stands"),
                                            HasSubstr("moved to 3 High Street may be meant as well"),
                                            HasSubstr("to 5 High Street may be meant as well"),
-                                           HasSubstr("lies in New Zealand")));
+                                           HasSubstr("lies in New Zealand"),
+                                           HasSubstr("no house to The Plough Inn")));
 }
 
 // A row that leaves a doubt is no address, and changes.txt says which.
@@ -1127,6 +1130,10 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
 }
 
 TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
+  EXPECT_THAT(Addresses("Address,Town\n1 Mill Road,Up Holland\n2 Mill Road,Up Holland\n"
+                        "3 Mill Road,Up Holland\n4 Mill Road,Nerja Spain\n"),
+              testing::AllOf(HasSubstr("L21:Up Holland; S11:Mill^Road; P11:3"),
+                             testing::Not(HasSubstr("Nerja"))));
   EXPECT_THAT(Addresses("Address,Suburb,State,Postcode\n"
                         "1 Quay Road,Ashby,WA,6159\n"
                         "3 Quay Road,Ashby,WA,6159\n"

@@ -476,6 +476,9 @@ class PlaceReader {
     if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town) || lies_abroad) {
       address_.country = town;
     }
+    // "Up Holland" and "New Holland" are towns.
+    const std::string_view first = std::string_view(town).substr(0, town.rfind(' '));
+    if (first.size() <= 2 || words_.Has(settings::WordKind::kName, first)) return;
     // "Buckow (Märk. Schweiz)" says in which region it is.
     const size_t at = StartOfEnding(town, [this](std::string_view ending) {
       return ending.ends_with(')') == ending.starts_with('(') && IsCountry(ending);

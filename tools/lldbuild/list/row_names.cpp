@@ -216,7 +216,8 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       // "Ocean Park, no. 41"
       const bool may_be_of_it = names.size() < names_.size() &&
                                 names_[names.size()].sign == Sign::kBehindNumberAndComma &&
-                                words_.MayEndName(kernel::LastWord(name.text));
+                                (words_.MayEndName(kernel::LastWord(name.text)) ||
+                                 KnowsPlace(street));  // "Roseland Parc, 3 | Tregony"
       if (may_be_of_it) address_.doubt = "nothing tells what " + address_.number + " counts";
     }
   }
