@@ -788,10 +788,12 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
   EXPECT_EQ(Addresses("Address,Address 2,City,Province,Postcode\n"
                       "5 Main St,Denmark,Sampleville,NS,B0K 9Z9\n"
                       "7 Main St,,Denmark,NS,B0K 9Z9\n"
+                      "8 Main St,,Upper Denmark,NS,B0K 9Z9\n"
                       "9 Main St,,Denmark,,8000\n",
                       "CAN"),
             "L31:Sampleville; S11:^Main^St; C11:B0K 9Z9; P11:5\n"
-            "L31:Denmark; S11:^Main^St; C11:B0K 9Z9; P11:7\n");
+            "L31:Denmark; S11:^Main^St; C11:B0K 9Z9; P11:7\n"
+            "L31:Upper Denmark; S11:^Main^St; C11:B0K 9Z9; P11:8\n");
   std::string list = "Adres,Postcode,Plaats\nLaan 5,9999,Voorbeeld\n";
   for (int i = 1; i <= 20; ++i) list += "Laan " + std::to_string(i) + ",1234 AB,Wexdorp\n";
   EXPECT_THAT(Addresses(list, "NLD"), testing::Not(HasSubstr("Voorbeeld")));

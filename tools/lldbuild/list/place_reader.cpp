@@ -480,8 +480,10 @@ class PlaceReader {
     const std::string_view first = std::string_view(town).substr(0, town.rfind(' '));
     if (first.size() <= 2 || words_.Has(settings::WordKind::kName, first)) return;
     // "Buckow (Märk. Schweiz)" says in which region it is.
-    const size_t at = StartOfEnding(town, [this](std::string_view ending) {
-      return ending.ends_with(')') == ending.starts_with('(') && IsCountry(ending);
+    const size_t at = StartOfEnding(town, [&](std::string_view ending) {
+      if (ending.ends_with(')') != ending.starts_with('(')) return false;
+      // But "Up Holland" with a British postcode is a town.
+      return has_own_code ? words_.NamesCountry(ending) : IsCountry(ending);
     });
     if (at == town.size()) return;
     town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));

@@ -329,6 +329,8 @@ void TownMender::MendVillages() {
     Towns near = villages[address.town];
     for (const auto& [town, rows] : areas_[std::string(AreaOf(address.postcode))])
       near[town] += rows;
+    // "Ash" of Aldershot is not short for it.
+    if (!IsSlip(address.locality, address.town)) near.erase(address.town);
     const std::string others = address.street + "," + address.town;
     for (std::string* name : {&address.locality, &address.town}) {
       const bool may_be_other = std::ranges::any_of(
