@@ -438,6 +438,10 @@ class CellReader {
             return HoldsStreet(before.use) && kernel::EqualNoCase(before.text, part);
           });
       if (part.empty() || is_repeated) continue;
+      if (HasSize(part) && !words_.Streets().HasType(part)) {
+        address_.LoseNote(part);
+        continue;
+      }
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");
       // No name but a house's is written so: "Tigh na Mara"
       const bool is_house = part.size() < name.size() && !kernel::HasDigit(part);

@@ -178,6 +178,10 @@ class ListConverter {
     return HasOwnCapitals(address.*kind.name) ||
            (may_be_short && HasOwnCapitals(address.street.empty() ? address.town : address.street));
   }
+  // Where a name is written alike: a street's only in its town.
+  static std::string_view PlaceOf(const Kind& kind, const ListedAddress& address) {
+    return kind.name == &ListedAddress::street ? std::string_view(address.town) : "";
+  }
   // The name with capitals, and a street's type, as lists should have them.
   std::string InFull(const Kind& kind, const ListedAddress& address) const {
     const std::string& name = address.*kind.name;
@@ -243,7 +247,8 @@ void ListConverter::ReadRows(std::string_view list) {
   }
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
-      if (MayKeepCapitals(kind, row.address)) kind.spellings.Note(InFull(kind, row.address));
+      if (!MayKeepCapitals(kind, row.address)) continue;
+      kind.spellings.Note(InFull(kind, row.address), PlaceOf(kind, row.address));
     }
   }
 }
@@ -339,7 +344,7 @@ void ListConverter::Unify(AddressRow& row) {
   };
   ListedAddress& address = row.address;
   for (const Kind& kind : kinds_) {
-    change(address.*kind.name, kind.spellings.Best(InFull(kind, address)));
+    change(address.*kind.name, kind.spellings.Best(InFull(kind, address), PlaceOf(kind, address)));
   }
   address.number = country_.number_follows_street ? kernel::Lower(address.number)
                                                   : kernel::Upper(address.number);

@@ -402,6 +402,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "Rear of 47 Eastgate", "S11:Eastgate; P12:Rear of 47"},
       {"LPG", "\"The Coach House, rear of 47 Mill Rd\"", "S11:Mill^Road; P12:The Coach House"},
       {"LPG", "\"14 Mill Rd, 45/55 anti-snap\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"Lounge 4.2 x 3.6, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "14 Above Bar St", "S11:Above Bar^Street; P11:14"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
       {"CAN", "\"101, 5020 - 48 Street Close\"", "S11:^48 Street^Cl; P11:5020; P21:Unit^101"},
@@ -654,6 +655,12 @@ TEST_F(List, LeavesOutAddressesOfOtherCountries) {
                       "Lindenweg 8;35201;Neudorf (Tschechien)\n",
                       "DEU"),
             "");
+}
+
+TEST_F(List, WritesStreetsAsTheirOwnTownDoes) {
+  EXPECT_THAT(Addresses("Address,Town\n1 South End Road,Ashby\n1 Southend Road,Wexcombe\n"
+                        "3 Southend Road,Wexcombe\n"),
+              HasSubstr("L21:Ashby; S11:South End^Road; P11:1\n"));
 }
 
 // In rows all in capitals a note looks like a village, unless another row has it too.
@@ -1165,17 +1172,19 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
       "5 Quay Road,Wexcomb,AB1 1DJ\n"
       "7 Quay Road,Wexcmobe,AB1 1DJ\n"
       "9 Quay Road,Wexcombee,\n"
+      "13 Quay Road,Wecxombe,\n"
       "1 Mill Road,Wexcomba,CD5 1DJ\n"
       "3 Mill Road,Wexcomba,\n"
       "11 Quay Road,Wexcombe AB1 lDH,\n");
   EXPECT_THAT(addresses, testing::Not(HasSubstr("L21:Wexcomb;")));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; C11:AB1 1DJ; P11:7\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:9\n"));
+  EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:13\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:11\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcomba; S11:Mill^Road; P11:3\n"));
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("csv:4: changed Wexcomb to Wexcombe, as in other"),
-                                     HasSubstr("csv:9: changed AB1 lDH to nothing")}));
+                                     HasSubstr("csv:10: changed AB1 lDH to nothing")}));
   // One row has the village of the others for its town, or their town for its village.
   EXPECT_EQ(Addresses("Address,Village,Town,Postcode\n"
                       "1 Quay Road,Richard's Castle,Wexcombe,AB1 1DH\n"

@@ -146,6 +146,14 @@ std::string_view WithoutSigns(std::string_view name) {
   return name;
 }
 
+bool HasSize(std::string_view text) {
+  for (size_t at = text.find(" x "); at != text.npos; at = text.find(" x ", at + 1)) {
+    const size_t number = kernel::WordStart(text, at);
+    if (kernel::IsDigit(text[number]) && kernel::IsDigit(kernel::CharAt(text, at + 3))) return true;
+  }
+  return false;
+}
+
 bool SaysNothing(std::string_view text) {
   constexpr std::string_view kFillers[] = {"n/a", "#n/a", "null", "none", "nil", "no"};
   return !kernel::HasAlnum(text) || std::ranges::any_of(kFillers, [&](std::string_view filler) {

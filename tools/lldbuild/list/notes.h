@@ -17,6 +17,8 @@ std::string TakeContact(std::string& text,
 std::string TakeAmount(std::string& text);
 // "Mill Lane" for "- Mill Lane,"
 std::string_view WithoutSigns(std::string_view name);
+// Whether it says how large something is: "Lounge 4.2 x 3.6"
+bool HasSize(std::string_view text);
 // Whether it only fills a field: "-", "n/a", "NULL".
 bool SaysNothing(std::string_view text);
 bool IsYear(std::string_view text);

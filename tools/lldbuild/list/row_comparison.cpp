@@ -139,7 +139,11 @@ bool IsSlip(std::string_view typed, std::string_view meant) {
   const bool has_swapped = typed.end() - rest > 1 && meant.end() - meant_rest > 1 &&
                            rest[0] == meant_rest[1] && rest[1] == meant_rest[0] &&
                            std::equal(rest + 2, typed.end(), meant_rest + 2, meant.end());
-  return has_swapped || kernel::EditDistance(typed, meant) == 1 || SoundsAlike(typed, meant);
+  constexpr size_t kLongName = 6;  // "Nothram" for "Northam", but Cremona is no Canmore
+  const bool has_same_letters = typed.size() >= kLongName && typed[1] == meant[1] &&
+                                std::ranges::is_permutation(typed, meant);
+  return has_swapped || has_same_letters || kernel::EditDistance(typed, meant) == 1 ||
+         SoundsAlike(typed, meant);
 }
 
 // "Kendle" and "N/C Emlyn", where a Kendal or Newcastle Emlyn has the very same postcode.

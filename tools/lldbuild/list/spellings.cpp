@@ -36,8 +36,8 @@ bool HasOwnCapitals(std::string_view name) {
   return kernel::Upper(name) != name && kernel::Lower(name) != name;
 }
 
-const std::string& Spellings::Best(const std::string& name) const {
-  const auto found = counts_.find(LettersIn(name));
+const std::string& Spellings::Best(const std::string& name, std::string_view place) const {
+  const auto found = counts_.find(KeyOf(name, place));
   if (found == counts_.end()) return name;
   // Of as many the one that says more: "Nürnberg", not "Nuernberg", and "Kobern-Gondorf".
   const auto rank = [](const auto& row) {

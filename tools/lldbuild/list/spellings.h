@@ -22,11 +22,17 @@ class Spellings {
  public:
   explicit Spellings(uint16_t language = 0) : language_(language) {}
 
-  void Note(const std::string& name) { ++counts_[LettersIn(name)][name]; }
+  // South End Road of one place is not the Southend Road of another.
+  void Note(const std::string& name, std::string_view place) {
+    ++counts_[KeyOf(name, place)][name];
+  }
   // As most rows have it.
-  const std::string& Best(const std::string& name) const;
+  const std::string& Best(const std::string& name, std::string_view place) const;
 
  private:
+  std::string KeyOf(std::string_view name, std::string_view place) const {
+    return LettersIn(place) + "|" + LettersIn(name);
+  }
   std::string LettersIn(std::string_view name) const;
 
   uint16_t language_;
