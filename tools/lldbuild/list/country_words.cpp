@@ -406,9 +406,10 @@ std::string CountryWords::UnitType(std::string_view word) const {
 bool CountryWords::BeginsLikePerson(std::string_view text) const {
   std::string_view word = kernel::TakeWord(text);
   if (word.ends_with('.')) word.remove_suffix(1);
-  // "Lord Nelson" is an inn, "St Andrews" a school, and the titles have "The" for "The Hon J
-  // Sample".
-  constexpr WordKind kOthers[] = {WordKind::kHouseName, WordKind::kArticle, WordKind::kName};
+  // "The Manager", but the titles have "The" for "The Hon J Sample".
+  if (Has(WordKind::kArticle, word)) return Has(WordKind::kAddressee, text);
+  // "Lord Nelson" is an inn, and "St Andrews" a school.
+  constexpr WordKind kOthers[] = {WordKind::kHouseName, WordKind::kName};
   if (std::ranges::any_of(kOthers, [&](WordKind kind) { return Has(kind, word); })) return false;
   const std::string first = kernel::Upper(word);
   if (titles_.contains(first) || Has(WordKind::kAddressee, word)) return true;

@@ -152,8 +152,9 @@ size_t RowNames::StartOfRemark(std::string_view text) const {
     const bool goes_on = !rest.empty() && IsRemark(rest, name);
     const bool may_end = !rest.empty() || streets_.HasType(name) ||
                          words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
-    // "Bruce Road 11"
-    const bool is_road = words_.Habits().has_directions && streets_.HasType(name) &&
+    // "Bruce Road 11" and "Road 37 N"
+    const bool is_road = words_.Habits().has_directions &&
+                         (streets_.HasType(name) || streets_.MayHaveNumber(name)) &&
                          (rest.empty() || !streets_.DirectionOf(rest).empty());
     const bool is_remark =
         (IsRemark(word, name) && (goes_on || !words_.MayEndName(word))) ||

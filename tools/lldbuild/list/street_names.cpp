@@ -143,9 +143,11 @@ size_t StreetNames::EndWithin(std::string_view line) const {
                           !IsSmall(line.substr(at + 1, 1)) && HasType(line);
     const bool is_type =
         follows_name && may_be_type && !is_saint && words_.Has(WordKind::kType, word);
-    // "Highway 7" and "Concession Rd 7 E"
+    // "Highway 7", "Concession Rd 7 E" and "Mile Rd 28N"
+    const size_t number = kernel::SkipWhile(word, 0, kernel::IsDigit);
     const bool is_number =
-        kernel::SkipWhile(word, 0, kernel::IsDigit) == word.size() && MayHaveNumber(before);
+        MayHaveNumber(before) &&
+        (number == word.size() || (number > 0 && !DirectionOf(word.substr(number)).empty()));
     // "Strand View Park" and "Main St Upper", but "Mill Lane up the drive" and "Main St upper"
     const bool is_small = end < start && IsSmall(word) && !IsSmall(line.substr(0, end));
     const bool ends_name =
