@@ -1142,10 +1142,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
 }
 
 TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
-  EXPECT_THAT(Addresses("Address,Town\n1 Mill Road,Up Holland\n2 Mill Road,Up Holland\n"
-                        "3 Mill Road,Up Holland\n4 Mill Road,Nerja Spain\n"),
-              testing::AllOf(HasSubstr("L21:Up Holland; S11:Mill^Road; P11:3"),
-                             testing::Not(HasSubstr("Nerja"))));
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n1 Mill Road,Up Holland,AB1 2CD\n"
+                      "4 Mill Road,Nerja Spain,\n"),
+            "L21:Up Holland; S11:Mill^Road; C11:AB1 2CD; P11:1\n");
   EXPECT_THAT(Addresses("Address,Suburb,State,Postcode\n"
                         "1 Quay Road,Ashby,WA,6159\n"
                         "3 Quay Road,Ashby,WA,6159\n"

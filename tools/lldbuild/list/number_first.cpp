@@ -23,6 +23,7 @@ class NumberFirstReader : public PartReader {
  private:
   void ReadPart(const std::string& whole, const ListPart& part) override;
   std::string_view WithoutFloor(std::string_view text, ColumnUse use);
+  bool IsNoteBehindHouse(std::string_view rest, bool is_premise) const;
   void AddNames(std::string_view rest, ColumnUse use, bool has_house);
   bool BeginsStreet(const Number& number, const PartNumbers& numbers, std::string_view between,
                     ColumnUse use);
@@ -121,11 +122,8 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
     names_.LoseNote(rest);
     rest = {};
   }
-  // "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
   const bool is_premise = part.use == ColumnUse::kPremise;
-  const bool may_be_note = has_house && !words_.MayEndName(kernel::LastWord(rest)) &&
-                           !words_.IsPart(rest) && (is_premise || !names_.Last().empty());
-  if (may_be_note && names_.IsRemark(rest, names_.Last())) {
+  if (has_house && IsNoteBehindHouse(rest, is_premise)) {
     if (!is_premise) {
       address_.number = house;
       house_.KeepUnits(units);
@@ -135,6 +133,12 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   }
   if (before_ != nullptr) names_.DoubtUnit(*before_, rest);
   AddNames(rest, part.use, has_house);
+}
+
+// "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
+bool NumberFirstReader::IsNoteBehindHouse(std::string_view rest, bool is_premise) const {
+  return !words_.MayEndName(kernel::LastWord(rest)) && !words_.IsPart(rest) &&
+         (is_premise || !names_.Last().empty()) && names_.IsRemark(rest, names_.Last());
 }
 
 // What is left when the numbers are taken: the building, the street, or both.

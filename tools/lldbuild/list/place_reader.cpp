@@ -8,6 +8,7 @@
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_kind.h"
+#include "tools/lldbuild/list/row_place.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -38,624 +39,393 @@ std::string TakePostcode(std::string& text, const ListCountry& country) {
   return {};
 }
 
-// Where the first ending of a text begins that is meant, of "Wexcombe England" behind the town. The
-// text's size if none is.
-template <typename IsMeant>
-size_t StartOfEnding(std::string_view text, IsMeant is_meant) {
-  size_t at = kernel::WordEnd(text, 0);
-  while (at < text.size() && !is_meant(text.substr(at + 1))) at = kernel::WordEnd(text, at + 1);
-  return at;
+}  // namespace
+
+void PlaceReader::Read(bool has_town_column) {
+  // The D of a house "5 D" is not Germany.
+  const bool may_be_country =
+      parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
+  while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
+  // The town may stand in the column for the postcode, and that among the lines.
+  const size_t comma = address_.postcode.find(", ");
+  if (address_.town.empty() && comma != std::string::npos && comma > 0 &&
+      !country_.PostcodeOf(address_.postcode.substr(0, comma)).empty()) {
+    address_.town = address_.postcode.substr(comma + 2);
+    address_.postcode.resize(comma);
+  }
+  LoseNotesBehindPlace();
+  if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
+  if (has_town_column && address_.town.empty()) TakeTownOfVillage();
+  FindPostcode();
+  ReadCountryOfPostcode();
+  TakeCountryOffTown();
+  TakeStreetOffTown();
+  TakeRegionForTown();
+  TakeCountyOffTown();
+  TakeRepeatedPlace();
+  if (TakeCountyOffLines()) TakeRepeatedPlace();
+  ReadProvince(has_town_column);
+  if (address_.town.empty()) TakeTownOffLines(has_town_column);
 }
 
-class PlaceReader {
- public:
-  PlaceReader(const CountryWords& words, const ListNames& list, std::vector<ListPart>& parts,
-              ListedAddress& address)
-      : country_(words.Country()), words_(words), list_(list), parts_(parts), address_(address) {}
-
-  void Read(bool has_town_column) {
-    // The D of a house "5 D" is not Germany.
-    const bool may_be_country =
-        parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
-    while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
-    // The town may stand in the column for the postcode, and that among the lines.
-    const size_t comma = address_.postcode.find(", ");
-    if (address_.town.empty() && comma != std::string::npos && comma > 0 &&
-        !country_.PostcodeOf(address_.postcode.substr(0, comma)).empty()) {
-      address_.town = address_.postcode.substr(comma + 2);
-      address_.postcode.resize(comma);
-    }
-    LoseNotesBehindPlace();
-    if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
-    if (has_town_column && address_.town.empty()) TakeTownOfVillage();
-    FindPostcode();
-    ReadCountryOfPostcode();
-    TakeCountryOffTown();
-    TakeStreetOffTown();
-    TakeRegionForTown();
-    TakeCountyOffTown();
-    TakeRepeatedPlace();
-    if (TakeCountyOffLines()) TakeRepeatedPlace();
-    ReadProvince(has_town_column);
-    if (address_.town.empty()) TakeTownOffLines(has_town_column);
+void PlaceReader::TakeOthersOffTown(bool has_town_column) {
+  std::string& town = address_.town;
+  const std::string whole(PlaceWithoutNote(town, words_, address_));
+  const bool had_note = whole.size() < town.size();  // "Bristol Gold member"
+  town = whole;
+  const std::string_view name = list_.TownWithin(whole, address_.postcode);
+  if (name.size() == whole.size()) return;
+  const auto start = static_cast<size_t>(name.data() - whole.data());
+  const std::string_view before = kernel::Trim(std::string_view(whole).substr(0, start)),
+                         behind = kernel::Trim(std::string_view(whole).substr(start + name.size()));
+  const std::string_view next = behind.substr(0, kernel::WordEnd(behind, 0));
+  // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
+  const bool may_be_town =
+      has_town_column || (HasOwnCapitals(whole) && !had_note) || country_.IsSmallWord(next);
+  constexpr size_t kMostLetters = 3;  // "Wexdorp NB" says in which region it is
+  const bool is_region =
+      country_.number_follows_street && behind.size() <= kMostLetters && HasNoVowel(behind);
+  const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town || is_region ||
+                       words_.StartOfNote(behind) == 0 ||
+                       country_.IsRemark(has_town_column ? next : behind, name) ||
+                       words_.BeginsWithCareOf(behind);
+  const bool is_beside =  // "by Wexcombe", but not "Wexcombe on Clun"
+      words_.PointsToNumber(before) && before.find(' ') == before.npos;
+  // "North Wexcombe" and "Upper Wexcombe" are other places.
+  const bool is_other = !words_.Streets().DirectionOf(before).empty() ||
+                        words_.Has(settings::WordKind::kName, before);
+  const bool has_village = before.empty() || (!is_other && list_.HasVillage(name, before));
+  if (!is_note || !(is_beside || has_village)) return;
+  if (!behind.empty()) address_.LoseNote(behind);
+  if (is_beside) {
+    address_.LoseNote(before);
+  } else if (!before.empty()) {
+    parts_.push_back({std::string(before), ColumnUse::kLine});
   }
+  town = name;
+}
 
-  // "Bristol VOID" and "Southville Bristol", where other rows have a Bristol.
-  void TakeOthersOffTown(bool has_town_column) {
-    std::string& town = address_.town;
-    const std::string whole(PlaceWithoutNote(town, words_, address_));
-    const bool had_note = whole.size() < town.size();  // "Bristol Gold member"
-    town = whole;
-    const std::string_view name = list_.TownWithin(whole, address_.postcode);
-    if (name.size() == whole.size()) return;
-    const auto start = static_cast<size_t>(name.data() - whole.data());
-    const std::string_view before = kernel::Trim(std::string_view(whole).substr(0, start)),
-                           behind =
-                               kernel::Trim(std::string_view(whole).substr(start + name.size()));
-    const std::string_view next = behind.substr(0, kernel::WordEnd(behind, 0));
-    // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
-    const bool may_be_town =
-        has_town_column || (HasOwnCapitals(whole) && !had_note) || country_.IsSmallWord(next);
-    constexpr size_t kMostLetters = 3;  // "Wexdorp NB" says in which region it is
-    const bool is_region =
-        country_.number_follows_street && behind.size() <= kMostLetters && HasNoVowel(behind);
-    const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town ||
-                         is_region || words_.StartOfNote(behind) == 0 ||
-                         country_.IsRemark(has_town_column ? next : behind, name) ||
-                         words_.BeginsWithCareOf(behind);
-    const bool is_beside =  // "by Wexcombe", but not "Wexcombe on Clun"
-        words_.PointsToNumber(before) && before.find(' ') == before.npos;
-    // "North Wexcombe" and "Upper Wexcombe" are other places.
-    const bool is_other = !words_.Streets().DirectionOf(before).empty() ||
-                          words_.Has(settings::WordKind::kName, before);
-    const bool has_village = before.empty() || (!is_other && list_.HasVillage(name, before));
-    if (!is_note || !(is_beside || has_village)) return;
-    if (!behind.empty()) address_.LoseNote(behind);
-    if (is_beside) {
-      address_.LoseNote(before);
-    } else if (!before.empty()) {
-      parts_.push_back({std::string(before), ColumnUse::kLine});
-    }
-    town = name;
+// "Hexham NE46 lAB" and "Hexham 2019" end in no number of a town, but "Dublin 4" does, and "100
+// Mile House" begins with one.
+void PlaceReader::TakeNumberOffTown() {
+  constexpr size_t kLongestDistrict = 2, kMostMiles = 3;
+  std::string& town = address_.town;
+  size_t first = kernel::SkipWhile(town, 0, kernel::IsDigit);
+  if (first > kMostMiles || !HasOwnCapitals(town)) first = 0;
+  const size_t digit = kernel::SkipWhile(town, first, [](char c) { return !kernel::IsDigit(c); });
+  const size_t start = kernel::WordStart(town, digit);
+  const bool may_be_district =
+      start > 0 && start == digit && town.size() - digit <= kLongestDistrict;
+  if (digit == town.size() || may_be_district) return;
+  address_.Lose(std::string_view(town).substr(start), "it names no town");
+  town.resize(start);
+  kernel::TrimInPlace(town);
+}
+
+// Lists without a column for the town have it on the last line, and so do rows that have slipped.
+void PlaceReader::TakeTownOffLines(bool has_town_column) {
+  Last();
+  if (parts_.size() == 1) PartOneLine();
+  LoseNotesBehindTown();
+  if (!address_.town.empty()) return;
+  const auto is_no_town = [this](std::string_view line) {
+    const PlaceKind kind = KindOfPlace(line, words_);
+    return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
+  };
+  while (parts_.size() > 1 && is_no_town(parts_.back().text)) {
+    address_.Lose(parts_.back().text, "it is no town");
+    parts_.pop_back();
   }
-
-  // "Hexham NE46 lAB" and "Hexham 2019" end in no number of a town, but "Dublin 4" does, and "100
-  // Mile House" begins with one.
-  void TakeNumberOffTown() {
-    constexpr size_t kMostDigits = 2, kMostMiles = 3;
-    std::string& town = address_.town;
-    size_t first = kernel::SkipWhile(town, 0, kernel::IsDigit);
-    if (first > kMostMiles || !HasOwnCapitals(town)) first = 0;
-    const size_t digit = kernel::SkipWhile(town, first, [](char c) { return !kernel::IsDigit(c); });
-    const size_t start = kernel::WordStart(town, digit);
-    const bool may_be_district = start > 0 && start == digit && town.size() - digit <= kMostDigits;
-    if (digit == town.size() || may_be_district) return;
-    address_.Lose(std::string_view(town).substr(start), "it names no town");
-    town.resize(start);
-    kernel::TrimInPlace(town);
+  // What stands in the column for streets is none.
+  if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
+    return;
   }
-
- private:
-  // "M4T 1W1" is Canadian, and "VIC 3056" Australian.
-  void ReadCountryOfPostcode() {
-    if (const std::string_view other = country_.OtherWithPostcode(address_.postcode);
-        !other.empty()) {
-      address_.country = other;
-    }
-    // "9190 Stekene" is Belgian, if no other row has that town.
-    const bool may_be_foreign =
-        country_.IsHalfPostcode(address_.postcode) && !list_.IsShort() && !KnowsTown(address_.town);
-    if (may_be_foreign) {
-      address_.doubt = address_.postcode + " may be a postcode of another country";
-    }
-    std::string_view behind_state = address_.postcode;  // "VIC 3056"
-    const std::string_view state = kernel::TakeWord(behind_state);
-    if (!behind_state.empty() && !kernel::HasDigit(state) && words_.NamesOtherRegion(state)) {
-      address_.country = address_.postcode;
-    }
+  // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
+  const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
+                        !words_.Streets().HasType(parts_.front().text) &&
+                        list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
+  if (is_first) std::swap(parts_.front(), parts_.back());
+  if (has_town_column && TakeTownBeside(parts_.back().text)) return;
+  // What ends a row that lacks its town may be anything, unless its postcode tells the house.
+  const std::string& last = parts_.back().text;
+  const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
+  if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
+  address_.town = std::move(parts_.back().text);
+  parts_.pop_back();
+  TakeCountryOffTown();
+  if (has_town_column) {
+    address_.guesses.push_back("no town to " + address_.town + ", which ends the address");
   }
+}
 
-  // Lists without a column for the town have it on the last line, and so do rows that have slipped.
-  void TakeTownOffLines(bool has_town_column) {
-    Last();
-    if (parts_.size() == 1) PartOneLine();
-    LoseNotesBehindTown();
-    if (!address_.town.empty()) return;
-    const auto is_no_town = [this](std::string_view line) {
-      const PlaceKind kind = KindOfPlace(line, words_);
-      return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
-    };
-    while (parts_.size() > 1 && is_no_town(parts_.back().text)) {
-      address_.Lose(parts_.back().text, "it is no town");
-      parts_.pop_back();
-    }
-    // What stands in the column for streets is none.
-    if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
-      return;
-    }
-    // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
-    const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
-                          !words_.Streets().HasType(parts_.front().text) &&
-                          list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
-    if (is_first) std::swap(parts_.front(), parts_.back());
-    if (has_town_column && TakeTownBeside(parts_.back().text)) return;
-    // What ends a row that lacks its town may be anything, unless its postcode tells the house.
+// The text that ends the address: its town, unless the postcode or province has a line of its
+// own.
+std::string& PlaceReader::Last() {
+  if (!address_.town.empty()) return address_.town;
+  while (!parts_.empty() && parts_.back().text.empty()) parts_.pop_back();
+  return !parts_.empty() ? parts_.back().text : nothing_;
+}
+
+// What follows the place in "14 High Street, Wexcombe, AB1 2CD, ask for Ann", or the town would
+// be looked for in it. Without a note's words it must follow the postcode and the town before it.
+void PlaceReader::LoseNotesBehindPlace() {
+  const auto has_postcode = [&](const ListPart& part) {
+    std::string text = part.text;
+    return !TakePostcode(text, country_).empty();
+  };
+  while (parts_.size() > 1 && parts_.back().use == ColumnUse::kLine) {
     const std::string& last = parts_.back().text;
-    const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
-    if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
-    address_.town = std::move(parts_.back().text);
-    parts_.pop_back();
-    TakeCountryOffTown();
-    if (has_town_column) {
-      address_.guesses.push_back("no town to " + address_.town + ", which ends the address");
-    }
-  }
-
-  // Whether a text ends an address and says no more than its country.
-  bool IsCountry(std::string_view text, bool may_be_town = true) {
-    if (words_.NamesCountry(text)) return true;
-    if (!words_.NamesOtherCountry(text, may_be_town)) return false;
-    address_.country = text;
-    return true;
-  }
-
-  // The text that ends the address: its town, unless the postcode or province has a line of its
-  // own.
-  std::string& Last() {
-    if (!address_.town.empty()) return address_.town;
-    while (!parts_.empty() && parts_.back().text.empty()) parts_.pop_back();
-    return !parts_.empty() ? parts_.back().text : nothing_;
-  }
-
-  // What follows the place in "14 High Street, Wexcombe, AB1 2CD, ask for Ann", or the town would
-  // be looked for in it. Without a note's words it must follow the postcode and the town before it.
-  void LoseNotesBehindPlace() {
-    const auto has_postcode = [&](const ListPart& part) {
-      std::string text = part.text;
-      return !TakePostcode(text, country_).empty();
-    };
-    while (parts_.size() > 1 && parts_.back().use == ColumnUse::kLine) {
-      const std::string& last = parts_.back().text;
-      std::string_view place = last;  // "nr Wexcombe", above its county
-      const bool names_town = words_.Has(settings::WordKind::kBeside, kernel::TakeWord(place)) &&
-                              !words_.CountyOf(address_.town).empty() &&
-                              list_.RowsOfTown(place, address_.postcode) > 0;
-      if (names_town) return;
-      const auto postcode = std::ranges::find_if(parts_, has_postcode);
-      const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
-      const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;
-      const bool is_note =
-          words_.StartOfNote(last) == 0 || words_.BeginsWithCareOf(last) ||
-          (follows_postcode && (has_town || country_.IsRemark(last, parts_.front().text)));
-      if (!is_note) return;
-      address_.LoseNote(last);
-      parts_.pop_back();
-    }
-  }
-
-  // "55270 Essenheim", "QLD 4570" and "AB1 2CD pm only" in the column for postcodes
-  void TakeOthersOffPostcode() {
-    std::string other = address_.postcode;
-    const std::string code = TakePostcode(other, country_);
-    other = WithoutSigns(other);
-    // The letters of "9711 LM" belong to it, and a telephone number is none.
-    const bool is_whole = other.find(' ') == other.npos && kernel::Upper(other) == other;
-    const auto* province = words_.AllProvinces().Find(other);
-    if (code.empty() || !kernel::HasLetter(other) || (is_whole && province == nullptr) ||
-        !country_.PostcodeInColumn(address_.postcode).empty()) {
-      return;
-    }
-    address_.postcode = code;
-    std::string& town = address_.town;
-    if (province != nullptr) {
-      if (address_.county.empty()) address_.county = province->front();
-    } else if (town.empty() && words_.StartOfNote(other) > 0) {
-      town = other;
-    } else if (!country_.village.empty() && list_.RowsOfTown(other, code) > 0) {
-      AppendPart(address_.locality, std::exchange(town, other));
-    } else if (!kernel::EqualNoCase(other, town)) {
-      address_.LoseNote(other);
-    }
-  }
-
-  // It may stand in the column for the town, with the town in its own, or among the lines.
-  void FindPostcode() {
-    TakeOthersOffPostcode();
-    if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
-      const std::string code = TakePostcode(Last(), country_);
-      if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
-        // The town and the postcode may have changed places.
-        if (address_.town.empty()) address_.town = address_.postcode;
-        address_.postcode = code;
-      }
-    }
-    // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode
-    const bool may_be_code =
-        country_.HasLetters() || (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
-    if (address_.postcode.empty() && may_be_code && !parts_.empty()) {
-      address_.postcode = TakePostcode(parts_.back().text, country_);
-      if (parts_.back().text.empty()) parts_.pop_back();
-    }
-  }
-
-  // "01067 Musterstadt, Hauptstr. 5"
-  void TakePlaceOffParts() {
-    const auto place = std::ranges::find_if(parts_, [&](const ListPart& part) {
-      const size_t end = kernel::WordEnd(part.text, 0);
-      return end < part.text.size() && !country_.PostcodeOf(part.text.substr(0, end)).empty();
-    });
-    if (place == parts_.end() || parts_.size() == 1) return;
-    const std::string code = TakePostcode(place->text, country_);
-    if (address_.postcode.empty()) address_.postcode = code;
-    address_.town = std::move(place->text);
-    parts_.erase(place);
-  }
-
-  // "40 Bath Road, Saltford, Bristol; side door": no other row has such a town, but they have the
-  // one before it.
-  void LoseNotesBehindTown() {
-    const auto rows_of = [&](const ListPart& part) {
-      return list_.RowsOfTown(part.text, address_.postcode);
-    };
-    if (parts_.size() < 3) return;
-    constexpr int kFewNotes = 5;  // alike, among so many rows of a town
-    const auto town = std::ranges::max_element(parts_.begin() + 1, parts_.end(), {}, rows_of);
-    const int others = rows_of(parts_.back()) - 1;
-    if (rows_of(*town) <= std::max(1, kFewNotes * others)) return;
-    const auto is_house = [this](const ListPart& part) {
-      return !part.text.empty() && IsHouse(part.text);
-    };
-    // "Wexcombe, 14 High Street"
-    if (std::none_of(parts_.begin(), town, is_house) &&
-        std::any_of(town + 1, parts_.end(), is_house)) {
-      address_.town = std::move(town->text);
-      parts_.erase(town);
-      return;
-    }
-    for (; &parts_.back() != &*town; parts_.pop_back()) address_.LoseNote(parts_.back().text);
-  }
-
-  // Whether other rows have the town. The "North" of "5 Mill Road North Wexcombe" was taken for the
-  // street's, so that this row is none of those with a North Wexcombe.
-  bool KnowsTown(std::string_view name) const {
-    const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
-    const settings::WordRow* direction =
-        words_.Habits().words.Find(settings::WordKind::kDirection, first);
-    if (direction == nullptr) return list_.RowsOfTown(name, address_.postcode) > 1;
-    const std::string full = direction->forms.front() + std::string(name.substr(first.size()));
-    return list_.RowsOfTown(name, address_.postcode) + list_.RowsOfTown(full, address_.postcode) >
-           0;  // "Sth Yarra" too
-  }
-
-  // The town of "Nether End nr Wexcombe", where other rows have it.
-  bool TakeTownBeside(std::string& line) {
-    for (size_t at = kernel::WordEnd(line, 0); at < line.size();) {
-      const std::string_view before = std::string_view(line).substr(0, at);
-      std::string_view behind = std::string_view(line).substr(at + 1);
-      const std::string_view word = kernel::TakeWord(behind);
-      const bool is_beside =
-          words_.Has(settings::WordKind::kBeside, word) && KnowsTown(behind) && !KnowsTown(before);
-      if (is_beside) {
-        address_.town = behind;
-        line.resize(at);
-        return true;
-      }
-      at = kernel::WordEnd(line, at + 1);
-    }
-    return false;
-  }
-
-  // "14 High Street", "Bath Road 40" and "Flat 3" are no towns, but "Dublin 4" is one.
-  bool IsHouse(std::string_view text) const {
-    const std::string_view name =
-        kernel::Trim(text.substr(0, kernel::SkipBackWhile(text, text.size(), kernel::IsDigit)));
-    return kernel::IsDigit(text.front()) ||
-           (name.size() < text.size() &&
-            (words_.NamesPart(name) || words_.Streets().HasType(name)));
-  }
-  // Whether a line ends with its street: "12 High Street"
-  bool EndsWithStreet(std::string_view line) const {
-    return words_.Streets().HasType(
-        kernel::Trim(line.substr(kernel::SkipWhile(line, 0, kernel::IsDigit))));
-  }
-
-  // A row may have its town in the column for villages.
-  void TakeTownOfVillage() {
-    std::string& village = address_.locality;
-    if (village.empty()) return;
-    const size_t comma = village.rfind(',');
-    const size_t start = comma == village.npos ? 0 : comma + 1;
-    const std::string_view name = kernel::Trim(std::string_view(village).substr(start));
-    // But the others may have it as a village, too.
-    if (list_.RowsOfPlace(name) > 2 * list_.RowsOfTown(name, "")) return;
-    address_.town = name;
-    village.resize(start > 0 ? comma : 0);
-    address_.guesses.push_back("no town to " + address_.town + ", which stands for a village");
-  }
-
-  // Many lists have the whole address in a line, beside the columns for its town and postcode.
-  void TakeRepeatedPlace() {
-    if (address_.town.empty()) return;
-    const std::string place =
-        " " + address_.town + " " + address_.county + " " + address_.postcode + " ";
-    while (!parts_.empty() && HoldsStreet(parts_.back().use)) {
-      std::string& line = parts_.back().text;
-      size_t end = line.size();
-      while (end > 0) {
-        const size_t start = kernel::WordStart(line, end);
-        const std::string word = " " + line.substr(start, end - start) + " ";
-        if (kernel::FindNoCase(place, word) == place.npos) break;
-        end = kernel::SkipBackWhile(line, start, kernel::IsSpace);
-      }
-      // The "North" of "5 Main Street North" is not that of North Bay.
-      const std::string_view repeated = std::string_view(line).substr(end);
-      const std::string_view names[] = {address_.town, address_.county, address_.postcode};
-      const bool is_whole = std::ranges::any_of(names, [&](std::string_view name) {
-        return !name.empty() && kernel::FindNoCase(repeated, name) != repeated.npos;
-      });
-      if (!is_whole) return;
-      if (end > 0) {
-        const bool is_behind_house = country_.number_follows_street
-                                         ? kernel::IsDigit(line[end - 1])
-                                         : EndsWithStreet(std::string_view(line).substr(0, end));
-        if (is_behind_house) line.resize(end);
-        return;
-      }
-      if (parts_.size() == 1) return;
-      parts_.pop_back();
-    }
-  }
-
-  // "22 High St Wexcombe" and "Lindenweg 5 01067 Musterstadt"
-  void PartOneLine() {
-    const std::string line = parts_.front().text;
-    // "50 Ashley Hill Wexcombe", which other rows have
-    size_t end = StartOfEnding(line, [&](std::string_view ending) { return KnowsTown(ending); });
-    if (end == line.size()) end = words_.Streets().EndWithin(line);
-    std::string town(kernel::Trim(std::string_view(line).substr(end)));
-    for (size_t at = kernel::WordEnd(line, 0); at < line.size() && address_.postcode.empty();
-         at = kernel::WordEnd(line, at + 1)) {
-      std::string rest = line.substr(at + 1);
-      address_.postcode = TakePostcode(rest, country_);
-      if (address_.postcode.empty()) continue;
-      const bool follows_town = !country_.number_follows_street && end < at;
-      if (follows_town) {
-        town = line.substr(end + 1, at - end - 1);
-        if (!rest.empty()) address_.LoseNote(rest);
-      } else {
-        end = at;
-        town = std::move(rest);
-      }
-    }
-    if (town.empty()) return;
-    const std::string_view before = std::string_view(line).substr(0, end);
-    const size_t street = words_.Streets().EndWithin(before);
-    // "25 Mill Rd Sth Ashby" may lie in South Ashby.
-    const bool may_be_towns = !words_.Streets().DirectionOf(kernel::LastWord(before)).empty() &&
-                              list_.RowsOfTown(town, "") < 2;
-    if (may_be_towns) address_.doubt = "nothing tells where its street ends";
-    parts_.front().text.resize(street);
-    if (street < end) {  // "22 High St Nether End Wexcombe"
-      parts_.push_back({std::string(kernel::Trim(before.substr(street))), ColumnUse::kLine});
-    }
-    parts_.push_back({town, ColumnUse::kLine});
-    address_.guesses.push_back(line + " to " + parts_.front().text + ", " + town);
-  }
-
-  // "5 High Street, Wexcombe" in the field for the town
-  void TakeStreetOffTown() {
-    const size_t comma = address_.town.find(',');
-    if (comma == address_.town.npos) return;
-    const std::string_view street = std::string_view(address_.town).substr(0, comma);
-    if (!words_.Streets().HasType(street)) return;
-    parts_.push_back({std::string(street), ColumnUse::kLine});
-    address_.town.erase(0, comma + 1);
-    kernel::TrimInPlace(address_.town);
-  }
-
-  // "Lembach (F)", where people write such letters before a postcode too
-  bool EndsWithOtherLetters(std::string_view town) const {
-    constexpr std::string_view kNeighbours = " A B CH CZ D DK F FL I L NL PL ";
-    const size_t open = town.rfind('(');
-    if (country_.postcode_letters.empty() || open == town.npos || !town.ends_with(')'))
-      return false;
-    const std::string letters =
-        " " + std::string(town.substr(open + 1, town.size() - open - 2)) + " ";
-    return kNeighbours.find(letters) != kNeighbours.npos &&
-           country_.postcode_letters.find(letters) == country_.postcode_letters.npos;
-  }
-
-  // "Wexcombe England" and "Wexcombe, UK", or "France" where the address lies there
-  void TakeCountryOffTown() {
-    std::string& town = address_.town;
-    const bool has_own_code =
-        country_.HasLetters() && !country_.PostcodeOf(address_.postcode).empty();
-    const bool lies_abroad = !has_own_code &&
-                             words_.AllProvinces().Find(address_.county) == nullptr &&
-                             list_.RowsOfTown(town, "") < 3 && words_.LiesAbroad(town);
-    if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town) || lies_abroad) {
-      address_.country = town;
-    }
-    // "Up Holland" and "New Holland" are towns.
-    const std::string_view first = std::string_view(town).substr(0, town.rfind(' '));
-    if (first.size() <= 2 || words_.Has(settings::WordKind::kName, first)) return;
-    // "Buckow (Märk. Schweiz)" says in which region it is.
-    const size_t at = StartOfEnding(town, [&](std::string_view ending) {
-      if (ending.ends_with(')') != ending.starts_with('(')) return false;
-      // But "Up Holland" with a British postcode is a town.
-      return has_own_code ? words_.NamesCountry(ending) : IsCountry(ending);
-    });
-    if (at == town.size()) return;
-    town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
-  }
-
-  // Whether other rows have a name for a village of theirs.
-  bool IsVillage(std::string_view name) const {
-    return list_.RowsOfPlace(name) + list_.RowsBehindStreet(name) > 2 * list_.RowsOfTown(name, "");
-  }
-
-  // Whether a name may be that of a town, where another one is none: "Wexcombe" beside "Fife".
-  bool MayBeTown(std::string_view name) const {
-    constexpr std::ptrdiff_t kMostBlanks = 2;
-    name = kernel::Trim(name.substr(0, words_.StartOfNote(name)));  // "Wexcombe via Ashby"
-    return !name.empty() && HasOwnCapitals(name) && !kernel::HasDigit(name) &&
-           !words_.Streets().HasType(name) && std::ranges::count(name, ' ') <= kMostBlanks &&
-           !words_.NamesHouse(name) && !IsVillage(name) &&
-           KindOfPlace(name, words_) == PlaceKind::kPlace;
-  }
-
-  // "14 George Street, Oban" with the town "Argyll", and "14 Market Street, Ennis" with "Clare".
-  // The true town may stand in the column for counties, too.
-  void TakeRegionForTown() {
-    std::string& town = address_.town;
-    if (town.empty()) return;
-    const Provinces& provinces = words_.AllProvinces();
-    const bool is_sure = KindOfPlace(town, words_) == PlaceKind::kRegion;
-    const auto* province = provinces.Find(town);
-    const std::string region = province != nullptr ? province->front() : words_.CountyOf(town);
-    if (!is_sure && region.empty()) return;
-    const bool has_slipped =  // "Greystones" is no county.
-        !provinces.IsEmpty() && !address_.county.empty() &&
-        provinces.FindAlsoShort(address_.county) == nullptr &&
-        KindOfPlace(address_.county, words_) == PlaceKind::kPlace;
-    if (has_slipped && !region.empty() && (is_sure || list_.RowsOfTown(address_.county, "") > 0)) {
-      std::swap(town, address_.county);
-      return;
-    }
-    const bool is_first = parts_.size() == 2 && words_.Streets().HasType(parts_.back().text) &&
-                          list_.RowsOfTown(parts_.front().text, address_.postcode) > 1;
-    if (is_first) std::swap(parts_.front(), parts_.back());  // "Oban, 14 George Street"
-    std::string_view last = parts_.size() > 1 ? parts_.back().text : std::string_view();
-    std::string_view behind = last;
-    const bool is_beside = words_.PointsToNumber(kernel::TakeWord(behind)) && !behind.empty();
-    if (is_beside) last = behind;  // "Burnside, by Montrose"
-    const int rows = last.empty() ? 0 : list_.RowsOfTown(last, address_.postcode);
-    const bool is_known = !IsVillage(last) && rows > (is_sure ? 1 : 0);
-    if (!is_sure && (!is_known || !address_.county.empty())) return;
-    if (address_.county.empty()) address_.county = region;
-    if (region.empty()) address_.Lose(town, "it is no town");
-    town.clear();
-    TakeTownOfVillage();
-    if (!town.empty() || last.empty() || !(is_known || MayBeTown(last))) return;
-    town = last;
+    std::string_view place = last;  // "nr Wexcombe", above its county
+    const bool names_town = words_.Has(settings::WordKind::kBeside, kernel::TakeWord(place)) &&
+                            !words_.CountyOf(address_.town).empty() &&
+                            list_.RowsOfTown(place, address_.postcode) > 0;
+    if (names_town) return;
+    const auto postcode = std::ranges::find_if(parts_, has_postcode);
+    const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
+    const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;
+    const bool is_note =
+        words_.StartOfNote(last) == 0 || words_.BeginsWithCareOf(last) ||
+        (follows_postcode && (has_town || country_.IsRemark(last, parts_.front().text)));
+    if (!is_note) return;
+    address_.LoseNote(last);
     parts_.pop_back();
   }
+}
 
-  // "Kirkmor Fifeshire" and "Whitby N Yorks", but "Dinas Powys" is a town, unless there is a Dinas.
-  size_t StartOfCounty(std::string_view town) const {
-    return StartOfEnding(town, [&](std::string_view ending) {
-      const std::string_view before = town.substr(0, town.size() - ending.size() - 1);
-      const std::string county = words_.CountyOf(ending);
-      const bool is_known = list_.RowsOfTown(before, address_.postcode) > 0;
-      const bool is_county = county.empty()
-                                 ? is_known && words_.ShortensCounty(ending)  // "Wellington Som"
-                                 : is_known || county != ending || ending.ends_with("shire");
-      return is_county && kernel::IsAlnum(before.back()) &&
-             !country_.IsSmallWord(kernel::LastWord(before));
-    });
+// "55270 Essenheim", "QLD 4570" and "AB1 2CD pm only" in the column for postcodes
+void PlaceReader::TakeOthersOffPostcode() {
+  std::string other = address_.postcode;
+  const std::string code = TakePostcode(other, country_);
+  other = WithoutSigns(other);
+  // The letters of "9711 LM" belong to it, and a telephone number is none.
+  const bool is_whole = other.find(' ') == other.npos && kernel::Upper(other) == other;
+  const auto* province = words_.AllProvinces().Find(other);
+  if (code.empty() || !kernel::HasLetter(other) || (is_whole && province == nullptr) ||
+      !country_.PostcodeInColumn(address_.postcode).empty()) {
+    return;
   }
+  address_.postcode = code;
+  std::string& town = address_.town;
+  if (province != nullptr) {
+    if (address_.county.empty()) address_.county = province->front();
+  } else if (town.empty() && words_.StartOfNote(other) > 0) {
+    town = other;
+  } else if (!country_.village.empty() && list_.RowsOfTown(other, code) > 0) {
+    AppendPart(address_.locality, std::exchange(town, other));
+  } else if (!kernel::EqualNoCase(other, town)) {
+    address_.LoseNote(other);
+  }
+}
 
-  // "Kirkmor, Fife": a name with a comma would never be found for sure.
-  void TakeCountyOffTown() {
-    // "Musterstadt OT Neudorf"
-    std::string& town = address_.town;
-    const size_t at =
-        StartOfEnding(town, [](auto ending) { return !VillageNamedIn(ending).empty(); });
-    if (country_.county.empty() && at < town.size()) town[at] = ',';
-    const size_t start = town.find(',') == town.npos ? StartOfCounty(town) : town.size();
-    if (start < town.size()) {
-      address_.county = words_.CountyOf(std::string_view(town).substr(start + 1));
-      town.resize(start);
+// It may stand in the column for the town, with the town in its own, or among the lines.
+void PlaceReader::FindPostcode() {
+  TakeOthersOffPostcode();
+  if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
+    const std::string code = TakePostcode(Last(), country_);
+    if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
+      // The town and the postcode may have changed places.
+      if (address_.town.empty()) address_.town = address_.postcode;
+      address_.postcode = code;
     }
-    const size_t comma = address_.town.find(',');
-    if (comma == address_.town.npos) return;
-    const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
-    if (country_.county.empty() && country_.IsSmallWord(behind)) {  // "Bilt, De"
-      address_.town = std::string(behind) + " " + address_.town.substr(0, comma);
+  }
+  // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode
+  const bool may_be_code =
+      country_.HasLetters() || (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
+  if (address_.postcode.empty() && may_be_code && !parts_.empty()) {
+    address_.postcode = TakePostcode(parts_.back().text, country_);
+    if (parts_.back().text.empty()) parts_.pop_back();
+  }
+}
+
+// "01067 Musterstadt, Hauptstr. 5"
+void PlaceReader::TakePlaceOffParts() {
+  const auto place = std::ranges::find_if(parts_, [&](const ListPart& part) {
+    const size_t end = kernel::WordEnd(part.text, 0);
+    return end < part.text.size() && !country_.PostcodeOf(part.text.substr(0, end)).empty();
+  });
+  if (place == parts_.end() || parts_.size() == 1) return;
+  const std::string code = TakePostcode(place->text, country_);
+  if (address_.postcode.empty()) address_.postcode = code;
+  address_.town = std::move(place->text);
+  parts_.erase(place);
+}
+
+// "40 Bath Road, Saltford, Bristol; side door": no other row has such a town, but they have the
+// one before it.
+void PlaceReader::LoseNotesBehindTown() {
+  const auto rows_of = [&](const ListPart& part) {
+    return list_.RowsOfTown(part.text, address_.postcode);
+  };
+  if (parts_.size() < 3) return;
+  constexpr int kFewNotes = 5;  // alike, among so many rows of a town
+  const auto town = std::ranges::max_element(parts_.begin() + 1, parts_.end(), {}, rows_of);
+  const int others = rows_of(parts_.back()) - 1;
+  if (rows_of(*town) <= std::max(1, kFewNotes * others)) return;
+  const auto is_house = [this](const ListPart& part) {
+    return !part.text.empty() && IsHouse(part.text);
+  };
+  // "Wexcombe, 14 High Street"
+  if (std::none_of(parts_.begin(), town, is_house) &&
+      std::any_of(town + 1, parts_.end(), is_house)) {
+    address_.town = std::move(town->text);
+    parts_.erase(town);
+    return;
+  }
+  for (; &parts_.back() != &*town; parts_.pop_back()) address_.LoseNote(parts_.back().text);
+}
+
+// Whether other rows have the town. The "North" of "5 Mill Road North Wexcombe" was taken for the
+// street's, so that this row is none of those with a North Wexcombe.
+bool PlaceReader::KnowsTown(std::string_view name) const {
+  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  const settings::WordRow* direction =
+      words_.Habits().words.Find(settings::WordKind::kDirection, first);
+  if (direction == nullptr) return list_.RowsOfTown(name, address_.postcode) > 1;
+  const std::string full = direction->forms.front() + std::string(name.substr(first.size()));
+  return list_.RowsOfTown(name, address_.postcode) + list_.RowsOfTown(full, address_.postcode) >
+         0;  // "Sth Yarra" too
+}
+
+// The town of "Nether End nr Wexcombe", where other rows have it.
+bool PlaceReader::TakeTownBeside(std::string& line) {
+  for (size_t at = kernel::WordEnd(line, 0); at < line.size();) {
+    const std::string_view before = std::string_view(line).substr(0, at);
+    std::string_view behind = std::string_view(line).substr(at + 1);
+    const std::string_view word = kernel::TakeWord(behind);
+    const bool is_beside =
+        words_.Has(settings::WordKind::kBeside, word) && KnowsTown(behind) && !KnowsTown(before);
+    if (is_beside) {
+      address_.town = behind;
+      line.resize(at);
+      return true;
+    }
+    at = kernel::WordEnd(line, at + 1);
+  }
+  return false;
+}
+
+// "14 High Street", "Bath Road 40" and "Flat 3" are no towns, but "Dublin 4" is one.
+bool PlaceReader::IsHouse(std::string_view text) const {
+  const std::string_view name =
+      kernel::Trim(text.substr(0, kernel::SkipBackWhile(text, text.size(), kernel::IsDigit)));
+  return kernel::IsDigit(text.front()) ||
+         (name.size() < text.size() && (words_.NamesPart(name) || words_.Streets().HasType(name)));
+}
+
+// Whether a line ends with its street: "12 High Street"
+bool PlaceReader::EndsWithStreet(std::string_view line) const {
+  return words_.Streets().HasType(
+      kernel::Trim(line.substr(kernel::SkipWhile(line, 0, kernel::IsDigit))));
+}
+
+// A row may have its town in the column for villages.
+void PlaceReader::TakeTownOfVillage() {
+  std::string& village = address_.locality;
+  if (village.empty()) return;
+  const size_t comma = village.rfind(',');
+  const size_t start = comma == village.npos ? 0 : comma + 1;
+  const std::string_view name = kernel::Trim(std::string_view(village).substr(start));
+  // But the others may have it as a village, too.
+  if (list_.RowsOfPlace(name) > 2 * list_.RowsOfTown(name, "")) return;
+  address_.town = name;
+  village.resize(start > 0 ? comma : 0);
+  address_.guesses.push_back("no town to " + address_.town + ", which stands for a village");
+}
+
+// Many lists have the whole address in a line, beside the columns for its town and postcode.
+void PlaceReader::TakeRepeatedPlace() {
+  if (address_.town.empty()) return;
+  const std::string place =
+      " " + address_.town + " " + address_.county + " " + address_.postcode + " ";
+  while (!parts_.empty() && HoldsStreet(parts_.back().use)) {
+    std::string& line = parts_.back().text;
+    size_t end = line.size();
+    while (end > 0) {
+      const size_t start = kernel::WordStart(line, end);
+      const std::string word = " " + line.substr(start, end - start) + " ";
+      if (kernel::FindNoCase(place, word) == place.npos) break;
+      end = kernel::SkipBackWhile(line, start, kernel::IsSpace);
+    }
+    // The "North" of "5 Main Street North" is not that of North Bay.
+    const std::string_view repeated = std::string_view(line).substr(end);
+    const std::string_view names[] = {address_.town, address_.county, address_.postcode};
+    const bool is_whole = std::ranges::any_of(names, [&](std::string_view name) {
+      return !name.empty() && kernel::FindNoCase(repeated, name) != repeated.npos;
+    });
+    if (!is_whole) return;
+    if (end > 0) {
+      const bool is_behind_house = country_.number_follows_street
+                                       ? kernel::IsDigit(line[end - 1])
+                                       : EndsWithStreet(std::string_view(line).substr(0, end));
+      if (is_behind_house) line.resize(end);
       return;
     }
-    if (country_.county.empty()) {
-      const std::string_view village = VillageNamedIn(behind);  // "Musterstadt, OT Neudorf"
-      AppendPart(address_.locality, village.empty() ? behind : village);
-    } else if (kernel::HasDigit(behind)) {
-      address_.Lose(behind, "it is no county");
-    } else if (const std::string county = words_.CountyOf(behind); !county.empty()) {
-      address_.county = county;
-    } else if (const int rows = list_.RowsOfTown(behind, address_.postcode);
-               !country_.village.empty() && rows > 0) {  // "Nether End, Wexcombe"
-      AppendPart(address_.locality, std::string_view(address_.town).substr(0, comma));
-      address_.town.erase(0, comma + 1);
-      return kernel::TrimInPlace(address_.town);
-    } else if (address_.county.empty() &&
-               !kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
-      address_.county = behind;
-    }
-    address_.town.resize(comma);
+    if (parts_.size() == 1) return;
+    parts_.pop_back();
   }
+}
 
-  // "12 Quay Road, Kirkmor, Fife", but the last line of all may be a town.
-  bool TakeCountyOffLines() {
-    Last();
-    const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
-    if (!may_be_county || !address_.county.empty()) return false;
-    // "County Road", "3 beds", and the town of "5 Mill Lane, Durham"
-    const auto is_street = [this](const ListPart& part) {
-      return kernel::IsDigit(part.text[0]) || words_.Streets().HasType(part.text);
-    };
-    const bool has_street = address_.town.empty() && is_street(parts_[parts_.size() - 2]);
-    if (is_street(parts_.back()) || has_street) return false;
-    // "Alyth Perthshire" has a village, too.
-    std::string& last = parts_.back().text;
-    const size_t start =
-        words_.Has(settings::WordKind::kRegion, last) ? 0 : kernel::WordStart(last, last.size());
-    const bool is_named = last.starts_with("Co");  // "County Antrim"
-    // But "Dinas Powys" is a village, unless there is a Dinas, and so is "Appleby in Westmorland".
-    const std::string_view village = kernel::Trim(std::string_view(last).substr(0, start));
-    const bool may_be_village = !address_.town.empty() && !is_named && start > 0 &&
-                                !list_.HasBelowStreet(village) &&
-                                list_.RowsOfTown(village, address_.postcode) == 0;
-    if (may_be_village || country_.IsSmallWord(kernel::LastWord(village))) return false;
-    address_.county = words_.CountyOf(std::string_view(last).substr(is_named ? 0 : start));
-    if (address_.county.empty()) return false;
-    last.resize(is_named ? 0 : start);
-    kernel::TrimInPlace(last);
-    if (last.empty()) parts_.pop_back();
-    return true;
-  }
-
-  void ReadProvince(bool has_town_column) {
-    const Provinces& provinces = words_.AllProvinces();
-    if (address_.county.empty()) {
-      // "5 Main Street, Dublin" has the town that is called like its county.
-      Last();
-      const bool follows_street =
-          parts_.size() > 1 && EndsWithStreet(parts_[parts_.size() - 2].text);
-      address_.county = provinces.TakeFrom(Last(), !has_town_column && !follows_street);
-    } else if (const auto* names = provinces.FindAlsoShort(address_.county)) {
-      address_.county = names->front();
-      std::string town = address_.town;  // "Sampleton TAS" too
-      if (provinces.TakeFrom(town, false) == address_.county) address_.town = town;
-    } else if (!country_.provinces.empty()) {
-      // "Denmark" and "Indiana USA", in lists without a column for the country
-      const auto is_country = [this](std::string_view text) {
-        return IsCountry(text, /*may_be_town=*/false);
-      };
-      if (words_.NamesOtherRegion(address_.county)) address_.country = address_.county;
-      if (!is_country(address_.county)) StartOfEnding(address_.county, is_country);
-      address_.Lose(address_.county, "it is no province");
-      address_.county.clear();
+// "22 High St Wexcombe" and "Lindenweg 5 01067 Musterstadt"
+void PlaceReader::PartOneLine() {
+  const std::string line = parts_.front().text;
+  // "50 Ashley Hill Wexcombe", which other rows have
+  size_t end = StartOfEnding(line, [&](std::string_view ending) { return KnowsTown(ending); });
+  if (end == line.size()) end = words_.Streets().EndWithin(line);
+  std::string town(kernel::Trim(std::string_view(line).substr(end)));
+  for (size_t at = kernel::WordEnd(line, 0); at < line.size() && address_.postcode.empty();
+       at = kernel::WordEnd(line, at + 1)) {
+    std::string rest = line.substr(at + 1);
+    address_.postcode = TakePostcode(rest, country_);
+    if (address_.postcode.empty()) continue;
+    const bool follows_town = !country_.number_follows_street && end < at;
+    if (follows_town) {
+      town = line.substr(end + 1, at - end - 1);
+      if (!rest.empty()) address_.LoseNote(rest);
+    } else {
+      end = at;
+      town = std::move(rest);
     }
   }
+  if (town.empty()) return;
+  const std::string_view before = std::string_view(line).substr(0, end);
+  const size_t street = words_.Streets().EndWithin(before);
+  // "25 Mill Rd Sth Ashby" may lie in South Ashby.
+  const bool may_be_towns = !words_.Streets().DirectionOf(kernel::LastWord(before)).empty() &&
+                            list_.RowsOfTown(town, "") < 2;
+  if (may_be_towns) address_.doubt = "nothing tells where its street ends";
+  parts_.front().text.resize(street);
+  if (street < end) {  // "22 High St Nether End Wexcombe"
+    parts_.push_back({std::string(kernel::Trim(before.substr(street))), ColumnUse::kLine});
+  }
+  parts_.push_back({town, ColumnUse::kLine});
+  address_.guesses.push_back(line + " to " + parts_.front().text + ", " + town);
+}
 
-  const ListCountry& country_;
-  const CountryWords& words_;
-  const ListNames& list_;
-  std::vector<ListPart>& parts_;
-  ListedAddress& address_;
-  std::string nothing_;
-};
+// "5 High Street, Wexcombe" in the field for the town
+void PlaceReader::TakeStreetOffTown() {
+  const size_t comma = address_.town.find(',');
+  if (comma == address_.town.npos) return;
+  const std::string_view street = std::string_view(address_.town).substr(0, comma);
+  if (!words_.Streets().HasType(street)) return;
+  parts_.push_back({std::string(street), ColumnUse::kLine});
+  address_.town.erase(0, comma + 1);
+  kernel::TrimInPlace(address_.town);
+}
 
-}  // namespace
+// Whether other rows have a name for a village of theirs.
+bool PlaceReader::IsVillage(std::string_view name) const {
+  return list_.RowsOfPlace(name) + list_.RowsBehindStreet(name) > 2 * list_.RowsOfTown(name, "");
+}
+
+// Whether a name may be that of a town, where another one is none: "Wexcombe" beside "Fife".
+bool PlaceReader::MayBeTown(std::string_view name) const {
+  constexpr std::ptrdiff_t kMostBlanks = 2;
+  name = kernel::Trim(name.substr(0, words_.StartOfNote(name)));  // "Wexcombe via Ashby"
+  return !name.empty() && HasOwnCapitals(name) && !kernel::HasDigit(name) &&
+         !words_.Streets().HasType(name) && std::ranges::count(name, ' ') <= kMostBlanks &&
+         !words_.NamesHouse(name) && !IsVillage(name) &&
+         KindOfPlace(name, words_) == PlaceKind::kPlace;
+}
 
 std::string_view PlaceWithoutNote(std::string_view place, const CountryWords& words,
                                   ListedAddress& address) {

@@ -1,0 +1,214 @@
+// The county, province and country that a row names.
+#include <algorithm>
+#include <utility>
+
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/list_names.h"
+#include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/place_kind.h"
+#include "tools/lldbuild/list/row_place.h"
+
+namespace lldbuild {
+
+// "M4T 1W1" is Canadian, and "VIC 3056" Australian.
+void PlaceReader::ReadCountryOfPostcode() {
+  if (const std::string_view other = country_.OtherWithPostcode(address_.postcode);
+      !other.empty()) {
+    address_.country = other;
+  }
+  // "9190 Stekene" is Belgian, if no other row has that town.
+  const bool may_be_foreign =
+      country_.IsHalfPostcode(address_.postcode) && !list_.IsShort() && !KnowsTown(address_.town);
+  if (may_be_foreign) {
+    address_.doubt = address_.postcode + " may be a postcode of another country";
+  }
+  std::string_view behind_state = address_.postcode;  // "VIC 3056"
+  const std::string_view state = kernel::TakeWord(behind_state);
+  if (!behind_state.empty() && !kernel::HasDigit(state) && words_.NamesOtherRegion(state)) {
+    address_.country = address_.postcode;
+  }
+}
+
+// Whether a text ends an address and says no more than its country.
+bool PlaceReader::IsCountry(std::string_view text, bool may_be_town) {
+  if (words_.NamesCountry(text)) return true;
+  if (!words_.NamesOtherCountry(text, may_be_town)) return false;
+  address_.country = text;
+  return true;
+}
+
+// "Lembach (F)", where people write such letters before a postcode too
+bool PlaceReader::EndsWithOtherLetters(std::string_view town) const {
+  constexpr std::string_view kNeighbours = " A B CH CZ D DK F FL I L NL PL ";
+  const size_t open = town.rfind('(');
+  if (country_.postcode_letters.empty() || open == town.npos || !town.ends_with(')')) return false;
+  const std::string letters =
+      " " + std::string(town.substr(open + 1, town.size() - open - 2)) + " ";
+  return kNeighbours.find(letters) != kNeighbours.npos &&
+         country_.postcode_letters.find(letters) == country_.postcode_letters.npos;
+}
+
+// "Wexcombe England" and "Wexcombe, UK", or "France" where the address lies there
+void PlaceReader::TakeCountryOffTown() {
+  std::string& town = address_.town;
+  const bool has_own_code =
+      country_.HasLetters() && !country_.PostcodeOf(address_.postcode).empty();
+  const bool lies_abroad = !has_own_code &&
+                           words_.AllProvinces().Find(address_.county) == nullptr &&
+                           list_.RowsOfTown(town, "") < 3 && words_.LiesAbroad(town);
+  if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town) || lies_abroad) {
+    address_.country = town;
+  }
+  // "Buckow (Märk. Schweiz)" says in which region it is.
+  const size_t at = StartOfEnding(town, [&](std::string_view ending) {
+    if (ending.ends_with(')') != ending.starts_with('(')) return false;
+    // But "Up Holland" with a British postcode is a town.
+    return has_own_code ? words_.NamesCountry(ending) : IsCountry(ending);
+  });
+  if (at == town.size()) return;
+  town.resize(kernel::SkipBackWhile(town, at, [](char c) { return !kernel::IsAlnum(c); }));
+}
+
+// "14 George Street, Oban" with the town "Argyll", and "14 Market Street, Ennis" with "Clare".
+// The true town may stand in the column for counties, too.
+void PlaceReader::TakeRegionForTown() {
+  std::string& town = address_.town;
+  if (town.empty()) return;
+  const Provinces& provinces = words_.AllProvinces();
+  const bool is_sure = KindOfPlace(town, words_) == PlaceKind::kRegion;
+  const auto* province = provinces.Find(town);
+  const std::string region = province != nullptr ? province->front() : words_.CountyOf(town);
+  if (!is_sure && region.empty()) return;
+  const bool has_slipped =  // "Greystones" is no county.
+      !provinces.IsEmpty() && !address_.county.empty() &&
+      provinces.FindAlsoShort(address_.county) == nullptr &&
+      KindOfPlace(address_.county, words_) == PlaceKind::kPlace;
+  if (has_slipped && !region.empty() && (is_sure || list_.RowsOfTown(address_.county, "") > 0)) {
+    std::swap(town, address_.county);
+    return;
+  }
+  const bool is_first = parts_.size() == 2 && words_.Streets().HasType(parts_.back().text) &&
+                        list_.RowsOfTown(parts_.front().text, address_.postcode) > 1;
+  if (is_first) std::swap(parts_.front(), parts_.back());  // "Oban, 14 George Street"
+  std::string_view last = parts_.size() > 1 ? parts_.back().text : std::string_view();
+  std::string_view behind = last;
+  const bool is_beside = words_.PointsToNumber(kernel::TakeWord(behind)) && !behind.empty();
+  if (is_beside) last = behind;  // "Burnside, by Montrose"
+  const int rows = last.empty() ? 0 : list_.RowsOfTown(last, address_.postcode);
+  const bool is_known = !IsVillage(last) && rows > (is_sure ? 1 : 0);
+  if (!is_sure && (!is_known || !address_.county.empty())) return;
+  if (address_.county.empty()) address_.county = region;
+  if (region.empty()) address_.Lose(town, "it is no town");
+  town.clear();
+  TakeTownOfVillage();
+  if (!town.empty() || last.empty() || !(is_known || MayBeTown(last))) return;
+  town = last;
+  parts_.pop_back();
+}
+
+// "Kirkmor Fifeshire" and "Whitby N Yorks", but "Dinas Powys" is a town, unless there is a Dinas.
+size_t PlaceReader::StartOfCounty(std::string_view town) const {
+  return StartOfEnding(town, [&](std::string_view ending) {
+    const std::string_view before = town.substr(0, town.size() - ending.size() - 1);
+    const std::string county = words_.CountyOf(ending);
+    const bool is_known = list_.RowsOfTown(before, address_.postcode) > 0;
+    const bool is_county = county.empty()
+                               ? is_known && words_.ShortensCounty(ending)  // "Wellington Som"
+                               : is_known || county != ending || ending.ends_with("shire");
+    return is_county && kernel::IsAlnum(before.back()) &&
+           !country_.IsSmallWord(kernel::LastWord(before));
+  });
+}
+
+// "Kirkmor, Fife": a name with a comma would never be found for sure.
+void PlaceReader::TakeCountyOffTown() {
+  // "Musterstadt OT Neudorf"
+  std::string& town = address_.town;
+  const size_t at =
+      StartOfEnding(town, [](auto ending) { return !VillageNamedIn(ending).empty(); });
+  if (country_.county.empty() && at < town.size()) town[at] = ',';
+  const size_t start = town.find(',') == town.npos ? StartOfCounty(town) : town.size();
+  if (start < town.size()) {
+    address_.county = words_.CountyOf(std::string_view(town).substr(start + 1));
+    town.resize(start);
+  }
+  const size_t comma = address_.town.find(',');
+  if (comma == address_.town.npos) return;
+  const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
+  if (country_.county.empty() && country_.IsSmallWord(behind)) {  // "Bilt, De"
+    address_.town = std::string(behind) + " " + address_.town.substr(0, comma);
+    return;
+  }
+  if (country_.county.empty()) {
+    const std::string_view village = VillageNamedIn(behind);  // "Musterstadt, OT Neudorf"
+    AppendPart(address_.locality, village.empty() ? behind : village);
+  } else if (kernel::HasDigit(behind)) {
+    address_.Lose(behind, "it is no county");
+  } else if (const std::string county = words_.CountyOf(behind); !county.empty()) {
+    address_.county = county;
+  } else if (const int rows = list_.RowsOfTown(behind, address_.postcode);
+             !country_.village.empty() && rows > 0) {  // "Nether End, Wexcombe"
+    AppendPart(address_.locality, std::string_view(address_.town).substr(0, comma));
+    address_.town.erase(0, comma + 1);
+    return kernel::TrimInPlace(address_.town);
+  } else if (address_.county.empty() &&
+             !kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
+    address_.county = behind;
+  }
+  address_.town.resize(comma);
+}
+
+// "12 Quay Road, Kirkmor, Fife", but the last line of all may be a town.
+bool PlaceReader::TakeCountyOffLines() {
+  Last();
+  const bool may_be_county = parts_.size() > (address_.town.empty() ? 2 : 1);
+  if (!may_be_county || !address_.county.empty()) return false;
+  // "County Road", "3 beds", and the town of "5 Mill Lane, Durham"
+  const auto is_street = [this](const ListPart& part) {
+    return kernel::IsDigit(part.text[0]) || words_.Streets().HasType(part.text);
+  };
+  const bool has_street = address_.town.empty() && is_street(parts_[parts_.size() - 2]);
+  if (is_street(parts_.back()) || has_street) return false;
+  // "Alyth Perthshire" has a village, too.
+  std::string& last = parts_.back().text;
+  const size_t start =
+      words_.Has(settings::WordKind::kRegion, last) ? 0 : kernel::WordStart(last, last.size());
+  const bool is_named = last.starts_with("Co");  // "County Antrim"
+  // But "Dinas Powys" is a village, unless there is a Dinas, and so is "Appleby in Westmorland".
+  const std::string_view village = kernel::Trim(std::string_view(last).substr(0, start));
+  const bool may_be_village = !address_.town.empty() && !is_named && start > 0 &&
+                              !list_.HasBelowStreet(village) &&
+                              list_.RowsOfTown(village, address_.postcode) == 0;
+  if (may_be_village || country_.IsSmallWord(kernel::LastWord(village))) return false;
+  address_.county = words_.CountyOf(std::string_view(last).substr(is_named ? 0 : start));
+  if (address_.county.empty()) return false;
+  last.resize(is_named ? 0 : start);
+  kernel::TrimInPlace(last);
+  if (last.empty()) parts_.pop_back();
+  return true;
+}
+
+void PlaceReader::ReadProvince(bool has_town_column) {
+  const Provinces& provinces = words_.AllProvinces();
+  if (address_.county.empty()) {
+    // "5 Main Street, Dublin" has the town that is called like its county.
+    Last();
+    const bool follows_street = parts_.size() > 1 && EndsWithStreet(parts_[parts_.size() - 2].text);
+    address_.county = provinces.TakeFrom(Last(), !has_town_column && !follows_street);
+  } else if (const auto* names = provinces.FindAlsoShort(address_.county)) {
+    address_.county = names->front();
+    std::string town = address_.town;  // "Sampleton TAS" too
+    if (provinces.TakeFrom(town, false) == address_.county) address_.town = town;
+  } else if (!country_.provinces.empty()) {
+    // "Denmark" and "Indiana USA", in lists without a column for the country
+    const auto is_country = [this](std::string_view text) {
+      return IsCountry(text, /*may_be_town=*/false);
+    };
+    if (words_.NamesOtherRegion(address_.county)) address_.country = address_.county;
+    if (!is_country(address_.county)) StartOfEnding(address_.county, is_country);
+    address_.Lose(address_.county, "it is no province");
+    address_.county.clear();
+  }
+}
+
+}  // namespace lldbuild
