@@ -142,12 +142,10 @@ class Reader {
     }
     if (!Is(WordKind::kLeadingType, before)) return false;
     // But "Oak Ave" has its type behind, and so has the 48 Ave of "3806 48 Ave".
-    const std::string_view name = WordBefore(static_cast<size_t>(before.data() - text_.data()));
-    const bool has_name =
-        IsAnyLetter(CharAt(name, 0)) ||
-        (IsDigit(CharAt(name, 0)) &&
-         IsDigit(CharAt(WordBefore(static_cast<size_t>(name.data() - text_.data())), 0)));
-    return !(EndsStreet(before) && has_name);
+    std::string_view name = WordBefore(static_cast<size_t>(before.data() - text_.data()));
+    const bool is_number = IsDigit(CharAt(name, 0));
+    if (is_number) name = WordBefore(static_cast<size_t>(name.data() - text_.data()));
+    return !EndsStreet(before) || !(is_number ? IsDigit : IsAnyLetter)(CharAt(name, 0));
   }
 
   size_t Add(Counts counts, size_t start, size_t end, Number number) {
