@@ -34,11 +34,6 @@ void ForEachName(std::string_view names, Visit visit) {
   }
 }
 
-// The "AB1" of "AB1 2CD"
-std::string_view DistrictOf(std::string_view postcode) {
-  return postcode.substr(0, postcode.find(' '));
-}
-
 // The town, and those of its neighbours there that have such a postcode.
 std::array<std::string, 2> AreasOf(const ListedAddress& address) {
   constexpr size_t kLastLetters = 2;  // of "AB1 2CD"

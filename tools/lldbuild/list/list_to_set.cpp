@@ -18,6 +18,7 @@
 #include "tools/lldbuild/list/list_columns.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/misspellings.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"
@@ -119,7 +120,7 @@ class ListConverter {
   std::string Convert(std::string_view list) {
     ReadRows(list);
     for (AddressRow& row : rows_) Unify(row);
-    MendTowns(rows_, country_);
+    MendNames(rows_, country_);
     ShareTowns(rows_, country_);
     for (const SharedCounty& county : ShareCounties(rows_, country_)) RemarkOn(county);
     SharePostcodes(rows_, country_);

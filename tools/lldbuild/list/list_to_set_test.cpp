@@ -1230,6 +1230,35 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Sampleton; S11:Quay^Road; C11:3999; P11:5\n");
 }
 
+// A British postcode has one street, and a house is in one.
+TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
+  EXPECT_EQ(Addresses("Address,Village,Town,Postcode\n"
+                      "1 Sackville Street,Nether End,Wexcombe,AB1 1DH\n"
+                      "3 Sackvile St,Nethr End,Wexcombe,AB1 1DH\n"
+                      "5 Mill Row,,Wexcombe,AB1 1DJ\n"
+                      "7 Mill Road,,Wexcombe,AB1 1DJ\n"
+                      "9 Quay Road,,Wexcombe,AB1 1DK\n"
+                      "9 Quay Raod,,Wexford Mill,AB1 1DK\n"
+                      "1 Alderson Avenue,,Wexcombe,AB1 1DL\n"
+                      "3 Alderson Avenue,,Wexcombe,AB1 1DM\n"
+                      "5 Anderson Avenue,,Wexcombe,AB1 1DN\n"
+                      "7 Aldersn Avenue,,Wexcombe,AB1 1DP\n"),
+            "L21:Wexcombe; L31:Nether End; S11:Sackville^Street; C11:AB1 1DH; P11:1\n"
+            "L21:Wexcombe; L31:Nether End; S11:Sackville^Street; C11:AB1 1DH; P11:3\n"
+            "L21:Wexcombe; S11:Mill^Row; C11:AB1 1DJ; P11:5\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 1DJ; P11:7\n"
+            "L21:Wexcombe; S11:Quay^Road; C11:AB1 1DK; P11:9\n"
+            "L21:Wexford Mill; S11:Quay^Road; C11:AB1 1DK; P11:9\n"
+            "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DL; P11:1\n"
+            "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DM; P11:3\n"
+            "L21:Wexcombe; S11:Anderson^Avenue; C11:AB1 1DN; P11:5\n"
+            "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DP; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n9 Tabilban Street,Wexcombe,3999\n"
+                      "9 Tabbilban St,Wexcombe,3999\n",
+                      "AUS"),
+            "L21:Wexcombe; S11:Tabilban^Street; C11:3999; P11:9\n");
+}
+
 // It may be another town, so that it is neither changed nor taken.
 TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
   std::string list = "Address,Town,Postcode\n3 Mill Road,Wexcloughe,AB1 1DJ\n";

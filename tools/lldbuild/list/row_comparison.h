@@ -24,8 +24,8 @@ struct SharedCounty {
 
 // The letters or the digit by which a country's postcodes begin in one part of it.
 std::string_view AreaOf(std::string_view postcode);
-// "Hexam" is the Hexham of more rows with such postcodes.
-void MendTowns(std::span<AddressRow> rows, const ListCountry& country);
+// The "AB1" of "AB1 2CD", and the whole of "3999"
+std::string_view DistrictOf(std::string_view postcode);
 // A row without a town has that of the others with its postcode, if these agree.
 void ShareTowns(std::span<AddressRow> rows, const ListCountry& country);
 // With the county in some rows only, a town would be two, each with a part of its streets. Its
