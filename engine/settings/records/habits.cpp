@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <mutex>
+#include <ranges>
 
 #include "engine/settings/records/known_countries.h"
 #include "engine/settings/records/record_readers.h"
@@ -130,19 +131,19 @@ void ReadKnown(size_t place, Habits& habits) {
   ReadHabitsAndWords({*create.instance, {}, {}, false, loading}, {}, habits);
 }
 
-}  // namespace
-
-const Habits& HabitsOf(std::string_view data_set) {
-  const size_t place = PlaceOfKnown(data_set);
+const Habits& HabitsAt(size_t place) {
   CountryOfSample& sample = kernel::OfProcess<CountriesOfSamples>().countries[place];
   std::call_once(sample.read, [&] { ReadKnown(place, sample.habits); });
   return sample.habits;
 }
 
+}  // namespace
+
+const Habits& HabitsOf(std::string_view data_set) { return HabitsAt(PlaceOfKnown(data_set)); }
+
 bool IsKnownAnywhere(WordKind kind, std::string_view word) {
-  return std::ranges::any_of(KnownCountries(), [&](const KnownCountry& country) {
-    return HabitsOf(country.data_set).words.Has(kind, word);
-  });
+  return std::ranges::any_of(std::views::iota(size_t{0}, KnownCountries().size()),
+                             [&](size_t place) { return HabitsAt(place).words.Has(kind, word); });
 }
 
 void ReadRecord(const Request& request, Habits& record) {
