@@ -29,7 +29,7 @@ constexpr struct {
      "huisnummertoevoeging "},
     {kPremise,
      " paon house door civic building premise premises property streetnumber numberfirst "
-     "streetno bldg haus hnr huis civique "},
+     "streetno rapid bldg haus hnr huis civique "},
     {kLine,
      " address addr add addressline line streetaddress adresse adresszeile anschrift adres "
      "adresregel "},
@@ -38,9 +38,11 @@ constexpr struct {
      "straat openbareruimte rue "},
     {kRoadPart, " streettype streettypecode streetsuffix streetdirection direction roadtype "},
     {kBox, " pobox box postfach postbus "},
+    {kRound, " rd ruraldelivery "},
     {kVillage,
      " locality dependentlocality doubledependentlocality village suburb district "
      "neighbourhood neighborhood ortsteil ot "},
+    {kArea, " area community "},
     {kTown,
      " town city posttown mailtown place municipality ort stadt wohnort plaats woonplaats "
      "stad ville municipalite "},
@@ -150,10 +152,12 @@ std::vector<std::string> WordsOf(std::string_view name, bool may_have_any_owner)
 ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
   constexpr struct {
     ColumnUse one, other, both;
-  } kPairs[] = {{kRoad, kPremise, kLine},    {kRoad, kFlat, kLine},    {kRoad, kLine, kLine},
-                {kLine, kPremise, kLine},    {kLine, kFlat, kLine},    {kLine, kVillage, kLine},
-                {kCode, kTown, kTown},       {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise},
-                {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown}};
+  } kPairs[] = {
+      {kRoad, kPremise, kLine},    {kRoad, kFlat, kLine},       {kRoad, kLine, kLine},
+      {kRoad, kBox, kLine},        {kLine, kBox, kLine},        {kLine, kPremise, kLine},
+      {kLine, kFlat, kLine},       {kLine, kVillage, kLine},    {kCode, kTown, kTown},
+      {kVillage, kTown, kTown},    {kVillage, kArea, kVillage}, {kPremise, kFlat, kPremise},
+      {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });
@@ -225,11 +229,12 @@ class NameReader {
     const bool is_unit_number =
         !is_joined_ && ((use_ == kFlat && SaysNumber(word)) || (is_number_ && next == kFlat));
     is_number_ = use_ == kNameless && SaysNumber(word);
+    const bool is_place = HoldsStreet(use_) || HoldsPlace(use_);  // also in "Town / phone"
     if (is_unit_number) {
       use_ = kFlat;
     } else if (const ColumnUse both = UseOfBoth(use_, next); both != kUnused) {
       use_ = both;
-    } else if (use_ != next) {
+    } else if (use_ != next && !(is_joined_ && next == kUnused && is_place)) {
       // "Address 1 - City" and "Plaats bezoekadres"
       const bool is_of_address = use_ == kLine && !is_joined_;
       const bool is_of_this_address =

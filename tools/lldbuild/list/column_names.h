@@ -21,7 +21,9 @@ enum class ColumnUse : uint8_t {
   kRoad,
   kRoadPart,  // its type or direction
   kBox,
+  kRound,  // of rural deliveries
   kVillage,
+  kArea,  // a village, where no other column has it
   kTown,
   kCounty,
   kRegion,  // a county or province, where no other column has it
@@ -31,6 +33,9 @@ enum class ColumnUse : uint8_t {
 
 inline bool HoldsStreet(ColumnUse use) {
   return use == ColumnUse::kLine || use == ColumnUse::kRoad;
+}
+inline bool HoldsPlace(ColumnUse use) {
+  return use == ColumnUse::kVillage || use == ColumnUse::kTown || use == ColumnUse::kCode;
 }
 
 struct ColumnMeaning {

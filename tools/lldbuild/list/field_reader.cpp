@@ -124,6 +124,7 @@ class CellReader {
       case kHomeNumber:
       case kRecipient:
       case kNumber:
+      case kArea:
         return;
       case kRegion:
         if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell))
@@ -138,6 +139,9 @@ class CellReader {
           return address_.LoseNote(cell);
         }
         return AppendPart(address_.firm, cell);
+      case kRound:
+        if (kernel::IsDigit(cell[0])) cell.insert(0, "RD ");
+        [[fallthrough]];
       case kVillage:
         return AppendPart(address_.locality, VillageIn(cell));
       case kTown:

@@ -17,8 +17,6 @@ namespace {
 
 using enum ColumnUse;
 
-bool HoldsPlace(ColumnUse use) { return use == kVillage || use == kTown || use == kCode; }
-
 // "Street,City,Postcode,Street,City,Postcode" has nobody's address, and then the next one.
 void NameNextAddress(const std::vector<ColumnUse>& uses, std::vector<std::string>& owners) {
   std::vector<size_t> nobodys;
@@ -105,8 +103,17 @@ class AddressesOfRow {
   bool is_torn_apart_ = false;
 };
 
+// Whether most fields of a column have a number, as addresses do: "Deliver to" may hold who gets
+// it.
+bool HoldsAddresses(std::span<const ListRow> rows, size_t column) {
+  const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
+  const auto has_number = [&](const ListRow& row) { return kernel::HasDigit(row.Cell(column)); };
+  return 2 * std::ranges::count_if(rows, has_number) > std::ranges::count_if(rows, is_filled);
+}
+
 // What some columns hold shows in the others of the same owner.
-void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners) {
+void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners,
+                   std::span<const ListRow> rows) {
   bool has_nobodys_street = false;
   for (size_t column = 0; column < uses.size(); ++column) {
     has_nobodys_street |= HoldsStreet(uses[column]) && owners[column].empty();
@@ -123,7 +130,7 @@ void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>&
       uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
     } else if (uses[column] == kRecipient) {
       const bool has_address = has_own(kRoad) || has_own(kLine) || has_nobodys_street;
-      if (has_address) uses[column] = kUnused;
+      if (has_address && !HoldsAddresses(rows, column)) uses[column] = kUnused;
     }
   }
   std::ranges::replace(uses, kRecipient, kLine);
@@ -220,7 +227,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     units_.push_back(std::move(meaning.unit));
   }
   DecideNumbers(uses, rows.subspan(1), words_);
-  DecideByOwner(uses, owners);
+  DecideByOwner(uses, owners, rows.subspan(1));
   // British addresses do without their county, but people may write a country there.
   if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);
   const AddressesOfRow addresses(uses, std::move(owners));
@@ -231,6 +238,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     if (!country_.provinces.empty()) {
       std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
     }
+    std::ranges::replace(own, kArea, has(kVillage) || has(kTown) ? kUnused : kVillage);
     // An Australian suburb is what others call a town, and some shops call all towns so.
     const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty());
     if (!has_town) std::ranges::replace(own, kVillage, kTown);

@@ -1355,6 +1355,19 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(Addresses("Sold to,Property name,Property number,Street,Post town\n"
                       "Ann Sample,The Mill,14,High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14; P12:The Mill\n");
+  // "Deliver to" holds who gets it, or the address.
+  EXPECT_EQ(Addresses("Deliver to,Address 2,Address 3,Postcode\n"
+                      "14 High St,Flat 2,Wexcombe,AB1 2CD\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14; P21:Flat^2\n");
+  EXPECT_EQ(Addresses("Rapid,Road / Box,Locality / side,RD,Mail Town\n"
+                      "118,Mill Rd,Newtown,5,Wexcombe\n,PO Box 12,,,Wexcombe\n",
+                      "NZL"),
+            "L21:Wexcombe; L31:Newtown; S11:RD 5; S21:Mill^Road; P11:118\n"
+            "L21:Wexcombe; B11:12\n");
+  EXPECT_EQ(Addresses("No.,Street,Area\n14,High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("No.,Street,Area,Town\n14,High St,North,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
               HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));
