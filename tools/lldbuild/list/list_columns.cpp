@@ -111,6 +111,14 @@ bool HoldsAddresses(std::span<const ListRow> rows, size_t column) {
   return 2 * std::ranges::count_if(rows, has_number) > std::ranges::count_if(rows, is_filled);
 }
 
+// Few houses lie in villages, but all have a town.
+bool IsMostlyFilled(const std::vector<ColumnUse>& uses, ColumnUse use,
+                    std::span<const ListRow> rows) {
+  const auto column = static_cast<size_t>(std::ranges::find(uses, use) - uses.begin());
+  const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
+  return 2 * std::ranges::count_if(rows, is_filled) > std::ssize(rows);
+}
+
 // What some columns hold shows in the others of the same owner.
 void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners,
                    std::span<const ListRow> rows) {
@@ -240,7 +248,8 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     }
     std::ranges::replace(own, kArea, has(kVillage) || has(kTown) ? kUnused : kVillage);
     // An Australian suburb is what others call a town, and some shops call all towns so.
-    const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty());
+    const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty() &&
+                                         !IsMostlyFilled(own, kVillage, rows.subspan(1)));
     if (!has_town) std::ranges::replace(own, kVillage, kTown);
     if (!has(kLine) && !(has(kRoad) && has(kTown))) continue;
     const auto line = std::ranges::find_if(own, HoldsStreet) - own.begin();

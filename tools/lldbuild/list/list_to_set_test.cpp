@@ -1368,6 +1368,14 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Wexcombe; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("No.,Street,Area,Town\n14,High St,North,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
+  // Without a column for the town, one for villages holds it, or the line before that.
+  EXPECT_EQ(Addresses("Address,Village\n14 High St,Wexcombe\n16 High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n"
+            "L21:Wexcombe; S11:High^Street; P11:16\n");
+  EXPECT_EQ(
+      Addresses("Address,Village\n\"14 High St, Wexcombe\",\n\"2 Mill Rd, Wexcombe\",Ashby\n"),
+      "L21:Wexcombe; S11:High^Street; P11:14\n"
+      "L21:Wexcombe; L31:Ashby; S11:Mill^Road; P11:2\n");
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
               HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));
