@@ -102,6 +102,8 @@ class CountryWords {
   std::string UnitType(std::string_view word) const;
   // "Mrs Sample" and "John Sample", but neither "Rose Hill" nor "George Hotel"
   bool BeginsLikePerson(std::string_view text) const;
+  // "Maidstone Hospital A&E", but neither "Susan Hall", "J Hall" nor "Bakery"
+  bool NamesFirm(std::string_view text) const;
   // Whether it has several words, none of which names a house or street.
   bool MayNamePerson(std::string_view text) const;
   // Where a note begins within a text: at the "no" of "Mill Lane no longer there". Its size if

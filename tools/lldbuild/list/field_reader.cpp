@@ -186,13 +186,13 @@ class CellReader {
     if (words_.NamesOtherCountry(cell.substr(0, cell.find(',')))) address_.told_country = cell;
     const bool has_moved = TellsOtherHouse(cell) && NamesHouseInStreet(cell);
     if (has_moved) address_.doubt = std::string(cell).append(" may be meant as well");
-    const std::string_view last = kernel::LastWord(cell), first = cell.substr(0, cell.find(' '));
-    const bool is_building = (words_.Has(settings::WordKind::kBuilding, last) ||
-                              words_.Has(settings::WordKind::kFirm, last)) &&
-                             first.size() > 2 && first != last && !words_.BeginsLikePerson(cell) &&
-                             !country_.IsRemark(cell, "");
+    // "Mill Hall - key at no. 4"
+    const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});
+    const std::string_view name = kernel::Trim(cell.substr(0, end));
     // Customers come first, and what they have behind their address: "Yamaha Music".
-    if (is_building && parts_.empty()) address_.owner = cell;
+    const bool is_remark = kernel::Upper(name) != name && country_.IsRemark(name, "");
+    // Customers come first, and what they have behind their address: "Yamaha Music".
+    if (words_.NamesFirm(name) && !is_remark && parts_.empty()) address_.owner = name;
   }
 
   // "moved to 14 High Street", "now at Flat 2" and "2021 nu Kerkstraat 12"

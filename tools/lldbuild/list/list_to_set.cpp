@@ -159,7 +159,6 @@ class ListConverter {
   bool MayBeForeign(std::string_view code) const;
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
-  void TakeOwnerForHouse(ListedAddress& address) const;
   static std::string WhatIsMissing(const ListedAddress& address);
   void AddLine(AddressRow& row, std::string& text);
 
@@ -289,20 +288,6 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (address.number.empty() && names.RowsElsewhere(address.elsewhere) == 1) {
     address.doubt = address.elsewhere + " may be meant";
   }
-  // The inn of "Ashby Inn | Church Hill" stands in a street or a hamlet, but that of "Nelson Inn |
-  // The Nelson" is called so.
-  const auto is_of_owner = [&](std::string_view word) {
-    return words_.Has(settings::WordKind::kFirm, word) ||  // "University of Wexcombe"
-           (!country_.IsSmallWord(word) && kernel::FindNoCase(address.owner, word) != word.npos);
-  };
-  const bool may_be_owners = !house.empty() && !address.names_building && address.number.empty() &&
-                             address.unit.empty() && address.plot.empty() &&
-                             !country_.IsOfAddress(address.postcode) &&
-                             !words_.Streets().HasType(street) &&
-                             std::ranges::none_of(kernel::Split(house, ' '), is_of_owner);
-  if (may_be_owners && !address.owner.empty()) {
-    address.doubt = house + " may be where " + address.owner + " stands";
-  }
   if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }
@@ -378,16 +363,6 @@ void ListConverter::RemarkOn(const SharedCounty& shared) {
   Remark(Concern::kChange, lines.front(), text);
 }
 
-// "The Plough Inn | Main Road", where the inn stands in the column for customers.
-void ListConverter::TakeOwnerForHouse(ListedAddress& address) const {
-  const bool has_house = !(address.number + address.house + address.plot + address.unit +
-                           address.part + address.box + address.firm)
-                              .empty();
-  if (has_house || address.owner.empty() || !words_.Streets().HasType(address.street)) return;
-  address.firm = address.owner;
-  address.guesses.push_back("no house to " + address.owner + ", which no column for houses has");
-}
-
 // Why an address has no line in the set.
 std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
   std::string text = "it has neither a house nor a firm";
@@ -396,7 +371,6 @@ std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
 }
 
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
-  TakeOwnerForHouse(row.address);
   const std::string line = SetLineOf(row.address, words_);
   ListedAddress& address = row.address;
   std::string reason = !address.country.empty()          ? "it lies in " + address.country

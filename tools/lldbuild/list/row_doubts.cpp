@@ -8,6 +8,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -153,14 +154,46 @@ void RowNames::DoubtName(const std::string& house) {
   if (is_village) address_.doubt = house + " is a village";
 }
 
+// "The Plough Inn | Main Road" and "Drovers Arms | Howey", where the inn stands in the column for
+// customers, and what lies above the town is no house but where it stands.
+bool RowNames::TakeOwnerForHouse() {
+  const std::string& owner = address_.owner;
+  std::string& house = address_.house;
+  const bool has_house = !(address_.number + address_.plot + address_.unit + address_.part +
+                           address_.box + address_.firm)
+                              .empty();
+  const std::string& street = address_.street;
+  const bool is_any =  // "Parkplatz Edeka", where a street has its house
+      country_.number_follows_street && !street.empty() && !IsStreet(street) && !KnowsPlace(street);
+  if (owner.empty() || has_house || is_any) return false;
+  const bool may_be_place = !kernel::HasDigit(house) && !IsRemark(house, "") &&
+                            !NamesHouse(house) && KindOfPlace(house, words_) == PlaceKind::kPlace &&
+                            (!country_.number_follows_street || KnowsPlace(house));
+  if (!house.empty() && !may_be_place) {
+    if (kernel::HasDigit(house)) address_.doubt = "nothing tells what " + house + " counts";
+    return false;
+  }
+  const bool has_village =
+      !(address_.locality + address_.below_street + address_.behind_street).empty();
+  const bool is_village = !has_village && !country_.village.empty();
+  if (address_.street.empty()) {
+    (is_village ? address_.locality : address_.street) = std::exchange(house, {});
+  }
+  if (!has_village && (address_.street + address_.locality).empty()) return false;
+  address_.firm = owner;
+  address_.guesses.push_back("no house to " + owner + ", which no column for houses has");
+  return true;
+}
+
 // Alone above the town, any name may be a street or a village as well. Where each house has its
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
+  const bool is_owners = !has_column && TakeOwnerForHouse();
   DoubtPlace();
   std::string& house = address_.house;
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
-  if (house.empty() || has_column || has_number) return;
+  if (house.empty() || has_column || has_number || is_owners) return;
   DoubtName(house);
   const std::string_view last = kernel::LastWord(house);
   // With a postcode of its own a house needs no name: "Ashby Village".

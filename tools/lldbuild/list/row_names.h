@@ -114,6 +114,7 @@ class RowNames {
   bool IsBuilding(const Name& name) const;
   void SortBuildings(std::span<const Name> names);
   void DoubtShort(std::string_view name);
+  bool TakeOwnerForHouse();
   void DoubtPlace();
   void DoubtName(const std::string& house);
   void DoubtStreet();
