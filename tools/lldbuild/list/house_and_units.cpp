@@ -52,9 +52,7 @@ std::string HouseAndUnits::HouseOf(const Number& number) {
                                        ? std::string_view()
                                        : std::string_view(number.value.end(), number.last.begin());
   const std::string_view word = kernel::Trim(between);
-  if (JoinsNumbers(word, words_) && !IsUpTo(word, words_)) {
-    address_.guesses.push_back(std::string(number.whole) + " to houses " + house);
-  }
+  if (JoinsNumbers(word, words_) && !IsUpTo(word, words_)) JoinHouses(number.whole, house);
   return house;
 }
 
@@ -63,8 +61,10 @@ void HouseAndUnits::AddUnit(const Number& unit) {
       {words_.UnitType(unit.word), std::string(unit.value), unit.word.empty() || unit.word == "#"});
 }
 
-void HouseAndUnits::AddLastUnit(const Number& last) {
-  units_.back().value = RangeOf(units_.back().value, TextOf(last));
+void HouseAndUnits::AddLastUnit(const Number& last, bool is_guess) {
+  std::string& unit = units_.back().value;
+  if (is_guess) address_.doubt = unit + " & " + TextOf(last) + " may be two flats";
+  unit = RangeOf(unit, TextOf(last));
 }
 
 void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
@@ -79,7 +79,7 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
     const std::string both = house + ", " + number + " to ";
     if (MayBeNeighbours(house, number)) {
       number = RangeOf(house, number);
-      address_.guesses.push_back(both + "houses " + number);
+      JoinHouses(both.substr(0, both.find(" to ")), number);
     } else {
       const bool is_next = !words_.Habits().unit_goes_first &&  // "15, 16 High Street"
                            kernel::ToLong(number) - kernel::ToLong(house) == 1;
@@ -129,9 +129,14 @@ void HouseAndUnits::JoinStroke() {
 
 void HouseAndUnits::AddLastHouse(const std::string& number, bool is_guess) {
   const std::string first = std::exchange(address_.number, RangeOf(address_.number, number));
-  if (is_guess) {
-    address_.guesses.push_back(first + " & " + number + " to houses " + address_.number);
-  }
+  if (is_guess) JoinHouses(first + " & " + number, address_.number);
+}
+
+// A firm may have both: "14 & 16 High Street". Others have two houses.
+void HouseAndUnits::JoinHouses(std::string_view both, const std::string& range) {
+  const bool has_firm = !address_.firm.empty() || !address_.owner.empty();
+  if (!has_firm) address_.doubt = std::string(both) + " may be two houses";
+  address_.guesses.push_back(std::string(both) + " to houses " + range);
 }
 
 void HouseAndUnits::KeepUnits(size_t count) {

@@ -24,8 +24,8 @@ class HouseAndUnits {
   HouseAndUnits(const CountryWords& words, ListedAddress& address);
 
   void AddUnit(const house_numbers::Number& unit);
-  // The 3 of "Flats 1 to 3", whose 1 was added as a unit.
-  void AddLastUnit(const house_numbers::Number& last);
+  // The 3 of "Flats 1 to 3", whose 1 was added as a unit; one of "1 & 3" is a guess.
+  void AddLastUnit(const house_numbers::Number& last, bool is_guess);
   // The number of a house. Behind the street it is a flat, if the street has a number already.
   void AddHouse(std::string number, bool is_behind_street);
   // The 14 of "2/14", whose 2 was added as a unit.
@@ -53,6 +53,7 @@ class HouseAndUnits {
   std::string HouseOf(const house_numbers::Number& number);
 
  private:
+  void JoinHouses(std::string_view both, const std::string& range);
   void JoinNeighbours();
   void JoinStroke();
 

@@ -111,7 +111,7 @@ TEST_F(List, LosesNothingThatARowHolds) {
                       ",,PO Box 8,,Wexcombe,,\n"
                       ",,,Basement Flat 14 High Street,Wexcombe,,\n"
                       ",,,Flat 14 High Street,Wexcombe,,\n"
-                      ",,2 & 4,High Street,\"Kirkmor, Fife\",,\n"
+                      ",,2-4,High Street,\"Kirkmor, Fife\",,\n"
                       ",,6,High Street,KIRKMOR,,\n"),
             "L21:Wexcombe; S11:High^Street; P11:14; P21:Flat^2//1\n"
             "L21:Wexcombe; S11:High^Street; P11:14; P21:Flat^1//1\n"
@@ -133,7 +133,6 @@ TEST_F(List, LosesNothingThatARowHolds) {
                                          HasSubstr("letters"), HasSubstr("Ty Gwyn")),
                           HasSubstr("csv:5: changed 12/14 to houses 12-14"),
                           HasSubstr("csv:13: changed Flat 14 to a flat without a house"),
-                          HasSubstr("csv:14: changed 2 & 4 to houses 2-4"),
                           HasSubstr("csv:15: changed Kirkmor to Kirkmor, Fife, as in"),
                           HasSubstr("csv:15: changed KIRKMOR to Kirkmor")));
 }
@@ -266,7 +265,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
        "S11:Castlegate; P11:39; P12:Regent House; P21:Flat^5"},
       {"LPG", "\"Mill Court, 14, The Green\"", "S11:The Green; P11:14; P12:Mill Court"},
       {"LPG", "\"1 The Mews, 56 Mill Rd\"", "S11:Mill^Road; P11:56; P12:1 The Mews"},
-      {"LPG", "\"12, 14 Mill Rd\"", "S11:Mill^Road; P11:12-14"},
       {"LPG", "12a-c Mill Rd", "S11:Mill^Road; P11:12A-12C"},
       {"LPG", "\"14 Mill Rd, 3\"", "S11:Mill^Road; P11:14; P21:Flat^3"},
       {"LPG", "\"14 Mill Rd, acc. closed 03/2019\"", "S11:Mill^Road; P11:14"},
@@ -334,7 +332,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "13/14 Mill Rd", "S11:Mill^Road; P11:13-14"},
       {"AUS", "3/41 Esplanade", "S11:Esplanade; P11:41; P41:Unit^3"},
       {"LPG", "\"Mill House, A40\"", "P12:Mill House"},
-      {"LPG", "\"15, 17 & 19 Mill Rd\"", "S11:Mill^Road; P11:15-19"},
       {"LPG", "\"Mill Terrace no. 8, High St\"", "S11:High^Street; P12:8 Mill Terrace"},
       {"LPG", "FIRE NO 211 MILL RD", "S11:Mill^Road; P11:211"},
       {"LPG", "\"Mill View, Nether End\"", "L31:Nether End; P12:Mill View"},
@@ -417,7 +414,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
       {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
       {"CAN", "9 Mill Road 11", "S11:^Mill Road 11; P11:9"},
-      {"CAN", "\"10, 12 & 14 Main St\"", "S11:^Main^St; P11:10-14"},
       {"CAN", "9 ch. Haut 2 gallons peinture", "S11:Chemin^Haut; P11:9"},
       {"CAN", "109-111 Main St", "S11:^Main^St; P11:109-111"},
       {"CAN", "9 Hwy 6 R.R.#1", "S11:^Highway 6; P11:9"},
@@ -469,7 +465,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Hauptstr. 5 EG links", "S11:Hauptstraße; P11:5; P21:EG links"},
       {"DEU", "\"Straße des 17. Juni, 29\"", "S11:Straße des 17. Juni; P11:29"},
       {"DEU", "\"Hauptstr. 5, 12\"", "S11:Hauptstraße; P11:5; P21:12"},
-      {"DEU", "Hauptstr. 5 u. 7", "S11:Hauptstraße; P11:5-7"},
       {"DEU", "\"Haus Sonne, Lindenweg 5\"", "S11:Lindenweg; P11:5; P21:Haus Sonne"},
       {"DEU", "\"Hauptstr.5, OT Dorf, bei Meier\"", "L22:Dorf; S11:Hauptstraße; P11:5"},
       {"DEU", "\"Q 7, 24\"", "S11:Q 7; P11:24"},
@@ -479,7 +474,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Dorf 7 b privat", "S11:Dorf; P11:7b"},
       {"DEU", "Dorf 7 b. Meier", "S11:Dorf; P11:7"},
       {"DEU", "\"Dorf 7, Sohn wohnt Hauptstr. 5\"", "S11:Dorf; P11:7"},
-      {"DEU", "Hauptstr. 14 u. 14a", "S11:Hauptstraße; P11:14-14a"},
       {"DEU", "Hauptstr. 5/7", "S11:Hauptstraße; P11:5-7"},
       {"DEU", "\"Hauptstr. 5, 3 Whg.\"", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 39/40", "S11:Hauptstraße; P11:39-40"},
@@ -834,9 +828,11 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_EQ(Addresses("Company,Address,Town,Postcode\n"
                       "Crown Inn,Nether End,Wexcombe,AB1 2CD\n"
                       "Salt Ltd,10/23 Quay Road,Wexcombe,EH1 2CD\n"
+                      "Salt Ltd,14 & 16 Mill Road,Wexcombe,AB1 2CD\n"
                       "Hay Ltd,Pb 514,Wexcombe,AB1 2CD\n"),
             "L21:Wexcombe; L31:Nether End; C11:AB1 2CD; O11:Crown Inn\n"
-            "L21:Wexcombe; S11:Quay^Road; C11:EH1 2CD; P11:10; P21:Flat^23; O11:Salt Ltd\n");
+            "L21:Wexcombe; S11:Quay^Road; C11:EH1 2CD; P11:10; P21:Flat^23; O11:Salt Ltd\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:14-16; O11:Salt Ltd\n");
   EXPECT_EQ(Addresses("Address 1,Address 2,Town\n"
                       "\"Mill Cottages, no 4\",High Street,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P12:4 Mill Cottages\n");
@@ -1076,6 +1072,10 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "Cottage behind 14 Mill Rd", "it lies beside 14"},
       {"LPG", "next to 14 Mill Rd", "it lies beside 14"},
       {"LPG", "\"Barn opposite Dale Farm, Mill Rd\"", "nothing tells which Barn it is"},
+      {"LPG", "\"12, 14 Mill Rd\"", "12, 14 may be two houses"},
+      {"LPG", "\"Flats 1 & 2, 14 Mill Rd\"", "1 & 2 may be two flats"},
+      {"LPG", "\"15, 17 & 19 Mill Rd\"", "may be two houses"},
+      {"DEU", "Hauptstr. 5 u. 7", "5 & 7 may be two houses"},
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
       {"LPG", "\"3rd house past chapel, Nether End\"", "is a name"},
       {"DEU", "Hauptstr. 19 o. 21", "o. 21 may be meant as well"},

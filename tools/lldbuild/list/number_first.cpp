@@ -264,7 +264,7 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   // "14 Flats 1 to 3, High Street", but the second number of "Flat 2 - 14" is the house's
   const bool is_of_unit = has_house || (!goes_on && (between != "-" || !address_.number.empty()));
   if (is_joined && follows_unit && is_of_unit && words_.IsPartWord(before->word)) {
-    house_.AddLastUnit(number);
+    house_.AddLastUnit(number, !IsUpTo(between, words_));
     return false;
   }
   if (is_joined && has_house) {

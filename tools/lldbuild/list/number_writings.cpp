@@ -64,7 +64,7 @@ std::string_view SingularOf(std::string_view word) {
   return word.substr(0, is_plural ? word.size() - 1 : 0);
 }
 
-// "Unit 4-5 Mill Park" for "Units 4 & 5 Mill Park".
+// "Unit 4-5 Mill Park" for "Units 4 & 5 Mill Park". But flats 4 and 5 are two.
 std::string WithUnitRange(const std::string& text, const CountryWords& words) {
   std::string_view rest = text;
   const std::string_view word = kernel::TakeWord(rest), first = kernel::TakeWord(rest),
@@ -74,7 +74,9 @@ std::string WithUnitRange(const std::string& text, const CountryWords& words) {
   const std::string_view unit = is_plural ? SingularOf(word) : word;
   const bool is_range = words.Has(WordKind::kUnit, unit) && kernel::HasDigit(first) &&
                         kernel::HasDigit(last) && JoinsNumbers(between, words) &&
-                        (is_plural || !IsUpTo(between, words));
+                        (is_plural || !IsUpTo(between, words)) &&
+                        (IsUpTo(between, words) || words.UnitType(unit) != words.Country().flat ||
+                         words.Habits().unit_goes_first);
   if (!is_range) return text;
   return std::string(unit).append(" ").append(first).append("-").append(last).append(" ").append(
       rest);

@@ -183,7 +183,7 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
         words_.Has(WordKind::kAnd, next.word);
     const bool is_count = names_.IsRemark(numbers.Behind(next), "");  // "5 - 25 cm"
     if (!is_next || is_count) break;
-    house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
+    house_.AddLastHouse(HouseAndUnits::TextOf(next), !is_pair);
     end = numbers.EndOf(next);
   }
   if (numbers.Rest(end).starts_with('.') && house.HasLetterApart()) {  // "Dorf 7 b. Meier"
