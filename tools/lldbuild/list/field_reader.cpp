@@ -8,6 +8,7 @@
 #include "tools/lldbuild/list/building_reader.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/place_reader.h"
 #include "tools/lldbuild/list/spellings.h"
@@ -156,14 +157,16 @@ class CellReader {
       case kRoadPart:
         return AddToRoad(cell);
       case kFlat:
-        return AddFlat(std::move(cell), unit);
+        return CountsThings(cell) ? address_.LoseNote(cell) : AddFlat(std::move(cell), unit);
       case kBox:
         if (kernel::IsDigit(cell[0])) cell.insert(0, "PO Box ");
         return AddParts(std::move(cell), kLine);
+      case kPremise:  // also "Unit / building"
+        if (!unit.empty() && CountsThings(cell)) return address_.LoseNote(cell);
+        return AddParts(std::move(cell), use);
       case kRoad:
         cell.insert(0, std::exchange(road_start_, {}));
         [[fallthrough]];
-      case kPremise:
       case kLine:
         return AddParts(std::move(cell), use);
     }
@@ -318,6 +321,17 @@ class CellReader {
     } else {
       road_start_ += cell + " ";
     }
+  }
+
+  // "2 outdoor spas" and "25m pool" beside a house, but neither "2 ring twice" nor "2nd floor left"
+  bool CountsThings(std::string_view cell) const {
+    std::string_view things = cell;
+    const std::string_view number = kernel::TakeWord(things);
+    const std::string_view first = things.substr(0, kernel::WordEnd(things, 0));
+    return kernel::IsDigit(number[0]) && std::ranges::count_if(number, kernel::IsAnyLetter) < 2 &&
+           kernel::HasLetter(first) && kernel::Lower(first) == first && !words_.NamesPart(cell) &&
+           !words_.IsPart(first) && !JoinsNumbers(first, words_) &&
+           !country_.number_follows_street && words_.StartOfNote(things) == things.size();
   }
 
   void AddFlat(std::string cell, std::string_view unit) {

@@ -145,10 +145,12 @@ void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>&
 }
 
 // Whether another field has the number of the house: "14 High Street", but not "67 Avenue".
-bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses, size_t column,
+bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
+                    const std::vector<std::string>& units, size_t column,
                     const CountryWords& words) {
   for (size_t other = 0; other < uses.size(); ++other) {
-    const bool may_have_one = HoldsStreet(uses[other]) || uses[other] == kPremise ||
+    const bool may_have_one = HoldsStreet(uses[other]) ||
+                              (uses[other] == kPremise && units[other].empty()) ||
                               (uses[other] == kNumber && other > column);
     if (!may_have_one) continue;
     const house_numbers::TypedNumbers numbers(words.Habits(), row.Cell(other));
@@ -159,15 +161,15 @@ bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses, size
 }
 
 // A column "No." counts the rows of the list if most of them have the number of a house elsewhere.
-void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
-                   const CountryWords& words) {
+void DecideNumbers(std::vector<ColumnUse>& uses, const std::vector<std::string>& units,
+                   std::span<const ListRow> rows, const CountryWords& words) {
   for (size_t column = 0; column < uses.size(); ++column) {
     if (uses[column] != kNumber) continue;
     int numbered = 0, have_other = 0;
     for (const ListRow& row : rows) {
       if (row.Cell(column).empty()) continue;
       ++numbered;
-      have_other += HasOtherNumber(row, uses, column, words) ? 1 : 0;
+      have_other += HasOtherNumber(row, uses, units, column, words) ? 1 : 0;
     }
     uses[column] = 2 * have_other > numbered ? kUnused : kPremise;
   }
@@ -234,7 +236,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  DecideNumbers(uses, rows.subspan(1), words_);
+  DecideNumbers(uses, units_, rows.subspan(1), words_);
   DecideByOwner(uses, owners, rows.subspan(1));
   // British addresses do without their county, but people may write a country there.
   if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);

@@ -1077,7 +1077,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"15, 17 & 19 Mill Rd\"", "may be two houses"},
       {"DEU", "Hauptstr. 5 u. 7", "5 & 7 may be two houses"},
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
-      {"LPG", "\"3rd house past chapel, Nether End\"", "is a name"},
+      {"LPG", "\"3rd house past chapel, Nether End\"", "it is a note"},
+      {"LPG", "\"Yard at Dale Farm, Mill Rd\"", "it is a note"},
       {"DEU", "Hauptstr. 19 o. 21", "o. 21 may be meant as well"},
       {"DEU", "12 rue Nationale", "nothing tells its street"},
       {"LPG", "27 Sand Beds", "nothing tells where its street ends"},
@@ -1097,7 +1098,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"CAN", "corner Twp Rd 314 and RR 23", "is a house"},
       {"CAN", "\"Hwy 3 E, white house past the inn\"", "Hwy 3 E is a road"},
       {"LPG", "14 Mill Street or Mill Road", "or Mill Road may be meant as well"},
-      {"LPG", "\"The white house past the church, Nether End\"", "is a name"},
+      {"LPG", "\"The white house past the church, Nether End\"", "it is a note"},
       {"NZL", "\"Yacht \"\"Rata\"\", Berth C14\"", "is a street"},
       {"NLD", "\"Kerkstr. 5, per 1 mei Dorpsstr. 7\"", "Dorpsstr. 7 may be meant as well"},
       {"LPG", "Winter: 14 Mill Rd / Summer: 3 High St", "3 High St may be meant as well"},
@@ -1121,7 +1122,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "3 Bedroom house Mill Rd", "nothing tells its street"},
       {"LPG", "\"Garage rear of flats, Mill Rd\"", "Garage rear of flats only says where it lies"},
       {"LPG", "Ashby Village", "Ashby Village is a village"},
-      {"LPG", "Caravan at back of 10 Mill Rd", "it lies beside 10"},
+      {"LPG", "Caravan at back of 10 Mill Rd", "it is a note"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
       {"LPG", "\"Dale Cottage, Mill Rd, bill to 5 High St\"", "5 High St may be meant as well"},
       {"LPG", "\"Dale Cottage, Mill Lane, 14 High St\"", "nothing tells which is its street"},
@@ -1381,6 +1382,13 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
       Addresses("Address,Village\n\"14 High St, Wexcombe\",\n\"2 Mill Rd, Wexcombe\",Ashby\n"),
       "L21:Wexcombe; S11:High^Street; P11:14\n"
       "L21:Wexcombe; L31:Ashby; S11:Mill^Road; P11:2\n");
+  // What stands beside a house may be counted.
+  EXPECT_EQ(Addresses("Unit / Bldg,No,Street,Suburb\n2 outdoor spas,14,High St,Wexcombe\n"
+                      "25m pool,16,High St,Wexcombe\n2,18,High St,Wexcombe\n",
+                      "AUS"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n"
+            "L21:Wexcombe; S11:High^Street; P11:16\n"
+            "L21:Wexcombe; S11:High^Street; P11:18; P41:Unit^2\n");
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
               HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));

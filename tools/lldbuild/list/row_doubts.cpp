@@ -109,13 +109,6 @@ void RowNames::DoubtPlace() {
 // Whether the name of a house without a number says something else: where it lies, or what a number
 // counts.
 void RowNames::DoubtName(const std::string& house) {
-  constexpr int kMostSmall = 2;  // "The old mill", but "The white house past the church"
-  const auto is_small = [&](std::string_view word) {
-    return kernel::Lower(word) == word && kernel::HasLetter(word) && !country_.IsSmallWord(word);
-  };
-  const bool is_told = (kernel::Lower(house) != house || HasOwnCapitals(address_.town)) &&
-                       std::ranges::count_if(kernel::Split(house, ' '), is_small) > kMostSmall;
-  if (is_told) address_.doubt = "nothing tells that " + house + " is a name";
   const size_t number = kernel::SkipWhile(house, 0, [](char c) { return !kernel::IsDigit(c); });
   const bool is_road =  // "Highway 3 E"
       number < house.size() &&

@@ -163,6 +163,22 @@ bool RowNames::IsBuilding(const Name& name) const {
          (NamesBuilding(name.text) || (name.is_in_column && !IsRemark(name.text, "")));
 }
 
+// "The last house on the left" and "Yard at Dale Farm", but "The old mill" is a name.
+bool RowNames::IsSentence(std::string_view name) const {
+  constexpr int kMostSmall = 2;
+  constexpr std::string_view kLinks[] = {"at", "from"};
+  const std::vector<std::string_view> words = kernel::Split(name, ' ');
+  const auto is_small = [&](std::string_view word) {
+    return kernel::Lower(word) == word && kernel::HasLetter(word) && !country_.IsSmallWord(word);
+  };
+  const auto is_link = [&](std::string_view word) {
+    return std::ranges::any_of(kLinks, [&](auto link) { return kernel::EqualNoCase(link, word); });
+  };
+  const bool has_names = kernel::Lower(name) != name || HasOwnCapitals(address_.town);
+  return (has_names && std::ranges::count_if(words, is_small) > kMostSmall) ||
+         (words.size() > 2 && std::ranges::any_of(words, is_link));
+}
+
 // The number tells which house it is, or else a building's name. What stands beside them may be
 // anything: "Concrete tank, 14 High Street".
 void RowNames::SortBuildings(std::span<const Name> names) {
@@ -179,7 +195,7 @@ void RowNames::SortBuildings(std::span<const Name> names) {
     const bool is_green =                                            // "The Green, 2 Mill Cottages"
         !address_.number.empty() && !name.is_in_column && name.text.starts_with("The ") &&
         words_.Has(WordKind::kNameEnding, std::string_view(name.text).substr(4));
-    if (IsNote(name, nullptr)) {
+    if (IsNote(name, nullptr) || IsSentence(name.text)) {
       address_.LoseNote(name.text);
     } else if ((!is_known && !is_place) || (IsBuilding(name) && !is_green)) {
       AppendPart(address_.house, name.text);

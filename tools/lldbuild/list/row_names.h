@@ -105,6 +105,7 @@ class RowNames {
   };
 
   bool IsSurelyBuilding(std::string_view name) const;
+  bool IsSentence(std::string_view name) const;
   std::string WithoutDirection(std::string_view name) const;
   bool IsNoHouse(std::string_view name) const;
   void PutHouseFirst();
