@@ -420,16 +420,19 @@ bool CountryWords::BeginsLikePerson(std::string_view text) const {
 }
 
 bool CountryWords::NamesFirm(std::string_view text) const {
-  const std::vector<std::string_view> words = kernel::Split(text, ' ');
-  const auto is_initial = [this](std::string_view word) {  // unlike the "St" of a church
-    return word.size() <= 2 && !Has(WordKind::kName, word);
-  };
   const auto is_firm = [this](std::string_view word) {
     return Has(WordKind::kBuilding, word) || Has(WordKind::kFirm, word) ||
            Has(WordKind::kCompany, word);
   };
-  return words.size() > 1 && !is_initial(words[0]) && !BeginsLikePerson(text) &&
-         std::ranges::any_of(words, is_firm);
+  return MayNameFirm(text) && std::ranges::any_of(kernel::Split(text, ' '), is_firm);
+}
+
+bool CountryWords::MayNameFirm(std::string_view text) const {
+  const std::vector<std::string_view> words = kernel::Split(text, ' ');
+  if (words.size() < 2) return false;
+  const bool has_initial = words[0].size() <= 2 && !Has(WordKind::kName, words[0]);  // "St Giles"
+  return !has_initial && !BeginsLikePerson(text) &&
+         !BeginsLikePerson(words.back());  // "Smith John"
 }
 
 bool CountryWords::MayNamePerson(std::string_view text) const {

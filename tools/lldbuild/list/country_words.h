@@ -104,6 +104,8 @@ class CountryWords {
   bool BeginsLikePerson(std::string_view text) const;
   // "Maidstone Hospital A&E", but neither "Susan Hall", "J Hall" nor "Bakery"
   bool NamesFirm(std::string_view text) const;
+  // Whether it has several words and is not written like a person's name: "Red Lion" too
+  bool MayNameFirm(std::string_view text) const;
   // Whether it has several words, none of which names a house or street.
   bool MayNamePerson(std::string_view text) const;
   // Where a note begins within a text: at the "no" of "Mill Lane no longer there". Its size if

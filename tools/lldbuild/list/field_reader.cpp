@@ -192,10 +192,19 @@ class CellReader {
     // "Mill Hall - key at no. 4"
     const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});
     const std::string_view name = kernel::Trim(cell.substr(0, end));
-    // Customers come first, and what they have behind their address: "Yamaha Music".
+    // Customers come first, the last of them next to their address: "Gold member | Jim Orr". What
+    // they have stands behind it: "Yamaha Music".
+    const bool is_behind =
+        std::ranges::any_of(parts_, [](const ListPart& part) { return HoldsStreet(part.use); });
+    if (is_behind || !kernel::HasLetter(name)) return;
     const bool is_remark = kernel::Upper(name) != name && country_.IsRemark(name, "");
-    // Customers come first, and what they have behind their address: "Yamaha Music".
-    if (words_.NamesFirm(name) && !is_remark && parts_.empty()) address_.owner = name;
+    const bool may_be_firm = words_.MayNameFirm(name) && !words_.Streets().HasType(name) &&
+                             !kernel::HasDigit(name) && !is_remark;
+    if (words_.NamesFirm(name) && !is_remark) {
+      address_.owner = name;
+    } else if (!words_.NamesFirm(address_.owner)) {
+      address_.owner = may_be_firm ? name : std::string_view();
+    }
   }
 
   // "moved to 14 High Street", "now at Flat 2" and "2021 nu Kerkstraat 12"

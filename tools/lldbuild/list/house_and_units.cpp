@@ -134,7 +134,7 @@ void HouseAndUnits::AddLastHouse(const std::string& number, bool is_guess) {
 
 // A firm may have both: "14 & 16 High Street". Others have two houses.
 void HouseAndUnits::JoinHouses(std::string_view both, const std::string& range) {
-  const bool has_firm = !address_.firm.empty() || !address_.owner.empty();
+  const bool has_firm = !address_.firm.empty() || words_.NamesFirm(address_.owner);
   if (!has_firm) address_.doubt = std::string(both) + " may be two houses";
   address_.guesses.push_back(std::string(both) + " to houses " + range);
 }

@@ -152,13 +152,12 @@ void RowNames::DoubtName(const std::string& house) {
 bool RowNames::TakeOwnerForHouse() {
   const std::string& owner = address_.owner;
   std::string& house = address_.house;
-  const bool has_house = !(address_.number + address_.plot + address_.unit + address_.part +
-                           address_.box + address_.firm)
-                              .empty();
+  const bool has_house = !(address_.number + address_.plot + address_.box + address_.firm).empty();
   const std::string& street = address_.street;
   const bool is_any =  // "Parkplatz Edeka", where a street has its house
       country_.number_follows_street && !street.empty() && !IsStreet(street) && !KnowsPlace(street);
   if (owner.empty() || has_house || is_any) return false;
+  if (!words_.NamesFirm(owner) && !streets_.HasType(street)) return false;
   const bool may_be_place = !kernel::HasDigit(house) && !IsRemark(house, "") &&
                             !NamesHouse(house) && KindOfPlace(house, words_) == PlaceKind::kPlace &&
                             (!country_.number_follows_street || KnowsPlace(house));
