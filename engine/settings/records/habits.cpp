@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <memory>
 #include <mutex>
-#include <ranges>
 
 #include "engine/settings/records/known_countries.h"
 #include "engine/settings/records/record_readers.h"
@@ -131,19 +130,31 @@ void ReadKnown(size_t place, Habits& habits) {
   ReadHabitsAndWords({*create.instance, {}, {}, false, loading}, {}, habits);
 }
 
-const Habits& HabitsAt(size_t place) {
+// The words of all countries together.
+struct WordsAnywhere {
+  std::once_flag read = {};
+  Vocabulary words = {};
+};
+
+}  // namespace
+
+const Habits& HabitsOf(std::string_view data_set) {
+  const size_t place = PlaceOfKnown(data_set);
   CountryOfSample& sample = kernel::OfProcess<CountriesOfSamples>().countries[place];
   std::call_once(sample.read, [&] { ReadKnown(place, sample.habits); });
   return sample.habits;
 }
 
-}  // namespace
-
-const Habits& HabitsOf(std::string_view data_set) { return HabitsAt(PlaceOfKnown(data_set)); }
-
 bool IsKnownAnywhere(WordKind kind, std::string_view word) {
-  return std::ranges::any_of(std::views::iota(size_t{0}, KnownCountries().size()),
-                             [&](size_t place) { return HabitsAt(place).words.Has(kind, word); });
+  auto& [read, words] = kernel::OfProcess<WordsAnywhere>();
+  std::call_once(read, [&] {
+    for (const KnownCountry& country : KnownCountries()) {
+      for (const WordRow& row : HabitsOf(country.data_set).words.Rows()) {
+        words.Add(row.kind, kernel::Join(row.forms, ","));
+      }
+    }
+  });
+  return words.Has(kind, word);
 }
 
 void ReadRecord(const Request& request, Habits& record) {

@@ -15,15 +15,17 @@ namespace {
 using enum ColumnUse;
 using settings::WordKind;
 
+constexpr std::string_view kFirms =
+    " company organisation organization firm business workplace firma firmen bedrijf bedrijfs "
+    "entreprise societe ";
+
 // By their base letters: "Post code" and "Address line 2" are here too, and the ß of "Straße" is
 // one. English names come first, then German, Dutch and French ones.
 constexpr struct {
   ColumnUse use;
   std::string_view names;
 } kColumnNames[] = {
-    {kFirm,
-     " company organisation organization firm business workplace firma firmen bedrijf "
-     "bedrijfs entreprise societe "},
+    {kFirm, kFirms},
     {kFlat,
      " subbuilding saon adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
@@ -54,7 +56,11 @@ constexpr struct {
      "codepostal "}};
 
 bool IsAmong(std::string_view words, std::string_view word) {
-  return words.find(" " + std::string(word) + " ") != words.npos;
+  for (size_t at = words.find(word); at != words.npos && !word.empty();
+       at = words.find(word, at + 1)) {
+    if (words[at - 1] == ' ' && words[at + word.size()] == ' ') return true;
+  }
+  return false;
 }
 
 // The names may be in any language.
@@ -100,7 +106,7 @@ constexpr std::string_view kOwners =
     "facturation livraison ";
 
 bool HasOtherNumber(std::string_view word) {
-  return IsAmong(kOwners, word) || ListedUse(word) == kFirm;
+  return IsAmong(kOwners, word) || IsAmong(kFirms, word);
 }
 bool SaysWhose(std::string_view word) {
   return IsAmong(kAddressesOf, word) || HasOtherNumber(word);
