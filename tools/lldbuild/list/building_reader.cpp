@@ -31,14 +31,13 @@ void PartReader::Read() {
     follows_note &= part.goes_on;
     if (IsOfNote(part.text, follows_note)) {
       // "14 High Street, ring first, or 3 Mill Lane" may be another house.
-      HasWord(part.text) ? names_.LoseNote(part.text) : address_.LoseNote(part.text);
+      names_.LoseNote(part.text);
     } else {
       const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
       if (!text.empty()) ReadPart(text, part);
-      const bool is_remark = names_.Last() == part.text && names_.IsRemark(part.text, "") &&
+      const bool is_remark = names_.IsRemark(part.text, "") &&
                              !kernel::HasDigit(part.text);  // the "mince" of "mince, 500g"
-      const bool has_note = is_remark || address_.losses.size() > losses;
-      follows_note = has_note && !words_.BeginsWithCareOf(part.text);
+      follows_note = is_remark || address_.losses.size() > losses;
     }
     address_.has_note_below_street |= is_below_street && address_.losses.size() > losses;
   }
@@ -65,12 +64,9 @@ bool PartReader::IsOfNote(std::string_view text, bool follows_note) const {
   return follows_note && (HasWord(text) ? has_address && !IsSurelyAddress(text) : !may_be_house);
 }
 
-// Whether a text tells by itself that it belongs to an address: a flat, a village or a box.
+// Whether a text tells by itself that it belongs to an address: a flat or a village.
 bool PartReader::IsSurelyAddress(std::string_view text) const {
-  const bool is_part =
-      country_.number_follows_street ? words_.MayBeBehindHouse(text) : words_.IsPart(text);
-  const auto box = words_.Boxes().Read(text);  // but "mail: PO Box 12 Ashby"
-  return is_part || names_.KnowsPlace(text) || (box && box->rest.empty());
+  return words_.MayBeBehindHouse(text) || names_.KnowsPlace(text);
 }
 
 // What is left of a part without its box, a note, or the person who takes the letters in.
@@ -81,20 +77,17 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
   const std::string_view text =
       names_.WithoutRemark(kernel::Trim(whole.substr(0, route)), part.use);
   // "3 Bedroom cottage, 28 Mill Road" and "Mill House, Nether End, 3 bedrooms"
-  const bool is_count =
-      text.size() < part.text.size() && !text.empty() && !kernel::HasLetter(text) &&
-      part.use == ColumnUse::kLine &&
-      ((!country_.number_follows_street && !names_.Last().empty()) || HasNumberBeside(part));
+  const bool is_count = text.size() < part.text.size() && !kernel::HasLetter(text) &&
+                        part.use == ColumnUse::kLine &&
+                        (!names_.Last().empty() || HasNumberBeside(part));
   if (is_count) {
     address_.LoseNote(text);
     return {};
   }
   const auto box = words_.Boxes().Read(text);
-  const bool has_address =
-      (names_.HasStreet() && !address_.number.empty()) || (street_ != nullptr && &part != street_);
   const bool is_mere_box = kernel::EqualNoCase(text.substr(0, kernel::WordEnd(text, 0)), "Box");
-  if (box && (is_mere_box || has_address) &&
-      (names_.IsRemark(box->rest, names_.Last()) || (is_mere_box && has_address))) {
+  if (box && is_mere_box &&
+      (names_.IsRemark(box->rest, names_.Last()) || !address_.number.empty())) {
     address_.LoseNote(text);  // "box 3 in the cellar"
     return {};
   }
@@ -106,7 +99,7 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
     address_.Lose(box->rest, "it is the post office's");  // "Station A"
     return {};
   }
-  const bool may_be_street = part.use == ColumnUse::kRoad && !names_.HasStreet() &&
+  const bool may_be_street = part.use == ColumnUse::kRoad &&
                              text.substr(0, kernel::WordEnd(text, 0)).find('/') == text.npos;
   if (may_be_street || !words_.BeginsWithCareOf(text)) return text;
   // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
@@ -126,34 +119,29 @@ bool PartReader::HasNumberBeside(const ListPart& part) const {
   });
 }
 
-// "A40" and "N15", but the flat of "A40, Mill House" stands in front.
+// "A40" and "N15"
 bool PartReader::MayBeRoad(std::string_view name) const {
   constexpr size_t kFewestDigits = 2;
-  return names_.Size() > 0 && !words_.Habits().has_directions && name.size() > kFewestDigits &&
-         kernel::IsAmong(name[0], "ABMNR") && std::ranges::all_of(name.substr(1), kernel::IsDigit);
+  return name.size() > kFewestDigits && kernel::IsAmong(name[0], "ABMNR") &&
+         std::ranges::all_of(name.substr(1), kernel::IsDigit);
 }
 
 void PartReader::AddName(std::string_view name, Sign sign) {
   name = WithoutSigns(name);
   if (name.empty()) return;
-  const bool is_part = sign < Sign::kType && words_.IsPart(name) && !streets_.HasType(name);
+  const bool is_part = sign < Sign::kType && words_.IsPart(name);
   if (is_part && MayBeRoad(name)) return address_.Lose(name, "it may be a road");
   if (is_part) return AppendPart(address_.part, name);
   const std::string_view company = kernel::LastWord(name);
   const std::string_view owner = kernel::Trim(name.substr(0, name.size() - company.size()));
   const bool may_be_county = kernel::EqualNoCase(company, "Co") && owner.find(' ') == owner.npos;
   const bool is_firm = sign <= Sign::kNone && words_.Has(WordKind::kCompany, company) &&
-                       !streets_.HasType(owner) &&  // "Kerklaan zn"
-                       !names_.KnowsPlace(owner);
-  if (is_firm && may_be_county) return address_.Lose(name, "it may be a county");
+                       !streets_.HasType(owner);  // "Kerklaan zn"
+  if (may_be_county) return address_.Lose(name, "it may be a county");
   if (is_firm) return AppendPart(address_.firm, name);
   const size_t building = words_.EndOfHouse(name);
-  const bool has_note = building < name.size() && !streets_.HasType(name) &&
-                        !words_.IsPart(kernel::Trim(name.substr(building)));
-  if (has_note) {  // "Mill House 2nd barn"
-    names_.LoseNote(kernel::Trim(name.substr(building)));
-    name = name.substr(0, building);
-  }
+  names_.LoseNote(kernel::Trim(name.substr(building)));  // "Mill House 2nd barn"
+  name = name.substr(0, building);
   // Where a street ends is told by the number behind it, or by a column that has nothing else.
   const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);
   // "School Lane by the blue door"
@@ -161,14 +149,13 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   const size_t end = follows_house ? names_.EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
   const bool is_note = names_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
-  if (follows_house && !names_.KnowsEndOf(name.substr(0, end), behind)) {
+  if (follows_house && !names_.KnowsEndOf(name.substr(0, end))) {
     address_.doubt = "nothing tells where its street ends";
-    address_.has_open_street = true;
   }
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
-  if (behind.empty() || !(is_note || follows_house)) return names_.Add(name, sign);
+  if (!(is_note || follows_house)) return names_.Add(name, sign);
   names_.Add(kernel::Trim(name.substr(0, end)), sign);
-  is_note ? names_.LoseNote(behind) : AddName(behind, Sign::kGoesOn);
+  AddName(behind, Sign::kGoesOn);
 }
 
 void ReadBuilding(std::span<const ListPart> parts, const CountryWords& words, const ListNames& list,

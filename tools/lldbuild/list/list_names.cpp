@@ -54,7 +54,6 @@ void ListNames::Learn(const ListedAddress& address) {
   has_notes_ |= address.has_note;
   ++codes_[address.postcode];
   if (!address.elsewhere.empty()) ++elsewhere_[address.elsewhere];
-  long_numbers_ += kernel::SkipWhile(address.number, 0, kernel::IsDigit) > kMostDigits ? 1 : 0;
   names_below_streets_ += address.below_street.empty() ? 0 : 1;
   notes_below_streets_ += address.has_note_below_street ? 1 : 0;
   const auto know = [&](std::string_view name) { ++places_[KeyOf(name)]; };
@@ -67,7 +66,7 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
   ++towns_[KeyOf(kAnyArea, address.town)];
-  if (!address.street.empty() && !address.has_open_street) {
+  if (!address.street.empty()) {
     ++streets_[KeyOfStreet(address.town, address.street)];
     ++streets_[KeyOfStreet(kAnyArea, address.street)];
   }
@@ -150,10 +149,10 @@ bool ListNames::HasBelowStreet(std::string_view name) const {
 // Neighbours are in the same village, but have notes of their own, which are spread over the list.
 bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) const {
   // But the Halifax of other postcodes is no village here.
-  const bool is_town_elsewhere = RowsOfPlace(name) == RowsOf(towns_, KeyOf(kAnyArea, name)) &&
-                                 RowsOfTown(name, address.postcode) == 0;
-  if (RowsOfPlace(name) > 0 && !is_town_elsewhere) return true;
-  if (!has_notes_ && (!IsShort() || HasOwnCapitals(name))) return true;
+  const bool is_none_here = RowsOfPlace(name) == RowsOf(towns_, KeyOf(kAnyArea, name)) &&
+                            RowsOfTown(name, address.postcode) == 0;
+  if (!is_none_here) return true;
+  if (!has_notes_ && HasOwnCapitals(name)) return true;
   return std::ranges::any_of(AreasOf(address), [&](const std::string& area) {
     const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
     const bool is_only_here = 4 * rows <= rows_ && 3 * together > 2 * RowsBehindStreet(name);
@@ -173,7 +172,7 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
     if (kernel::EqualNoCase(name, address.town)) return;
     // "New Road Side", where no other street has a "Side" behind it
     const int rows = RowsBehindStreet(name);
-    const bool is_of_street = name == address.street_end && rows > 1 && RowsOfPlace(name) == 0 &&
+    const bool is_of_street = name == address.street_end && rows > 1 &&
                               RowsOf(behind_street_, KeyOf(address.street, name)) == rows;
     if (is_of_street) {
       address.street.append(" ").append(name);

@@ -11,8 +11,6 @@
 
 namespace lldbuild {
 
-constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
-
 class ListNames {
  public:
   // From an address of the first reading.
@@ -23,8 +21,6 @@ class ListNames {
   bool IsShort() const { return rows_ < 20; }
   // Whether rows have notes, so that what nothing supports may be one as well.
   bool HasNotes() const { return has_notes_; }
-  // Whether house numbers have more than five digits there, as in parts of Canada.
-  bool HasLongNumbers() const { return long_numbers_ > 2; }
   // How many rows have the postcode.
   int RowsOfCode(std::string_view postcode) const;
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
@@ -58,7 +54,6 @@ class ListNames {
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0;
-  int long_numbers_ = 0;
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
   std::map<std::string, int> places_;    // towns, and villages that are surely ones

@@ -25,8 +25,7 @@ class NumberFirstReader : public PartReader {
   std::string_view WithoutFloor(std::string_view text, ColumnUse use);
   bool IsNoteBehindHouse(std::string_view rest, bool is_premise) const;
   void AddNames(std::string_view rest, ColumnUse use, bool has_house);
-  bool BeginsStreet(const Number& number, const PartNumbers& numbers, std::string_view between,
-                    ColumnUse use);
+  bool BeginsStreet(const Number& number, const PartNumbers& numbers, ColumnUse use);
   bool EndsName(const Number& number, const PartNumbers& numbers, std::string_view between,
                 const ListPart& part) const;
   bool IsOfGroup(const PartNumbers& numbers) const;
@@ -36,7 +35,7 @@ class NumberFirstReader : public PartReader {
   bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
                   bool has_house);
   void TakeFloor(const Number& number);
-  bool TakePlot(const Number& number, std::string_view between, bool has_house);
+  bool TakePlot(const Number& number, std::string_view between);
   bool TakeBeside(const Number& number, std::string_view between);
   void TakeHouse(const Number& number, bool may_have_building);
 
@@ -100,8 +99,8 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
     if (note < text.size()) break;
     const bool is_of_name =
         number.counts == Counts::kHouse &&
-        (BeginsStreet(number, numbers, between, part.use) ||
-         EndsName(number, numbers, between, part) || (has_house && words_.PointsToNumber(between)));
+        (BeginsStreet(number, numbers, part.use) || EndsName(number, numbers, between, part) ||
+         (has_house && words_.PointsToNumber(between)));
     if (is_of_name) continue;
     end = numbers.EndOf(number);
     has_street_behind_ = streets_.HasType(numbers.Behind(number));
@@ -118,7 +117,7 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   }
   if (note < text.size()) names_.LoseNote(text.substr(note));
   std::string_view rest = kernel::Trim(text.substr(end, note - end));
-  if (has_house && rest.starts_with("& ")) {  // "14 & up the hill, Mill Road"
+  if (rest.starts_with("& ")) {  // "14 & up the hill, Mill Road"
     names_.LoseNote(rest);
     rest = {};
   }
@@ -143,14 +142,14 @@ bool NumberFirstReader::IsNoteBehindHouse(std::string_view rest, bool is_premise
 
 // What is left when the numbers are taken: the building, the street, or both.
 void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_house) {
-  const bool may_have_building = !has_house && !has_own_house_ && address_.number.empty();
+  const bool may_have_building = !has_own_house_ && address_.number.empty();
   const size_t building = may_have_building ? words_.EndOfBuilding(rest) : 0;
   AddName(rest.substr(0, building), Sign::kNone);
   rest.remove_prefix(building);
   const bool follows_house = has_house && !names_.LastFollowsNumber();
   const bool is_road = use == ColumnUse::kRoad;
-  // The fields for houses hold no street when there is one for it.
-  const bool may_be_road = is_road || use == ColumnUse::kLine || roads_ == 0;
+  // Other fields hold no street when there is one for it.
+  const bool may_be_road = is_road || roads_ == 0;
   AddName(rest, is_road && roads_ == 1                        ? Sign::kColumn
                 : use == ColumnUse::kPremise && !has_house    ? Sign::kHouse
                 : !may_be_road                                ? Sign::kNone
@@ -159,7 +158,7 @@ void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_
                 : is_behind_comma_                            ? Sign::kBehindNumberAndComma
                                                               : Sign::kNone);
   // But the number of "Mill Road 14, Nether End" has its street.
-  const bool has_street = streets_.HasType(names_.Last()) && !names_.MayBeBuilding(names_.Last());
+  const bool has_street = !names_.MayBeBuilding(names_.Last());
   is_behind_comma_ = has_house && rest.empty() && !has_street;
   is_behind_number_ = is_behind_comma_ && names_.Last().empty();
 }
@@ -167,19 +166,16 @@ void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_
 // Whether the number is the name of a street, as the house has another one: the 67 of
 // "12345 67 Avenue NW".
 bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& numbers,
-                                     std::string_view between, ColumnUse use) {
+                                     ColumnUse use) {
   // Outside North America no street is called "41 Esplanade".
-  const bool may_be_name = words_.Habits().has_directions || kernel::HasLetter(number.whole);
-  if (!may_be_name || kernel::HasLetter(between) ||
-      !streets_.BeginsWithType(numbers.Behind(number))) {
-    return false;
-  }
+  const bool may_be_name = words_.Habits().has_directions;
+  if (!may_be_name || !streets_.BeginsWithType(numbers.Behind(number))) return false;
   const bool follows_number = before_ != nullptr && before_->word.empty();
   if (follows_number && std::exchange(follows_unit_, false)) {
     house_.TakeUnitForHouse();  // "5020 - 48 Street"
     before_ = nullptr;
   }
-  return follows_number || HasOwnHouse(use) || !address_.number.empty();
+  return follows_number || HasOwnHouse(use);
 }
 
 // The same for a number that ends a name: the 7 of "99 Highway 7", "Concession Rd 7 E" and
@@ -190,15 +186,14 @@ bool NumberFirstReader::EndsName(const Number& number, const PartNumbers& number
   const bool is_at_end = behind.empty() || !streets_.DirectionOf(behind).empty();
   const bool has_name = std::ranges::count_if(between, kernel::IsAnyLetter) > 1;
   if (!is_at_end || !has_name || JoinsNumbers(between, words_)) return false;
-  if (part.use == ColumnUse::kPremise && words_.PointsToNumber(between)) return false;  // "opp 14"
-  const std::string_view last_word = kernel::LastWord(between);  // "Sykes St S 309"
-  if (streets_.HasType(between) && !streets_.DirectionOf(last_word).empty()) return false;
+  const std::string_view last = kernel::LastWord(between);
+  // "opp 14" and "Sykes St S 309"
+  if (words_.PointsToNumber(between) || !streets_.DirectionOf(last).empty()) return false;
   // No number follows an American street: "Concession 4".
   if (HasOwnHouse(part.use) || words_.Habits().has_directions || !address_.number.empty())
     return true;
 
   // "Plot 7, New Road" and "Rose House Cottage 4, New Road", but "Rose House 14" has the number 14.
-  const std::string_view last = kernel::LastWord(between);
   const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
   // "Croft 11, Nether End", but the "Waterloo 9" of a street is number 9.
   if (last == between) return !next.empty() && !names_.KnowsStreet(between);
@@ -239,13 +234,11 @@ size_t NumberFirstReader::TakeNumberedStreet(std::string_view text) {
 bool NumberFirstReader::IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const {
   const std::string_view group = names_.Last();
   const ListPart* next = &part + 1;
-  const bool has_street = next != parts_.data() + parts_.size() && !next->goes_on &&
-                          streets_.HasType(next->text) && !kernel::IsDigit(next->text[0]);
+  const bool has_street = next != parts_.data() + parts_.size() && streets_.HasType(next->text);
   return part.goes_on && has_street && numbers.All().size() == 1 &&
          numbers.All()[0].counts == Counts::kHouse &&
          numbers.EndOf(numbers.All()[0]) == numbers.Rest(0).size() && streets_.HasType(group) &&
-         names_.MayBeBuilding(group) &&
-         (!words_.EndsLikeHouse(group) || !kernel::IsDigit(part.text[0]));
+         names_.MayBeBuilding(group);
 }
 
 // Returns whether it is a house's.
@@ -255,15 +248,14 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   const Number* before = std::exchange(before_, &number);
   const bool follows_unit = std::exchange(follows_unit_, false);
   const bool is_unit = number.counts == Counts::kUnit;
-  follows_note_ &= between == "/" || JoinsNumbers(between, words_);
+  follows_note_ &= between == "/";
   if (follows_note_) {  // "14 High Street, Pitch 12/13"
     address_.LoseNote(number.whole);
     return false;
   }
   const bool is_joined = !is_unit && JoinsNumbers(between, words_);
   // "14 Flats 1 to 3, High Street", but the second number of "Flat 2 - 14" is the house's
-  const bool is_of_unit = has_house || (!goes_on && (between != "-" || !address_.number.empty()));
-  if (is_joined && follows_unit && is_of_unit && words_.IsPartWord(before->word)) {
+  if (is_joined && follows_unit && between != "-" && words_.IsPartWord(before->word)) {
     house_.AddLastUnit(number, !IsUpTo(between, words_));
     return false;
   }
@@ -275,14 +267,12 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     house_.AddBehindStroke(number);
     return true;
   }
-  if (TakePlot(number, between, has_house)) return false;
+  if (TakePlot(number, between)) return false;
   if (TakeBeside(number, between)) return false;
 
-  const bool begins_address = (before == nullptr || !names_.IsRemark(between, "")) && !has_house &&
-                              (is_unit || number.counts == Counts::kHouse) && goes_on;
   const bool has_word =  // "No. 14" and "#14"
       number.word == "#" || (!is_unit && kernel::IsAnyLetter(number.whole[0]));
-  if (begins_address && !has_word) names_.DoubtNumber(between, has_street_behind_);
+  if (!has_house && goes_on && !has_word) names_.DoubtNumber(between, has_street_behind_);
   // "Fire No 211 Mill Road"
   const bool has_sign = goes_on && ((number.word.empty() && kernel::IsAnyLetter(number.whole[0])) ||
                                     number.word == "#");
@@ -309,9 +299,8 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
 
 // "2nd storey" and "Floor 2", but "2 storeys" are the house's height.
 void NumberFirstReader::TakeFloor(const Number& number) {
-  const bool is_amount = kernel::IsDigit(number.whole[0]) &&
-                         number.whole.starts_with(number.value) &&
-                         number.whole.substr(number.value.size()).starts_with(' ');
+  const bool is_amount =
+      kernel::IsDigit(number.whole[0]) && number.whole.substr(number.value.size()).starts_with(' ');
   is_amount ? address_.LoseNote(number.whole) : AppendPart(address_.part, number.whole);
 }
 
@@ -330,12 +319,12 @@ bool NumberFirstReader::TakeBeside(const Number& number, std::string_view betwee
   const std::string_view building = before(last);
   const std::string place(kernel::Trim(between.substr(building.size())));
   // "The Coach House, rear of 22"
-  const bool follows_name = building.empty() && names_.NamesBuilding(names_.Last());
+  const bool follows_name = names_.NamesBuilding(names_.Last());
   const bool has_name = follows_name || names_.NamesBuilding(building);
   const bool is_beside =
       words_.Has(WordKind::kBeside, last) || (is_rear && (follows_name || !building.empty()));
   if (is_beside && !has_name) address_.doubt = "it lies beside " + std::string(number.whole);
-  if (is_beside && has_name) {
+  if (has_name) {
     AddName(building, Sign::kNone);
     address_.LoseNote(place + " " + std::string(number.whole));
   } else {
@@ -346,7 +335,7 @@ bool NumberFirstReader::TakeBeside(const Number& number, std::string_view betwee
 }
 
 // Whether the number is that of a plot, "Lot 7 High Street", also where these have another name.
-bool NumberFirstReader::TakePlot(const Number& number, std::string_view between, bool has_house) {
+bool NumberFirstReader::TakePlot(const Number& number, std::string_view between) {
   const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
   // "Farm 643 Mill Road" and "Garage 7, Mill Road", but the bank of "Bank 14 Mill Road" has a house
   // there, and "Rose House 14" a name and a number.
@@ -357,7 +346,7 @@ bool NumberFirstReader::TakePlot(const Number& number, std::string_view between,
                        (number.counts == Counts::kHouse && is_mere_word) ||
                        (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
   if (!is_plot) return false;
-  if (has_house || !address_.number.empty()) {
+  if (!address_.number.empty()) {
     address_.LoseNote(number.whole);  // "14 High Street, Pitch 12"
     follows_note_ = true;
     return true;
@@ -372,7 +361,7 @@ bool NumberFirstReader::TakePlot(const Number& number, std::string_view between,
 void NumberFirstReader::TakeHouse(const Number& number, bool may_have_building) {
   const std::string house = house_.HouseOf(number);
   // "1 The Mews, 56 Grange Road", but "21 Castlegate / 4 High Street" are two houses.
-  if (may_have_building && house_.IsBehindStroke() && names_.LastFollowsNumber()) {
+  if (house_.IsBehindStroke() && names_.LastFollowsNumber()) {
     names_.TakeLastForBuilding();  // "2/4 Mill Court, 208 Grange Road" has flat 2/4.
   } else if (may_have_building && names_.LastFollowsNumber()) {
     const std::string other = address_.number + " " + std::string(names_.Last());

@@ -43,9 +43,8 @@ class PartReader {
   ListedAddress& address_;
   RowNames names_;
   HouseAndUnits house_;
-  const bool has_own_house_;          // in a column
-  const std::ptrdiff_t roads_;        // texts in the column for the street
-  const ListPart* street_ = nullptr;  // the part with the street, where it is known beforehand
+  const bool has_own_house_;    // in a column
+  const std::ptrdiff_t roads_;  // texts in the column for the street
 
  private:
   std::string_view WithoutOthers(const ListPart& part);

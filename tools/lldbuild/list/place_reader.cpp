@@ -43,12 +43,11 @@ std::string TakePostcode(std::string& text, const ListCountry& country) {
 
 void PlaceReader::Read(bool has_town_column) {
   // The D of a house "5 D" is not Germany.
-  const bool may_be_country =
-      parts_.size() > 1 && (!has_town_column || parts_.back().use == ColumnUse::kLine);
+  const bool may_be_country = !parts_.empty() && parts_.back().use == ColumnUse::kLine;
   while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
   // The town may stand in the column for the postcode, and that among the lines.
   const size_t comma = address_.postcode.find(", ");
-  if (address_.town.empty() && comma != std::string::npos && comma > 0 &&
+  if (address_.town.empty() && comma != std::string::npos &&
       !country_.PostcodeOf(address_.postcode.substr(0, comma)).empty()) {
     address_.town = address_.postcode.substr(comma + 2);
     address_.postcode.resize(comma);
@@ -80,21 +79,15 @@ void PlaceReader::TakeOthersOffTown(bool has_town_column) {
                          behind = kernel::Trim(std::string_view(whole).substr(start + name.size()));
   const std::string_view next = behind.substr(0, kernel::WordEnd(behind, 0));
   // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
-  const bool may_be_town =
-      has_town_column || (HasOwnCapitals(whole) && !had_note) || country_.IsSmallWord(next);
-  constexpr size_t kMostLetters = 3;  // "Wexdorp NB" says in which region it is
-  const bool is_region =
-      country_.number_follows_street && behind.size() <= kMostLetters && HasNoVowel(behind);
+  const bool may_be_town = has_town_column || (HasOwnCapitals(whole) && !had_note);
+  // "Wexdorp NB" says in which region it is.
+  const bool is_region = country_.number_follows_street && HasNoVowel(behind);
   const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town || is_region ||
                        words_.StartOfNote(behind) == 0 ||
-                       country_.IsRemark(has_town_column ? next : behind, name) ||
-                       words_.BeginsWithCareOf(behind);
+                       country_.IsRemark(has_town_column ? next : behind, name);
   const bool is_beside =  // "by Wexcombe", but not "Wexcombe on Clun"
       words_.PointsToNumber(before) && before.find(' ') == before.npos;
-  // "North Wexcombe" and "Upper Wexcombe" are other places.
-  const bool is_other = !words_.Streets().DirectionOf(before).empty() ||
-                        words_.Has(settings::WordKind::kName, before);
-  const bool has_village = before.empty() || (!is_other && list_.HasVillage(name, before));
+  const bool has_village = before.empty() || list_.HasVillage(name, before);
   if (!is_note || !(is_beside || has_village)) return;
   if (!behind.empty()) address_.LoseNote(behind);
   if (is_beside) {
@@ -145,11 +138,9 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
                         !words_.Streets().HasType(parts_.front().text) &&
                         list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
   if (is_first) std::swap(parts_.front(), parts_.back());
-  if (has_town_column && TakeTownBeside(parts_.back().text)) return;
-  // What ends a row that lacks its town may be anything, unless its postcode tells the house.
-  const std::string& last = parts_.back().text;
-  const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
-  if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
+  if (TakeTownBeside(parts_.back().text)) return;
+  // What ends a row that lacks its town may be anything.
+  if (has_town_column && list_.HasNotes() && !KnowsTown(parts_.back().text)) return;
   address_.town = std::move(parts_.back().text);
   parts_.pop_back();
   TakeCountryOffTown();
@@ -175,16 +166,11 @@ void PlaceReader::LoseNotesBehindPlace() {
   };
   while (parts_.size() > 1 && parts_.back().use == ColumnUse::kLine) {
     const std::string& last = parts_.back().text;
-    std::string_view place = last;  // "nr Wexcombe", above its county
-    const bool names_town = words_.Has(settings::WordKind::kBeside, kernel::TakeWord(place)) &&
-                            !words_.CountyOf(address_.town).empty() &&
-                            list_.RowsOfTown(place, address_.postcode) > 0;
-    if (names_town) return;
     const auto postcode = std::ranges::find_if(parts_, has_postcode);
     const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
     const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;
     const bool is_note =
-        words_.StartOfNote(last) == 0 || words_.BeginsWithCareOf(last) ||
+        words_.StartOfNote(last) == 0 ||
         (follows_postcode && (has_town || country_.IsRemark(last, parts_.front().text)));
     if (!is_note) return;
     address_.LoseNote(last);
@@ -200,10 +186,7 @@ void PlaceReader::TakeOthersOffPostcode() {
   // The letters of "9711 LM" belong to it, and a telephone number is none.
   const bool is_whole = other.find(' ') == other.npos && kernel::Upper(other) == other;
   const auto* province = words_.AllProvinces().Find(other);
-  if (code.empty() || !kernel::HasLetter(other) || (is_whole && province == nullptr) ||
-      !country_.PostcodeInColumn(address_.postcode).empty()) {
-    return;
-  }
+  if (code.empty() || !kernel::HasLetter(other) || (is_whole && province == nullptr)) return;
   address_.postcode = code;
   std::string& town = address_.town;
   if (province != nullptr) {
@@ -289,11 +272,9 @@ bool PlaceReader::KnowsTown(std::string_view name) const {
 // The town of "Nether End nr Wexcombe", where other rows have it.
 bool PlaceReader::TakeTownBeside(std::string& line) {
   for (size_t at = kernel::WordEnd(line, 0); at < line.size();) {
-    const std::string_view before = std::string_view(line).substr(0, at);
     std::string_view behind = std::string_view(line).substr(at + 1);
     const std::string_view word = kernel::TakeWord(behind);
-    const bool is_beside =
-        words_.Has(settings::WordKind::kBeside, word) && KnowsTown(behind) && !KnowsTown(before);
+    const bool is_beside = words_.Has(settings::WordKind::kBeside, word) && KnowsTown(behind);
     if (is_beside) {
       address_.town = behind;
       line.resize(at);
@@ -337,7 +318,7 @@ void PlaceReader::TakeRepeatedPlace() {
   if (address_.town.empty()) return;
   const std::string place =
       " " + address_.town + " " + address_.county + " " + address_.postcode + " ";
-  while (!parts_.empty() && HoldsStreet(parts_.back().use)) {
+  while (!parts_.empty()) {
     std::string& line = parts_.back().text;
     size_t end = line.size();
     while (end > 0) {
@@ -354,10 +335,7 @@ void PlaceReader::TakeRepeatedPlace() {
     });
     if (!is_whole) return;
     if (end > 0) {
-      const bool is_behind_house = country_.number_follows_street
-                                       ? kernel::IsDigit(line[end - 1])
-                                       : EndsWithStreet(std::string_view(line).substr(0, end));
-      if (is_behind_house) line.resize(end);
+      if (EndsWithStreet(std::string_view(line).substr(0, end))) line.resize(end);
       return;
     }
     if (parts_.size() == 1) return;
@@ -377,8 +355,7 @@ void PlaceReader::PartOneLine() {
     std::string rest = line.substr(at + 1);
     address_.postcode = TakePostcode(rest, country_);
     if (address_.postcode.empty()) continue;
-    const bool follows_town = !country_.number_follows_street && end < at;
-    if (follows_town) {
+    if (end < at) {
       town = line.substr(end + 1, at - end - 1);
       if (!rest.empty()) address_.LoseNote(rest);
     } else {
@@ -389,10 +366,6 @@ void PlaceReader::PartOneLine() {
   if (town.empty()) return;
   const std::string_view before = std::string_view(line).substr(0, end);
   const size_t street = words_.Streets().EndWithin(before);
-  // "25 Mill Rd Sth Ashby" may lie in South Ashby.
-  const bool may_be_towns = !words_.Streets().DirectionOf(kernel::LastWord(before)).empty() &&
-                            list_.RowsOfTown(town, "") < 2;
-  if (may_be_towns) address_.doubt = "nothing tells where its street ends";
   parts_.front().text.resize(street);
   if (street < end) {  // "22 High St Nether End Wexcombe"
     parts_.push_back({std::string(kernel::Trim(before.substr(street))), ColumnUse::kLine});
@@ -421,9 +394,8 @@ bool PlaceReader::IsVillage(std::string_view name) const {
 bool PlaceReader::MayBeTown(std::string_view name) const {
   constexpr std::ptrdiff_t kMostBlanks = 2;
   name = kernel::Trim(name.substr(0, words_.StartOfNote(name)));  // "Wexcombe via Ashby"
-  return !name.empty() && HasOwnCapitals(name) && !kernel::HasDigit(name) &&
-         !words_.Streets().HasType(name) && std::ranges::count(name, ' ') <= kMostBlanks &&
-         !words_.NamesHouse(name) && !IsVillage(name) &&
+  return HasOwnCapitals(name) && !words_.Streets().HasType(name) &&
+         std::ranges::count(name, ' ') <= kMostBlanks && !IsVillage(name) &&
          KindOfPlace(name, words_) == PlaceKind::kPlace;
 }
 
@@ -431,7 +403,7 @@ std::string_view PlaceWithoutNote(std::string_view place, const CountryWords& wo
                                   ListedAddress& address) {
   std::string_view behind = place;
   const std::string_view first = kernel::TakeWord(behind);
-  if (!behind.empty() && words.Has(settings::WordKind::kBeside, first)) {
+  if (words.Has(settings::WordKind::kBeside, first)) {
     address.LoseNote(first);
     place = behind;
   }

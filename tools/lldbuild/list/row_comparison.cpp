@@ -38,7 +38,7 @@ void ShareWithinHouses(std::span<AddressRow> rows, const ListCountry& country) {
     if (known->second != code) known->second.clear();
   }
   for (AddressRow& row : rows) {
-    if (!row.address.postcode.empty() || !HasHouse(row.address)) continue;
+    if (!row.address.postcode.empty()) continue;
     const auto known = codes.find(house_of(row.address));
     if (known == codes.end() || known->second.empty()) continue;
     row.address.postcode = known->second;
@@ -151,12 +151,7 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     std::string& street = address.street;
     if (street.ends_with(" " + town)) street.resize(street.size() - town.size() - 1);
     if (address.house == town && !address.number.empty()) address.house.clear();  // "Craven Arms"
-    const size_t comma = address.locality.rfind(',');  // "Nether End, Wexcmobe"
-    const size_t last = comma == address.locality.npos ? 0 : comma + 1;
-    const std::string_view place = kernel::Trim(std::string_view(address.locality).substr(last));
-    if (place == town || IsLikeTown(place, town)) {
-      address.locality.resize(last > 0 ? comma : 0);
-    }
+    if (IsLikeTown(address.locality, town)) address.locality.clear();             // "Wexcmobe"
   }
 }
 

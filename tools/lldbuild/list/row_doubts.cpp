@@ -24,9 +24,8 @@ void RowNames::DoubtShort(std::string_view name) {
 }
 
 void RowNames::DoubtUnit(const Number& unit, std::string_view street) {
-  const bool is_other = unit.counts == house_numbers::Counts::kUnit && HasStreet() &&
-                        !address_.number.empty() && streets_.HasType(street) &&
-                        !streets_.IsEstate(street) && !MayBeBuilding(street);
+  const bool is_other =
+      unit.counts == house_numbers::Counts::kUnit && HasStreet() && !MayBeBuilding(street);
   if (is_other) {
     address_.doubt = std::string(unit.whole).append(" ").append(street) + " may be meant as well";
   }
@@ -36,13 +35,11 @@ void RowNames::DoubtNumber(std::string_view before, bool has_street) {
   const bool is_other =
       has_street && HasStreet() && !address_.number.empty() && !LastFollowsNumber();
   if (is_other) address_.doubt = "nothing tells which is its street";
-  const bool names_house =  // and "Block B"
-      before.find(' ') != before.npos && (NamesHouse(before) || NamesBuilding(before));
+  const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
   address_.has_new_number |= TellsOtherHouse(std::string(before).append(" 1"));
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
-                            !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos) &&
-                            !address_.has_new_number;
+                            !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos);
   if (may_say_what) address_.doubt = "nothing tells what " + std::string(before) + " counts";
 }
 
@@ -62,17 +59,14 @@ void RowNames::DoubtStreet() {
   const bool is_street = streets_.HasType(name) || RowsOfStreet(name) > 0;
   const std::string_view first = std::string_view(name).substr(0, kernel::WordEnd(name, 0));
   const bool begins_small =  // "miles out Mill Road"
-      (!country_.number_follows_street || !address_.losses.empty()) && !address_.number.empty() &&
-      kernel::IsLetter(name[0]) && kernel::Lower(first) == first && kernel::Lower(name) != name &&
-      !country_.IsSmallWord(first) && !words_.Has(WordKind::kArticle, first) &&
+      !country_.number_follows_street && kernel::IsLetter(name[0]) &&
+      kernel::Lower(first) == first && kernel::Lower(name) != name &&
       !words_.Has(WordKind::kLeadingType, first) &&
-      streets_.HasType(kernel::Trim(name.substr(first.size()))) &&
-      streets_.DirectionOf(first).empty();
+      streets_.HasType(kernel::Trim(name.substr(first.size())));
   if (begins_small) address_.doubt = "nothing tells where its street begins";
-  const std::string_view last = kernel::LastWord(name);
   const bool is_building =  // "Haus Sonne, Nr. 12" and "Fraueninsel Haus Nr. 27"
-      country_.number_follows_street && last != name &&
-      (words_.Has(WordKind::kBuilding, first) || words_.Has(WordKind::kBuilding, last));
+      country_.number_follows_street && (words_.Has(WordKind::kBuilding, first) ||
+                                         words_.Has(WordKind::kBuilding, kernel::LastWord(name)));
   const bool may_be_other = is_building || (is_other && !country_.number_follows_street) ||
                             FollowsNote(name);  // "Rohbau hinter Gartenweg 9"
   if (may_be_other && (!is_street || FollowsNote(name)))
@@ -85,8 +79,7 @@ void RowNames::DoubtPlace() {
   // "RR 3, Site 6 Comp 12" and "C-31, S-2, RR 1"
   const bool has_route = words_.Has(WordKind::kRoute, route.substr(0, kernel::WordEnd(route, 0)));
   const bool has_numbers =
-      !address_.unit.empty() ||
-      (address_.number.empty() && std::ranges::any_of(address_.losses, kernel::HasDigit));
+      address_.number.empty() && std::ranges::any_of(address_.losses, kernel::HasDigit);
   if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
   const bool may_lack_street = country_.number_follows_street && address_.losses.empty();
@@ -97,13 +90,11 @@ void RowNames::DoubtPlace() {
   const bool may_lack_place =
       address_.number.empty() && (address_.plot.empty() || address_.losses.empty());
   if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
+  constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = address_.postcode.empty() && digits == kMostDigits &&
                        !country_.PostcodeOf(address_.number).empty();
-  const size_t most = kMostDigits + (words_.Habits().unit_goes_first ? 1 : 0);  // in Canada
-  if (is_code || (digits > most && !list_.HasLongNumbers())) {
-    address_.doubt = address_.number + " is no number of a house";
-  }
+  if (is_code) address_.doubt = address_.number + " is no number of a house";
 }
 
 // Whether the name of a house without a number says something else: where it lies, or what a number
@@ -111,15 +102,11 @@ void RowNames::DoubtPlace() {
 void RowNames::DoubtName(const std::string& house) {
   const size_t number = kernel::SkipWhile(house, 0, [](char c) { return !kernel::IsDigit(c); });
   const bool is_road =  // "Highway 3 E"
-      number < house.size() &&
       indexes::EndsInNumberedRoad(words_.Habits(), std::string_view(house).substr(0, number));
   if (is_road) address_.doubt = house + " is a road";
   const bool is_county = !words_.CountyOf(house).empty() && !words_.NamesHouse(house);
   if (is_county) address_.doubt = house + " is a county";
-  const bool is_any =
-      house.find(' ') == house.npos && !address_.losses.empty() &&
-      !country_.IsOfAddress(address_.postcode) &&
-      (words_.Has(WordKind::kBuilding, house) || words_.Has(WordKind::kFirm, house));
+  const bool is_any = !address_.losses.empty() && words_.Has(WordKind::kFirm, house);
   if (is_any)
     address_.doubt = "nothing tells which " + house + " it is";  // "Barn opposite the inn"
   const bool begins_small =  // "corner Mill Road and RR 23", but "rear of 14"
@@ -130,20 +117,17 @@ void RowNames::DoubtName(const std::string& house) {
   const std::string_view last = kernel::LastWord(house);
   const std::string counted(
       kernel::Trim(std::string_view(house).substr(0, house.size() - last.size())));
-  const bool is_counted = !country_.number_follows_street && kernel::IsDigit(last[0]) &&
-                          counted.find(' ') != counted.npos && !kernel::HasDigit(counted) &&
-                          !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
-                          !words_.PointsToNumber(counted);
+  const bool is_counted = kernel::IsDigit(last[0]) && counted.find(' ') != counted.npos &&
+                          !kernel::HasDigit(counted) && !words_.NamesHouse(counted) &&
+                          !words_.NamesPart(counted) && !words_.PointsToNumber(counted);
   if (is_counted) address_.doubt = "nothing tells what " + counted + " counts";
-  // "Garage rear of flats", but "Rear of 14" and "The Stables behind the Mill House"
-  const auto says_where = [this](std::string_view word) {
-    return words_.Has(WordKind::kBeside, word) || kernel::EqualNoCase(word, "rear");
-  };
-  const bool lies_beside = !kernel::HasDigit(house) && !IsSurelyBuilding(house) &&
-                           std::ranges::any_of(kernel::Split(house, ' '), says_where);
+  // "Garage rear of flats", but "Rear of 14"
+  const bool lies_beside = !kernel::HasDigit(house) && kernel::AnyWord(house, [](auto word) {
+    return kernel::EqualNoCase(word, "rear");
+  });
   if (lies_beside) address_.doubt = house + " only says where it lies";
-  const bool is_village = last != house && !country_.IsOfAddress(address_.postcode) &&
-                          MeaningOfColumn(last).use == ColumnUse::kVillage;
+  const bool is_village =
+      !country_.IsOfAddress(address_.postcode) && MeaningOfColumn(last).use == ColumnUse::kVillage;
   if (is_village) address_.doubt = house + " is a village";
 }
 
@@ -190,8 +174,7 @@ void RowNames::DoubtHouse(bool has_column) {
   const std::string_view last = kernel::LastWord(house);
   // With a postcode of its own a house needs no name: "Ashby Village".
   const bool has_own_code = country_.IsOfAddress(address_.postcode);
-  const bool names_village =
-      has_own_code && kernel::EqualNoCase(last, "Village") && !house.starts_with("The ");
+  const bool names_village = has_own_code && kernel::EqualNoCase(last, "Village");
   const bool may_be_place = names_village || IsNoHouse(house);  // "Old Town" and "The Plains"
   if (NamesHouse(house) && !may_be_place) return;
   // "PO Box 12, Nether End"
@@ -199,16 +182,12 @@ void RowNames::DoubtHouse(bool has_column) {
   if (!address_.box.empty() || !address_.firm.empty() || is_place) {
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
-  if (has_own_code && !address_.street.empty()) return;
   const bool is_alone = address_.street.empty() && address_.locality.empty() &&
                         country_.postcodes_of != ListCountry::Postcodes::kAddresses;
   // "Worships Hill, Riverhead"
-  const bool has_village =  // "Sunny Corner, Rose Hill, Ashby"
-      !address_.street.empty() && !(address_.locality + address_.below_street).empty();
-  const bool may_be_street = !has_own_code && last != house && !has_village &&
-                             words_.Has(WordKind::kNameEnding, last) &&
-                             !streets_.HasType(address_.street) &&
-                             (RowsOfStreet(address_.street) == 0 || KnowsPlace(address_.street));
+  const bool may_be_street =
+      !has_own_code && last != house && words_.Has(WordKind::kNameEnding, last) &&
+      !streets_.HasType(address_.street) && RowsOfStreet(address_.street) == 0;
   if (is_alone || may_be_place || may_be_street) {
     address_.doubt = house + " may be a street or a village";
   }

@@ -69,27 +69,20 @@ size_t RowNames::FindStreet() const {
     const Sign sign = names_[i].sign, best = names_[street].sign;
     const std::string &name = names_[i].text, &building = names_[street].text;
     if (sign < Sign::kBehindNumber && IsRemark(name, building)) continue;  // "steep drive"
-    // "41 Mill Gardens, Earls Court"
-    const bool has_street = best >= Sign::kBehindNumber && !words_.EndsLikeHouse(building) &&
-                            !words_.Has(WordKind::kBuilding, kernel::LastWord(building));
-    const bool is_village = !streets_.IsRoad(name) && list_.HasPlaceNear(address_, name);
-    if (sign <= Sign::kType && has_street && is_village) continue;
     // "2 Ivy Cottages, Mill Road", but "25 Roberts Line, Kelvin Grove" has its house there.
-    const bool is_road = streets_.IsRoad(name) && !streets_.IsRoad(building);
-    const bool is_group = !streets_.HasType(building) && is_road && RowsOfStreet(building) == 0;
+    const bool is_group = !streets_.HasType(building) && streets_.IsRoad(name);
     const bool follows_building =
         best == Sign::kBehindNumber && sign == Sign::kType &&
         (is_group || (MayBeBuilding(building) && words_.NamesHouse(WithoutDirection(building))));
-    const bool has_number = best == Sign::kType && sign == Sign::kBehindNumberAndComma &&
-                            !list_.HasBelowStreet(name);  // "Mill Terrace, 3, Ashby"
-    const bool is_next_type =
-        best == Sign::kType && sign == best &&
-        (!streets_.IsRoad(building) || streets_.IsRoad(name)) &&
-        (!streets_.IsEstate(name) || MayBeBuilding(building) || words_.EndsLikeHouse(building));
+    const bool has_number =
+        best == Sign::kType && sign == Sign::kBehindNumberAndComma;  // "Mill Terrace, 3, Ashby"
+    const bool is_next_type = best == Sign::kType && sign == best &&
+                              (!streets_.IsRoad(building) || streets_.IsRoad(name)) &&
+                              !streets_.IsEstate(name);
     // A row that has slipped has its street in the field for the house.
     const bool has_slipped = !address_.number.empty() && sign == Sign::kColumn &&
-                             best == Sign::kType && !MayBeBuilding(building) &&
-                             !words_.EndsLikeHouse(building) && !streets_.HasType(name);
+                             best == Sign::kType && !words_.EndsLikeHouse(building) &&
+                             !streets_.HasType(name);
     if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
@@ -108,7 +101,7 @@ size_t RowNames::FindStreet() const {
     size_t next = 1;  // "The Annexe, Dairy Cottage, Ravens Drove"
     const auto is_building = [&](const std::string& text) {
       const std::string_view last = kernel::LastWord(text);
-      return (last != text && words_.Has(WordKind::kBuilding, last)) || kernel::HasDigit(last);
+      return words_.Has(WordKind::kBuilding, last) || kernel::HasDigit(last);
     };
     while (next < names_.size() && is_building(names_[next].text) &&
            (next + 1 < names_.size() || NamesBuilding(names_[next].text))) {
@@ -126,19 +119,12 @@ size_t RowNames::FindStreet() const {
 bool RowNames::IsNote(const Name& name, const Name* street) const {
   const bool has_digit = kernel::HasDigit(name.text);
   if (street != nullptr) {
-    const std::string_view first =
-        std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
-    const bool is_beside = country_.IsSmallWord(first) && kernel::Lower(first) == first &&
-                           !words_.Has(WordKind::kArticle, first);  // "by Wexcombe"
-    return is_beside || (has_digit && !name.text.starts_with(address_.town)) ||
+    return (has_digit && !name.text.starts_with(address_.town)) ||
            IsRemark(name.text, street->text);
   }
   const bool has_own_place = name.is_in_column && HasOwnCapitals(name.text);
-  const std::string_view last = kernel::LastWord(name.text);
-  const bool ends_like_name =
-      kernel::HasDigit(last) || (words_.MayEndName(last) && !IsRemark(last, ""));
-  return !ends_like_name && !has_own_place && !words_.NamesHouse(name.text) &&
-         IsRemark(name.text, "");
+  return !kernel::HasDigit(kernel::LastWord(name.text)) && !has_own_place &&
+         !words_.NamesHouse(name.text) && IsRemark(name.text, "");
 }
 
 bool RowNames::NamesBuilding(std::string_view name) const {
@@ -206,10 +192,8 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       address_.guesses.push_back("no town to " + name.text + ", which stands before the street");
     } else if (!country_.village.empty() && list_.RowsOfTown(name.text, address_.postcode) >
                                                 2 * list_.RowsOfTown(address_.town, "")) {
-      const auto* province = words_.AllProvinces().Find(address_.town);
       const std::string place = std::exchange(address_.town, name.text);
-      province == nullptr ? AppendPart(address_.locality, place)
-                          : AppendPart(address_.county, province->front());
+      AppendPart(address_.locality, place);
       address_.guesses.push_back(place + " to " + address_.town +
                                  ", which stands before the street");
     } else if (list_.HasBelowStreet(name.text)) {
@@ -220,20 +204,16 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       // "Campingplatz am See, Platz 44"
       const std::string& street =
           names.size() < names_.size() ? names_[names.size()].text : names.back().text;
-      const bool is_street =
-          country_.number_follows_street
-              ? RowsOfStreet(street) > 0 || (IsStreet(street) && !streets_.IsMereType(street))
-              : !address_.number.empty() || MayBeBuilding(name.text) || streets_.IsRoad(street) ||
-                    streets_.IsEstate(name.text);  // "Mill Place, Walpole Highway"
+      const bool is_street = country_.number_follows_street
+                                 ? IsStreet(street) && !streets_.IsMereType(street)
+                                 : !address_.number.empty() || MayBeBuilding(name.text) ||
+                                       streets_.IsRoad(street);  // "Mill Place, Walpole Highway"
       if (!is_street) address_.doubt = "nothing tells that " + street + " is a street";
-      const bool is_numbered = address_.number.empty() && kernel::IsDigit(name.text[0]) &&
-                               name.text.find(' ') != std::string::npos;
+      const bool is_numbered = address_.number.empty() && kernel::IsDigit(name.text[0]);
       if (is_numbered) address_.doubt = name.text + " may be the house";
       // "Ocean Park, no. 41"
-      const bool may_be_of_it = names.size() < names_.size() &&
-                                names_[names.size()].sign == Sign::kBehindNumberAndComma &&
-                                (words_.MayEndName(kernel::LastWord(name.text)) ||
-                                 KnowsPlace(street));  // "Roseland Parc, 3 | Tregony"
+      const bool may_be_of_it =
+          names.size() < names_.size() && names_[names.size()].sign == Sign::kBehindNumberAndComma;
       if (may_be_of_it) address_.doubt = "nothing tells what " + address_.number + " counts";
     }
   }
@@ -278,8 +258,7 @@ bool RowNames::IsNoHouse(std::string_view name) const {
   const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
   const std::string_view last = kernel::LastWord(name);
   if (words_.Has(WordKind::kBuilding, last)) return false;
-  const bool may_be_street =
-      words_.Has(WordKind::kArticle, first) && last != first && !words_.Has(WordKind::kFirm, last);
+  const bool may_be_street = words_.Has(WordKind::kArticle, first);
   return (may_be_street &&
           (words_.Has(WordKind::kNameEnding, last) || words_.Has(WordKind::kType, last))) ||
          list_.RowsOfStreet(name, address_.town) > 0 || list_.HasPlaceNear(address_, name);
@@ -297,13 +276,13 @@ bool RowNames::IsSurelyBuilding(std::string_view name) const {
 // "Nether End, The Old Chapel" and "Mill Road, Mill Farm", but "Hillcrest, Hopton Castle" has its
 // house in front.
 void RowNames::PutHouseFirst() {
-  if (country_.number_follows_street || !address_.number.empty() || names_.size() < 2) return;
+  if (!address_.number.empty() || names_.size() < 2) return;
   const auto is_building = [&](const Name& name) {
     return (name.is_in_column && !streets_.HasType(name.text)) || IsSurelyBuilding(name.text);
   };
   const std::string& first = names_[0].text;
   const bool may_be_place = !HasStreet() && names_.size() == 2 && !NamesHouse(first);
-  const bool is_street = streets_.HasType(first) && !MayBeBuilding(first);
+  const bool is_street = !MayBeBuilding(first);
   if (!is_street && !may_be_place && !IsNoHouse(first)) return;
   const auto house = std::ranges::find_if(names_.begin() + 1, names_.end(), is_building);
   if (house != names_.end()) std::rotate(names_.begin(), house, house + 1);
@@ -314,8 +293,8 @@ void RowNames::Sort() {
   // Where the number follows the street, nothing but words and rows tells that a name is one.
   const auto is_way = [&](const Name& name) {
     const bool may_be_lane = name.sign == Sign::kType && kernel::Split(name.text, ' ').size() == 2;
-    const bool may_be_street = !country_.number_follows_street || name.sign > Sign::kNone ||
-                               IsStreet(name.text) || list_.HasStreet(name.text);
+    const bool may_be_street =
+        !country_.number_follows_street || name.sign > Sign::kNone || list_.HasStreet(name.text);
     return !may_be_street || (name.sign <= Sign::kType && !may_be_lane && IsRemark(name.text, ""));
   };
   PutHouseFirst();
@@ -329,11 +308,7 @@ void RowNames::Sort() {
   if (names_.empty()) return;
   for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
     if (names_[i].sign != Sign::kBehindNumber || address_.number.empty()) continue;
-    const bool is_building =  // but "7 Mill Lane, Shop 19 High Street"
-        (MayBeBuilding(names_[i].text) || words_.EndsLikeHouse(names_[i].text)) &&
-        RowsOfStreet(names_[i].text) == 0;
     names_[i].text.insert(0, std::exchange(address_.number, {}) + " ");
-    if (!is_building) address_.doubt = names_[i].text + " may be another house";
     address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
   }
   const auto buildings = std::span(names_).first(std::min(street, names_.size()));
@@ -355,9 +330,8 @@ bool RowNames::IsHouseBehindStreet(const Name& name) const {
       IsSurelyBuilding(name.text) &&
       (name.text.starts_with("The ") ||
        words_.Has(WordKind::kBuilding, kernel::LastWord(name.text)));  // but "Old Town"
-  const bool is_quoted = name.is_in_column;
-  return !name.goes_on && !country_.number_follows_street && !streets_.HasType(name.text) &&
-         (is_quoted || is_building) && !list_.IsEmpty() && list_.RowsBehindStreet(name.text) < 2;
+  return !name.goes_on && !streets_.HasType(name.text) && (name.is_in_column || is_building) &&
+         !list_.IsEmpty() && list_.RowsBehindStreet(name.text) < 2;
 }
 
 // "14 High Street, Top Right" and "Block C"
@@ -366,8 +340,8 @@ bool RowNames::IsPartBehindStreet(std::string_view name) const {
   const bool is_side = kernel::EqualNoCase(last, "left") || kernel::EqualNoCase(last, "right");
   const bool is_block =
       last.size() == 1 && words_.Has(WordKind::kFirm, name.substr(0, kernel::WordEnd(name, 0)));
-  const bool is_annexe = last == name && words_.Has(WordKind::kFirm, name) && !KnowsPlace(name);
-  return !country_.number_follows_street && (is_annexe || (last != name && (is_side || is_block)));
+  const bool is_annexe = words_.Has(WordKind::kFirm, name);
+  return is_side || is_block || is_annexe;
 }
 
 // "Lock up 4, rear of 47"
@@ -400,8 +374,7 @@ void RowNames::SortFromStreet(size_t street) {
     const std::string_view first =
         std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
     // "Mill Street Central" and "Concession Rd A", but "Mill Road Sea View" ends with its type.
-    const bool may_end_street = first == name.text || words_.Has(WordKind::kType, first);
-    if (name.goes_on && may_end_street) address_.street_end = name.text;
+    if (name.goes_on && first == name.text) address_.street_end = name.text;
     const bool has_number = i > 0 && EndsBesideHouse(names_[i - 1].text);  // "Rear of 47 Eastgate"
     const bool is_village = i == street && i > 0 && !has_number && IsMerePlace(name);
     AppendPart(i > street && IsHouseBehindStreet(name) ? address_.house
@@ -413,7 +386,7 @@ void RowNames::SortFromStreet(size_t street) {
                name.text);
     // "Great St Thomas Apostle", but "Bay St South Tower"
     const bool may_be_saint = name.goes_on && address_.street.ends_with(" St") &&
-                              HasOwnCapitals(name.text) && streets_.DirectionOf(first).empty() &&
+                              streets_.DirectionOf(first).empty() &&
                               list_.RowsBehindStreet(name.text) < 2;
     if (may_be_saint) address_.doubt = "nothing tells where its street ends";
   }
@@ -449,9 +422,7 @@ bool RowNames::FollowsNote(std::string_view street) const {
   if (!country_.number_follows_street) return false;
   while (!street.empty()) {
     const std::string_view word = kernel::TakeWord(street);
-    const bool is_small = word.size() >= kShortestWord && word.find('.') == word.npos &&
-                          !country_.IsSmallWord(word) && IsRemark(word, "") && !street.empty() &&
-                          !IsRemark(street, "");
+    const bool is_small = word.size() >= kShortestWord && IsRemark(word, "");
     if (is_small && streets_.HasType(street) && !streets_.IsMereType(street)) return true;
   }
   return false;
@@ -470,10 +441,9 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     // Neu Temmen is not Temmen.
     constexpr std::string_view kSisters[] = {"Neu", "Alt", "Gro\xDF", "Klein", "Hohen", "Bad"};
     const bool is_sister = std::ranges::count(kSisters, before) > 0;
-    const bool is_known = is_apart && !is_sister && !streets_.IsMereType(street) &&
-                          RowsOfStreet(name) == 0 && KnowsStreet(street);
-    const bool follows_number = kernel::IsDigit(before.back()) && kernel::IsAnyLetter(street[0]) &&
-                                streets_.HasType(street) && !streets_.IsMereType(street);
+    const bool is_known =
+        is_apart && !is_sister && !streets_.IsMereType(street) && KnowsStreet(street);
+    const bool follows_number = kernel::IsDigit(before.back());
     if (is_known || follows_number) return next;
   }
   return 0;

@@ -32,16 +32,15 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
   const size_t end = std::min(streets_.EndWithin(before), words_.EndOfHouse(before));
   const std::string_view rest = before.substr(end);
   const bool is_named = use != ColumnUse::kLine || kernel::HasDigit(before) ||
-                        streets_.HasType(before) || words_.MayEndName(kernel::LastWord(before)) ||
+                        words_.MayEndName(kernel::LastWord(before)) ||
                         words_.EndOfHouse(before) < before.size();
   const bool has_address = HasStreet() && !address_.number.empty();
   const bool is_counted = HasStreet() && !kernel::HasLetter(before);  // "3 beds"
   // "Flat 2 closed", but "shop closed" has no part.
-  const bool has_part =
-      words_.NamesPart(before) && (kernel::HasDigit(before) || words_.IsPart(before));
+  const bool has_part = words_.NamesPart(before) && words_.IsPart(before);
   if (!has_part && (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
     start = 0;
-  } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
+  } else if (!kernel::HasDigit(rest)) {
     start = end;  // "Ford Road Tuesdays only"
   }
   // "Mill Lane 3 beds"
@@ -62,40 +61,25 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
     return static_cast<size_t>(words.data() - text.data());
   };
   // "no # yet", but "Flat One"
-  const bool counts_nothing = number.IsWithinHouse() && number.value.size() > 1 &&
-                              !kernel::HasDigit(number.whole) && IsRemark(number.value, "") &&
-                              !words_.Has(WordKind::kNumeral, number.value) &&
-                              !words_.IsPart(number.whole);
-  const size_t digits = kernel::SkipWhile(number.whole, 0, kernel::IsDigit);
-  const std::string_view unit = number.whole.substr(digits);
-  const bool is_measure =  // "90' deep" and "8am"
-      kernel::IsAmong(number.whole.back(), "'\"%#") ||
-      (digits > 0 && unit.size() > 1 && std::ranges::all_of(unit, kernel::IsAnyLetter) &&
-       IsRemark(unit, "") && !words_.Has(WordKind::kAddition, unit));
+  const bool counts_nothing =
+      number.value.size() > 1 && IsRemark(number.value, "") && !words_.IsPart(number.whole);
+  const bool is_measure = kernel::IsAmong(number.whole.back(), "'\"%#");  // "90' deep"
   if (counts_nothing || is_measure) return numbers.StartOf(number);
-  const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
   const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"
   // "Rear of 14", but "bill to 14"
   const std::string_view begin = between.substr(0, kernel::WordEnd(between, 0));
   const bool says_where = words_.PointsToNumber(between) &&
-                          (words_.Has(WordKind::kFloorName, begin) || !IsRemark(begin, "") ||
-                           words_.Has(WordKind::kBeside, kernel::LastWord(between)));
-  if (is_second_half || JoinsNumbers(between, words_) || (says_where && !is_whole)) {
-    return text.size();
-  }
+                          (words_.Has(WordKind::kFloorName, begin) || !IsRemark(begin, ""));
+  if (is_second_half || JoinsNumbers(between, words_) || says_where) return text.size();
 
   const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
   const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
   const bool says_what_it_counts = !number.word.empty();
-  const bool is_choice = has_house && !HasStreet() && kernel::Lower(between) == between;
+  const bool is_choice = has_house && kernel::Lower(between) == between;
   if (is_choice && IsRemark(between, "")) return start_of(between);  // "67 or 69"
   // "33 Grey Road 25 blue house": no number of a house follows an American street.
-  const bool has_french_type =  // "ch. Cook 2 gallons"
-      words_.Has(WordKind::kLeadingType, name.substr(0, kernel::WordEnd(name, 0)));
   const std::string numbered = std::string(name).append(" ").append(number.whole);
-  const bool is_of_road = words_.Habits().has_directions && rest.empty() && !says_what_it_counts &&
-                          !has_french_type && number.counts == house_numbers::Counts::kHouse &&
-                          streets_.HasType(name) && streets_.MayHaveNumber(name) &&
+  const bool is_of_road = rest.empty() && streets_.HasType(name) && streets_.MayHaveNumber(name) &&
                           !(list_.HasStreet(name) && !list_.HasStreet(numbered));
   if (is_of_road) return IsRemark(behind, name) ? start_of(behind) : text.size();
   if (!rest.empty()) {
@@ -105,7 +89,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool follows_street = HasStreet();
   // "U14" is a unit in front of its house, and a team behind it.
   const bool is_code = number.word.size() == 1 && kernel::IsLetter(number.word[0]);
-  if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
+  if (is_code && !name.empty()) return numbers.StartOf(number);
   const bool follows_name = !name.empty() && !Last().empty();
   if (follows_name && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
     const bool is_note = (follows_street && !says_what_it_counts) || IsRemark(name, Last());
@@ -114,15 +98,14 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   // Behind the whole address a mere number needs a street of its own.
   const bool has_address = follows_street || (!address_.number.empty() && !name.empty());
   // "Rose House, 2 stoves" and "Mill Inn, room 6 clock"
-  const bool is_of_house = use != ColumnUse::kPremise && name.empty() && !Last().empty() &&
-                           kernel::HasLetter(behind) && !words_.IsPart(behind) &&
-                           !streets_.HasType(behind) && IsRemark(behind, Last());
+  const bool is_of_house =
+      use != ColumnUse::kPremise && name.empty() && !Last().empty() && IsRemark(behind, Last());
   if (!has_address) return is_of_house ? numbers.StartOf(number) : text.size();
   const std::string_view street = follows_street ? Last() : name;
   if (says_what_it_counts) {
     // "ground floor bell"
-    const bool is_note = kernel::HasLetter(behind) && !words_.IsPart(behind) &&
-                         (!kernel::HasDigit(number.whole) || IsRemark(behind, street));
+    const bool is_note =
+        kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
     return is_note ? numbers.StartOf(number) : text.size();
   }
   // "3pm", "9-5" and "4.5 km"
@@ -133,10 +116,9 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
                           kernel::IsDigit(kernel::CharAt(text, point + 1)));
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
   const bool names_street =
-      !IsRemark(behind, street) &&
-      (words_.MayEndName(kernel::LastWord(behind)) || RowsOfStreet(behind) > 0 ||
-       (address_.number.empty() && HasOwnCapitals(behind)));
-  const bool may_go_on = !kernel::HasLetter(behind) || !streets_.DirectionOf(behind).empty() ||
+      !IsRemark(behind, street) && (words_.MayEndName(kernel::LastWord(behind)) ||
+                                    (address_.number.empty() && HasOwnCapitals(behind)));
+  const bool may_go_on = !kernel::HasLetter(behind) ||
                          (names_street && (address_.number.empty() || MayBeBuilding(street)));
   return may_go_on && !is_amount ? text.size() : numbers.StartOf(number);
 }
@@ -149,16 +131,12 @@ size_t RowNames::StartOfRemark(std::string_view text) const {
   while (!rest.empty()) {
     const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
     const std::string_view word = kernel::TakeWord(rest);
-    const bool goes_on = !rest.empty() && IsRemark(rest, name);
     const bool may_end = !rest.empty() || streets_.HasType(name) ||
                          words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
     // "Bruce Road 11" and "Road 37 N"
-    const bool is_road = words_.Habits().has_directions &&
-                         (streets_.HasType(name) || streets_.MayHaveNumber(name)) &&
+    const bool is_road = words_.Habits().has_directions && streets_.MayHaveNumber(name) &&
                          (rest.empty() || !streets_.DirectionOf(rest).empty());
-    const bool is_remark =
-        (IsRemark(word, name) && (goes_on || !words_.MayEndName(word))) ||
-        (kernel::IsDigit(word[0]) && !country_.number_follows_street && !is_road);
+    const bool is_remark = IsRemark(word, name) || (kernel::IsDigit(word[0]) && !is_road);
     if (may_end && is_remark && !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
       return name.size();
     }
@@ -177,12 +155,10 @@ size_t RowNames::EndOfStreet(std::string_view text) const {
   return streets_.EndWithin(text);
 }
 
-bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
+bool RowNames::KnowsEndOf(std::string_view street) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
-  const bool has_end = streets_.HasType(street) ||
-                       words_.Has(WordKind::kNameEnding, names.back()) ||
-                       words_.Has(WordKind::kName, names.back());
+  if (streets_.HasType(street) || words_.MayEndName(names.back())) return true;
   const std::string_view before = street.substr(0, street.size() - names.back().size());
   if (kernel::IsDigit(names.back()[0]) && streets_.MayHaveNumber(kernel::Trim(before))) return true;
   // "Concession 2 NDR"
@@ -191,11 +167,6 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
       !number.empty() && kernel::IsDigit(number[0]) &&
       indexes::EndsInNumberedRoad(words_.Habits(), street.substr(0, number.data() - street.data()));
   if (has_township) return true;
-  // The note of "Derngate Last house" begins before its first small word.
-  const bool may_have_note =
-      names.size() > 1 && (is_cut_ || IsRemark(behind, street) ||
-                           (names.size() > kMostWords && IsRemark(names.back(), before)));
-  if (has_end || (!may_have_note && words_.MayEndName(names.back()))) return true;
   // "Chase Side Baxi 24"
   if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {
     return indexes::EndsInNumberedRoad(words_.Habits(), kernel::Trim(before));
@@ -203,8 +174,8 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
   if (may_go_on_) return list_.EndOfStreet(street, address_.town) == street.size();
   // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
   const size_t known = list_.EndOfStreet(street, address_.town);
-  if (known > 0 || may_have_note) return known == street.size();
-  return !list_.HasNotes() || names.size() <= kMostWords || HasOwnCapitals(street) ||
+  if (known > 0 || (is_cut_ && names.size() > 1)) return known == street.size();
+  return names.size() <= kMostWords || HasOwnCapitals(street) ||
          std::ranges::any_of(names, [&](auto name) {
            return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);
          });

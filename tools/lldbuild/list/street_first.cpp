@@ -40,6 +40,8 @@ class StreetFirstReader : public PartReader {
   std::string_view WithoutOwnHouse(std::string_view street) const;
   const Number* FindHouse(const PartNumbers& numbers, ColumnUse use);
   bool IsOfStreet(std::string_view number, std::string_view name) const;
+
+  const ListPart* street_ = nullptr;  // the part with the street
 };
 
 // "Hinterhaus", "links" and "3 hoog", but neither "verzogen" nor "Klingel 3". "Musterdorf" is what
