@@ -221,7 +221,8 @@ class CellReader {
     kernel::TakeWord(behind);
     return country_.number_follows_street
                ? streets.HasType(before) || HasOwnCapitals(kernel::LastWord(before))
-               : words_.IsPartWord(kernel::LastWord(before)) || HasOwnCapitals(behind);
+               : behind.empty() || words_.IsPartWord(kernel::LastWord(before)) ||
+                     HasOwnCapitals(behind);
   }
 
   // "Mill Road", but "Chester le Street" is a town, and so is what other rows have for one.

@@ -1084,6 +1084,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "27 Sand Beds", "nothing tells where its street ends"},
       {"LPG", "\"Ocean Holiday Park, no 41, Nether End\"", "nothing tells what 41 counts"},
       {"LPG", "19 Mill Terrace / 2 Bowling Green", "19 Mill Terrace / 2 Bowling Green are two"},
+      {"LPG", "\"14 Mill Rd, now at Dale View\"", "now at Dale View may be meant as well"},
       {"LPG", "14 Mill Rd - gone to 3 High St", "3 High St may be meant as well"},
       {"LPG", "\"14 Mill Rd, moved 2021 to 3 High St\"", "3 High St may be meant as well"},
       {"NLD", "\"Kerkstr. 5 hs, nu Dorpsweg 7 hs\"", "Dorpsweg 7 hs may be meant as well"},
@@ -1361,6 +1362,15 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(Addresses("Sold to,Property name,Property number,Street,Post town\n"
                       "Ann Sample,The Mill,14,High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14; P12:The Mill\n");
+  // Behind the town there may be notes.
+  EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Address 4\n"
+                      "14 High St,Wexcombe,small dog escapes,close gate\n"
+                      "5 Rose Hill,Wexcombe,key at Spar,\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\nL21:Wexcombe; S11:Rose Hill; P11:5\n");
+  EXPECT_EQ(Addresses("Address 1,Address 2\n5 Bohermore,Galway\n", "IRL"),
+            "L21:Galway; S11:Bohermore; P11:5\n");
+  EXPECT_EQ(Addresses("House,Number,Street,Town\nSecretary,14,High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
   // "Deliver to" holds who gets it, or the address.
   EXPECT_EQ(Addresses("Deliver to,Address 2,Address 3,Postcode\n"
                       "14 High St,Flat 2,Wexcombe,AB1 2CD\n"),

@@ -212,6 +212,7 @@ bool TellsOtherHouse(std::string_view note) {
                                         "oder", "o",   "nu", "nieuw"};
   constexpr std::string_view kMove[] = {"moved",   "moving",   "gone",      "going",
                                         "shifted", "verzogen", "umgezogen", "verhuisd"};
+  constexpr std::string_view kNow[] = {"now", "jetzt", "nu"}, kAt[] = {"at", "im", "bei", "bij"};
   constexpr std::string_view kTo[] = {"to", "at", "nach", "bei", "naar", "bij"};
   constexpr std::string_view kNew[] = {"neue", "nieuwe"};
   constexpr std::string_view kAddress[] = {"adr", "adresse", "anschrift", "adres"};
@@ -221,8 +222,8 @@ bool TellsOtherHouse(std::string_view note) {
   const auto begins_small = [](std::string_view text) {
     return !text.empty() && kernel::ToUpper(text[0]) != text[0];
   };
-  constexpr size_t kLongestLink = 2;        // "at", "no."
-  bool is_told = false, has_moved = false;  // "Moved 2021 to 14 High Street"
+  constexpr size_t kLongestLink = 2;                        // "at", "no."
+  bool is_now = false, is_told = false, has_moved = false;  // "Moved 2021 to 14 High Street"
   std::string_view before;
   while (!note.empty()) {
     std::string_view word = kernel::TakeWord(note);
@@ -234,8 +235,12 @@ bool TellsOtherHouse(std::string_view note) {
                           (!begins_small(note) || follows_name) &&  // "nu Kerkstraat 12 hs"
                           std::ranges::count_if(word, kernel::IsAnyLetter) < 2 &&
                           !IsDate(std::string(before).append(" ").append(word)) && !IsYear(word);
-    if (is_told && is_house) return true;
+    const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
+        is_among(kAt, before) && is_now && !word.empty() && !begins_small(word) &&
+        !kernel::IsDigit(word[0]);
+    if ((is_told && is_house) || is_name) return true;
     const bool goes_on = word.size() <= kLongestLink || !begins_small(word);
+    is_now = is_among(kNow, word) || (is_now && is_among(kAt, word));
     has_moved |= is_among(kMove, word);
     is_told = is_among(kTell, word) || (is_told && goes_on) || (has_moved && is_among(kTo, word)) ||
               (is_among(kNew, before) && is_among(kAddress, word));

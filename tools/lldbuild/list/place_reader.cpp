@@ -169,9 +169,13 @@ void PlaceReader::LoseNotesBehindPlace() {
     const auto postcode = std::ranges::find_if(parts_, has_postcode);
     const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
     const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;
+    // "14 High Street | Wexcombe | small dog escapes" in a list without a column for the town
+    const bool may_be_place =
+        !address_.town.empty() || parts_.size() < 3 || has_postcode(parts_.back());
     const bool is_note =
         words_.StartOfNote(last) == 0 ||
-        (follows_postcode && (has_town || country_.IsRemark(last, parts_.front().text)));
+        ((follows_postcode || !may_be_place) && country_.IsRemark(last, parts_.front().text)) ||
+        (follows_postcode && has_town);
     if (!is_note) return;
     address_.LoseNote(last);
     parts_.pop_back();

@@ -122,6 +122,7 @@ bool RowNames::IsNote(const Name& name, const Name* street) const {
     return (has_digit && !name.text.starts_with(address_.town)) ||
            IsRemark(name.text, street->text);
   }
+  if (words_.Has(WordKind::kAddressee, name.text)) return true;  // "Secretary"
   const bool has_own_place = name.is_in_column && HasOwnCapitals(name.text);
   return !kernel::HasDigit(kernel::LastWord(name.text)) && !has_own_place &&
          !words_.NamesHouse(name.text) && IsRemark(name.text, "");
