@@ -24,8 +24,14 @@ PartReader::PartReader(std::span<const ListPart> parts, const CountryWords& word
       roads_(std::ranges::count(parts, ColumnUse::kRoad, &ListPart::use)) {}
 
 void PartReader::Read() {
-  bool follows_note = false;
+  bool follows_note = false, names_other = false;
   for (const ListPart& part : parts_) {
+    // "key from the Maunds, 4 The Cross"
+    const bool is_others = names_other && part.goes_on && kernel::IsDigit(part.text[0]);
+    if (is_others) address_.doubt = part.text + " may be somebody else's";
+    names_other = names_.IsRemark(part.text, "") && kernel::AnyWord(part.text, [](auto word) {
+                    return word == "from" || word == "with";
+                  });
     const bool is_below_street = names_.HasStreet();
     const size_t losses = address_.losses.size();
     follows_note &= part.goes_on;

@@ -374,6 +374,11 @@ class CellReader {
     } else if (!words_.BeginsWithCareOf(cell) &&
                !TellsOtherHouse(std::string(label).append(" 1"))) {  // "new: 3 High Street"
       cell[colon] = ',';
+      const std::string_view behind = kernel::Trim(std::string_view(cell).substr(colon + 1));
+      const bool is_person =  // "vicar: Fr Haydn", but "Yard: Unit 2, Mill Road"
+          !kernel::HasDigit(behind) && !words_.NamesHouse(behind) &&
+          !words_.Streets().HasType(behind) && behind.find(',') == behind.npos;
+      if (is_person) address_.LoseNote(std::exchange(cell, {}));
     }
   }
 

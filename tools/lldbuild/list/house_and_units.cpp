@@ -6,6 +6,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/building_reader.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 
 namespace lldbuild {
@@ -75,6 +76,8 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
     units_.back().value.append("/").append(house);
     stroke_.clear();
     flat_follows_ = false;
+  } else if (IsYear(house) && !words_.Habits().unit_goes_first) {
+    address_.LoseNote(house);  // "d. 2023, 5 High Street"
   } else if (!house.empty()) {
     const std::string both = house + ", " + number + " to ";
     if (MayBeNeighbours(house, number)) {

@@ -90,6 +90,12 @@ void RowNames::DoubtPlace() {
   const bool may_lack_place =
       address_.number.empty() && (address_.plot.empty() || address_.losses.empty());
   if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
+  const auto tells_allotment = [](std::string_view loss) {
+    return kernel::FindNoCase(loss, "allotment") != loss.npos;
+  };
+  if (address_.number.empty() && std::ranges::any_of(address_.losses, tells_allotment)) {
+    address_.doubt = "an allotment is no house";
+  }
   constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = address_.postcode.empty() && digits == kMostDigits &&
@@ -104,6 +110,8 @@ void RowNames::DoubtName(const std::string& house) {
   const bool is_road =  // "Highway 3 E"
       indexes::EndsInNumberedRoad(words_.Habits(), std::string_view(house).substr(0, number));
   if (is_road) address_.doubt = house + " is a road";
+  const bool is_choice = kernel::AnyWord(house, [](auto word) { return word == "or"; });
+  if (is_choice) address_.doubt = house + " may be either";
   const bool is_county = !words_.CountyOf(house).empty() && !words_.NamesHouse(house);
   if (is_county) address_.doubt = house + " is a county";
   const bool is_any = !address_.losses.empty() && words_.Has(WordKind::kFirm, house);

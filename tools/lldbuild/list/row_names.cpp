@@ -225,7 +225,7 @@ void RowNames::LoseNote(std::string_view note) {
   if (TellsFormerHouse(note)) return;
   std::string_view other = note;  // "or Mill Street?"
   const bool is_choice = kernel::EqualNoCase(kernel::TakeWord(other), "or");
-  if (is_choice && streets_.HasType(other)) {
+  if (is_choice && (streets_.HasType(other) || NamesHouse(other))) {
     address_.doubt = std::string(note) + " may be meant as well";
   }
   const auto is_no_digit = [](char c) { return !kernel::IsDigit(c); };
