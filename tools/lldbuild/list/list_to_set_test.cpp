@@ -1377,6 +1377,9 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Galway; S11:Bohermore; P11:5\n");
   EXPECT_EQ(Addresses("House,Number,Street,Town\nSecretary,14,High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("Address,Area,Postcode\n3 Moor Lane,flat up steps,AB1 2CD\n"
+                      "5 Moor Lane,,AB1 2CD\n"),
+            "");
   // "Deliver to" holds who gets it, or the address.
   EXPECT_EQ(Addresses("Deliver to,Address 2,Address 3,Postcode\n"
                       "14 High St,Flat 2,Wexcombe,AB1 2CD\n"),
