@@ -125,11 +125,11 @@ bool PartReader::HasNumberBeside(const ListPart& part) const {
   });
 }
 
-// "A40" and "N15"
+// "A40" and "N15", but the flat of "A40, Mill House" stands in front.
 bool PartReader::MayBeRoad(std::string_view name) const {
   constexpr size_t kFewestDigits = 2;
-  return name.size() > kFewestDigits && kernel::IsAmong(name[0], "ABMNR") &&
-         std::ranges::all_of(name.substr(1), kernel::IsDigit);
+  return names_.Size() > 0 && !words_.Habits().has_directions && name.size() > kFewestDigits &&
+         kernel::IsAmong(name[0], "ABMNR") && std::ranges::all_of(name.substr(1), kernel::IsDigit);
 }
 
 void PartReader::AddName(std::string_view name, Sign sign) {
@@ -157,6 +157,7 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   const bool is_note = names_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
   if (follows_house && !names_.KnowsEndOf(name.substr(0, end))) {
     address_.doubt = "nothing tells where its street ends";
+    address_.has_open_street = true;
   }
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
   if (!(is_note || follows_house)) return names_.Add(name, sign);

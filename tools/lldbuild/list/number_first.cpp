@@ -148,8 +148,8 @@ void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_
   rest.remove_prefix(building);
   const bool follows_house = has_house && !names_.LastFollowsNumber();
   const bool is_road = use == ColumnUse::kRoad;
-  // Other fields hold no street when there is one for it.
-  const bool may_be_road = is_road || roads_ == 0;
+  // The fields for houses hold no street when there is one for it.
+  const bool may_be_road = is_road || use == ColumnUse::kLine || roads_ == 0;
   AddName(rest, is_road && roads_ == 1                        ? Sign::kColumn
                 : use == ColumnUse::kPremise && !has_house    ? Sign::kHouse
                 : !may_be_road                                ? Sign::kNone
@@ -175,7 +175,10 @@ bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& nu
     house_.TakeUnitForHouse();  // "5020 - 48 Street"
     before_ = nullptr;
   }
-  return follows_number || HasOwnHouse(use);
+  // "12345, 67 Avenue NW", but the 12 of "304, 12 Highway 7" is the house's
+  const bool goes_on = &number != &numbers.All().back();
+  const bool is_numbered = goes_on && streets_.MayHaveNumber(numbers.Behind(number));
+  return follows_number || HasOwnHouse(use) || (!address_.number.empty() && !is_numbered);
 }
 
 // The same for a number that ends a name: the 7 of "99 Highway 7", "Concession Rd 7 E" and
@@ -234,11 +237,13 @@ size_t NumberFirstReader::TakeNumberedStreet(std::string_view text) {
 bool NumberFirstReader::IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const {
   const std::string_view group = names_.Last();
   const ListPart* next = &part + 1;
-  const bool has_street = next != parts_.data() + parts_.size() && streets_.HasType(next->text);
+  const bool has_street = next != parts_.data() + parts_.size() && !next->goes_on &&
+                          streets_.HasType(next->text) && !kernel::IsDigit(next->text[0]);
   return part.goes_on && has_street && numbers.All().size() == 1 &&
          numbers.All()[0].counts == Counts::kHouse &&
          numbers.EndOf(numbers.All()[0]) == numbers.Rest(0).size() && streets_.HasType(group) &&
-         names_.MayBeBuilding(group);
+         names_.MayBeBuilding(group) &&
+         (!words_.EndsLikeHouse(group) || !kernel::IsDigit(part.text[0]));
 }
 
 // Returns whether it is a house's.
@@ -248,7 +253,7 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   const Number* before = std::exchange(before_, &number);
   const bool follows_unit = std::exchange(follows_unit_, false);
   const bool is_unit = number.counts == Counts::kUnit;
-  follows_note_ &= between == "/";
+  follows_note_ &= between == "/" || JoinsNumbers(between, words_);
   if (follows_note_) {  // "14 High Street, Pitch 12/13"
     address_.LoseNote(number.whole);
     return false;
@@ -319,7 +324,7 @@ bool NumberFirstReader::TakeBeside(const Number& number, std::string_view betwee
   const std::string_view building = before(last);
   const std::string place(kernel::Trim(between.substr(building.size())));
   // "The Coach House, rear of 22"
-  const bool follows_name = names_.NamesBuilding(names_.Last());
+  const bool follows_name = building.empty() && names_.NamesBuilding(names_.Last());
   const bool has_name = follows_name || names_.NamesBuilding(building);
   const bool is_beside =
       words_.Has(WordKind::kBeside, last) || (is_rear && (follows_name || !building.empty()));

@@ -40,7 +40,7 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
   const bool has_part = words_.NamesPart(before) && words_.IsPart(before);
   if (!has_part && (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
     start = 0;
-  } else if (!kernel::HasDigit(rest)) {
+  } else if (!kernel::HasDigit(rest) && !words_.NamesPart(rest)) {
     start = end;  // "Ford Road Tuesdays only"
   }
   // "Mill Lane 3 beds"
@@ -89,7 +89,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool follows_street = HasStreet();
   // "U14" is a unit in front of its house, and a team behind it.
   const bool is_code = number.word.size() == 1 && kernel::IsLetter(number.word[0]);
-  if (is_code && !name.empty()) return numbers.StartOf(number);
+  if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
   const bool follows_name = !name.empty() && !Last().empty();
   if (follows_name && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
     const bool is_note = (follows_street && !says_what_it_counts) || IsRemark(name, Last());
@@ -98,8 +98,8 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   // Behind the whole address a mere number needs a street of its own.
   const bool has_address = follows_street || (!address_.number.empty() && !name.empty());
   // "Rose House, 2 stoves" and "Mill Inn, room 6 clock"
-  const bool is_of_house =
-      use != ColumnUse::kPremise && name.empty() && !Last().empty() && IsRemark(behind, Last());
+  const bool is_of_house = use != ColumnUse::kPremise && name.empty() && !Last().empty() &&
+                           !streets_.HasType(behind) && IsRemark(behind, Last());
   if (!has_address) return is_of_house ? numbers.StartOf(number) : text.size();
   const std::string_view street = follows_street ? Last() : name;
   if (says_what_it_counts) {
@@ -116,8 +116,9 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
                           kernel::IsDigit(kernel::CharAt(text, point + 1)));
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.
   const bool names_street =
-      !IsRemark(behind, street) && (words_.MayEndName(kernel::LastWord(behind)) ||
-                                    (address_.number.empty() && HasOwnCapitals(behind)));
+      !IsRemark(behind, street) &&
+      (words_.MayEndName(kernel::LastWord(behind)) || RowsOfStreet(behind) > 0 ||
+       (address_.number.empty() && HasOwnCapitals(behind)));
   const bool may_go_on = !kernel::HasLetter(behind) ||
                          (names_street && (address_.number.empty() || MayBeBuilding(street)));
   return may_go_on && !is_amount ? text.size() : numbers.StartOf(number);
@@ -136,7 +137,10 @@ size_t RowNames::StartOfRemark(std::string_view text) const {
     // "Bruce Road 11" and "Road 37 N"
     const bool is_road = words_.Habits().has_directions && streets_.MayHaveNumber(name) &&
                          (rest.empty() || !streets_.DirectionOf(rest).empty());
-    const bool is_remark = IsRemark(word, name) || (kernel::IsDigit(word[0]) && !is_road);
+    const bool ends_name =  // "Church street North"
+        words_.MayEndName(word) && !(!rest.empty() && IsRemark(rest, name));
+    const bool is_remark =
+        (IsRemark(word, name) && !ends_name) || (kernel::IsDigit(word[0]) && !is_road);
     if (may_end && is_remark && !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
       return name.size();
     }
