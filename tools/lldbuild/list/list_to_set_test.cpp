@@ -396,6 +396,19 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 Mill Rd, agent pays - Leech & Co\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Digby Co\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"back door, 14, Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"Mill Court, 14, Mill Rd\"", "S11:Mill^Road; P11:14; P12:Mill Court"},
+      {"LPG", "\"Hillview, 14, Castlegate\"", "S11:Castlegate; P11:14"},
+      {"LPG", "\"14 Mill Rd, Pitch 12 & 13\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, U14\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"B12, Mill Court, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Mill Court; P22:B12"},
+      {"LPG", "14 Mill Rd Garden Flat no dogs", "S11:Mill^Road; P11:14; P22:Garden Flat"},
+      {"LPG", "14 Church street North", "S11:Church^Street^North; P11:14"},
+      {"LPG", "14 de Montfort Road", "S11:de Montfort^Road; P11:14"},
+      {"LPG", "\"Rose House, 14 mill rd\"", "S11:Mill^Road; P11:14; P12:Rose House"},
+      {"LPG", "\"The Court, Mill Rd\"", "S11:Mill^Road; P12:The Court"},
+      {"LPG", "\"Sunny Corner, Rose Hill, Ashby\"", "L31:Ashby; S11:Rose Hill; P12:Sunny Corner"},
+      {"LPG", "\"Mill Rd, Unit 5 Dale Industrial Estate\"",
+       "L31:Dale Industrial Estate; S11:Mill^Road; P21:Unit^5"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
       {"CAN", "5020 50 St", "S11:^50^St; P11:5020"},
       {"CAN", "35042 Rd 37 N", "S11:^Road 37^ ^N; P11:35042"},
@@ -471,6 +484,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"Straße des 17. Juni, 29\"", "S11:Straße des 17. Juni; P11:29"},
       {"DEU", "\"Hauptstr. 5, 12\"", "S11:Hauptstraße; P11:5; P21:12"},
       {"DEU", "\"Haus Sonne, Lindenweg 5\"", "S11:Lindenweg; P11:5; P21:Haus Sonne"},
+      {"DEU", "\"Gasthof Krone, Am Markt\"", "S11:Am Markt; P21:Gasthof Krone"},
+      {"NLD", "burg. Jansenlaan 5", "S11:burg. Jansenlaan; P11:5"},
+      {"NLD", "Plein 40 45 7", "S11:Plein 40 45; P11:7"},
       {"DEU", "\"Hauptstr.5, OT Dorf, bei Meier\"", "L22:Dorf; S11:Hauptstraße; P11:5"},
       {"DEU", "\"Q 7, 24\"", "S11:Q 7; P11:24"},
       {"DEU", "\"2020, 9\"", "P11:2020; P21:9"},
@@ -1164,6 +1180,8 @@ TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
   EXPECT_THAT(Addresses("Address,Suburb,State,Postcode\n"
                         "1 Quay Road,Ashby,WA,6159\n"
                         "3 Quay Road,Ashby,WA,6159\n"
+      {"LPG", "100234 Mill Rd", "100234 is no number of a house"},
+      {"CAN", "\"RR 3, Apt 5\"", "nothing tells which house it is"},
                         "5 Quay Road,Ashby,WA,6159\n"
                         "7 Mill Street North,North Ashby,WA,6159\n",
                         "AUS"),

@@ -24,8 +24,8 @@ void RowNames::DoubtShort(std::string_view name) {
 }
 
 void RowNames::DoubtUnit(const Number& unit, std::string_view street) {
-  const bool is_other =
-      unit.counts == house_numbers::Counts::kUnit && HasStreet() && !MayBeBuilding(street);
+  const bool is_other = unit.counts == house_numbers::Counts::kUnit && HasStreet() &&
+                        !streets_.IsEstate(street) && !MayBeBuilding(street);
   if (is_other) {
     address_.doubt = std::string(unit.whole).append(" ").append(street) + " may be meant as well";
   }
@@ -61,7 +61,8 @@ void RowNames::DoubtStreet() {
   const bool begins_small =  // "miles out Mill Road"
       !country_.number_follows_street && kernel::IsLetter(name[0]) &&
       kernel::Lower(first) == first && kernel::Lower(name) != name &&
-      !words_.Has(WordKind::kLeadingType, first) &&
+      !words_.Has(WordKind::kLeadingType, first) && !country_.IsSmallWord(first) &&
+      streets_.DirectionOf(first).empty() &&  // "14 the High Street" and "14 north Mill Road"
       streets_.HasType(kernel::Trim(name.substr(first.size())));
   if (begins_small) address_.doubt = "nothing tells where its street begins";
   const bool is_building =  // "Haus Sonne, Nr. 12" and "Fraueninsel Haus Nr. 27"
@@ -79,7 +80,8 @@ void RowNames::DoubtPlace() {
   // "RR 3, Site 6 Comp 12" and "C-31, S-2, RR 1"
   const bool has_route = words_.Has(WordKind::kRoute, route.substr(0, kernel::WordEnd(route, 0)));
   const bool has_numbers =
-      address_.number.empty() && std::ranges::any_of(address_.losses, kernel::HasDigit);
+      !address_.unit.empty() ||
+      (address_.number.empty() && std::ranges::any_of(address_.losses, kernel::HasDigit));
   if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
   const bool may_lack_street = country_.number_follows_street && address_.losses.empty();
@@ -100,7 +102,8 @@ void RowNames::DoubtPlace() {
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = address_.postcode.empty() && digits == kMostDigits &&
                        !country_.PostcodeOf(address_.number).empty();
-  if (is_code) address_.doubt = address_.number + " is no number of a house";
+  const size_t most = kMostDigits + (words_.Habits().unit_goes_first ? 1 : 0);  // in Canada
+  if (is_code || digits > most) address_.doubt = address_.number + " is no number of a house";
 }
 
 // Whether the name of a house without a number says something else: where it lies, or what a number
@@ -114,7 +117,8 @@ void RowNames::DoubtName(const std::string& house) {
   if (is_choice) address_.doubt = house + " may be either";
   const bool is_county = !words_.CountyOf(house).empty() && !words_.NamesHouse(house);
   if (is_county) address_.doubt = house + " is a county";
-  const bool is_any = !address_.losses.empty() && words_.Has(WordKind::kFirm, house);
+  const bool is_any = !address_.losses.empty() && !country_.IsOfAddress(address_.postcode) &&
+                      words_.Has(WordKind::kFirm, house);
   if (is_any)
     address_.doubt = "nothing tells which " + house + " it is";  // "Barn opposite the inn"
   const bool begins_small =  // "corner Mill Road and RR 23", but "rear of 14"
@@ -190,11 +194,14 @@ void RowNames::DoubtHouse(bool has_column) {
   if (!address_.box.empty() || !address_.firm.empty() || is_place) {
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
+  if (has_own_code && !address_.street.empty()) return;
   const bool is_alone = address_.street.empty() && address_.locality.empty() &&
                         country_.postcodes_of != ListCountry::Postcodes::kAddresses;
   // "Worships Hill, Riverhead"
+  const bool has_village =  // "Sunny Corner, Rose Hill, Ashby"
+      !address_.street.empty() && !(address_.locality + address_.below_street).empty();
   const bool may_be_street =
-      !has_own_code && last != house && words_.Has(WordKind::kNameEnding, last) &&
+      !has_own_code && last != house && !has_village && words_.Has(WordKind::kNameEnding, last) &&
       !streets_.HasType(address_.street) && RowsOfStreet(address_.street) == 0;
   if (is_alone || may_be_place || may_be_street) {
     address_.doubt = house + " may be a street or a village";

@@ -69,8 +69,14 @@ size_t RowNames::FindStreet() const {
     const Sign sign = names_[i].sign, best = names_[street].sign;
     const std::string &name = names_[i].text, &building = names_[street].text;
     if (sign < Sign::kBehindNumber && IsRemark(name, building)) continue;  // "steep drive"
+    // "41 Mill Gardens, Earls Court"
+    const bool has_street = best >= Sign::kBehindNumber && !words_.EndsLikeHouse(building) &&
+                            !words_.Has(WordKind::kBuilding, kernel::LastWord(building));
+    const bool is_village = !streets_.IsRoad(name) && list_.HasPlaceNear(address_, name);
+    if (sign <= Sign::kType && has_street && is_village) continue;
     // "2 Ivy Cottages, Mill Road", but "25 Roberts Line, Kelvin Grove" has its house there.
-    const bool is_group = !streets_.HasType(building) && streets_.IsRoad(name);
+    const bool is_group =
+        !streets_.HasType(building) && streets_.IsRoad(name) && RowsOfStreet(building) == 0;
     const bool follows_building =
         best == Sign::kBehindNumber && sign == Sign::kType &&
         (is_group || (MayBeBuilding(building) && words_.NamesHouse(WithoutDirection(building))));
@@ -205,16 +211,19 @@ void RowNames::SortBuildings(std::span<const Name> names) {
       // "Campingplatz am See, Platz 44"
       const std::string& street =
           names.size() < names_.size() ? names_[names.size()].text : names.back().text;
-      const bool is_street = country_.number_follows_street
-                                 ? IsStreet(street) && !streets_.IsMereType(street)
-                                 : !address_.number.empty() || MayBeBuilding(name.text) ||
-                                       streets_.IsRoad(street);  // "Mill Place, Walpole Highway"
+      const bool is_street =
+          country_.number_follows_street
+              ? RowsOfStreet(street) > 0 || (IsStreet(street) && !streets_.IsMereType(street))
+              : !address_.number.empty() || MayBeBuilding(name.text) ||
+                    streets_.IsRoad(street);  // "Mill Place, Walpole Highway"
       if (!is_street) address_.doubt = "nothing tells that " + street + " is a street";
       const bool is_numbered = address_.number.empty() && kernel::IsDigit(name.text[0]);
       if (is_numbered) address_.doubt = name.text + " may be the house";
       // "Ocean Park, no. 41"
-      const bool may_be_of_it =
-          names.size() < names_.size() && names_[names.size()].sign == Sign::kBehindNumberAndComma;
+      const bool may_be_of_it = names.size() < names_.size() &&
+                                names_[names.size()].sign == Sign::kBehindNumberAndComma &&
+                                (words_.MayEndName(kernel::LastWord(name.text)) ||
+                                 KnowsPlace(street));  // "Roseland Parc, 3 | Tregony"
       if (may_be_of_it) address_.doubt = "nothing tells what " + address_.number + " counts";
     }
   }
@@ -259,7 +268,8 @@ bool RowNames::IsNoHouse(std::string_view name) const {
   const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
   const std::string_view last = kernel::LastWord(name);
   if (words_.Has(WordKind::kBuilding, last)) return false;
-  const bool may_be_street = words_.Has(WordKind::kArticle, first);
+  const bool may_be_street =
+      words_.Has(WordKind::kArticle, first) && !words_.Has(WordKind::kFirm, last);
   return (may_be_street &&
           (words_.Has(WordKind::kNameEnding, last) || words_.Has(WordKind::kType, last))) ||
          list_.RowsOfStreet(name, address_.town) > 0 || list_.HasPlaceNear(address_, name);
@@ -294,8 +304,8 @@ void RowNames::Sort() {
   // Where the number follows the street, nothing but words and rows tells that a name is one.
   const auto is_way = [&](const Name& name) {
     const bool may_be_lane = name.sign == Sign::kType && kernel::Split(name.text, ' ').size() == 2;
-    const bool may_be_street =
-        !country_.number_follows_street || name.sign > Sign::kNone || list_.HasStreet(name.text);
+    const bool may_be_street = !country_.number_follows_street || name.sign > Sign::kNone ||
+                               IsStreet(name.text) || list_.HasStreet(name.text);
     return !may_be_street || (name.sign <= Sign::kType && !may_be_lane && IsRemark(name.text, ""));
   };
   PutHouseFirst();
@@ -309,7 +319,11 @@ void RowNames::Sort() {
   if (names_.empty()) return;
   for (size_t i = 0; i < std::min(street, names_.size()); ++i) {
     if (names_[i].sign != Sign::kBehindNumber || address_.number.empty()) continue;
+    const bool is_building =  // but "7 Mill Lane, Shop 19 High Street"
+        (MayBeBuilding(names_[i].text) || words_.EndsLikeHouse(names_[i].text)) &&
+        RowsOfStreet(names_[i].text) == 0;
     names_[i].text.insert(0, std::exchange(address_.number, {}) + " ");
+    if (!is_building) address_.doubt = names_[i].text + " may be another house";
     address_.guesses.push_back(names_[i].text + " to a house in " + names_[street].text);
   }
   const auto buildings = std::span(names_).first(std::min(street, names_.size()));
@@ -423,7 +437,8 @@ bool RowNames::FollowsNote(std::string_view street) const {
   if (!country_.number_follows_street) return false;
   while (!street.empty()) {
     const std::string_view word = kernel::TakeWord(street);
-    const bool is_small = word.size() >= kShortestWord && IsRemark(word, "");
+    const bool is_small = word.size() >= kShortestWord && word.find('.') == word.npos &&  // "burg."
+                          IsRemark(word, "");
     if (is_small && streets_.HasType(street) && !streets_.IsMereType(street)) return true;
   }
   return false;
@@ -439,12 +454,14 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     // "Seniorenstift Bahnhofstr.", but "Alte Bahnhofstr." is another street.
     const bool is_apart = !country_.IsSmallWord(kernel::LastWord(before)) &&
                           (country_.IsSmallWord(word) || !kernel::IsAmong(before.back(), "enrs."));
-    // Neu Temmen is not Temmen.
-    constexpr std::string_view kSisters[] = {"Neu", "Alt", "Gro\xDF", "Klein", "Hohen", "Bad"};
+    // Neu Temmen is not Temmen, nor Nieuw Kerkweg the Kerkweg.
+    constexpr std::string_view kSisters[] = {"Neu",   "Alt",   "Gro\xDF", "Klein", "Hohen", "Bad",
+                                             "Sankt", "Nieuw", "Oud",     "Groot", "Sint"};
     const bool is_sister = std::ranges::count(kSisters, before) > 0;
-    const bool is_known =
-        is_apart && !is_sister && !streets_.IsMereType(street) && KnowsStreet(street);
-    const bool follows_number = kernel::IsDigit(before.back());
+    const bool is_known = is_apart && !is_sister && !streets_.IsMereType(street) &&
+                          RowsOfStreet(name) == 0 && KnowsStreet(street);
+    const bool follows_number =  // but "Plein 40 45" is whole
+        kernel::IsDigit(before.back()) && streets_.HasType(street) && !streets_.IsMereType(street);
     if (is_known || follows_number) return next;
   }
   return 0;
