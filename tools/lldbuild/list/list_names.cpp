@@ -66,7 +66,7 @@ void ListNames::Learn(const ListedAddress& address) {
   ForEachName(address.locality, know);
   ++towns_[KeyOf(AreaOf(address.postcode), address.town)];
   ++towns_[KeyOf(kAnyArea, address.town)];
-  if (!address.street.empty()) {
+  if (!address.street.empty() && !address.has_open_street) {
     ++streets_[KeyOfStreet(address.town, address.street)];
     ++streets_[KeyOfStreet(kAnyArea, address.street)];
   }
@@ -152,7 +152,7 @@ bool ListNames::IsVillage(std::string_view name, const ListedAddress& address) c
   const bool is_none_here = RowsOfPlace(name) == RowsOf(towns_, KeyOf(kAnyArea, name)) &&
                             RowsOfTown(name, address.postcode) == 0;
   if (!is_none_here) return true;
-  if (!has_notes_ && HasOwnCapitals(name)) return true;
+  if (!has_notes_ && (!IsShort() || HasOwnCapitals(name))) return true;
   return std::ranges::any_of(AreasOf(address), [&](const std::string& area) {
     const int rows = RowsOf(areas_, area), together = RowsOf(behind_street_, KeyOf(area, name));
     const bool is_only_here = 4 * rows <= rows_ && 3 * together > 2 * RowsBehindStreet(name);
@@ -172,7 +172,7 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
     if (kernel::EqualNoCase(name, address.town)) return;
     // "New Road Side", where no other street has a "Side" behind it
     const int rows = RowsBehindStreet(name);
-    const bool is_of_street = name == address.street_end && rows > 1 &&
+    const bool is_of_street = name == address.street_end && rows > 1 && RowsOfPlace(name) == 0 &&
                               RowsOf(behind_street_, KeyOf(address.street, name)) == rows;
     if (is_of_street) {
       address.street.append(" ").append(name);

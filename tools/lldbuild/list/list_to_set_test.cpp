@@ -411,6 +411,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
        "L31:Dale Industrial Estate; S11:Mill^Road; P21:Unit^5"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
       {"CAN", "5020 50 St", "S11:^50^St; P11:5020"},
+      {"CAN", "\"5020, 48 Street\"", "S11:^48^St; P11:5020"},
+      {"CAN", "\"304, 12 Highway 7\"", "S11:^Highway 7; P11:12; P21:Unit^304"},
+      {"CAN", "\"9 Main St, B12\"", "S11:^Main^St; P11:9; P22:B12"},
       {"CAN", "35042 Rd 37 N", "S11:^Road 37^ ^N; P11:35042"},
       {"CAN", "31 Mile Rd 28N", "S11:^Mile Rd 28N; P11:31"},
       {"LPG", "\"The Manager, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
@@ -424,9 +427,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Oak Ave Apt 4", "S11:^Oak^Ave; P11:9; P21:Unit^4"},
       {"CAN", "4-9 St Clair Ave W", "S11:^St Clair^Ave^W; P11:9; P21:Unit^4"},
       {"CAN", "9 Rue du 24 Juin", "S11:Rue^du 24 Juin; P11:9"},
-      {"CAN", "\"5020, 48 Street\"", "S11:^48^St; P11:5020"},
-      {"CAN", "\"304, 12 Highway 7\"", "S11:^Highway 7; P11:12; P21:Unit^304"},
-      {"CAN", "\"9 Main St, B12\"", "S11:^Main^St; P11:9; P22:B12"},
       {"CAN", "\"9 Highway 6, R.R. #1\"", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
       {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
@@ -685,6 +685,21 @@ TEST_F(List, WritesStreetsAsTheirOwnTownDoes) {
 TEST_F(List, KnowsVillagesByTheOtherRows) {
   EXPECT_EQ(Addresses("Address,Town\n1 New Road Side,Wexcombe\n3 New Road Side,Wexcombe\n"),
             "L21:Wexcombe; S11:New Road Side; P11:1\nL21:Wexcombe; S11:New Road Side; P11:3\n");
+  EXPECT_EQ(Addresses("Address,Town\n1 New Road Ashby,Wexcombe\n3 New Road Ashby,Wexcombe\n"
+                      "5 Castlegate,Ashby\n7 Castlegate,Ashby\n"
+                      "\"9 Castlegate, High Street\",Ashby\n\"11 Mill Gardens, Ashby\",Wexcombe\n"),
+            "L21:Wexcombe; L31:Ashby; S11:New^Road; P11:1\n"
+            "L21:Wexcombe; L31:Ashby; S11:New^Road; P11:3\n"
+            "L21:Ashby; S11:Castlegate; P11:5\n"
+            "L21:Ashby; S11:Castlegate; P11:7\n"
+            "L21:Ashby; S11:Castlegate; P11:9\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Gardens; P11:11\n");
+  // But many villages, of which each has one row, are more than notes in a list without any.
+  std::string capitals = "ADDRESS,TOWN\n\"1 MILL ROAD, NETHER END\",WEXCOMBE\n";
+  for (int house = 2; house < 22; ++house) {
+    capitals.append(std::to_string(house)).append(" MILL ROAD,WEXCOMBE\n");
+  }
+  EXPECT_THAT(Addresses(capitals), HasSubstr("L31:Nether End; S11:Mill^Road; P11:1\n"));
   EXPECT_EQ(Addresses("Address 1,Address 2,Town\n"
                       "14 Mill Road,Biddick Hall,Wexcombe\n"
                       "17 Mill Road,Biddick Hall,Wexcombe\n"
@@ -788,10 +803,19 @@ TEST_F(List, CutsNoStreetThatStandsApart) {
             "L21:Wexcombe; S11:Mill^Road; P11:9\n");
   EXPECT_EQ(Addresses("Adres,Postcode,Plaats\n"
                       "Laan 3,1234 AB,Wexdorp\n"
-                      "Laan van Beek en Royen 5,1234 AB,Wexdorp\n",
+                      "Laan van Beek en Royen 5,1234 AB,Wexdorp\n"
+                      "Kerkweg 3,1234 AB,Wexdorp\n"
+                      "Nieuw Kerkweg 7,1234 AB,Wexdorp\n"
+                      "\"School, Markt 5\",1234 AB,Wexdorp\n"
+                      "Markt 7,1234 AB,Wexdorp\n",
                       "NLD"),
             "L21:Wexdorp; S11:Laan; C11:1234 AB; P11:3\n"
-            "L21:Wexdorp; S11:Laan van Beek en Royen; C11:1234 AB; P11:5\n");
+            "L21:Wexdorp; S11:Laan van Beek en Royen; C11:1234 AB; P11:5\n"
+            "L21:Wexdorp; S11:Kerkweg; C11:1234 AB; P11:3\n"
+            "L21:Wexdorp; S11:Nieuw Kerkweg; C11:1234 AB; P11:7\n"
+            "L21:Wexdorp; S11:Markt; C11:1234 AB; P11:5\n"
+            "L21:Wexdorp; S11:Markt; C11:1234 AB; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town\n27 Sand Beds,Wexcombe\n29 Sand Beds,Wexcombe\n"), "");
 }
 
 TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
@@ -999,10 +1023,16 @@ TEST_F(List, TakesStreetsWithThePostcodeOfAHouse) {
   EXPECT_EQ(Addresses("Address 1,Address 2,Town,County,Eircode\n"
                       "Main Street,Knockbrack,Kinsale,Cork,P17 WFC5\n"
                       "Main Street,Knockbrack,Kinsale,Cork,\n"
-                      "Knockbrack,,Kinsale,Cork,P17 WFC6\n",
+                      "Knockbrack,,Kinsale,Cork,P17 WFC6\n"
+                      "The Green,Main Street,Kinsale,Cork,P17 WFC7\n"
+                      "14 Main Street,Ballybeg,,Cork,P17 WFC8\n"
+                      "School,key under mat,Kinsale,Cork,P17 WFC9\n",
                       "IRL"),
             "L21:Kinsale; L31:Knockbrack; S11:Main Street; C11:P17 WFC5\n"
-            "L21:Kinsale; L31:Knockbrack; C11:P17 WFC6\n");
+            "L21:Kinsale; L31:Knockbrack; C11:P17 WFC6\n"
+            "L21:Kinsale; S11:Main Street; C11:P17 WFC7; P12:The Green\n"
+            "L21:Ballybeg; S11:Main Street; C11:P17 WFC8; P11:14\n"
+            "L21:Kinsale; C11:P17 WFC9; P12:School\n");
 }
 
 // The column for numbers may hold a note beside a street with its own, and the other way round.
@@ -1150,6 +1180,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "Ashby Village", "Ashby Village is a village"},
       {"LPG", "Caravan at back of 10 Mill Rd", "it is a note"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
+      {"LPG", "100234 Mill Rd", "100234 is no number of a house"},
+      {"CAN", "\"RR 3, Apt 5\"", "nothing tells which house it is"},
       {"LPG", "\"Dale Cottage, Mill Rd, bill to 5 High St\"", "5 High St may be meant as well"},
       {"LPG", "\"Dale Cottage, Mill Lane, 14 High St\"", "nothing tells which is its street"},
       {"LPG", "Mill Lane / High St", "nothing tells which is its street"},
@@ -1180,8 +1212,6 @@ TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
   EXPECT_THAT(Addresses("Address,Suburb,State,Postcode\n"
                         "1 Quay Road,Ashby,WA,6159\n"
                         "3 Quay Road,Ashby,WA,6159\n"
-      {"LPG", "100234 Mill Rd", "100234 is no number of a house"},
-      {"CAN", "\"RR 3, Apt 5\"", "nothing tells which house it is"},
                         "5 Quay Road,Ashby,WA,6159\n"
                         "7 Mill Street North,North Ashby,WA,6159\n",
                         "AUS"),

@@ -79,7 +79,8 @@ void PlaceReader::TakeOthersOffTown(bool has_town_column) {
                          behind = kernel::Trim(std::string_view(whole).substr(start + name.size()));
   const std::string_view next = behind.substr(0, kernel::WordEnd(behind, 0));
   // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
-  const bool may_be_town = has_town_column || (HasOwnCapitals(whole) && !had_note);
+  const bool may_be_town =
+      has_town_column || (HasOwnCapitals(whole) && !had_note) || country_.IsSmallWord(next);
   // "Wexdorp NB" says in which region it is.
   const bool is_region = country_.number_follows_street && HasNoVowel(behind);
   const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town || is_region ||
@@ -139,8 +140,10 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
                         list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
   if (is_first) std::swap(parts_.front(), parts_.back());
   if (TakeTownBeside(parts_.back().text)) return;
-  // What ends a row that lacks its town may be anything.
-  if (has_town_column && list_.HasNotes() && !KnowsTown(parts_.back().text)) return;
+  // What ends a row that lacks its town may be anything, unless its postcode tells the house.
+  const std::string& last = parts_.back().text;
+  const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
+  if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
   address_.town = std::move(parts_.back().text);
   parts_.pop_back();
   TakeCountryOffTown();
@@ -276,9 +279,11 @@ bool PlaceReader::KnowsTown(std::string_view name) const {
 // The town of "Nether End nr Wexcombe", where other rows have it.
 bool PlaceReader::TakeTownBeside(std::string& line) {
   for (size_t at = kernel::WordEnd(line, 0); at < line.size();) {
+    const std::string_view before = std::string_view(line).substr(0, at);
     std::string_view behind = std::string_view(line).substr(at + 1);
     const std::string_view word = kernel::TakeWord(behind);
-    const bool is_beside = words_.Has(settings::WordKind::kBeside, word) && KnowsTown(behind);
+    const bool is_beside =
+        words_.Has(settings::WordKind::kBeside, word) && KnowsTown(behind) && !KnowsTown(before);
     if (is_beside) {
       address_.town = behind;
       line.resize(at);
@@ -370,6 +375,10 @@ void PlaceReader::PartOneLine() {
   if (town.empty()) return;
   const std::string_view before = std::string_view(line).substr(0, end);
   const size_t street = words_.Streets().EndWithin(before);
+  // "25 Mill Rd Sth Ashby" may lie in South Ashby.
+  const bool may_be_towns = !words_.Streets().DirectionOf(kernel::LastWord(before)).empty() &&
+                            list_.RowsOfTown(town, "") < 2;
+  if (may_be_towns) address_.doubt = "nothing tells where its street ends";
   parts_.front().text.resize(street);
   if (street < end) {  // "22 High St Nether End Wexcombe"
     parts_.push_back({std::string(kernel::Trim(before.substr(street))), ColumnUse::kLine});
