@@ -146,15 +146,15 @@ const Habits& HabitsOf(std::string_view data_set) {
 }
 
 bool IsKnownAnywhere(WordKind kind, std::string_view word) {
-  auto& [read, words] = kernel::OfProcess<WordsAnywhere>();
-  std::call_once(read, [&] {
+  WordsAnywhere& known = kernel::OfProcess<WordsAnywhere>();
+  std::call_once(known.read, [&] {
     for (const KnownCountry& country : KnownCountries()) {
       for (const WordRow& row : HabitsOf(country.data_set).words.Rows()) {
-        words.Add(row.kind, kernel::Join(row.forms, ","));
+        known.words.Add(row.kind, kernel::Join(row.forms, ","));
       }
     }
   });
-  return words.Has(kind, word);
+  return known.words.Has(kind, word);
 }
 
 void ReadRecord(const Request& request, Habits& record) {
