@@ -41,9 +41,10 @@ void PartReader::Read() {
     } else {
       const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
       if (!text.empty()) ReadPart(text, part);
-      const bool is_remark = names_.IsRemark(part.text, "") &&
+      const bool is_remark = names_.Last() == part.text && names_.IsRemark(part.text, "") &&
                              !kernel::HasDigit(part.text);  // the "mince" of "mince, 500g"
-      follows_note = is_remark || address_.losses.size() > losses;
+      const bool has_note = is_remark || address_.losses.size() > losses;
+      follows_note = has_note && !words_.BeginsWithCareOf(part.text);
     }
     address_.has_note_below_street |= is_below_street && address_.losses.size() > losses;
   }
@@ -155,7 +156,7 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   const size_t end = follows_house ? names_.EndOfStreet(name) : streets_.EndWithin(name);
   const std::string_view behind = kernel::Trim(name.substr(end));
   const bool is_note = names_.IsRemark(behind, name.substr(0, end)) && !words_.IsPart(behind);
-  if (follows_house && !names_.KnowsEndOf(name.substr(0, end))) {
+  if (follows_house && !names_.KnowsEndOf(name.substr(0, end), behind)) {
     address_.doubt = "nothing tells where its street ends";
     address_.has_open_street = true;
   }

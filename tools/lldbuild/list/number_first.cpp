@@ -329,7 +329,7 @@ bool NumberFirstReader::TakeBeside(const Number& number, std::string_view betwee
   const bool is_beside =
       words_.Has(WordKind::kBeside, last) || (is_rear && (follows_name || !building.empty()));
   if (is_beside && !has_name) address_.doubt = "it lies beside " + std::string(number.whole);
-  if (has_name) {
+  if (is_beside && has_name) {
     AddName(building, Sign::kNone);
     address_.LoseNote(place + " " + std::string(number.whole));
   } else {

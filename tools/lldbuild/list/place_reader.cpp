@@ -176,7 +176,7 @@ void PlaceReader::LoseNotesBehindPlace() {
     const bool may_be_place =
         !address_.town.empty() || parts_.size() < 3 || has_postcode(parts_.back());
     const bool is_note =
-        words_.StartOfNote(last) == 0 ||
+        words_.StartOfNote(last) == 0 || words_.BeginsWithCareOf(last) ||
         ((follows_postcode || !may_be_place) && country_.IsRemark(last, parts_.front().text)) ||
         (follows_postcode && has_town);
     if (!is_note) return;

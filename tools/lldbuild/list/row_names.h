@@ -83,8 +83,9 @@ class RowNames {
   // Where the name of a street ends that other words follow: behind its type, or before the "blue"
   // of "Kingsway blue door", but "Church fold" is whole.
   size_t EndOfStreet(std::string_view text) const;
-  // Whether anything tells that such a street ends there: "Newton Gate Stamp Book" may have a note.
-  bool KnowsEndOf(std::string_view street) const;
+  // Whether anything tells that such a street ends before what stands behind it: "Newton Gate Stamp
+  // Book" may have a note.
+  bool KnowsEndOf(std::string_view street, std::string_view behind) const;
 
   // Whether a text behind a name is none: it is written otherwise than the name and the town.
   bool IsRemark(std::string_view text, std::string_view before) const;

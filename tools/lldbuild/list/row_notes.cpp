@@ -63,14 +63,23 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   // "no # yet", but "Flat One"
   const bool counts_nothing =
       number.value.size() > 1 && IsRemark(number.value, "") && !words_.IsPart(number.whole);
-  const bool is_measure = kernel::IsAmong(number.whole.back(), "'\"%#");  // "90' deep"
+  const std::string_view unit =
+      number.whole.substr(kernel::SkipWhile(number.whole, 0, kernel::IsDigit));
+  const bool is_measure =  // "90' deep" and "8am"
+      kernel::IsAmong(number.whole.back(), "'\"%#") ||
+      (unit.size() > 1 && unit.size() < number.whole.size() &&
+       std::ranges::all_of(unit, kernel::IsAnyLetter) && IsRemark(unit, "") &&
+       !words_.Has(WordKind::kAddition, unit));
   if (counts_nothing || is_measure) return numbers.StartOf(number);
   const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"
   // "Rear of 14", but "bill to 14"
   const std::string_view begin = between.substr(0, kernel::WordEnd(between, 0));
   const bool says_where = words_.PointsToNumber(between) &&
                           (words_.Has(WordKind::kFloorName, begin) || !IsRemark(begin, ""));
-  if (is_second_half || JoinsNumbers(between, words_) || says_where) return text.size();
+  const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
+  if (is_second_half || JoinsNumbers(between, words_) || (says_where && !is_whole)) {
+    return text.size();
+  }
 
   const size_t end = has_house ? EndOfStreet(between) : streets_.EndWithin(between);
   const std::string_view name = between.substr(0, end), rest = kernel::Trim(between.substr(end));
@@ -159,10 +168,13 @@ size_t RowNames::EndOfStreet(std::string_view text) const {
   return streets_.EndWithin(text);
 }
 
-bool RowNames::KnowsEndOf(std::string_view street) const {
+bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
-  if (streets_.HasType(street) || words_.MayEndName(names.back())) return true;
+  if (streets_.HasType(street) || words_.Has(WordKind::kNameEnding, names.back()) ||
+      words_.Has(WordKind::kName, names.back())) {
+    return true;
+  }
   const std::string_view before = street.substr(0, street.size() - names.back().size());
   if (kernel::IsDigit(names.back()[0]) && streets_.MayHaveNumber(kernel::Trim(before))) return true;
   // "Concession 2 NDR"
@@ -171,6 +183,9 @@ bool RowNames::KnowsEndOf(std::string_view street) const {
       !number.empty() && kernel::IsDigit(number[0]) &&
       indexes::EndsInNumberedRoad(words_.Habits(), street.substr(0, number.data() - street.data()));
   if (has_township) return true;
+  // The note of "Derngate Last house" begins before its first small word.
+  const bool may_have_note = names.size() > 1 && (is_cut_ || IsRemark(behind, street));
+  if (!may_have_note && words_.MayEndName(names.back())) return true;
   // "Chase Side Baxi 24"
   if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {
     return indexes::EndsInNumberedRoad(words_.Habits(), kernel::Trim(before));
@@ -178,7 +193,7 @@ bool RowNames::KnowsEndOf(std::string_view street) const {
   if (may_go_on_) return list_.EndOfStreet(street, address_.town) == street.size();
   // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
   const size_t known = list_.EndOfStreet(street, address_.town);
-  if (known > 0 || (is_cut_ && names.size() > 1)) return known == street.size();
+  if (known > 0 || may_have_note) return known == street.size();
   return names.size() <= kMostWords || HasOwnCapitals(street) ||
          std::ranges::any_of(names, [&](auto name) {
            return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);
