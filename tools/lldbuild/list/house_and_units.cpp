@@ -85,7 +85,7 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
       JoinHouses(both.substr(0, both.find(" to ")), number);
     } else {
       const bool is_next = !words_.Habits().unit_goes_first &&  // "15, 16 High Street"
-                           kernel::ToLong(number) - kernel::ToLong(house) == 1;
+                           StepBetween(house, number) == 1;
       if (is_next || address_.has_new_number)
         address_.doubt = "nothing tells which number is the house's";
       if (is_behind_street) std::swap(house, number);
@@ -100,8 +100,7 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
 bool HouseAndUnits::MayBeNeighbours(std::string_view first, std::string_view second) const {
   const std::string_view last = first.substr(first.rfind('-') + 1);
   const bool has_run = second.find('-') != second.npos;  // "10, 12 & 14"
-  return (has_run || !words_.Habits().unit_goes_first) &&
-         kernel::ToLong(second) - kernel::ToLong(last) == 2;
+  return (has_run || !words_.Habits().unit_goes_first) && StepBetween(last, second) == 2;
 }
 
 void HouseAndUnits::AddBehindStroke(const Number& number) {
@@ -160,8 +159,8 @@ void HouseAndUnits::JoinNeighbours() {
   constexpr int kSurelyHouse = 100;
   if (!words_.Habits().unit_goes_first || units_.size() != 1 || !units_.back().may_be_house) return;
   const std::string& first = units_.back().value;
-  const bool are_neighbours = kernel::ToLong(first) >= kSurelyHouse &&
-                              kernel::ToLong(address_.number) - kernel::ToLong(first) == 2;
+  const bool are_neighbours =
+      kernel::ToLong(first) >= kSurelyHouse && StepBetween(first, address_.number) == 2;
   if (!are_neighbours) return;
   address_.number = RangeOf(first, address_.number);
   units_.pop_back();

@@ -18,7 +18,7 @@ std::string WithoutHousesBetween(std::string_view text) {
   std::ranges::replace(houses, '-', '/');
   const std::vector<std::string_view> numbers = kernel::Split(houses, '/');
   const auto are_apart = [](std::string_view one, std::string_view next) {
-    return kernel::ToLong(next) - kernel::ToLong(one) != 2;
+    return StepBetween(one, next) != 2;
   };
   const bool are_neighbours =
       numbers.size() > 2 && std::ranges::adjacent_find(numbers, are_apart) == numbers.end();
@@ -140,6 +140,10 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
 }
 
 }  // namespace
+
+int64_t StepBetween(std::string_view first, std::string_view second) {
+  return int64_t{kernel::ToLong(second)} - kernel::ToLong(first);
+}
 
 bool JoinsNumbers(std::string_view between, const CountryWords& words) {
   return between == "-" || between == "+" || kernel::EqualNoCase(between, "t/m") ||

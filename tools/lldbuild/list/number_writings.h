@@ -2,6 +2,7 @@
 // house_numbers.h reads.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -11,6 +12,9 @@ namespace lldbuild {
 
 // "Flat 2, 12a-12c High St" for "Flat No.2, 12 a/c High St"
 std::string WithUsualNumbers(std::string_view text, const CountryWords& words);
+
+// How much greater the second number is: 2 for neighbours. Numbers that no house has do no harm.
+int64_t StepBetween(std::string_view first, std::string_view second);
 
 // The "to" of "14 to 16"
 bool IsUpTo(std::string_view word, const CountryWords& words);

@@ -177,7 +177,7 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
     if (&next <= &house) continue;
     // "5 + 7", "5 u. 7", "5/7" and "39/40", but "5/3" is a part of number 5
     const std::string_view between = numbers.Before(next, end);
-    const long after = kernel::ToLong(next.value) - kernel::ToLong(house.value);
+    const int64_t after = StepBetween(house.value, next.value);
     const bool is_pair = between == "/" && (after == 1 || after == 2);
     const bool is_greater = after > 0 || (after == 0 && !next.addition.empty());  // "14 u. 14a"
     const bool is_next =
