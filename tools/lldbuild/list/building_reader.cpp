@@ -142,7 +142,8 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   const std::string_view company = kernel::LastWord(name);
   const std::string_view owner = kernel::Trim(name.substr(0, name.size() - company.size()));
   const bool may_be_county = kernel::EqualNoCase(company, "Co") && owner.find(' ') == owner.npos;
-  const bool is_firm = sign <= Sign::kNone && words_.Has(WordKind::kCompany, company) &&
+  const bool is_firm = sign <= Sign::kNone && !owner.empty() &&  // unlike "PRIVATE"
+                       words_.Has(WordKind::kCompany, company) &&
                        !streets_.HasType(owner);  // "Kerklaan zn"
   if (may_be_county) return address_.Lose(name, "it may be a county");
   if (is_firm) return AppendPart(address_.firm, name);

@@ -400,6 +400,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Hillview, 14, Castlegate\"", "S11:Castlegate; P11:14"},
       {"LPG", "\"14 Mill Rd, Pitch 12 & 13\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, U14\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, PRIVATE\"", "S11:Mill^Road; P11:14"},
       {"LPG", "14 Mill Rd ! no dogs", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, rear, Ashby\"", "L31:Ashby; S11:Mill^Road; P11:14; P22:rear"},
       {"LPG", "\"B12, Mill Court, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Mill Court; P22:B12"},
