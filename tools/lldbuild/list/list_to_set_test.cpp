@@ -1243,7 +1243,7 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Sampleton; S11:Quay^Road; C11:3999; P11:5\n");
 }
 
-// A British postcode has one street, and a house is in one.
+// A British postcode has one street, but houses of several streets have the same number.
 TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
   EXPECT_EQ(Addresses("Address,Village,Town,Postcode\n"
                       "1 Sackville Street,Nether End,Wexcombe,AB1 1DH\n"
@@ -1255,7 +1255,8 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
                       "1 Alderson Avenue,,Wexcombe,AB1 1DL\n"
                       "3 Alderson Avenue,,Wexcombe,AB1 1DM\n"
                       "5 Anderson Avenue,,Wexcombe,AB1 1DN\n"
-                      "7 Aldersn Avenue,,Wexcombe,AB1 1DP\n"),
+                      "7 Aldersn Avenue,,Wexcombe,AB1 1DP\n"
+                      "9 Aldersons Avenue,,Wexcombe,AB1 1DQ\n"),
             "L21:Wexcombe; L31:Nether End; S11:Sackville^Street; C11:AB1 1DH; P11:1\n"
             "L21:Wexcombe; L31:Nether End; S11:Sackville^Street; C11:AB1 1DH; P11:3\n"
             "L21:Wexcombe; S11:Mill^Row; C11:AB1 1DJ; P11:5\n"
@@ -1265,11 +1266,15 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
             "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DL; P11:1\n"
             "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DM; P11:3\n"
             "L21:Wexcombe; S11:Anderson^Avenue; C11:AB1 1DN; P11:5\n"
-            "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DP; P11:7\n");
+            "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DP; P11:7\n"
+            "L21:Wexcombe; S11:Aldersons^Avenue; C11:AB1 1DQ; P11:9\n");
   EXPECT_EQ(Addresses("Address,Town,Postcode\n9 Tabilban Street,Wexcombe,3999\n"
-                      "9 Tabbilban St,Wexcombe,3999\n",
+                      "9 Tabbilban St,Wexcombe,3999\n"
+                      "9 Ross Street,Wexcombe,3999\n9 Rose Street,Wex,3999\n",
                       "AUS"),
-            "L21:Wexcombe; S11:Tabilban^Street; C11:3999; P11:9\n");
+            "L21:Wexcombe; S11:Tabilban^Street; C11:3999; P11:9\n"
+            "L21:Wexcombe; S11:Ross^Street; C11:3999; P11:9\n"
+            "L21:Wex; S11:Rose^Street; C11:3999; P11:9\n");
 }
 
 // It may be another town, so that it is neither changed nor taken.
