@@ -51,14 +51,14 @@ bool SoundsAlike(std::string_view typed, std::string_view meant) {
 // anybody misses the first letter, by which Harlow differs from Marlow.
 bool IsSlip(std::string_view typed, std::string_view meant) {
   constexpr size_t kShortest = 4;
-  if (typed.size() < kShortest || typed[0] != meant[0]) return false;
+  if (typed.size() < kShortest || !meant.starts_with(typed[0])) return false;
   const auto [rest, meant_rest] = std::ranges::mismatch(typed, meant);
   const bool has_swapped = typed.end() - rest > 1 && meant.end() - meant_rest > 1 &&
                            rest[0] == meant_rest[1] && rest[1] == meant_rest[0] &&
                            std::equal(rest + 2, typed.end(), meant_rest + 2, meant.end());
   constexpr size_t kLongName = 6;  // "Nothram" for "Northam", but Cremona is no Canmore
-  const bool has_same_letters = typed.size() >= kLongName && typed[1] == meant[1] &&
-                                std::ranges::is_permutation(typed, meant);
+  const bool has_same_letters = typed.size() >= kLongName && typed.size() == meant.size() &&
+                                typed[1] == meant[1] && std::ranges::is_permutation(typed, meant);
   return has_swapped || has_same_letters || kernel::EditDistance(typed, meant) == 1 ||
          SoundsAlike(typed, meant);
 }
@@ -260,7 +260,7 @@ void TownMender::Mend(ListedAddress& address, std::string& town, const Towns& to
   }
   constexpr int kMany = 10;
   const auto like = std::ranges::find_if(towns, [&](const auto& other) {
-    return towns.at(town) == 1 && other.second >= kMany && MayBeSlip(town, other.first) &&
+    return other.second >= kMany && MayBeSlip(town, other.first) && towns.at(town) == 1 &&
            !IsShortFor(other.first, town);  // "Lohr a.Main" is Lohr am Main
   });
   if (like != towns.end()) address.doubt = town + " may be " + like->first;
@@ -302,23 +302,28 @@ void TownMender::MendVillages() {
     ++all[address.street];
     ++villages[address.town][address.locality];
   }
-  for (AddressRow& row : rows_) {
-    ListedAddress& address = row.address;
-    const Towns& places = areas.at(AreaOf(address.postcode));
-    // Whitley of Goole is no slip of the Wheatley of Doncaster.
+  // Whitley of Goole is no slip of the Wheatley of Doncaster.
+  const auto places_near = [&](const ListedAddress& address) {
     Towns near = villages[address.town];
-    for (const auto& [town, rows] : areas_[std::string(AreaOf(address.postcode))])
+    for (const auto& [town, rows] : areas_[std::string(AreaOf(address.postcode))]) {
       near[town] += rows;
+    }
     // "Ash" of Aldershot is not short for it.
     if (!IsSlip(address.locality, address.town)) near.erase(address.town);
+    return near;
+  };
+  for (AddressRow& row : rows_) {
+    ListedAddress& address = row.address;
     const std::string others = address.street + "," + address.town;
     for (std::string* name : {&address.locality, &address.town}) {
-      const bool may_be_other = std::ranges::any_of(
-          places, [&](const auto& other) { return are_alike(*name, other.first); });
       const std::string_view rest = name == &address.town ? address.street : others;
       const bool is_told = kernel::FindNoCase(rest, *name) != rest.npos;
-      if (all[*name] != 1 || may_be_other || is_told) continue;
-      Mend(address, *name, name == &address.town ? places : near);
+      if (all[*name] != 1 || is_told) continue;
+      const Towns& places = areas.at(AreaOf(address.postcode));
+      const bool may_be_other = std::ranges::any_of(
+          places, [&](const auto& other) { return are_alike(*name, other.first); });
+      if (may_be_other) continue;
+      Mend(address, *name, name == &address.town ? places : places_near(address));
     }
     if (address.locality == address.town) address.locality.clear();
   }
