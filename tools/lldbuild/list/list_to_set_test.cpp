@@ -1385,6 +1385,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(Addresses("Address,Area,Postcode\n3 Moor Lane,flat up steps,AB1 2CD\n"
                       "5 Moor Lane,,AB1 2CD\n"),
             "");
+  EXPECT_EQ(Addresses("Address,Town\n14 High St,wexcombe\n5 Moor Lane,Ashby\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\nL21:Ashby; S11:Moor^Lane; P11:5\n");
   // "Deliver to" holds who gets it, or the address.
   EXPECT_EQ(Addresses("Deliver to,Address 2,Address 3,Postcode\n"
                       "14 High St,Flat 2,Wexcombe,AB1 2CD\n"),
