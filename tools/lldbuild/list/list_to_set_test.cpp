@@ -1051,12 +1051,14 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Ann Lee,14 Mill Road,,Wexcombe,,moved to 3 High Street\n"
                       "Jim Lee,18 Mill Road,,Wexcombe,,shifted 2021 to 5 High Street\n"
                       "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"
+                      "Kim Lee,22 Mill Road,,Wexcombe,,order now 12\n"
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
             "L21:Wexcombe; L31:Ashby; P12:Hillcrest\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:16\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:16\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:22\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
