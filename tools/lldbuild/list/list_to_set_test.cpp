@@ -395,6 +395,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"vicar: Fr Haydn\n14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, agent pays - Leech & Co\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Digby Co\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "14 Mill Rd ! ring twice", "S11:Mill^Road; P11:14"},
       {"LPG", "\"back door, 14, Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"CAN", "5020 48 Street", "S11:^48^St; P11:5020"},
       {"CAN", "5020 50 St", "S11:^50^St; P11:5020"},

@@ -188,6 +188,7 @@ bool IsTime(std::string_view word) {
   int days = 0, clocks = 0;
   const std::vector<std::string_view> ends =
       kernel::Split(word, word.find('-') != word.npos || !kernel::HasLetter(word) ? '-' : '/');
+  if (ends.size() != 2) return false;
   for (const std::string_view end : ends) {
     const size_t digits = kernel::SkipWhile(end, 0, kernel::IsDigit);
     const size_t rest = kernel::SkipWhile(end, std::min(digits + 1, end.size()), kernel::IsDigit);
@@ -204,7 +205,7 @@ bool IsTime(std::string_view word) {
     clocks += has_minutes ? 1 : 0;
   }
   const bool is_afternoon = kernel::ToLong(ends.back()) < kernel::ToLong(ends.front());
-  return ends.size() == 2 && (days == 2 || clocks > 0 || (days == 0 && is_afternoon));
+  return days == 2 || clocks > 0 || (days == 0 && is_afternoon);
 }
 
 bool TellsOtherHouse(std::string_view note) {
