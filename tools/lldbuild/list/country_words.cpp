@@ -219,7 +219,7 @@ std::string CountryWords::WithPlainRoute(std::string_view text) const {
 
 size_t CountryWords::StartOfRoute(std::string_view text) const {
   std::string_view street = text;
-  if (!kernel::IsDigit(kernel::TakeWord(street)[0])) return text.size();
+  if (!kernel::IsDigit(kernel::CharAt(kernel::TakeWord(street), 0))) return text.size();
   for (size_t at = kernel::WordEnd(street, 0); at < street.size();
        at = kernel::WordEnd(street, at)) {
     at = kernel::SkipBlanks(street, at);

@@ -207,7 +207,8 @@ class CellReader {
     }
   }
 
-  // "moved to 14 High Street", "now at Flat 2" and "2021 nu Kerkstraat 12"
+  // "moved to 14 High Street", "now at Flat 2", "now at Dale View" and "2021 nu Kerkstraat 12", but
+  // "now 3" counts what is delivered
   bool NamesHouseInStreet(std::string_view note) const {
     const StreetNames& streets = words_.Streets();
     size_t digit = 0;
@@ -221,7 +222,7 @@ class CellReader {
     kernel::TakeWord(behind);
     return country_.number_follows_street
                ? streets.HasType(before) || HasOwnCapitals(kernel::LastWord(before))
-               : behind.empty() || words_.IsPartWord(kernel::LastWord(before)) ||
+               : digit == note.size() || words_.IsPartWord(kernel::LastWord(before)) ||
                      HasOwnCapitals(behind);
   }
 

@@ -278,9 +278,11 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
 // street must tell that it is one, or other rows, unless the house has a number.
 void ListConverter::Confirm(const ListNames& names, ListedAddress& address) const {
   const std::string &street = address.street, &house = address.house, &unknown = address.unknown;
-  const bool is_no_town =  // "flat up steps"
-      kernel::Lower(address.town) == address.town && HasOwnCapitals(street) &&
-      names.RowsOfTown(address.town, "") < 2;
+  // "flat up steps" and "upstairs", but "wexcombe" is one if all rows have a town.
+  const bool may_be_note =
+      address.town.find(' ') != address.town.npos || names.RowsOfTown("", "") > 0;
+  const bool is_no_town = may_be_note && kernel::Lower(address.town) == address.town &&
+                          HasOwnCapitals(street) && names.RowsOfTown(address.town, "") < 2;
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));
   // "Billingsbach, Hauptstr. 26" is none of the Hauptstraße of its town, which has one postcode.
   const int rows = names.RowsOfStreet(street, address.town);

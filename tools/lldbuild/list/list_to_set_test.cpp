@@ -395,6 +395,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"vicar: Fr Haydn\n14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, agent pays - Leech & Co\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Digby Co\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "14 Mill Rd ! ring twice", "S11:Mill^Road; P11:14"},
       {"LPG", "\"back door, 14, Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Mill Court, 14, Mill Rd\"", "S11:Mill^Road; P11:14; P12:Mill Court"},
       {"LPG", "\"Hillview, 14, Castlegate\"", "S11:Castlegate; P11:14"},
@@ -1103,12 +1104,14 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Ann Lee,14 Mill Road,,Wexcombe,,moved to 3 High Street\n"
                       "Jim Lee,18 Mill Road,,Wexcombe,,shifted 2021 to 5 High Street\n"
                       "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"
+                      "Kim Lee,22 Mill Road,,Wexcombe,,order now 12\n"
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
             "L21:Wexcombe; L31:Ashby; P12:Hillcrest\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:16\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:16\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:22\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
@@ -1299,7 +1302,7 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Sampleton; S11:Quay^Road; C11:3999; P11:5\n");
 }
 
-// A British postcode has one street, and a house is in one.
+// A British postcode has one street, but houses of several streets have the same number.
 TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
   EXPECT_EQ(Addresses("Address,Village,Town,Postcode\n"
                       "1 Sackville Street,Nether End,Wexcombe,AB1 1DH\n"
@@ -1311,7 +1314,8 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
                       "1 Alderson Avenue,,Wexcombe,AB1 1DL\n"
                       "3 Alderson Avenue,,Wexcombe,AB1 1DM\n"
                       "5 Anderson Avenue,,Wexcombe,AB1 1DN\n"
-                      "7 Aldersn Avenue,,Wexcombe,AB1 1DP\n"),
+                      "7 Aldersn Avenue,,Wexcombe,AB1 1DP\n"
+                      "9 Aldersons Avenue,,Wexcombe,AB1 1DQ\n"),
             "L21:Wexcombe; L31:Nether End; S11:Sackville^Street; C11:AB1 1DH; P11:1\n"
             "L21:Wexcombe; L31:Nether End; S11:Sackville^Street; C11:AB1 1DH; P11:3\n"
             "L21:Wexcombe; S11:Mill^Row; C11:AB1 1DJ; P11:5\n"
@@ -1321,11 +1325,15 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
             "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DL; P11:1\n"
             "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DM; P11:3\n"
             "L21:Wexcombe; S11:Anderson^Avenue; C11:AB1 1DN; P11:5\n"
-            "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DP; P11:7\n");
+            "L21:Wexcombe; S11:Alderson^Avenue; C11:AB1 1DP; P11:7\n"
+            "L21:Wexcombe; S11:Aldersons^Avenue; C11:AB1 1DQ; P11:9\n");
   EXPECT_EQ(Addresses("Address,Town,Postcode\n9 Tabilban Street,Wexcombe,3999\n"
-                      "9 Tabbilban St,Wexcombe,3999\n",
+                      "9 Tabbilban St,Wexcombe,3999\n"
+                      "9 Ross Street,Wexcombe,3999\n9 Rose Street,Wex,3999\n",
                       "AUS"),
-            "L21:Wexcombe; S11:Tabilban^Street; C11:3999; P11:9\n");
+            "L21:Wexcombe; S11:Tabilban^Street; C11:3999; P11:9\n"
+            "L21:Wexcombe; S11:Ross^Street; C11:3999; P11:9\n"
+            "L21:Wex; S11:Rose^Street; C11:3999; P11:9\n");
 }
 
 // It may be another town, so that it is neither changed nor taken.
@@ -1436,6 +1444,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(Addresses("Address,Area,Postcode\n3 Moor Lane,flat up steps,AB1 2CD\n"
                       "5 Moor Lane,,AB1 2CD\n"),
             "");
+  EXPECT_EQ(Addresses("Address,Town\n14 High St,wexcombe\n5 Moor Lane,Ashby\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\nL21:Ashby; S11:Moor^Lane; P11:5\n");
   // "Deliver to" holds who gets it, or the address.
   EXPECT_EQ(Addresses("Deliver to,Address 2,Address 3,Postcode\n"
                       "14 High St,Flat 2,Wexcombe,AB1 2CD\n"),

@@ -51,14 +51,14 @@ bool SoundsAlike(std::string_view typed, std::string_view meant) {
 // anybody misses the first letter, by which Harlow differs from Marlow.
 bool IsSlip(std::string_view typed, std::string_view meant) {
   constexpr size_t kShortest = 4;
-  if (typed.size() < kShortest || typed[0] != meant[0]) return false;
+  if (typed.size() < kShortest || !meant.starts_with(typed[0])) return false;
   const auto [rest, meant_rest] = std::ranges::mismatch(typed, meant);
   const bool has_swapped = typed.end() - rest > 1 && meant.end() - meant_rest > 1 &&
                            rest[0] == meant_rest[1] && rest[1] == meant_rest[0] &&
                            std::equal(rest + 2, typed.end(), meant_rest + 2, meant.end());
   constexpr size_t kLongName = 6;  // "Nothram" for "Northam", but Cremona is no Canmore
-  const bool has_same_letters = typed.size() >= kLongName && typed[1] == meant[1] &&
-                                std::ranges::is_permutation(typed, meant);
+  const bool has_same_letters = typed.size() >= kLongName && typed.size() == meant.size() &&
+                                typed[1] == meant[1] && std::ranges::is_permutation(typed, meant);
   return has_swapped || has_same_letters || kernel::EditDistance(typed, meant) == 1 ||
          SoundsAlike(typed, meant);
 }
@@ -143,34 +143,36 @@ bool IsSlipOfStreet(std::string_view typed, std::string_view meant) {
   });
 }
 
-// Whether letters of a long word were missed, doubled or swapped. With other letters two streets of
-// a town may be called, as Alderson and Anderson Avenue.
+// Whether letters within a long word were missed, doubled or swapped. With other letters, or others
+// at the end, two streets of a town may be called: Alderson and Anderson Avenue, William and
+// Williams Street.
 bool HasLostLetters(std::string_view typed, std::string_view meant) {
-  constexpr size_t kLongWord = 6;
-  const auto is_clear = [&](std::string_view word) {
-    return word.size() >= kLongWord || meant.find(word) != meant.npos;
-  };
-  return IsSlipOfStreet(typed, meant) && std::ranges::all_of(WordsOf(typed), is_clear) &&
-         (typed.size() != meant.size() || std::ranges::is_permutation(typed, meant));
+  return std::ranges::equal(WordsOf(typed), WordsOf(meant), [](auto word, auto whole) {
+    constexpr size_t kLongWord = 6;
+    const bool has_lost = word.size() != whole.size() && word.back() == whole.back();
+    return word == whole || (word.size() >= kLongWord && IsSlip(word, whole) &&
+                             (has_lost || std::ranges::is_permutation(word, whole)));
+  });
 }
 
-// Where there is but one street: a British postcode, or elsewhere a house.
-std::string StreetPlaceOf(const ListedAddress& address, const ListCountry& country) {
+// A postcode that has but one street; empty for others, such as "B0S 1P0", a Canadian one of the
+// country.
+std::string StreetCodeOf(const ListedAddress& address, const ListCountry& country) {
   const std::string& code = address.postcode;
-  // "B0S 1P0" is a Canadian one of the country.
-  const bool is_streets = country.postcodes_of == ListCountry::Postcodes::kSides &&
-                          code.size() > 1 && !(kernel::IsLetter(code[0]) && code[1] == '0');
-  if (is_streets || address.number.empty()) return is_streets ? code : std::string();
-  return (code.empty() ? address.town : code) + "|" + address.number;
+  const bool has_one_street = country.postcodes_of != ListCountry::Postcodes::kStreets &&
+                              code.size() > 1 && !(kernel::IsLetter(code[0]) && code[1] == '0');
+  return has_one_street ? code : std::string();
 }
 
 // Names that are nearly alike and stand in the same place are one: that of more rows, or else the
-// first, if the place is so small that it can hardly have both.
+// first, if the place is so small that it can hardly have both. In a larger one, a name that
+// several rows have is no slip.
 template <typename PlaceOf>
 void UniteNames(std::span<AddressRow> rows, std::string ListedAddress::*name, bool is_small,
                 PlaceOf place_of, decltype(IsSlipOfStreet)* is_meant) {
+  constexpr int kRow = 2;  // so that the first name of a place is one half ahead
   Towns counts;
-  for (const AddressRow& row : rows) counts[row.address.*name] += 2;
+  for (const AddressRow& row : rows) counts[row.address.*name] += kRow;
   std::unordered_map<std::string, Towns> places;
   for (const AddressRow& row : rows) {
     const std::string& text = row.address.*name;
@@ -185,7 +187,8 @@ void UniteNames(std::span<AddressRow> rows, std::string ListedAddress::*name, bo
   for (AddressRow& row : rows) {
     std::string& text = row.address.*name;
     const auto place = places.find(place_of(row.address));
-    if (text.empty() || place == places.end()) continue;
+    const bool may_be_slip = is_small || counts.at(text) == kRow;
+    if (text.empty() || place == places.end() || !may_be_slip) continue;
     const auto* better = BetterName(text, place->second, [&](const Towns::value_type& other) {
       return is_meant(text, other.first);
     });
@@ -257,7 +260,7 @@ void TownMender::Mend(ListedAddress& address, std::string& town, const Towns& to
   }
   constexpr int kMany = 10;
   const auto like = std::ranges::find_if(towns, [&](const auto& other) {
-    return towns.at(town) == 1 && other.second >= kMany && MayBeSlip(town, other.first) &&
+    return other.second >= kMany && MayBeSlip(town, other.first) && towns.at(town) == 1 &&
            !IsShortFor(other.first, town);  // "Lohr a.Main" is Lohr am Main
   });
   if (like != towns.end()) address.doubt = town + " may be " + like->first;
@@ -299,23 +302,28 @@ void TownMender::MendVillages() {
     ++all[address.street];
     ++villages[address.town][address.locality];
   }
-  for (AddressRow& row : rows_) {
-    ListedAddress& address = row.address;
-    const Towns& places = areas.at(AreaOf(address.postcode));
-    // Whitley of Goole is no slip of the Wheatley of Doncaster.
+  // Whitley of Goole is no slip of the Wheatley of Doncaster.
+  const auto places_near = [&](const ListedAddress& address) {
     Towns near = villages[address.town];
-    for (const auto& [town, rows] : areas_[std::string(AreaOf(address.postcode))])
+    for (const auto& [town, rows] : areas_[std::string(AreaOf(address.postcode))]) {
       near[town] += rows;
+    }
     // "Ash" of Aldershot is not short for it.
     if (!IsSlip(address.locality, address.town)) near.erase(address.town);
+    return near;
+  };
+  for (AddressRow& row : rows_) {
+    ListedAddress& address = row.address;
     const std::string others = address.street + "," + address.town;
     for (std::string* name : {&address.locality, &address.town}) {
-      const bool may_be_other = std::ranges::any_of(
-          places, [&](const auto& other) { return are_alike(*name, other.first); });
       const std::string_view rest = name == &address.town ? address.street : others;
       const bool is_told = kernel::FindNoCase(rest, *name) != rest.npos;
-      if (all[*name] != 1 || may_be_other || is_told) continue;
-      Mend(address, *name, name == &address.town ? places : near);
+      if (all[*name] != 1 || is_told) continue;
+      const Towns& places = areas.at(AreaOf(address.postcode));
+      const bool may_be_other = std::ranges::any_of(
+          places, [&](const auto& other) { return are_alike(*name, other.first); });
+      if (may_be_other) continue;
+      Mend(address, *name, name == &address.town ? places : places_near(address));
     }
     if (address.locality == address.town) address.locality.clear();
   }
@@ -328,17 +336,26 @@ bool IsLikeTown(std::string_view typed, std::string_view meant) {
 }
 
 void MendNames(std::span<AddressRow> rows, const ListCountry& country) {
-  const auto in_street = [&](const ListedAddress& address) {
-    return StreetPlaceOf(address, country);
+  const auto in_code = [&](const ListedAddress& address) { return StreetCodeOf(address, country); };
+  // The houses of a postcode or town with one number, which may stand in several streets.
+  const auto with_number = [](const ListedAddress& address) {
+    const std::string& place = address.postcode.empty() ? address.town : address.postcode;
+    return address.number.empty() ? std::string() : place + "|" + address.number;
+  };
+  const auto in_code_or_house = [&](const ListedAddress& address) {
+    const std::string code = in_code(address);
+    const bool has_house = !address.postcode.empty() && !address.number.empty();
+    return code.empty() && has_house ? with_number(address) + "|" + address.street : code;
   };
   const auto in_town = [](const ListedAddress& address) { return address.town; };
-  UniteNames(rows, &ListedAddress::town, true, in_street, IsLikeTown);
-  UniteNames(rows, &ListedAddress::locality, true, in_street, IsLikeTown);
+  UniteNames(rows, &ListedAddress::street, true, in_code, IsSlipOfStreet);
+  UniteNames(rows, &ListedAddress::street, true, with_number, HasLostLetters);
+  UniteNames(rows, &ListedAddress::town, true, in_code_or_house, IsLikeTown);
+  UniteNames(rows, &ListedAddress::locality, true, in_code_or_house, IsLikeTown);
   TownMender mender(rows);
   if (country.village.empty()) mender.TakeTownsOfPostcodes();
   mender.MendTowns();
   mender.MendVillages();
-  UniteNames(rows, &ListedAddress::street, true, in_street, IsSlipOfStreet);
   UniteNames(rows, &ListedAddress::street, false, in_town, HasLostLetters);
 }
 
