@@ -71,14 +71,17 @@ std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
 
 // The keys of the countries that no data set is for, beside those of the tokeniser.
 std::set<std::string> CountriesWithoutSet() {
-  constexpr std::string_view kNames[] = {
-      "Croatia",     "Kroatien",    "Kroati\xEB",    "Czechia",     "Czech Republic",
-      "Tschechien",  "Greece",      "Griechenland",  "Griekenland", "Hungary",
-      "Ungarn",      "Hongarije",   "Liechtenstein", "Romania",     "Rum\xE4nien",
-      "Roemeni\xEB", "Slovakia",    "Slowakei",      "Slowakije",   "Slovenia",
-      "Slowenien",   "Sloveni\xEB", "T\xFCrkei",     "Turkije",     "Ukraine"};
+  constexpr std::string_view kNames =
+      "Argentina,Bangladesh,Brazil,Bulgaria,China,Croatia,Cyprus,Czech Republic,Czechia,"
+      "Dubai,Estonia,Gibraltar,Greece,Griechenland,Griekenland,Hong Kong,Hongarije,Hungary,"
+      "Iceland,India,Indonesia,Israel,Kenya,Kroati\xEB,Kroatien,Latvia,Liechtenstein,"
+      "Lithuania,Malaysia,Malta,Morocco,Nigeria,Pakistan,Philippines,Qatar,Roemeni\xEB,"
+      "Romania,Rum\xE4nien,Russia,Saudi Arabia,Serbia,Slovakia,Sloveni\xEB,Slovenia,"
+      "Slowakei,Slowakije,Slowenien,South Korea,Sri Lanka,T\xFCrkei,Taiwan,Thailand,"
+      "Tschechien,Turkey,Turkije,UAE,Ukraine,Ungarn,United Arab Emirates,Vietnam,Zimbabwe";
   std::set<std::string> keys;
-  for (const std::string_view name : kNames) keys.insert(tokeniser::NameKey(name));
+  for (const std::string_view name : kernel::Split(kNames, ','))
+    keys.insert(tokeniser::NameKey(name));
   return keys;
 }
 

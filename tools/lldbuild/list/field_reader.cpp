@@ -274,6 +274,7 @@ class CellReader {
     // Who wrote "14?" was not sure of it, but nobody knows better.
     const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
     while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
+    if (HoldsStreet(use)) DoubtStreet(cell);
     if (HoldsStreet(use)) std::erase(cell, '?');  // "71? Mill Road"
     // Spreadsheets take numbers of houses for amounts.
     const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
@@ -294,6 +295,14 @@ class CellReader {
       address_.Lose(cell, "it is a date");
       cell.clear();
     }
+  }
+
+  // "Mill Lane? Close?"
+  void DoubtStreet(std::string_view cell) const {
+    const size_t mark = cell.find("? ");
+    const bool is_choice = mark != cell.npos && words_.Streets().HasType(cell.substr(0, mark)) &&
+                           words_.Has(settings::WordKind::kType, kernel::LastWord(cell));
+    if (is_choice) address_.doubt = std::string(cell).append(" may be either");
   }
 
   // "2 miles out" is no village.
@@ -457,6 +466,10 @@ class CellReader {
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     TakeLabel(cell);
+    const bool has_moved =  // "now Dublin, 4 Mill Road"
+        words_.Has(settings::WordKind::kRemark, cell.substr(0, kernel::WordEnd(cell, 0))) &&
+        TellsOtherHouse(cell) && NamesHouseInStreet(cell);
+    if (has_moved) address_.doubt = cell + " may be meant as well";
     if (HoldsTwoHouses(cell)) address_.doubt = cell + " are two houses";
     TakeOtherName(cell);
     PartSentences(cell);
@@ -472,7 +485,10 @@ class CellReader {
             return HoldsStreet(before.use) && kernel::EqualNoCase(before.text, part);
           });
       if (part.empty() || is_repeated) continue;
-      if (HasSize(part) && !words_.Streets().HasType(part)) {
+      const bool is_amount = HasSize(part) ||  // and "20, 3 pumps"
+                             (use == kPremise && goes_on &&
+                              kernel::IsDigit(parts_.back().text[0]) && CountsThings(part));
+      if (is_amount && !words_.Streets().HasType(part)) {
         address_.LoseNote(part);
         continue;
       }

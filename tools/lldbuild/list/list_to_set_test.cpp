@@ -1105,6 +1105,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Jim Lee,18 Mill Road,,Wexcombe,,shifted 2021 to 5 High Street\n"
                       "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"
                       "Kim Lee,22 Mill Road,,Wexcombe,,order now 12\n"
+                      "Ed Lee,24 Mill Road,,Wexcombe,,now trading from 3 High Street\n"
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
@@ -1146,6 +1147,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Ocean Holiday Park, no 41, Nether End\"", "nothing tells what 41 counts"},
       {"LPG", "19 Mill Terrace / 2 Bowling Green", "19 Mill Terrace / 2 Bowling Green are two"},
       {"LPG", "\"14 Mill Rd, now at Dale View\"", "now at Dale View may be meant as well"},
+      {"LPG", "\"14 Mill Rd\nnow Ashby, 3 High St\"", "3 High St may be meant as well"},
+      {"LPG", "14 Mill Lane? Close?", "14 Mill Lane? Close may be either"},
       {"LPG", "14 Mill Rd - gone to 3 High St", "3 High St may be meant as well"},
       {"LPG", "\"14 Mill Rd, moved 2021 to 3 High St\"", "3 High St may be meant as well"},
       {"NLD", "\"Kerkstr. 5 hs, nu Dorpsweg 7 hs\"", "Dorpsweg 7 hs may be meant as well"},
@@ -1439,7 +1442,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Wexcombe; S11:High^Street; P11:14\nL21:Wexcombe; S11:Rose Hill; P11:5\n");
   EXPECT_EQ(Addresses("Address 1,Address 2\n5 Bohermore,Galway\n", "IRL"),
             "L21:Galway; S11:Bohermore; P11:5\n");
-  EXPECT_EQ(Addresses("House,Number,Street,Town\nSecretary,14,High St,Wexcombe\n"),
+  EXPECT_EQ(Addresses("House,Number,Street,Town\nSecretary,\"14, 3 pumps\",High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("Address,Area,Postcode\n3 Moor Lane,flat up steps,AB1 2CD\n"
                       "5 Moor Lane,,AB1 2CD\n"),

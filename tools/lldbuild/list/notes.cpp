@@ -213,7 +213,8 @@ bool TellsOtherHouse(std::string_view note) {
                                         "oder", "o",   "nu", "nieuw"};
   constexpr std::string_view kMove[] = {"moved",   "moving",   "gone",      "going",
                                         "shifted", "verzogen", "umgezogen", "verhuisd"};
-  constexpr std::string_view kNow[] = {"now", "jetzt", "nu"}, kAt[] = {"at", "im", "bei", "bij"};
+  constexpr std::string_view kNow[] = {"now", "jetzt", "nu"},
+                             kAt[] = {"at", "from", "im", "bei", "bij"};
   constexpr std::string_view kTo[] = {"to", "at", "nach", "bei", "naar", "bij"};
   constexpr std::string_view kNew[] = {"neue", "nieuwe"};
   constexpr std::string_view kAddress[] = {"adr", "adresse", "anschrift", "adres"};
@@ -240,8 +241,10 @@ bool TellsOtherHouse(std::string_view note) {
         is_among(kAt, before) && is_now && !word.empty() && !begins_small(word) &&
         !kernel::IsDigit(word[0]);
     if ((is_told && is_house) || is_name) return true;
-    const bool goes_on = word.size() <= kLongestLink || !begins_small(word);
-    is_now = is_among(kNow, word) || (is_now && is_among(kAt, word));
+    const bool is_link =  // "now trading from 14 High Street"
+        is_among(kAt, word) || word.ends_with("ing");
+    const bool goes_on = word.size() <= kLongestLink || !begins_small(word) || is_link;
+    is_now = is_among(kNow, word) || (is_now && is_link);
     has_moved |= is_among(kMove, word);
     is_told = is_among(kTell, word) || (is_told && goes_on) || (has_moved && is_among(kTo, word)) ||
               (is_among(kNew, before) && is_among(kAddress, word));
