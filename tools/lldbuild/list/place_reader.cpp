@@ -130,8 +130,13 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
     address_.Lose(parts_.back().text, "it is no town");
     parts_.pop_back();
   }
+  // "Nether End, Co. Galway, H91 AB12"
+  const bool is_only_place = parts_.size() == 1 && !address_.county.empty() &&
+                             country_.IsOfAddress(address_.postcode) && MayBeTown(parts_[0].text) &&
+                             !words_.NamesHouse(parts_[0].text);
   // What stands in the column for streets is none.
-  if (parts_.size() < 2 || parts_.back().use != ColumnUse::kLine || IsHouse(parts_.back().text)) {
+  if ((parts_.size() < 2 && !is_only_place) || parts_.back().use != ColumnUse::kLine ||
+      IsHouse(parts_.back().text)) {
     return;
   }
   // "Glenbeigh | Reen", where other rows have the town of Glenbeigh

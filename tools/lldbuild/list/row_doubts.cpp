@@ -167,7 +167,8 @@ bool RowNames::TakeOwnerForHouse() {
   if (address_.street.empty()) {
     (is_village ? address_.locality : address_.street) = std::exchange(house, {});
   }
-  if (!has_village && (address_.street + address_.locality).empty()) return false;
+  const bool is_nowhere = !has_village && (address_.street + address_.locality).empty();
+  if (is_nowhere && !country_.IsOfAddress(address_.postcode)) return false;
   address_.firm = owner;
   address_.guesses.push_back("no house to " + owner + ", which no column for houses has");
   return true;

@@ -191,13 +191,14 @@ bool PlaceReader::TakeCountyOffLines() {
 void PlaceReader::ReadProvince(bool has_town_column) {
   const Provinces& provinces = words_.AllProvinces();
   if (address_.county.empty()) {
-    // "5 Main Street, Dublin" and "5 Bohermore, Galway" have the town that is called like its
-    // county.
+    // "5 Main Street, Dublin", "5 Bohermore, Galway" and "Dale House, Galway" have the town that is
+    // called like its county.
     Last();
     const std::string_view before =
         parts_.size() > 1 ? std::string_view(parts_[parts_.size() - 2].text) : std::string_view();
     const bool follows_house = kernel::IsDigit(kernel::CharAt(before, 0)) || EndsWithStreet(before);
-    address_.county = provinces.TakeFrom(Last(), !has_town_column && !follows_house);
+    const bool is_town = follows_house || (parts_.size() == 2 && KnowsTown(Last()));
+    address_.county = provinces.TakeFrom(Last(), !has_town_column && !is_town);
   } else if (const auto* names = provinces.FindAlsoShort(address_.county)) {
     address_.county = names->front();
     std::string town = address_.town;  // "Sampleton TAS" too
