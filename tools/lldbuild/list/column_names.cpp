@@ -30,7 +30,8 @@ constexpr struct {
      " subbuilding saon adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
     {kPremise,
-     " paon house door civic building premise premises property streetnumber numberfirst "
+     " paon house farm cottage door civic building premise premises property streetnumber "
+     "numberfirst "
      "streetno rapid bldg haus hnr huis civique "},
     {kLine,
      " address addr add addressline line streetaddress adresse adresszeile anschrift adres "

@@ -1435,6 +1435,9 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(Addresses("Sold to,Property name,Property number,Street,Post town\n"
                       "Ann Sample,The Mill,14,High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14; P12:The Mill\n");
+  EXPECT_EQ(
+      Addresses("Client,Farm / House,Address 1,Town\nAnn Sample,Low Field,Nether End,Wexcombe\n"),
+      "L21:Wexcombe; L31:Nether End; P12:Low Field\n");
   // Behind the town there may be notes.
   EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Address 4\n"
                       "14 High St,Wexcombe,small dog escapes,close gate\n"
