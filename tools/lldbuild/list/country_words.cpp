@@ -433,7 +433,9 @@ bool CountryWords::NamesFirm(std::string_view text) const {
 bool CountryWords::MayNameFirm(std::string_view text) const {
   const std::vector<std::string_view> words = kernel::Split(text, ' ');
   if (words.size() < 2) return false;
-  const bool has_initial = words[0].size() <= 2 && !Has(WordKind::kName, words[0]);  // "St Giles"
+  const bool has_initial =  // "J Hall" and "Hall J.", but "St Giles"
+      (words[0].size() <= 2 && !Has(WordKind::kName, words[0])) ||
+      std::ranges::count_if(words.back(), kernel::IsAnyLetter) == 1;
   return !has_initial && !BeginsLikePerson(text) &&
          !BeginsLikePerson(words.back());  // "Smith John"
 }

@@ -177,7 +177,8 @@ bool RowNames::TakeOwnerForHouse() {
 // Alone above the town, any name may be a street or a village as well. Where each house has its
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
-  const bool is_owners = !has_column && TakeOwnerForHouse();
+  // A column for houses may hold the street, too.
+  const bool is_owners = (!has_column || address_.house.empty()) && TakeOwnerForHouse();
   DoubtPlace();
   std::string& house = address_.house;
   const bool has_number =
