@@ -88,7 +88,7 @@ size_t RowNames::FindStreet() const {
     // A row that has slipped has its street in the field for the house.
     const bool has_slipped = !address_.number.empty() && sign == Sign::kColumn &&
                              best == Sign::kType && !words_.EndsLikeHouse(building) &&
-                             !streets_.HasType(name);
+                             !streets_.HasType(name) && !IsRemark(building, name);
     if (has_slipped) continue;
     if (sign > best || is_next_type || has_number || follows_building) street = i;
   }
