@@ -829,6 +829,11 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "\"12 rue Haute, 99999 Exempleville\",France,,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
+  EXPECT_EQ(Addresses("Address\n\"5 Mill Road, Sampleton, Co Kerry\"\n"
+                      "\"7 Mill Road, Sampleton, Co Down\"\n"),
+            "L21:Sampleton; S11:Mill^Road; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n5 Mill Road,\"Sampleton, Maryland\",99999 USA\n"),
+            "");
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "5 Mill Road,Sampleton VIC,3999\n"
                       "5 Mill Road,Sampleton NSW 2999,\n"

@@ -153,7 +153,8 @@ void PlaceReader::TakeCountyOffTown() {
     return kernel::TrimInPlace(address_.town);
   } else if (address_.county.empty() &&
              !kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
-    address_.county = behind;
+    // "Dingle, Co. Kerry"
+    (words_.NamesOtherRegion(behind) ? address_.country : address_.county) = behind;
   }
   address_.town.resize(comma);
 }
@@ -174,6 +175,7 @@ bool PlaceReader::TakeCountyOffLines() {
   const size_t start =
       words_.Has(settings::WordKind::kRegion, last) ? 0 : kernel::WordStart(last, last.size());
   const bool is_named = last.starts_with("Co");  // "County Antrim"
+  if (is_named && words_.NamesOtherRegion(last)) address_.country = last;
   // But "Dinas Powys" is a village, unless there is a Dinas, and so is "Appleby in Westmorland".
   const std::string_view village = kernel::Trim(std::string_view(last).substr(0, start));
   const bool may_be_village = !address_.town.empty() && !is_named && start > 0 &&
