@@ -1204,6 +1204,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"DEU", "\"Standuhr Nr. 2, Dorf 6\"", "nothing tells which is its street"},
       {"AUS", "Lt 3 Mill Rd", "nothing tells what Lt counts"},
       {"AUS", "Shalom markets stall 41", "nothing tells its street"},
+      {"LPG", "Plot 31", "nothing tells its street"},
       {"LPG", "\"School Wynd 4, Nether End\"", "nothing tells what School Wynd counts"},
       {"LPG", "5 km past Dorf Inn", "nothing tells that km past Dorf Inn is a street"},
       {"DEU", "Hauptstr. 5 / Am Markt 2", "Am Markt 2 may be meant as well"},

@@ -88,9 +88,13 @@ void RowNames::DoubtPlace() {
   const bool has_place = (may_lack_street && address_.street.size() != 1) ||
                          address_.street.size() > 1 || !address_.house.empty() ||
                          !address_.locality.empty();
-  // "Farm 643" and its town may be all, but the market of "Market stall 41" was lost as a note.
+  // "Farm 643" and its town may be all, but neither "Plot 31" nor "Stall 41", whose market was lost
+  // as a note.
+  const std::string_view plot = address_.plot;
+  const bool is_plot = words_.Has(WordKind::kPlot, plot.substr(0, kernel::WordEnd(plot, 0)));
   const bool may_lack_place =
-      address_.number.empty() && (address_.plot.empty() || address_.losses.empty());
+      address_.number.empty() &&
+      (plot.empty() || (address_.losses.empty() && !(is_plot && address_.postcode.empty())));
   if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
   const auto tells_allotment = [](std::string_view loss) {
     return kernel::FindNoCase(loss, "allotment") != loss.npos;
