@@ -1440,6 +1440,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
       "L21:Wexcombe; L31:Nether End; P12:Low Field\n");
   // Behind the town there may be notes.
   EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Address 4\n"
+  EXPECT_EQ(Addresses("Client,Farm,Address 1,Town\nAnn Sample,200 acres,14 High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
                       "14 High St,Wexcombe,small dog escapes,close gate\n"
                       "5 Rose Hill,Wexcombe,key at Spar,\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\nL21:Wexcombe; S11:Rose Hill; P11:5\n");
