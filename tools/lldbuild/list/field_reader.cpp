@@ -186,7 +186,7 @@ class CellReader {
   // What tells, in a column without use, that the address may be another one.
   void ReadOther(std::string_view cell) {
     if (IsHouseInStreet(cell)) address_.elsewhere = cell;
-    if (words_.NamesOtherCountry(cell.substr(0, cell.find(',')))) address_.told_country = cell;
+    if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
     const bool has_moved = TellsOtherHouse(cell) && NamesHouseInStreet(cell);
     if (has_moved) address_.doubt = std::string(cell).append(" may be meant as well");
     // "Mill Hall - key at no. 4"

@@ -1106,13 +1106,15 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"
                       "Kim Lee,22 Mill Road,,Wexcombe,,order now 12\n"
                       "Ed Lee,24 Mill Road,,Wexcombe,,now trading from 3 High Street\n"
+                      "Sue Lee,26 Mill Road,,Wexcombe,Turkey,now ordering from Shell\n"
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
             "L21:Wexcombe; L31:Ashby; P12:Hillcrest\n"
             "L21:Wexcombe; S11:Mill^Road; P11:16\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:22\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:22\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:26\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
