@@ -1452,11 +1452,13 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
       Addresses(
           "Customer,Address 1,Address 2,Eircode\nAnn,5 Bohermore,Galway,\nTom,7 Bohermore,Galway,\n"
           "Jim,Dale House,Galway,\nDale School,Loughrea,Co. Galway,H62 AB12\n"
-          "Dale Inn,Loughrea,Co. Galway,\n",
+          "Dale Inn,Loughrea,Co. Galway,\nMill Inn,Loughrea,Galway,\n"
+          "Tim,\"4 Main St, Loughrea\",Galway,\n",
           "IRL"),
       "L21:Galway; S11:Bohermore; P11:5\nL21:Galway; S11:Bohermore; P11:7\n"
       "L21:Galway; P12:Dale House\n"
-      "L21:Loughrea; C11:H62 AB12; O11:Dale School\n");
+      "L21:Loughrea; C11:H62 AB12; O11:Dale School\n"
+      "L21:Loughrea; S11:Main Street; P11:4\n");
   EXPECT_EQ(Addresses("House,Number,Street,Town\nSecretary,\"14, 3 pumps\",High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("Address,Area,Postcode\n3 Moor Lane,flat up steps,AB1 2CD\n"
