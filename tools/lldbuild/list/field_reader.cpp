@@ -297,11 +297,12 @@ class CellReader {
     }
   }
 
-  // "Mill Lane? Close?"
+  // "Mill Lane? Close?", but "Mill Lane? park in drive" has a note
   void DoubtStreet(std::string_view cell) const {
     const size_t mark = cell.find("? ");
     const bool is_choice = mark != cell.npos && words_.Streets().HasType(cell.substr(0, mark)) &&
-                           words_.Has(settings::WordKind::kType, kernel::LastWord(cell));
+                           words_.Has(settings::WordKind::kType, kernel::LastWord(cell)) &&
+                           !country_.IsRemark(cell.substr(mark + 2), cell.substr(0, mark));
     if (is_choice) address_.doubt = std::string(cell).append(" may be either");
   }
 
