@@ -344,14 +344,14 @@ class CellReader {
     }
   }
 
-  // "2 outdoor spas" and "25m pool" beside a house, but neither "2 ring twice" nor "2nd floor left"
+  // "2 outdoor spas" and "25m pool" beside a house, but neither "2 ring twice" nor "2 a"
   bool CountsThings(std::string_view cell) const {
     std::string_view things = cell;
     const std::string_view number = kernel::TakeWord(things);
     const std::string_view first = things.substr(0, kernel::WordEnd(things, 0));
     return kernel::IsDigit(number[0]) && std::ranges::count_if(number, kernel::IsAnyLetter) < 2 &&
-           kernel::HasLetter(first) && kernel::Lower(first) == first && !words_.NamesPart(cell) &&
-           !words_.IsPart(first) && !JoinsNumbers(first, words_) &&
+           first.size() > 1 && kernel::HasLetter(first) && kernel::Lower(first) == first &&
+           !words_.NamesPart(cell) && !words_.IsPart(first) && !JoinsNumbers(first, words_) &&
            !country_.number_follows_street && words_.StartOfNote(things) == things.size();
   }
 
@@ -486,9 +486,10 @@ class CellReader {
             return HoldsStreet(before.use) && kernel::EqualNoCase(before.text, part);
           });
       if (part.empty() || is_repeated) continue;
-      const bool is_amount = HasSize(part) ||  // and "20, 3 pumps"
-                             (use == kPremise && goes_on &&
-                              kernel::IsDigit(parts_.back().text[0]) && CountsThings(part));
+      const bool is_amount =
+          HasSize(part) ||  // and "20, 3 pumps"
+          (use == kPremise && goes_on && CountsThings(part) && !words_.NamesHouse(part) &&
+           country_.IsRemark(part, parts_.back().text));
       if (is_amount && !words_.Streets().HasType(part)) {
         address_.LoseNote(part);
         continue;

@@ -1440,10 +1440,10 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(
       Addresses("Client,Farm / House,Address 1,Town\nAnn Sample,Low Field,Nether End,Wexcombe\n"),
       "L21:Wexcombe; L31:Nether End; P12:Low Field\n");
-  // Behind the town there may be notes.
-  EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Address 4\n"
   EXPECT_EQ(Addresses("Client,Farm,Address 1,Town\nAnn Sample,200 acres,14 High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
+  // Behind the town there may be notes.
+  EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Address 4\n"
                       "14 High St,Wexcombe,small dog escapes,close gate\n"
                       "5 Rose Hill,Wexcombe,key at Spar,\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\nL21:Wexcombe; S11:Rose Hill; P11:5\n");
@@ -1461,6 +1461,12 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
       "L21:Loughrea; S11:Main Street; P11:4\n");
   EXPECT_EQ(Addresses("House,Number,Street,Town\nSecretary,\"14, 3 pumps\",High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("House,Street,Town\n\"Hill House, 14 a\",High St,Wexcombe\n"
+                      "\"Rose House, 3 pumps\",High St,Wexcombe\n"
+                      "\"2, 16 regent house\",high st,wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14A; P12:Hill House\n"
+            "L21:Wexcombe; S11:High^Street; P12:Rose House\n"
+            "L21:Wexcombe; S11:High^Street; P11:16; P12:Regent House; P21:Flat^2\n");
   EXPECT_EQ(Addresses("Address,Area,Postcode\n3 Moor Lane,flat up steps,AB1 2CD\n"
                       "5 Moor Lane,,AB1 2CD\n"),
             "");
