@@ -1463,10 +1463,12 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Wexcombe; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("House,Street,Town\n\"Hill House, 14 a\",High St,Wexcombe\n"
                       "\"Rose House, 3 pumps\",High St,Wexcombe\n"
-                      "\"2, 16 regent house\",high st,wexcombe\n"),
+                      "\"2, 16 regent house\",high st,wexcombe\n"
+                      "\"Flat 2 b, 18\",High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14A; P12:Hill House\n"
             "L21:Wexcombe; S11:High^Street; P12:Rose House\n"
-            "L21:Wexcombe; S11:High^Street; P11:16; P12:Regent House; P21:Flat^2\n");
+            "L21:Wexcombe; S11:High^Street; P11:16; P12:Regent House; P21:Flat^2\n"
+            "L21:Wexcombe; S11:High^Street; P11:18; P21:Flat^2B\n");
   EXPECT_EQ(Addresses("Address,Area,Postcode\n3 Moor Lane,flat up steps,AB1 2CD\n"
                       "5 Moor Lane,,AB1 2CD\n"),
             "");
