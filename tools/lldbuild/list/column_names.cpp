@@ -30,8 +30,7 @@ constexpr struct {
      " subbuilding saon adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
     {kPremise,
-     " paon house farm cottage door civic building premise premises property streetnumber "
-     "numberfirst "
+     " paon house door civic building premise premises property streetnumber numberfirst "
      "streetno rapid bldg haus hnr huis civique "},
     {kLine,
      " address addr add addressline line streetaddress adresse adresszeile anschrift adres "
@@ -259,7 +258,14 @@ class NameReader {
 };
 
 ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
-  const std::vector<std::string> words = WordsOf(name, may_have_any_owner);
+  std::vector<std::string> words = WordsOf(name, may_have_any_owner);
+  // "Farm / Flat" and "Cottage name" tell the house, but a mere "Farm" may hold its size, and a
+  // "Cottage" what somebody has booked.
+  const bool names_house = std::ranges::any_of(
+      words, [](const std::string& word) { return IsAmong(" and or name ", word); });
+  for (std::string& word : words) {
+    if (names_house && IsAmong(" farm cottage ", word)) word = "house";
+  }
   NameReader reader(may_have_any_owner);
   for (const std::string& word : words) reader.Read(word);
   if (words.size() > 1 && words.back() == "to" && std::ranges::all_of(words, SaysWhose)) {

@@ -161,8 +161,12 @@ bool CountryWords::NamesCountry(std::string_view text) const {
 }
 
 bool CountryWords::NamesOtherCountry(std::string_view text, bool may_be_town) const {
+  return countries_without_set_.contains(tokeniser::NameKey(text)) ||
+         NamesCountryWithSet(text, may_be_town);
+}
+
+bool CountryWords::NamesCountryWithSet(std::string_view text, bool may_be_town) const {
   const std::string key = tokeniser::NameKey(text);
-  if (countries_without_set_.contains(key)) return true;
   const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
   const auto name = countries_->names.find(key);
   return name != countries_->names.end() && !IsOwn(name->second) &&

@@ -57,6 +57,9 @@ class CountryWords {
   bool NamesCountry(std::string_view text) const;
   // "France", but not the FR that may end a name, nor the Denmark that may be an Australian town
   bool NamesOtherCountry(std::string_view text, bool may_be_town = true) const;
+  // So too, but neither Turkey nor India, which in a column without use are what somebody orders or
+  // is called.
+  bool NamesCountryWithSet(std::string_view text, bool may_be_town = true) const;
   // Whether another country has such a state or county: "NSW", "Maine", "Co. Wexford"
   bool NamesOtherRegion(std::string_view text) const;
   // Whether a town that has no postcode of this country lies in another one, which the state behind

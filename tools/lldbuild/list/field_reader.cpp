@@ -186,7 +186,7 @@ class CellReader {
   // What tells, in a column without use, that the address may be another one.
   void ReadOther(std::string_view cell) {
     if (IsHouseInStreet(cell)) address_.elsewhere = cell;
-    if (words_.NamesOtherCountry(cell.substr(0, cell.find(',')))) address_.told_country = cell;
+    if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
     const bool has_moved = TellsOtherHouse(cell) && NamesHouseInStreet(cell);
     if (has_moved) address_.doubt = std::string(cell).append(" may be meant as well");
     // "Mill Hall - key at no. 4"
@@ -297,11 +297,12 @@ class CellReader {
     }
   }
 
-  // "Mill Lane? Close?"
+  // "Mill Lane? Close?", but "Mill Lane? park in drive" has a note
   void DoubtStreet(std::string_view cell) const {
     const size_t mark = cell.find("? ");
     const bool is_choice = mark != cell.npos && words_.Streets().HasType(cell.substr(0, mark)) &&
-                           words_.Has(settings::WordKind::kType, kernel::LastWord(cell));
+                           words_.Has(settings::WordKind::kType, kernel::LastWord(cell)) &&
+                           !country_.IsRemark(cell.substr(mark + 2), cell.substr(0, mark));
     if (is_choice) address_.doubt = std::string(cell).append(" may be either");
   }
 
@@ -343,14 +344,14 @@ class CellReader {
     }
   }
 
-  // "2 outdoor spas" and "25m pool" beside a house, but neither "2 ring twice" nor "2nd floor left"
+  // "2 outdoor spas" and "25m pool" beside a house, but neither "2 ring twice" nor "2 a"
   bool CountsThings(std::string_view cell) const {
     std::string_view things = cell;
     const std::string_view number = kernel::TakeWord(things);
     const std::string_view first = things.substr(0, kernel::WordEnd(things, 0));
     return kernel::IsDigit(number[0]) && std::ranges::count_if(number, kernel::IsAnyLetter) < 2 &&
-           kernel::HasLetter(first) && kernel::Lower(first) == first && !words_.NamesPart(cell) &&
-           !words_.IsPart(first) && !JoinsNumbers(first, words_) &&
+           first.size() > 1 && kernel::HasLetter(first) && kernel::Lower(first) == first &&
+           !words_.NamesPart(cell) && !words_.IsPart(first) && !JoinsNumbers(first, words_) &&
            !country_.number_follows_street && words_.StartOfNote(things) == things.size();
   }
 
@@ -485,9 +486,10 @@ class CellReader {
             return HoldsStreet(before.use) && kernel::EqualNoCase(before.text, part);
           });
       if (part.empty() || is_repeated) continue;
-      const bool is_amount = HasSize(part) ||  // and "20, 3 pumps"
-                             (use == kPremise && goes_on &&
-                              kernel::IsDigit(parts_.back().text[0]) && CountsThings(part));
+      const bool is_amount =
+          HasSize(part) ||  // and "20, 3 pumps"
+          (use == kPremise && goes_on && CountsThings(part) && !words_.NamesHouse(part) &&
+           country_.IsRemark(part, parts_.back().text));
       if (is_amount && !words_.Streets().HasType(part)) {
         address_.LoseNote(part);
         continue;

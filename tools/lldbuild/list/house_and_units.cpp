@@ -59,7 +59,7 @@ std::string HouseAndUnits::HouseOf(const Number& number) {
 
 void HouseAndUnits::AddUnit(const Number& unit) {
   units_.push_back(
-      {words_.UnitType(unit.word), std::string(unit.value), unit.word.empty() || unit.word == "#"});
+      {words_.UnitType(unit.word), TextOf(unit), unit.word.empty() || unit.word == "#"});
 }
 
 void HouseAndUnits::AddLastUnit(const Number& last, bool is_guess) {

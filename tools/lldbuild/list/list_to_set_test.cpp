@@ -1111,13 +1111,15 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Bob Lee,16 Mill Road,,Wexcombe,12,new boiler 2020\n"
                       "Kim Lee,22 Mill Road,,Wexcombe,,order now 12\n"
                       "Ed Lee,24 Mill Road,,Wexcombe,,now trading from 3 High Street\n"
+                      "Sue Lee,26 Mill Road,,Wexcombe,Turkey,now ordering from Shell\n"
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
             "L21:Wexcombe; L31:Ashby; P12:Hillcrest\n"
             "L21:Wexcombe; S11:Mill^Road; P11:16\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:22\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:22\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:26\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
@@ -1444,6 +1446,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(
       Addresses("Client,Farm / House,Address 1,Town\nAnn Sample,Low Field,Nether End,Wexcombe\n"),
       "L21:Wexcombe; L31:Nether End; P12:Low Field\n");
+  EXPECT_EQ(Addresses("Client,Farm,Address 1,Town\nAnn Sample,200 acres,14 High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
   // Behind the town there may be notes.
   EXPECT_EQ(Addresses("Address 1,Address 2,Address 3,Address 4\n"
                       "14 High St,Wexcombe,small dog escapes,close gate\n"
@@ -1454,13 +1458,23 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
       Addresses(
           "Customer,Address 1,Address 2,Eircode\nAnn,5 Bohermore,Galway,\nTom,7 Bohermore,Galway,\n"
           "Jim,Dale House,Galway,\nDale School,Loughrea,Co. Galway,H62 AB12\n"
-          "Dale Inn,Loughrea,Co. Galway,\n",
+          "Dale Inn,Loughrea,Co. Galway,\nMill Inn,Loughrea,Galway,\n"
+          "Tim,\"4 Main St, Loughrea\",Galway,\n",
           "IRL"),
       "L21:Galway; S11:Bohermore; P11:5\nL21:Galway; S11:Bohermore; P11:7\n"
       "L21:Galway; P12:Dale House\n"
-      "L21:Loughrea; C11:H62 AB12; O11:Dale School\n");
+      "L21:Loughrea; C11:H62 AB12; O11:Dale School\n"
+      "L21:Loughrea; S11:Main Street; P11:4\n");
   EXPECT_EQ(Addresses("House,Number,Street,Town\nSecretary,\"14, 3 pumps\",High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("House,Street,Town\n\"Hill House, 14 a\",High St,Wexcombe\n"
+                      "\"Rose House, 3 pumps\",High St,Wexcombe\n"
+                      "\"2, 16 regent house\",high st,wexcombe\n"
+                      "\"Flat 2 b, 18\",High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14A; P12:Hill House\n"
+            "L21:Wexcombe; S11:High^Street; P12:Rose House\n"
+            "L21:Wexcombe; S11:High^Street; P11:16; P12:Regent House; P21:Flat^2\n"
+            "L21:Wexcombe; S11:High^Street; P11:18; P21:Flat^2B\n");
   EXPECT_EQ(Addresses("Address,Area,Postcode\n3 Moor Lane,flat up steps,AB1 2CD\n"
                       "5 Moor Lane,,AB1 2CD\n"),
             "");

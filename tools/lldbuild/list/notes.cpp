@@ -213,8 +213,7 @@ bool TellsOtherHouse(std::string_view note) {
                                         "oder", "o",   "nu", "nieuw"};
   constexpr std::string_view kMove[] = {"moved",   "moving",   "gone",      "going",
                                         "shifted", "verzogen", "umgezogen", "verhuisd"};
-  constexpr std::string_view kNow[] = {"now", "jetzt", "nu"},
-                             kAt[] = {"at", "from", "im", "bei", "bij"};
+  constexpr std::string_view kNow[] = {"now", "jetzt", "nu"}, kAt[] = {"at", "im", "bei", "bij"};
   constexpr std::string_view kTo[] = {"to", "at", "nach", "bei", "naar", "bij"};
   constexpr std::string_view kNew[] = {"neue", "nieuwe"};
   constexpr std::string_view kAddress[] = {"adr", "adresse", "anschrift", "adres"};
@@ -231,18 +230,21 @@ bool TellsOtherHouse(std::string_view note) {
     std::string_view word = kernel::TakeWord(note);
     while (!word.empty() && !kernel::IsAlnum(word.front())) word.remove_prefix(1);
     while (!word.empty() && !kernel::IsAlnum(word.back())) word.remove_suffix(1);
+    const std::string_view next = note.substr(0, kernel::WordEnd(note, 0));
     // "now 2 tanks", "new boiler 2023" and "moved to Leeds Mar 24" have none.
     const bool follows_name = is_told && !begins_small(before) && !is_among(kTell, before);
     const bool is_house = kernel::IsDigit(kernel::CharAt(word, 0)) &&
                           (!begins_small(note) || follows_name) &&  // "nu Kerkstraat 12 hs"
                           std::ranges::count_if(word, kernel::IsAnyLetter) < 2 &&
-                          !IsDate(std::string(before).append(" ").append(word)) && !IsYear(word);
+                          !IsDate(std::string(before).append(" ").append(word)) &&
+                          !IsDate(std::string(word).append(" ").append(next)) && !IsYear(word);
     const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
         is_among(kAt, before) && is_now && !word.empty() && !begins_small(word) &&
         !kernel::IsDigit(word[0]);
     if ((is_told && is_house) || is_name) return true;
-    const bool is_link =  // "now trading from 14 High Street"
-        is_among(kAt, word) || word.ends_with("ing");
+    // "now trading from 14 High Street", but "now ordering 2 Tanks"
+    const bool is_link = is_among(kAt, word) || kernel::EqualNoCase(word, "from") ||
+                         (word.ends_with("ing") && (is_among(kAt, next) || next == "from"));
     const bool goes_on = word.size() <= kLongestLink || !begins_small(word) || is_link;
     is_now = is_among(kNow, word) || (is_now && is_link);
     has_moved |= is_among(kMove, word);

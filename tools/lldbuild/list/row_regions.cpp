@@ -199,7 +199,8 @@ void PlaceReader::ReadProvince(bool has_town_column) {
     const std::string_view before =
         parts_.size() > 1 ? std::string_view(parts_[parts_.size() - 2].text) : std::string_view();
     const bool follows_house = kernel::IsDigit(kernel::CharAt(before, 0)) || EndsWithStreet(before);
-    const bool is_town = follows_house || (parts_.size() == 2 && KnowsTown(Last()));
+    const bool is_town =
+        follows_house || (parts_.size() == 2 && !KnowsTown(before) && KnowsTown(Last()));
     address_.county = provinces.TakeFrom(Last(), !has_town_column && !is_town);
   } else if (const auto* names = provinces.FindAlsoShort(address_.county)) {
     address_.county = names->front();
