@@ -72,13 +72,13 @@ std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
 // The keys of the countries that no data set is for, beside those of the tokeniser.
 std::set<std::string> CountriesWithoutSet() {
   constexpr std::string_view kNames =
-      "Argentina,Bangladesh,Brazil,Bulgaria,China,Croatia,Cyprus,Czech Republic,Czechia,"
-      "Dubai,Estonia,Gibraltar,Greece,Griechenland,Griekenland,Hong Kong,Hongarije,Hungary,"
-      "Iceland,India,Indonesia,Israel,Kenya,Kroati\xEB,Kroatien,Latvia,Liechtenstein,"
-      "Lithuania,Malaysia,Malta,Morocco,Nigeria,Pakistan,Philippines,Qatar,Roemeni\xEB,"
+      "Argentina,Bangladesh,Brazil,Bulgaria,Croatia,Cyprus,Czech Republic,Czechia,"
+      "Dubai,Estonia,Greece,Griechenland,Griekenland,Hong Kong,Hongarije,Hungary,"
+      "Iceland,Indonesia,Israel,Kenya,Kroati\xEB,Kroatien,Latvia,Liechtenstein,"
+      "Lithuania,Malaysia,Morocco,Nigeria,Pakistan,Philippines,Qatar,Roemeni\xEB,"
       "Romania,Rum\xE4nien,Russia,Saudi Arabia,Serbia,Slovakia,Sloveni\xEB,Slovenia,"
       "Slowakei,Slowakije,Slowenien,South Korea,Sri Lanka,T\xFCrkei,Taiwan,Thailand,"
-      "Tschechien,Turkey,Turkije,UAE,Ukraine,Ungarn,United Arab Emirates,Vietnam,Zimbabwe";
+      "Tschechien,Turkije,UAE,Ukraine,Ungarn,United Arab Emirates,Vietnam,Zimbabwe";
   std::set<std::string> keys;
   for (const std::string_view name : kernel::Split(kNames, ','))
     keys.insert(tokeniser::NameKey(name));
