@@ -829,6 +829,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "\"12 rue Haute, 99999 Exempleville\",France,,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
+  EXPECT_EQ(Addresses("Address,Town\n5 Mill Road,\"Sampleton, Co Kerry\"\n"), "");
   EXPECT_EQ(Addresses("Address\n\"5 Mill Road, Sampleton, Co Kerry\"\n"
                       "\"7 Mill Road, Sampleton, Co Down\"\n"),
             "L21:Sampleton; S11:Mill^Road; P11:7\n");
@@ -1280,6 +1281,14 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Wexcombe; L31:Richard's Castle; S11:Quay^Road; C11:AB1 1DH; P11:3\n"
             "L21:Richard's Castle; S11:Quay^Road; C11:AB1 1DJ; P11:5\n"
             "L21:Ashby; L31:Wexcombe; S11:Quay^Road; C11:AB1 1DK; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n1 Quay Road,Easton,AB9 1DH\n"
+                      "3 Quay Road,Easton,AB9 1DH\n5 Mill Road,Eaton,AB4 1DJ\n"
+                      "7 Mill Road,NL,\n1 Quay Road,Neyland,AB4 1DK\n3 Quay Road,Neyland,\n"),
+            "L21:Easton; S11:Quay^Road; C11:AB9 1DH; P11:1\n"
+            "L21:Easton; S11:Quay^Road; C11:AB9 1DH; P11:3\n"
+            "L21:Eaton; S11:Mill^Road; C11:AB4 1DJ; P11:5\n"
+            "L21:Neyland; S11:Quay^Road; C11:AB4 1DK; P11:1\n"
+            "L21:Neyland; S11:Quay^Road; P11:3\n");
   // With another postcode nearby, a long name is one as well, but a village may be the next one.
   const std::string villages = Addresses(
       "Address,Village,Town,Postcode\n"

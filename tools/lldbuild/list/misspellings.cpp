@@ -241,14 +241,17 @@ void TownMender::TakeTownsOfPostcodes() {
   }
 }
 
-// "W'ton" may be districts away from what it is short for, and a long name has few others like it.
+// "W'ton" and "ChCh" may be districts away from what they are short for, and a long name has few
+// others like it.
 bool TownMender::MayBeFarAway(const std::string& town) const {
   constexpr size_t kLongName = 6;
-  return town.find_first_of("'/.") != town.npos ||
+  return town.find_first_of("'/.") != town.npos || HasNoVowel(town) ||
          (town.size() >= kLongName && !kernel::HasDigit(town) && districts_.at("").at(town) == 1);
 }
 
 void TownMender::Mend(ListedAddress& address, std::string& town, const Towns& towns) {
+  constexpr size_t kCountryLetters = 2;  // "NL" is short for a town where its postcode tells so
+  if (address.postcode.empty() && town.size() <= kCountryLetters) return;
   const Towns::value_type* meant = MeantTown(town, towns);
   if (meant == nullptr && &town == &address.town && MayBeFarAway(town)) {
     meant = MeantTown(town, areas_.at(std::string(AreaOf(address.postcode))));
@@ -316,14 +319,15 @@ void TownMender::MendVillages() {
     ListedAddress& address = row.address;
     const std::string others = address.street + "," + address.town;
     for (std::string* name : {&address.locality, &address.town}) {
-      const std::string_view rest = name == &address.town ? address.street : others;
+      const bool is_town = name == &address.town;
+      const std::string_view rest = is_town ? address.street : others;
       const bool is_told = kernel::FindNoCase(rest, *name) != rest.npos;
-      if (all[*name] != 1 || is_told) continue;
+      if (all[*name] != 1 || is_told || (is_town && !MayBeFarAway(*name))) continue;
       const Towns& places = areas.at(AreaOf(address.postcode));
       const bool may_be_other = std::ranges::any_of(
           places, [&](const auto& other) { return are_alike(*name, other.first); });
       if (may_be_other) continue;
-      Mend(address, *name, name == &address.town ? places : places_near(address));
+      Mend(address, *name, is_town ? places : places_near(address));
     }
     if (address.locality == address.town) address.locality.clear();
   }

@@ -144,6 +144,8 @@ void PlaceReader::TakeCountyOffTown() {
     AppendPart(address_.locality, village.empty() ? behind : village);
   } else if (kernel::HasDigit(behind)) {
     address_.Lose(behind, "it is no county");
+  } else if (words_.NamesOtherRegion(behind)) {  // "Dingle, Co. Kerry"
+    address_.country = behind;
   } else if (const std::string county = words_.CountyOf(behind); !county.empty()) {
     address_.county = county;
   } else if (const int rows = list_.RowsOfTown(behind, address_.postcode);
@@ -153,8 +155,7 @@ void PlaceReader::TakeCountyOffTown() {
     return kernel::TrimInPlace(address_.town);
   } else if (address_.county.empty() &&
              !kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
-    // "Dingle, Co. Kerry"
-    (words_.NamesOtherRegion(behind) ? address_.country : address_.county) = behind;
+    address_.county = behind;
   }
   address_.town.resize(comma);
 }
