@@ -1289,7 +1289,8 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Eaton; S11:Mill^Road; C11:AB4 1DJ; P11:5\n"
             "L21:Neyland; S11:Quay^Road; C11:AB4 1DK; P11:1\n"
             "L21:Neyland; S11:Quay^Road; P11:3\n");
-  // With another postcode nearby, a long name is one as well, but a village may be the next one.
+  // People write what they hear. With another postcode nearby only a slight slip is one, and a name
+  // that several rows have is none.
   const std::string villages = Addresses(
       "Address,Village,Town,Postcode\n"
       "1 Quay Road,Broughton Ferry,Wexcombe,AB1 1DH\n"
@@ -1298,10 +1299,13 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
       "1 High Street,Brimfield,Wexcombe,AB3 1DJ\n"
       "3 High Street,Brimfield,Wexcombe,AB3 1DJ\n"
       "1 Dale Road,Bromfield,Wexcombe,AB3 1DL\n"
-      "3 Dale Road,Broughtn Ferry,Ashby,AB3 1DL\n");
+      "3 Dale Road,Bromfield,Wexcombe,AB3 1DL\n"
+      "5 Dale Road,Brimfeeld,Wexcoomb,AB3 1DN\n"
+      "7 Dale Road,Bramfold,Wexcombe,AB1 1DL\n");
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Broughton Ferry; S11:Mill^Road"));
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Bromfield; S11:Dale^Road"));
-  EXPECT_THAT(villages, HasSubstr("L21:Ashby; L31:Broughtn Ferry; S11:Dale^Road"));
+  EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Brimfield; S11:Dale^Road"));
+  EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Bramfold; S11:Dale^Road"));
   // A full postcode lies in one town, and a suburb's in that.
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "1 Quay Road,Ashby-on-Wold,AB1 1DH\n"
@@ -1327,7 +1331,7 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
   EXPECT_EQ(Addresses("Address,Village,Town,Postcode\n"
                       "1 Sackville Street,Nether End,Wexcombe,AB1 1DH\n"
                       "3 Sackvile St,Nethr End,Wexcombe,AB1 1DH\n"
-                      "5 Mill Row,,Wexcombe,AB1 1DJ\n"
+                      "5 Mill Row,Nether End,Wexcombe,AB1 1DJ\n"
                       "7 Mill Road,,Wexcombe,AB1 1DJ\n"
                       "9 Quay Road,,Wexcombe,AB1 1DK\n"
                       "9 Quay Raod,,Wexford Mill,AB1 1DK\n"
@@ -1338,7 +1342,7 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
                       "9 Aldersons Avenue,,Wexcombe,AB1 1DQ\n"),
             "L21:Wexcombe; L31:Nether End; S11:Sackville^Street; C11:AB1 1DH; P11:1\n"
             "L21:Wexcombe; L31:Nether End; S11:Sackville^Street; C11:AB1 1DH; P11:3\n"
-            "L21:Wexcombe; S11:Mill^Row; C11:AB1 1DJ; P11:5\n"
+            "L21:Wexcombe; L31:Nether End; S11:Mill^Row; C11:AB1 1DJ; P11:5\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 1DJ; P11:7\n"
             "L21:Wexcombe; S11:Quay^Road; C11:AB1 1DK; P11:9\n"
             "L21:Wexford Mill; S11:Quay^Road; C11:AB1 1DK; P11:9\n"
@@ -1356,14 +1360,20 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
             "L21:Wex; S11:Rose^Street; C11:3999; P11:9\n");
 }
 
-// It may be another town, so that it is neither changed nor taken.
+// Of two names nobody knows which is right, unless a street is called so.
 TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
-  std::string list = "Address,Town,Postcode\n3 Mill Road,Wexcloughe,AB1 1DJ\n";
-  for (int house = 1; house <= 10; ++house) {
-    list += std::to_string(house) + " Quay Road,Wexcoughn,AB1 1DH\n";
-  }
-  EXPECT_THAT(Addresses(list), testing::Not(HasSubstr("Mill^Road")));
-  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("Wexcloughe may be Wexcoughn")));
+  EXPECT_EQ(Addresses("Address,Village,Town,Postcode\n"
+                      "1 Quay Road,,Sampelham,AB1 1DH\n"
+                      "3 Mill Road,,Samplham,AB1 1DJ\n"
+                      "5 Mill Road,Nether End,Wexcombe,AB1 1DK\n"
+                      "7 Mill Road,Nethr End,Wexcomb,AB1 1DL\n"
+                      "9 Wexcombe Road,,Ashby,AB1 1DM\n"),
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 1DK; P11:5\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 1DL; P11:7\n"
+            "L21:Ashby; S11:Wexcombe^Road; C11:AB1 1DM; P11:9\n");
+  EXPECT_THAT(report_.remarks,
+              testing::IsSupersetOf({HasSubstr("2: left out, as Sampelham may be Samplham"),
+                                     HasSubstr("Nether End to nothing, as it may be Nethr End")}));
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {
