@@ -69,22 +69,6 @@ std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
   return countries;
 }
 
-// The keys of the countries that no data set is for, beside those of the tokeniser.
-std::set<std::string> CountriesWithoutSet() {
-  constexpr std::string_view kNames =
-      "Argentina,Bangladesh,Brazil,Bulgaria,Croatia,Cyprus,Czech Republic,Czechia,"
-      "Dubai,Estonia,Greece,Griechenland,Griekenland,Hong Kong,Hongarije,Hungary,"
-      "Iceland,Indonesia,Israel,Kenya,Kroati\xEB,Kroatien,Latvia,Liechtenstein,"
-      "Lithuania,Malaysia,Morocco,Nigeria,Pakistan,Philippines,Qatar,Roemeni\xEB,"
-      "Romania,Rum\xE4nien,Russia,Saudi Arabia,Serbia,Slovakia,Sloveni\xEB,Slovenia,"
-      "Slowakei,Slowakije,Slowenien,South Korea,Sri Lanka,T\xFCrkei,Taiwan,Thailand,"
-      "Tschechien,Turkije,UAE,Ukraine,Ungarn,United Arab Emirates,Vietnam,Zimbabwe";
-  std::set<std::string> keys;
-  for (const std::string_view name : kernel::Split(kNames, ','))
-    keys.insert(tokeniser::NameKey(name));
-  return keys;
-}
-
 std::string LettersOf(std::string_view text) {
   std::string letters;
   for (char c : text) {
@@ -143,7 +127,6 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       kind_(TOKLookupCountry(country.data_set).kind),
       record_(ReadRecord<settings::Habits>(settings)),
       countries_(ReadCountries()),
-      countries_without_set_(CountriesWithoutSet()),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf", /*has_names=*/false)),
       titles_(FieldsOf(settings, "Velmora", "Title", /*has_names=*/true)),
       forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
@@ -161,7 +144,7 @@ bool CountryWords::NamesCountry(std::string_view text) const {
 }
 
 bool CountryWords::NamesOtherCountry(std::string_view text, bool may_be_town) const {
-  return countries_without_set_.contains(tokeniser::NameKey(text)) ||
+  return countries_->others.contains(tokeniser::NameKey(text)) ||
          NamesCountryWithSet(text, may_be_town);
 }
 

@@ -131,7 +131,6 @@ class CountryWords {
   const DataSetKind kind_;
   const std::shared_ptr<const settings::Habits> record_;
   const std::shared_ptr<const tokeniser::CountryData> countries_;
-  const std::set<std::string> countries_without_set_;         // by their keys
   const std::set<std::string> care_of_, titles_, forenames_;  // in capitals
   const StreetNames streets_;
   const BoxNames boxes_;
