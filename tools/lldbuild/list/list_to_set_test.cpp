@@ -1176,7 +1176,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "\"Kerkstr. 5, per 1 mei Dorpsstr. 7\"", "Dorpsstr. 7 may be meant as well"},
       {"LPG", "Winter: 14 Mill Rd / Summer: 3 High St", "3 High St may be meant as well"},
       {"LPG", "14/2 Mill Rd", "nothing tells which number is the house's"},
-      {"LPG", "67 or 69 Mill Rd", "nothing tells its street"},
+      {"LPG", "67 or 69 Mill Rd", "or 69 Mill Rd may be meant as well"},
       {"LPG", "21 Castlegate / 4 High St", "21 Castlegate may be another house"},
       {"LPG", "14 Mill Rd / 3 High St", "3 High St may be meant as well"},
       {"LPG", "14 Mill Rd and 3 High St", "3 High St may be meant as well"},
