@@ -1167,6 +1167,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "Kerklaan zn", "it has neither a house nor a firm"},
       {"NLD", "De Kuil 1 nr. 316", "nothing tells which number is the house's"},
       {"NLD", "Gracht nabij 284", "it has neither a house nor a firm"},
+      {"CAN", "\"14 rue Haute, déménagé au 3 rue Basse\"", "3 rue Basse may be meant as well"},
       {"CAN", "\"RR 3, Site 6 Comp 12\"", "nothing tells which house it is"},
       {"CAN", "corner Twp Rd 314 and RR 23", "is a house"},
       {"CAN", "\"Hwy 3 E, white house past the inn\"", "Hwy 3 E is a road"},
