@@ -60,6 +60,16 @@ enum class WordKind : uint8_t {
   kAddressee,      // The Occupier: but this is nobody's house
   kRemark,         // closed since 2015: no address has such a word, so a note begins there
   kBeside,         // near the school: it says where an address is, and is no part of one
+  kNow,            // now 17 Mill Road: such a note has another address
+  kMoved,          // moved to 17 Mill Road
+  kTo,             // moved to, gone to live at
+  kAt,             // now at Dale View, now trading from 17 Mill Road
+  kFormer,         // was 17 Mill Road: such a note has an old address
+  kOr,             // 14 or 16 Mill Road
+  kAttention,      // FAO John Sample
+  kContact,        // Tel. 01234 567890
+  kDate,           // Mon-Fri, 2 Mar: in the short forms of spreadsheets
+  kNothing,        // n/a: it only fills a field
 };
 
 struct WordKindName {
@@ -96,6 +106,16 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kAddressee, "Addressee"},
     {WordKind::kRemark, "Remark"},
     {WordKind::kBeside, "Beside"},
+    {WordKind::kNow, "Now"},
+    {WordKind::kMoved, "Moved"},
+    {WordKind::kTo, "To"},
+    {WordKind::kAt, "At"},
+    {WordKind::kFormer, "Former"},
+    {WordKind::kOr, "Or"},
+    {WordKind::kAttention, "Attention"},
+    {WordKind::kContact, "Contact"},
+    {WordKind::kDate, "Date"},
+    {WordKind::kNothing, "Nothing"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

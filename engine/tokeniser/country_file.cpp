@@ -117,6 +117,9 @@ KXStatus ReadCountryData(KXIni file, CountryData& data) {
     data.codes.emplace(NameKey(country.code), country);
   }
   for (const auto& [key, country] : data.codes) ReadCountry(file, country, data);
+  for (const std::string& line : CountryLines(file, "Other countries", "Names")) {
+    for (std::string_view name : kernel::Split(line, ',')) data.others.insert(NameKey(name));
+  }
   for (const std::string& code : CountryLines(file, "Euro postcodes", "EuroPostcodeList")) {
     RETURN_IF_ERROR(ReadEuroPostcodes(file, CountryOfCode(code), data));
   }

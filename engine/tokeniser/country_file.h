@@ -49,7 +49,8 @@ struct EuroPostcode {
 struct CountryData {
   std::map<std::string, Country, std::less<>> codes;
   CountriesByName names;
-  std::map<std::string, HomeCountry, std::less<>> homes;  // by code
+  std::unordered_set<std::string, HashOfKey, std::equal_to<>> others;  // by name, without a code
+  std::map<std::string, HomeCountry, std::less<>> homes;               // by code
   std::vector<EuroPostcode> euro_postcodes;
   size_t longest_euro_prefix = 0;
 };

@@ -69,22 +69,6 @@ std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
   return countries;
 }
 
-// The keys of the countries that no data set is for, beside those of the tokeniser.
-std::set<std::string> CountriesWithoutSet() {
-  constexpr std::string_view kNames =
-      "Argentina,Bangladesh,Brazil,Bulgaria,Croatia,Cyprus,Czech Republic,Czechia,"
-      "Dubai,Estonia,Greece,Griechenland,Griekenland,Hong Kong,Hongarije,Hungary,"
-      "Iceland,Indonesia,Israel,Kenya,Kroati\xEB,Kroatien,Latvia,Liechtenstein,"
-      "Lithuania,Malaysia,Morocco,Nigeria,Pakistan,Philippines,Qatar,Roemeni\xEB,"
-      "Romania,Rum\xE4nien,Russia,Saudi Arabia,Serbia,Slovakia,Sloveni\xEB,Slovenia,"
-      "Slowakei,Slowakije,Slowenien,South Korea,Sri Lanka,T\xFCrkei,Taiwan,Thailand,"
-      "Tschechien,Turkije,UAE,Ukraine,Ungarn,United Arab Emirates,Vietnam,Zimbabwe";
-  std::set<std::string> keys;
-  for (const std::string_view name : kernel::Split(kNames, ','))
-    keys.insert(tokeniser::NameKey(name));
-  return keys;
-}
-
 std::string LettersOf(std::string_view text) {
   std::string letters;
   for (char c : text) {
@@ -143,13 +127,14 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       kind_(TOKLookupCountry(country.data_set).kind),
       record_(ReadRecord<settings::Habits>(settings)),
       countries_(ReadCountries()),
-      countries_without_set_(CountriesWithoutSet()),
       care_of_(FieldsOf(settings, "VelmoraShared", "CareOf", /*has_names=*/false)),
       titles_(FieldsOf(settings, "Velmora", "Title", /*has_names=*/true)),
       forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
       streets_(country, record_->words),
       boxes_(settings),
-      provinces_(ProvincesOf(country, settings)) {}
+      provinces_(ProvincesOf(country, settings)) {
+  care_of_.merge(FieldsOf(settings, "Words", "Attention", /*has_names=*/false));
+}
 
 bool CountryWords::NamesCountry(std::string_view text) const {
   const std::string key = tokeniser::NameKey(text);
@@ -161,7 +146,7 @@ bool CountryWords::NamesCountry(std::string_view text) const {
 }
 
 bool CountryWords::NamesOtherCountry(std::string_view text, bool may_be_town) const {
-  return countries_without_set_.contains(tokeniser::NameKey(text)) ||
+  return countries_->others.contains(tokeniser::NameKey(text)) ||
          NamesCountryWithSet(text, may_be_town);
 }
 
@@ -459,6 +444,46 @@ bool CountryWords::PointsToNumber(std::string_view text) const {
          (kernel::EqualNoCase(last, "to") && text.size() > last.size());
 }
 
+bool CountryWords::TellsOtherHouse(std::string_view note) const {
+  const auto begins_small = [](std::string_view text) {
+    return !text.empty() && kernel::ToUpper(text[0]) != text[0];
+  };
+  const auto both = [](std::string_view word, std::string_view next) {
+    return std::string_view(word.begin(), next.end());
+  };
+  constexpr size_t kLongestLink = 2;                        // "at", "no."
+  bool is_now = false, is_told = false, has_moved = false;  // "Moved 2021 to 14 High Street"
+  std::string_view before = note.substr(0, 0);
+  while (!note.empty()) {
+    std::string_view word = kernel::TakeWord(note);
+    while (!word.empty() && !kernel::IsAlnum(word.front())) word.remove_prefix(1);
+    while (!word.empty() && !kernel::IsAlnum(word.back())) word.remove_suffix(1);
+    const std::string_view next = note.substr(0, kernel::WordEnd(note, 0));
+    const bool has_street =  // "nu Kerkstraat 12 hs" and "déménagé au 3 rue Basse"
+        (!begins_small(before) && !Has(WordKind::kNow, before) && !Has(WordKind::kOr, before)) ||
+        Has(WordKind::kLeadingType, next);
+    // "now 2 tanks", "new boiler 2023" and "moved to Leeds Mar 24" have none.
+    const bool is_house =
+        kernel::IsDigit(kernel::CharAt(word, 0)) && (!begins_small(note) || has_street) &&
+        std::ranges::count_if(word, kernel::IsAnyLetter) < 2 &&
+        !IsDate(both(before, word), *this) && !IsDate(both(word, next), *this) && !IsYear(word);
+    const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
+        is_now && Has(WordKind::kAt, before) && !Has(WordKind::kFormer, before) && !word.empty() &&
+        !begins_small(word) && !kernel::IsDigit(word[0]);
+    if ((is_told && is_house) || is_name) return true;
+    const bool tells_now = Has(WordKind::kNow, word) || Has(WordKind::kNow, both(before, word));
+    const bool is_link =  // "now trading from 14 High Street", but "now ordering 2 Tanks"
+        Has(WordKind::kAt, word) || (word.ends_with("ing") && Has(WordKind::kAt, next));
+    const bool goes_on = word.size() <= kLongestLink || !begins_small(word) || is_link;
+    is_now = tells_now || (is_now && is_link);
+    has_moved |= Has(WordKind::kMoved, word);
+    is_told = tells_now || Has(WordKind::kOr, word) || (is_told && goes_on) ||
+              (has_moved && Has(WordKind::kTo, word));
+    before = word;
+  }
+  return Has(WordKind::kOr, before);
+}
+
 size_t CountryWords::StartOfNote(std::string_view text) const {
   const auto is_beside_number = [&](size_t at) {
     if (country_.number_follows_street) return false;
@@ -492,7 +517,8 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
         !kernel::HasLetter(word) && word.find_first_of(".:") == word.npos &&
         (country_.number_follows_street ||
          UnitType(kernel::LastWord(kernel::Trim(text.substr(0, at)))) == country_.flat);
-    const bool is_time = (at > 0 || kernel::HasLetter(word)) && !may_be_house && IsTime(word);
+    const bool is_time =
+        (at > 0 || kernel::HasLetter(word)) && !may_be_house && IsTime(word, *this);
     const bool is_note = is_denial || is_amount || is_times || is_time ||
                          (!is_street && ((Has(WordKind::kRemark, word) && !is_cut) ||
                                          (Has(WordKind::kBeside, word) && !is_beside_number(at))));
@@ -506,12 +532,10 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
 }
 
 bool CountryWords::BeginsWithCareOf(std::string_view text) const {
-  constexpr std::string_view kAttention[] = {
-      "Care of", "FAO", "Attn", "Attn.", "Attn:", "z.Hd.", "z. Hd.", "t.a.v.", "C/-"};
   const auto is_begin = [&](std::string_view word) {
     return kernel::StartsWithNoCase(text, word) && kernel::IsBlankOrEnd(text, word.size());
   };
-  return std::ranges::any_of(care_of_, is_begin) || std::ranges::any_of(kAttention, is_begin);
+  return std::ranges::any_of(care_of_, is_begin);
 }
 
 size_t CountryWords::FindCareOf(std::string_view text) const {

@@ -114,6 +114,10 @@ class CountryWords {
   // Where a note begins within a text: at the "no" of "Mill Lane no longer there". Its size if
   // there is none. "Opposite 14" may name a house.
   size_t StartOfNote(std::string_view text) const;
+  // Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace"
+  // and "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at
+  // no. 16".
+  bool TellsOtherHouse(std::string_view note) const;
   // Whether the number behind the text is that of another house, which only says where this one is:
   // "Rear of 22 High Street".
   bool PointsToNumber(std::string_view text) const;
@@ -131,8 +135,8 @@ class CountryWords {
   const DataSetKind kind_;
   const std::shared_ptr<const settings::Habits> record_;
   const std::shared_ptr<const tokeniser::CountryData> countries_;
-  const std::set<std::string> countries_without_set_;         // by their keys
-  const std::set<std::string> care_of_, titles_, forenames_;  // in capitals
+  std::set<std::string> care_of_;                   // "C/O" and "ATTN"
+  const std::set<std::string> titles_, forenames_;  // in capitals
   const StreetNames streets_;
   const BoxNames boxes_;
   const Provinces provinces_;

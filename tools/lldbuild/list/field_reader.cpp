@@ -107,7 +107,7 @@ class CellReader {
 
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     TakeOthers(cell, use);
-    if (SaysNothing(cell)) return;
+    if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);
     if (use == kTown || use == kVillage) {
       const PlaceKind kind = KindOfPlace(cell, words_);
@@ -134,7 +134,7 @@ class CellReader {
       case kNameless:
         return address_.Lose(cell, "its column has no name");
       case kFirm:
-        if (TellsOtherHouse(cell) && NamesHouseInStreet(cell)) {
+        if (words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell)) {
           address_.doubt = cell + " may be meant as well";
         } else if (words_.BeginsWithCareOf(cell)) {
           return address_.LoseNote(cell);
@@ -187,7 +187,7 @@ class CellReader {
   void ReadOther(std::string_view cell) {
     if (IsHouseInStreet(cell)) address_.elsewhere = cell;
     if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
-    const bool has_moved = TellsOtherHouse(cell) && NamesHouseInStreet(cell);
+    const bool has_moved = words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell);
     if (has_moved) address_.doubt = std::string(cell).append(" may be meant as well");
     // "Mill Hall - key at no. 4"
     const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});
@@ -270,7 +270,7 @@ class CellReader {
       address_.Lose(cell.substr(0, 40) + "...", "it is too long");
       cell.clear();
     }
-    if (SaysNothing(cell)) return;
+    if (SaysNothing(cell, words_)) return;
     // Who wrote "14?" was not sure of it, but nobody knows better.
     const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
     while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
@@ -286,12 +286,12 @@ class CellReader {
              !name.ends_with('.') && names_.RowsOfPlace(name) == 0;  // "Thirsk. Tel 01234 567890"
     };
     for (std::string contact;
-         may_be_contact && !(contact = TakeContact(cell, may_be_owner)).empty();) {
+         may_be_contact && !(contact = TakeContact(cell, words_, may_be_owner)).empty();) {
       address_.LoseNote(contact);
     }
     const bool is_of_house = use == kPremise || use == kFlat;
     if (is_of_house || HoldsStreet(use)) address_.LoseNote(TakeAmount(cell));
-    if ((is_of_house || HoldsStreet(use)) && IsDate(cell)) {
+    if ((is_of_house || HoldsStreet(use)) && IsDate(cell, words_)) {
       address_.Lose(cell, "it is a date");
       cell.clear();
     }
@@ -383,7 +383,7 @@ class CellReader {
       if (is_next) address_.doubt = cell + " may be another house";  // behind one in a row
       cell.erase(0, colon + 1);
     } else if (!words_.BeginsWithCareOf(cell) &&
-               !TellsOtherHouse(std::string(label).append(" 1"))) {  // "new: 3 High Street"
+               !words_.TellsOtherHouse(std::string(label).append(" 1"))) {  // "new: 3 High Street"
       cell[colon] = ',';
       const std::string_view behind = kernel::Trim(std::string_view(cell).substr(colon + 1));
       const bool is_person =  // "vicar: Fr Haydn", but "Yard: Unit 2, Mill Road"
@@ -469,7 +469,7 @@ class CellReader {
     TakeLabel(cell);
     const bool has_moved =  // "now Dublin, 4 Mill Road"
         words_.Has(settings::WordKind::kRemark, cell.substr(0, kernel::WordEnd(cell, 0))) &&
-        TellsOtherHouse(cell) && NamesHouseInStreet(cell);
+        words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell);
     if (has_moved) address_.doubt = cell + " may be meant as well";
     if (HoldsTwoHouses(cell)) address_.doubt = cell + " are two houses";
     TakeOtherName(cell);

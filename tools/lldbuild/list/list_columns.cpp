@@ -281,7 +281,7 @@ const ListColumns::AddressColumns& ListColumns::FilledIn(const ListRow& row) con
     for (size_t column = 0; column < address.uses.size(); ++column) {
       const ColumnUse use = address.uses[column];
       const bool is_of_house = HoldsStreet(use) || use == kPremise || use == kBox;
-      if (is_of_house && !SaysNothing(row.Cell(column))) return true;
+      if (is_of_house && !SaysNothing(row.Cell(column), words_)) return true;
     }
     return false;
   };

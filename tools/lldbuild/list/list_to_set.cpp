@@ -84,9 +84,8 @@ std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
       address.part.empty() || !address.number.empty() || words.NamesHouse(address.part) ||
       (!country.house.empty() &&
        !(address.house + address.plot + address.unit + address.box + address.firm).empty());
-  const bool is_told = country.IsOfAddress(address.postcode) &&
-                       !(address.street.empty() && address.locality.empty()) &&
-                       std::ranges::none_of(address.losses, kernel::HasDigit);
+  const bool is_told = country.IsOfAddress(address.postcode) && !address.HasLostNumber() &&
+                       !(address.street.empty() && address.locality.empty());
   if ((house.empty() || !has_house) && !is_told) return {};
 
   std::string line("X11:");
@@ -379,6 +378,11 @@ std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
   const std::string line = SetLineOf(row.address, words_);
   ListedAddress& address = row.address;
+  std::vector<std::string> all;
+  for (const auto& [lost, why] : address.losses) {
+    all.push_back(lost + " to nothing, as " + why);
+    if (words_.TellsOtherHouse(lost)) address.doubt = lost + " may be meant as well";
+  }
   std::string reason = !address.country.empty()          ? "it lies in " + address.country
                        : !kernel::HasAlnum(address.town) ? "it has no town"
                        : HasNoVowel(address.town)
@@ -392,7 +396,6 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
     if (!is_new) reason = "line " + std::to_string(known->second) + " has the same address";
   }
   if (!reason.empty()) {
-    std::vector<std::string> all = std::move(address.losses);
     all.insert(all.begin(), "left out, as " + reason);
     return Remark(is_lost ? Concern::kLoss : Concern::kChange, row.line, kernel::Join(all, "; "));
   }
@@ -400,7 +403,6 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
   const Concern concern = !address.losses.empty()    ? Concern::kLoss
                           : !address.guesses.empty() ? Concern::kGuess
                                                      : Concern::kChange;
-  std::vector<std::string> all = std::move(address.losses);
   std::ranges::move(address.guesses, std::back_inserter(all));
   std::ranges::move(row.changes, std::back_inserter(all));
   if (all.empty()) return;

@@ -8,12 +8,15 @@
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
-#include "tools/lldbuild/list/notes.h"
 
 namespace lldbuild {
 
 // An element with several texts has commas between them.
 struct ListedAddress {
+  struct Loss {
+    std::string text, reason;  // "key under the mat" and "it is a note"
+  };
+
   std::string firm;
   std::string unit_type, unit;  // "Flat" and "2"
   std::string part;             // of a house, by name: "Garden Flat"
@@ -34,12 +37,12 @@ struct ListedAddress {
   bool has_new_number = false;   // "New address 14", and not that of another column
   bool has_note = false, has_note_below_street = false;
   std::string doubt;                 // why the row may mean another house as well
-  std::vector<std::string> losses;   // what is not kept: "key under the mat to nothing, as ..."
+  std::vector<Loss> losses;          // what is not kept
   std::vector<std::string> guesses;  // what may mean something else: "12/14 to houses 12-14"
 
+  bool HasLostNumber() const { return std::ranges::any_of(losses, kernel::HasDigit, &Loss::text); }
   void Lose(std::string_view text, std::string_view reason) {
-    losses.push_back(std::string(text).append(" to nothing, as ").append(reason));
-    if (TellsOtherHouse(text)) doubt = std::string(text).append(" may be meant as well");
+    losses.emplace_back(std::string(text), std::string(reason));
   }
   void LoseNote(std::string_view text) {
     if (!kernel::HasAlnum(text)) return;

@@ -4,10 +4,13 @@
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/list/country_words.h"
 
 namespace lldbuild {
 
 namespace {
+
+using settings::WordKind;
 
 // "14 - 16" and "5020 - 48 Street", but not "14 High Street Flat 3 - 2 dogs".
 bool MayBeOneNumber(std::string_view before, std::string_view behind) {
@@ -19,38 +22,28 @@ bool MayBeOneNumber(std::string_view before, std::string_view behind) {
          (is_greater || !kernel::HasLetter(line));
 }
 
-// With three letters each, and weekdays with as many as people write.
-constexpr std::string_view kMonths =
-    " jan feb mar apr may jun jul aug sep oct nov dec mrz m\xE4r mai okt dez mrt mei ";
-constexpr std::string_view kDays =
-    " mon tue tues wed weds thu thur thurs fri sat sun mo di mi do fr sa so ma wo vr za zo ";
-
 constexpr std::string_view kPartEnds = ",;\n", kBetween = " ,;\n";
 bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
 
 // "Tel.", "Ann:"
-bool IsLabel(std::string_view word) {
-  constexpr std::string_view kLabels[] = {"tel",   "telephone", "phone",  "mobile",  "mob",
-                                          "fax",   "email",     "e-mail", "telefon", "handy",
-                                          "mobil", "web",       "website"};
-  if (word.ends_with(':')) return !kernel::HasDigit(word);
-  if (word.ends_with('.')) word.remove_suffix(1);
-  return std::ranges::any_of(kLabels, [&](auto each) { return kernel::EqualNoCase(each, word); });
+bool LabelsContact(std::string_view word, const CountryWords& words) {
+  return word.ends_with(':') ? !kernel::HasDigit(word) : words.Has(WordKind::kContact, word);
 }
 
 // Where the labels begin that stand in front of the place; the place itself if there are none.
-size_t StartOfLabels(std::string_view text, size_t at) {
+size_t StartOfLabels(std::string_view text, size_t at, const CountryWords& words) {
   for (;;) {
     const size_t end = kernel::SkipBackWhile(text, at, kernel::IsSpace);
     const size_t start = kernel::WordStart(text, end);
-    if (start == end || !IsLabel(text.substr(start, end - start))) return at;
+    if (start == end || !LabelsContact(text.substr(start, end - start), words)) return at;
     at = start;
   }
 }
 
 // Where the telephone number, mail address or website ends that begins there; the start if none
 // does.
-size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
+size_t EndOfContact(std::string_view text, size_t start, bool has_label,
+                    const CountryWords& words) {
   const std::string_view word =
       text.substr(start, std::min(text.find_first_of(kBetween, start), text.size()) - start);
   const bool is_address = word.find('@') != word.npos || word.find("://") != word.npos ||
@@ -62,8 +55,8 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
   const bool begins_part = before == 0 || kernel::IsAmong(text[before - 1], kPartEnds);
   const size_t part_end = std::min(text.find_first_of(kPartEnds, start), text.size());
   const std::string_view behind = text.substr(start, part_end - start).substr(word.size());
-  const bool is_label = IsLabel(word) && (begins_part || word.ends_with(':'));
-  if (is_label && SaysNothing(kernel::Trim(behind))) return part_end;
+  const bool is_label = LabelsContact(word, words) && (begins_part || word.ends_with(':'));
+  if (is_label && SaysNothing(kernel::Trim(behind), words)) return part_end;
 
   // "01234 567890", "+49 351 1234567" and "(555) 123-4567"; but 1200-1210 are houses.
   const auto begins_number = [&](size_t at) {
@@ -85,25 +78,26 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label) {
   const bool may_end =
       ends_part || ((has_sign || has_label || digits == kWholeNumber) && text[end] == ' ');
   const int fewest = has_label ? 5 : has_sign ? 7 : 9;
-  const bool is_number = digits >= fewest && may_end && !IsDate(text.substr(start, end - start));
+  const bool is_number =
+      digits >= fewest && may_end && !IsDate(text.substr(start, end - start), words);
   return is_number ? end : start;
 }
 
 }  // namespace
 
-std::string TakeContact(std::string& text,
+std::string TakeContact(std::string& text, const CountryWords& words,
                         const std::function<bool(std::string_view)>& may_be_owner) {
   constexpr std::ptrdiff_t kMostLetters = 6;  // of "Ann" and "or", but not of Mill House
   size_t start = 0, end = 0;
   for (; start < text.size(); start = kernel::SkipWhile(text, end + 1, IsBetween)) {
-    const bool has_label = StartOfLabels(text, start) < start;
-    end = EndOfContact(text, start, has_label);
+    const bool has_label = StartOfLabels(text, start, words) < start;
+    end = EndOfContact(text, start, has_label, words);
     if (end > start) break;
     end = std::min(text.find_first_of(kBetween, start), text.size());
   }
   if (start >= text.size()) return {};
 
-  start = StartOfLabels(text, start);
+  start = StartOfLabels(text, start, words);
   const size_t comma = text.find_last_of(kPartEnds, start);
   const size_t part = comma < start ? comma + 1 : 0;
   const std::string_view before = std::string_view(text).substr(part, start - part);
@@ -154,25 +148,23 @@ bool HasSize(std::string_view text) {
   return false;
 }
 
-bool SaysNothing(std::string_view text) {
-  constexpr std::string_view kFillers[] = {"n/a", "#n/a", "null", "none", "nil", "no"};
-  return !kernel::HasAlnum(text) || std::ranges::any_of(kFillers, [&](std::string_view filler) {
-    return kernel::EqualNoCase(text, filler);
-  });
+bool SaysNothing(std::string_view text, const CountryWords& words) {
+  return !kernel::HasAlnum(text) || words.Has(WordKind::kNothing, text);
 }
 
 bool IsYear(std::string_view text) {
   return text.size() == 4 && (text.starts_with("19") || text.starts_with("20"));
 }
 
-bool IsDate(std::string_view text) {
+bool IsDate(std::string_view text, const CountryWords& words) {
+  constexpr size_t kLettersOfMonth = 3;  // "2. So" may be many things
   int parts = 0, months = 0;
   for (size_t at = 0, end; at < text.size(); at = end + 1) {
     end = std::min(text.find_first_of("./- ", at), text.size());
     const std::string_view part = text.substr(at, end - at);
     if (part.empty()) continue;  // "2. Feb"
     ++parts;
-    if (part.size() == 3 && kMonths.find(kernel::Lower(part)) != kMonths.npos) {
+    if (part.size() == kLettersOfMonth && words.Has(WordKind::kDate, part)) {
       ++months;
       continue;
     }
@@ -183,7 +175,7 @@ bool IsDate(std::string_view text) {
   return parts == 3 || (parts == 2 && months == 1);
 }
 
-bool IsTime(std::string_view word) {
+bool IsTime(std::string_view word, const CountryWords& words) {
   constexpr size_t kHourDigits = 2;
   int days = 0, clocks = 0;
   const std::vector<std::string_view> ends =
@@ -196,71 +188,12 @@ bool IsTime(std::string_view word) {
         digits > 0 && rest == end.size() && rest == digits + 3 &&
         kernel::IsAmong(end[digits], ".:");
     const bool is_hour = digits > 0 && digits <= kHourDigits && digits == end.size();
-    const std::string name = " " + kernel::Lower(end) + " ";
-    const bool is_name = kDays.find(name) != kDays.npos || kMonths.find(name) != kMonths.npos;
-    if (!has_minutes && !is_hour && !is_name) {
-      return false;
-    }
+    if (!has_minutes && !is_hour && !words.Has(WordKind::kDate, end)) return false;
     days += digits == 0 ? 1 : 0;
     clocks += has_minutes ? 1 : 0;
   }
   const bool is_afternoon = kernel::ToLong(ends.back()) < kernel::ToLong(ends.front());
   return days == 2 || clocks > 0 || (days == 0 && is_afternoon);
-}
-
-bool TellsOtherHouse(std::string_view note) {
-  constexpr std::string_view kTell[] = {"now",  "new", "or", "jetzt", "neu",
-                                        "oder", "o",   "nu", "nieuw"};
-  constexpr std::string_view kMove[] = {"moved",   "moving",   "gone",      "going",
-                                        "shifted", "verzogen", "umgezogen", "verhuisd"};
-  constexpr std::string_view kNow[] = {"now", "jetzt", "nu"}, kAt[] = {"at", "im", "bei", "bij"};
-  constexpr std::string_view kTo[] = {"to", "at", "nach", "bei", "naar", "bij"};
-  constexpr std::string_view kNew[] = {"neue", "nieuwe"};
-  constexpr std::string_view kAddress[] = {"adr", "adresse", "anschrift", "adres"};
-  const auto is_among = [](const auto& words, std::string_view word) {
-    return std::ranges::any_of(words, [&](auto each) { return kernel::EqualNoCase(each, word); });
-  };
-  const auto begins_small = [](std::string_view text) {
-    return !text.empty() && kernel::ToUpper(text[0]) != text[0];
-  };
-  constexpr size_t kLongestLink = 2;                        // "at", "no."
-  bool is_now = false, is_told = false, has_moved = false;  // "Moved 2021 to 14 High Street"
-  std::string_view before;
-  while (!note.empty()) {
-    std::string_view word = kernel::TakeWord(note);
-    while (!word.empty() && !kernel::IsAlnum(word.front())) word.remove_prefix(1);
-    while (!word.empty() && !kernel::IsAlnum(word.back())) word.remove_suffix(1);
-    const std::string_view next = note.substr(0, kernel::WordEnd(note, 0));
-    // "now 2 tanks", "new boiler 2023" and "moved to Leeds Mar 24" have none.
-    const bool follows_name = is_told && !begins_small(before) && !is_among(kTell, before);
-    const bool is_house = kernel::IsDigit(kernel::CharAt(word, 0)) &&
-                          (!begins_small(note) || follows_name) &&  // "nu Kerkstraat 12 hs"
-                          std::ranges::count_if(word, kernel::IsAnyLetter) < 2 &&
-                          !IsDate(std::string(before).append(" ").append(word)) &&
-                          !IsDate(std::string(word).append(" ").append(next)) && !IsYear(word);
-    const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
-        is_among(kAt, before) && is_now && !word.empty() && !begins_small(word) &&
-        !kernel::IsDigit(word[0]);
-    if ((is_told && is_house) || is_name) return true;
-    // "now trading from 14 High Street", but "now ordering 2 Tanks"
-    const bool is_link = is_among(kAt, word) || kernel::EqualNoCase(word, "from") ||
-                         (word.ends_with("ing") && (is_among(kAt, next) || next == "from"));
-    const bool goes_on = word.size() <= kLongestLink || !begins_small(word) || is_link;
-    is_now = is_among(kNow, word) || (is_now && is_link);
-    has_moved |= is_among(kMove, word);
-    is_told = is_among(kTell, word) || (is_told && goes_on) || (has_moved && is_among(kTo, word)) ||
-              (is_among(kNew, before) && is_among(kAddress, word));
-    before = word;
-  }
-  return kernel::EqualNoCase(before, "or") || kernel::EqualNoCase(before, "oder");
-}
-
-bool TellsFormerHouse(std::string_view note) {
-  constexpr std::string_view kFormer[] = {
-      "was",       "formerly", "previously", "until",    "till",    "from", "vorher", "bis",
-      "fr\xFCher", "ehemals",  "tot",        "voorheen", "vroeger", "old",  "alt",    "oud"};
-  const std::string_view first = note.substr(0, note.find_first_of(" :"));
-  return std::ranges::any_of(kFormer, [&](auto word) { return kernel::EqualNoCase(word, first); });
 }
 
 std::string TakeBrackets(std::string& text) {

@@ -7,10 +7,12 @@
 
 namespace lldbuild {
 
+class CountryWords;
+
 // Takes the first telephone number, mail address or website off, and returns it with what belongs
 // to it: "Tel. 01234 567890", and "Ann 01234 567890" if Ann may be its owner. Empty when there is
 // none.
-std::string TakeContact(std::string& text,
+std::string TakeContact(std::string& text, const CountryWords& words,
                         const std::function<bool(std::string_view)>& may_be_owner);
 // Takes an amount off with what it counts, whose comma parts no texts: "22,500L tank". Empty when
 // there is none; "2,114A" is a flat and its house.
@@ -20,20 +22,14 @@ std::string_view WithoutSigns(std::string_view name);
 // Whether it says how large something is: "Lounge 4.2 x 3.6"
 bool HasSize(std::string_view text);
 // Whether it only fills a field: "-", "n/a", "NULL".
-bool SaysNothing(std::string_view text);
+bool SaysNothing(std::string_view text, const CountryWords& words);
 bool IsYear(std::string_view text);
 // Whether it is a day, "1/2/19", also as spreadsheets write the "2/3" that they take for one:
 // "2-Mar".
-bool IsDate(std::string_view text);
+bool IsDate(std::string_view text, const CountryWords& words);
 // Whether a word tells when somebody is there: "Wed-Sat", "8.30-5", and "9-5", which may be a house
 // as well.
-bool IsTime(std::string_view word);
-// Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace" and
-// "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at no.
-// 16".
-bool TellsOtherHouse(std::string_view note);
-// Whether it tells where somebody was before: "was 3 High Street"
-bool TellsFormerHouse(std::string_view note);
+bool IsTime(std::string_view word, const CountryWords& words);
 // Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
 // is none.
 std::string TakeBrackets(std::string& text);

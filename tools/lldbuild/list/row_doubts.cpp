@@ -36,7 +36,7 @@ void RowNames::DoubtNumber(std::string_view before, bool has_street) {
       has_street && HasStreet() && !address_.number.empty() && !LastFollowsNumber();
   if (is_other) address_.doubt = "nothing tells which is its street";
   const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
-  address_.has_new_number |= TellsOtherHouse(std::string(before).append(" 1"));
+  address_.has_new_number |= words_.TellsOtherHouse(std::string(before).append(" 1"));
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
                             !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos);
@@ -80,8 +80,7 @@ void RowNames::DoubtPlace() {
   // "RR 3, Site 6 Comp 12" and "C-31, S-2, RR 1"
   const bool has_route = words_.Has(WordKind::kRoute, route.substr(0, kernel::WordEnd(route, 0)));
   const bool has_numbers =
-      !address_.unit.empty() ||
-      (address_.number.empty() && std::ranges::any_of(address_.losses, kernel::HasDigit));
+      !address_.unit.empty() || (address_.number.empty() && address_.HasLostNumber());
   if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
   const bool may_lack_street = country_.number_follows_street && address_.losses.empty();
@@ -96,8 +95,8 @@ void RowNames::DoubtPlace() {
       address_.number.empty() &&
       (plot.empty() || (address_.losses.empty() && !(is_plot && address_.postcode.empty())));
   if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
-  const auto tells_allotment = [](std::string_view loss) {
-    return kernel::FindNoCase(loss, "allotment") != loss.npos;
+  const auto tells_allotment = [](const ListedAddress::Loss& loss) {
+    return kernel::FindNoCase(loss.text, "allotment") != loss.text.npos;
   };
   if (address_.number.empty() && std::ranges::any_of(address_.losses, tells_allotment)) {
     address_.doubt = "an allotment is no house";
@@ -117,7 +116,8 @@ void RowNames::DoubtName(const std::string& house) {
   const bool is_road =  // "Highway 3 E"
       indexes::EndsInNumberedRoad(words_.Habits(), std::string_view(house).substr(0, number));
   if (is_road) address_.doubt = house + " is a road";
-  const bool is_choice = kernel::AnyWord(house, [](auto word) { return word == "or"; });
+  const bool is_choice =
+      kernel::AnyWord(house, [this](auto word) { return words_.Has(WordKind::kOr, word); });
   if (is_choice) address_.doubt = house + " may be either";
   const bool is_county = !words_.CountyOf(house).empty() && !words_.NamesHouse(house);
   if (is_county) address_.doubt = house + " is a county";

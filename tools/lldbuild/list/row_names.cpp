@@ -231,9 +231,9 @@ void RowNames::SortBuildings(std::span<const Name> names) {
 
 void RowNames::LoseNote(std::string_view note) {
   address_.LoseNote(note);
-  if (TellsFormerHouse(note)) return;
+  if (words_.Has(WordKind::kFormer, note.substr(0, note.find_first_of(" :")))) return;
   std::string_view other = note;  // "or Mill Street?"
-  const bool is_choice = kernel::EqualNoCase(kernel::TakeWord(other), "or");
+  const bool is_choice = words_.Has(WordKind::kOr, kernel::TakeWord(other));
   if (is_choice && (streets_.HasType(other) || NamesHouse(other))) {
     address_.doubt = std::string(note) + " may be meant as well";
   }

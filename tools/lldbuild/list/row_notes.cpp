@@ -5,6 +5,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/row_names.h"
 #include "tools/lldbuild/list/spellings.h"
@@ -120,7 +121,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   // "3pm", "9-5" and "4.5 km"
   const size_t point = numbers.EndOf(number);
   const bool is_amount = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1 ||
-                         IsTime(number.whole) ||
+                         IsTime(number.whole, words_) ||
                          (kernel::IsAmong(kernel::CharAt(text, point), ".,") &&
                           kernel::IsDigit(kernel::CharAt(text, point + 1)));
   // "1 The Mews, 56 Grange Road", but "14 High Street / 3 Mill Lane" are two addresses.

@@ -47,15 +47,13 @@ class StreetFirstReader : public PartReader {
 // "Hinterhaus", "links" and "3 hoog", but neither "verzogen" nor "Klingel 3". "Musterdorf" is what
 // the other rows say.
 bool StreetFirstReader::AddPart(std::string_view text) {
-  const std::string_view village = VillageNamedIn(text);                     // "OT Beispielhausen"
-  const bool is_choice = text.starts_with("of ") && kernel::HasDigit(text);  // "8 of 18?"
-  if (is_choice) address_.doubt = std::string(text) + " may be meant as well";
+  const std::string_view village = VillageNamedIn(text);  // "OT Beispielhausen"
   std::string_view unit = text;  // "3 Whg." are as many, and "Whg. 3" is one.
   const std::string_view amount = kernel::TakeWord(unit);
   const bool is_amount =
       std::ranges::all_of(amount, kernel::IsDigit) && words_.Has(WordKind::kUnit, unit);
-  const bool is_part =
-      village.empty() && !is_amount && !TellsOtherHouse(text) && words_.MayBeBehindHouse(text);
+  const bool is_part = village.empty() && !is_amount && !words_.TellsOtherHouse(text) &&
+                       words_.MayBeBehindHouse(text);
   if (is_part) {
     AppendPart(address_.part, text);
   } else if (!village.empty()) {
