@@ -60,6 +60,7 @@ enum class WordKind : uint8_t {
   kAddressee,      // The Occupier: but this is nobody's house
   kRemark,         // closed since 2015: no address has such a word, so a note begins there
   kBeside,         // near the school: it says where an address is, and is no part of one
+  kThing,          // Lock-up 9: it has a number, but nobody is addressed there
 };
 
 struct WordKindName {
@@ -96,6 +97,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kAddressee, "Addressee"},
     {WordKind::kRemark, "Remark"},
     {WordKind::kBeside, "Beside"},
+    {WordKind::kThing, "Thing"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

@@ -452,6 +452,15 @@ bool CountryWords::MayNamePerson(std::string_view text) const {
   return true;
 }
 
+bool CountryWords::NamesThing(std::string_view text) const {
+  const std::string_view last = kernel::LastWord(text);
+  const std::string_view counted = kernel::Trim(text.substr(0, text.size() - last.size()));
+  const bool has_number = kernel::HasDigit(last);
+  return Has(WordKind::kThing, text) ||
+         (has_number && (Has(WordKind::kThing, counted) || PointsToNumber(counted) ||
+                         Has(WordKind::kThing, kernel::LastWord(counted))));
+}
+
 bool CountryWords::PointsToNumber(std::string_view text) const {
   const std::string_view last = kernel::LastWord(text);
   return (country_.IsSmallWord(last) && !Has(WordKind::kArticle, last)) ||

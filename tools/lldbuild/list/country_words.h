@@ -114,6 +114,8 @@ class CountryWords {
   // Where a note begins within a text: at the "no" of "Mill Lane no longer there". Its size if
   // there is none. "Opposite 14" may name a house.
   size_t StartOfNote(std::string_view text) const;
+  // "Lock-up 9", "Rear of 14" and "Narrowboat", but not "Boat Inn"
+  bool NamesThing(std::string_view text) const;
   // Whether the number behind the text is that of another house, which only says where this one is:
   // "Rear of 22 High Street".
   bool PointsToNumber(std::string_view text) const;

@@ -247,9 +247,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "Plot 7 New Road", "S11:New^Road; P12:Plot 7"},
       {"LPG", "Plots 14-20 New Road", "S11:New^Road; P12:Plot 14-20"},
       {"LPG", "\"Plot 7, Castlegate\"", "S11:Castlegate; P12:Plot 7"},
-      {"LPG", "\"Garage 7, New Road\"", "S11:New^Road; P12:Garage 7"},
       {"LPG", "\"House 7, New Road\"", "S11:New^Road; P12:House 7"},
-      {"LPG", "Rear of 14 Mill Rd", "S11:Mill^Road; P12:Rear of 14"},
       {"LPG", "\"Lower Ground Floor Flat, 14 Mill Rd\"",
        "S11:Mill^Road; P11:14; P22:Lower Ground Floor Flat"},
       {"LPG", "First Floor Flat 14 Mill Rd", "S11:Mill^Road; P11:14; P22:First Floor Flat"},
@@ -421,7 +419,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "35042 Rd 37 N", "S11:^Road 37^ ^N; P11:35042"},
       {"CAN", "31 Mile Rd 28N", "S11:^Mile Rd 28N; P11:31"},
       {"LPG", "\"The Manager, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
-      {"LPG", "Rear of 47 Eastgate", "S11:Eastgate; P12:Rear of 47"},
       {"LPG", "\"The Coach House, rear of 47 Mill Rd\"", "S11:Mill^Road; P12:The Coach House"},
       {"LPG", "\"14 Mill Rd, 45/55 anti-snap\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Lounge 4.2 x 3.6, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
@@ -1127,6 +1124,26 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                                      HasSubstr("no house to The Plough Inn")}));
 }
 
+TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
+  EXPECT_EQ(Addresses("Customer,Address 1,Address 2,Town,Postcode\n"
+                      "Ann Lee,Lock-up 9,Mill Road,Wexcombe,AB1 2CD\n"
+                      "Ann Lee,Rear of 47 Eastgate,,Wexcombe,AB1 2CE\n"
+                      "Ashby College,Reception,High Street,Wexcombe,\n"
+                      "Ashby Castle,clerk of works,Hopton,Wexcombe,\n"
+                      "Ann Lee,The Library,High Street,Wexcombe,\n"),
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Lock-up 9\n"
+            "L21:Wexcombe; S11:Eastgate; C11:AB1 2CE; P12:Rear of 47\n"
+            "L21:Wexcombe; S11:High^Street; O11:Ashby College\n"
+            "L21:Wexcombe; L31:Hopton; O11:Ashby Castle\n"
+            "L21:Wexcombe; S11:High^Street; P12:The Library\n");
+  EXPECT_EQ(Addresses("House,Street,Village,Town\n"
+                      "Plot 9,,Hopton,Wexcombe\n"
+                      "gate past The Yews,Mill Road,,Wexcombe\n"
+                      "Shed 3,Mill Road,,Wexcombe\n"
+                      "rose cottage,Mill Road,,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P12:Rose Cottage\n");
+}
+
 // A row that leaves a doubt is no address, and changes.txt says which.
 TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   constexpr struct {
@@ -1146,7 +1163,10 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
       {"LPG", "\"3rd house past chapel, Nether End\"", "it is a note"},
       {"LPG", "\"Yard at Dale Farm, Mill Rd\"", "it is a note"},
-      {"LPG", "\"Plot 6, Mill Rd allotments\"", "an allotment is no house"},
+      {"LPG", "\"Plot 6, Mill Rd allotments\"", "nothing tells that post comes there"},
+      {"LPG", "\"Lock-up 7, Mill Rd\"", "nothing tells that post comes there"},
+      {"LPG", "Rear of 14 Mill Rd", "nothing tells that post comes there"},
+      {"NLD", "perron 2", "nothing tells that post comes there"},
       {"LPG", "The Mill or Dale Cottage", "or Dale Cottage may be meant as well"},
       {"LPG", "Tything or Dale Cottage", "may be either"},
       {"LPG", "\"key from the Hills, 4 Mill Rd\"", "4 Mill Rd may be somebody else's"},
