@@ -185,6 +185,10 @@ class CellReader {
 
   // What tells, in a column without use, that the address may be another one.
   void ReadOther(std::string_view cell) {
+    std::string_view kind = cell;  // "TEST CLIENT", but not "Test Valley"
+    const bool is_trial = kernel::EqualNoCase(kernel::TakeWord(kind), "test") &&
+                          (kind.empty() || words_.Has(settings::WordKind::kRemark, kind));
+    if (is_trial) address_.doubt = std::string(cell).append(" is no customer");
     if (IsHouseInStreet(cell)) address_.elsewhere = cell;
     if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
     const bool has_moved = TellsOtherHouse(cell) && NamesHouseInStreet(cell);

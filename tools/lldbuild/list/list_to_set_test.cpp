@@ -823,6 +823,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "5 Queen Street,Dunedin,New Zealand,\n"
                       "7 Yonge Street,Toronto,Ontario,M4T 1W1\n"
                       "\"12 rue Haute, 99999 Exempleville\",France,,\n"
+                      "14 Dame Street,Dublin 2,,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
   EXPECT_EQ(Addresses("Address,Town\n5 Mill Road,\"Sampleton, Co Kerry\"\n"), "");
@@ -1109,7 +1110,9 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Kim Lee,22 Mill Road,,Wexcombe,,order now 12\n"
                       "Ed Lee,24 Mill Road,,Wexcombe,,now trading from 3 High Street\n"
                       "Sue Lee,26 Mill Road,,Wexcombe,Turkey,now ordering from Shell\n"
-                      "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
+                      "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"
+                      "TEST CLIENT,1 Test Road,,Wexcombe,,\n"
+                      "Taxi,Castlegate,555 0199,Wexcombe,,\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
