@@ -61,6 +61,7 @@ enum class WordKind : uint8_t {
   kRemark,         // closed since 2015: no address has such a word, so a note begins there
   kBeside,         // near the school: it says where an address is, and is no part of one
   kThing,          // Lock-up 9: it has a number, but nobody is addressed there
+  kDoubt,          // two flats, which?: whoever wrote this was not sure of the address
 };
 
 struct WordKindName {
@@ -98,6 +99,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kRemark, "Remark"},
     {WordKind::kBeside, "Beside"},
     {WordKind::kThing, "Thing"},
+    {WordKind::kDoubt, "Doubt"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

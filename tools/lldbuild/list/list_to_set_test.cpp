@@ -1112,7 +1112,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Sue Lee,26 Mill Road,,Wexcombe,Turkey,now ordering from Shell\n"
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"
                       "TEST CLIENT,1 Test Road,,Wexcombe,,\n"
-                      "Taxi,Castlegate,555 0199,Wexcombe,,\n"),
+                      "Taxi,Castlegate,555 0199,Wexcombe,,\n"
+                      "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
