@@ -118,7 +118,7 @@ void RowNames::DoubtThing() {
         return words_.NamesThing(kernel::Trim(name));
       });
   const bool is_of_thing =
-      (!has_code || !address_.plot.empty()) && !words_.NamesHouse(address_.house) &&
+      (!address_.plot.empty() || (!has_code && !words_.NamesHouse(address_.house))) &&
       std::ranges::any_of(address_.losses,
                           [&](const std::string& loss) { return kernel::AnyWord(loss, is_thing); });
   const bool has_house = !(address_.number + address_.firm).empty();
@@ -144,10 +144,6 @@ void RowNames::DoubtName(const std::string& house) {
                       words_.Has(WordKind::kFirm, house);
   if (is_any)
     address_.doubt = "nothing tells which " + house + " it is";  // "Barn opposite the inn"
-  const bool begins_small =  // "corner Mill Road and RR 23" and "by the steps", but "rear of 14"
-      kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
-      !NamesBuilding(house) && !words_.Has(WordKind::kArticle, house.substr(0, house.find(' ')));
-  if (begins_small) address_.doubt = "nothing tells that " + house + " is a house";
   // "School Wynd 4", but "Croft 11" and "Beach Hut 4"
   const std::string_view last = kernel::LastWord(house);
   const std::string counted(
@@ -218,7 +214,12 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
   if (house.empty() || has_number || is_owners) return;
-  DoubtName(house);
+  if (!has_column) DoubtName(house);
+  const std::string_view first = std::string_view(house).substr(0, house.find(' '));
+  const bool begins_small =  // "corner Mill Road and RR 23" and "by the steps", but "rear of 14"
+      kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
+      !NamesBuilding(house) && !words_.Has(WordKind::kArticle, first) && !words_.IsPartWord(first);
+  if (begins_small) address_.doubt = "nothing tells that " + house + " is a house";
   if (has_column) return;
   const std::string_view last = kernel::LastWord(house);
   // With a postcode of its own a house needs no name: "Ashby Village".
