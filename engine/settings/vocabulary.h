@@ -70,6 +70,8 @@ enum class WordKind : uint8_t {
   kContact,        // Tel. 01234 567890
   kDate,           // Mon-Fri, 2 Mar: in the short forms of spreadsheets
   kNothing,        // n/a: it only fills a field
+  kThing,          // Lock-up 9: it has a number, but nobody is addressed there
+  kDoubt,          // two flats, which?: whoever wrote this was not sure of the address
 };
 
 struct WordKindName {
@@ -116,6 +118,8 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kContact, "Contact"},
     {WordKind::kDate, "Date"},
     {WordKind::kNothing, "Nothing"},
+    {WordKind::kThing, "Thing"},
+    {WordKind::kDoubt, "Doubt"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

@@ -176,14 +176,14 @@ bool CountryWords::NamesOtherRegion(std::string_view text) const {
 }
 
 bool CountryWords::LiesAbroad(std::string_view town) const {
-  const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
-  if (home != nullptr && home->foreign_cities.contains(tokeniser::NameKey(town))) return true;
   // A German "Halle SA" is no Australian one, and a British "Lancaster LA" no American.
   const bool has_long_codes =
       country_.number_follows_street || country_.postcodes.find("AAN") != std::string_view::npos;
   while (!kernel::HasLetter(kernel::LastWord(town)) && town.find(' ') != town.npos) {
-    town = kernel::Trim(town.substr(0, town.rfind(' ')));  // "Sydney NSW 2000"
+    town = kernel::Trim(town.substr(0, town.rfind(' ')));  // "Sydney NSW 2000" and "Dublin 2"
   }
+  const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
+  if (home != nullptr && home->foreign_cities.contains(tokeniser::NameKey(town))) return true;
   const std::string_view state = kernel::LastWord(town);
   return state.size() < town.size() && state.size() >= (has_long_codes ? 3 : 2) &&
          state.size() <= 3 && kernel::Upper(state) == state &&
@@ -435,6 +435,15 @@ bool CountryWords::MayNamePerson(std::string_view text) const {
     if (Has(WordKind::kBuilding, kernel::TakeWord(text))) return false;
   }
   return true;
+}
+
+bool CountryWords::NamesThing(std::string_view text) const {
+  const std::string_view last = kernel::LastWord(text);
+  const std::string_view counted = kernel::Trim(text.substr(0, text.size() - last.size()));
+  const bool has_number = kernel::HasDigit(last);
+  return Has(WordKind::kThing, text) ||
+         (has_number && (Has(WordKind::kThing, counted) || PointsToNumber(counted) ||
+                         Has(WordKind::kThing, kernel::LastWord(counted))));
 }
 
 bool CountryWords::PointsToNumber(std::string_view text) const {

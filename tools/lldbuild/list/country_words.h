@@ -118,6 +118,8 @@ class CountryWords {
   // and "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at
   // no. 16".
   bool TellsOtherHouse(std::string_view note) const;
+  // "Lock-up 9", "Rear of 14" and "Narrowboat", but not "Boat Inn"
+  bool NamesThing(std::string_view text) const;
   // Whether the number behind the text is that of another house, which only says where this one is:
   // "Rear of 22 High Street".
   bool PointsToNumber(std::string_view text) const;

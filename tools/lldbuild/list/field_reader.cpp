@@ -106,6 +106,10 @@ class CellReader {
         address_(address) {}
 
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
+    const bool is_open = kernel::AnyWord(cell, [this](std::string_view word) {  // "which?"
+      return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
+    });
+    if (is_open) address_.doubt = cell + " leaves it open";
     TakeOthers(cell, use);
     if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);

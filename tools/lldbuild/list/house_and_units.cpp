@@ -53,7 +53,7 @@ std::string HouseAndUnits::HouseOf(const Number& number) {
                                        ? std::string_view()
                                        : std::string_view(number.value.end(), number.last.begin());
   const std::string_view word = kernel::Trim(between);
-  if (JoinsNumbers(word, words_) && !IsUpTo(word, words_)) JoinHouses(number.whole, house);
+  if (word != "-" && JoinsNumbers(word, words_)) JoinHouses(number.whole, house);
   return house;
 }
 
@@ -64,7 +64,7 @@ void HouseAndUnits::AddUnit(const Number& unit) {
 
 void HouseAndUnits::AddLastUnit(const Number& last, bool is_guess) {
   std::string& unit = units_.back().value;
-  if (is_guess) address_.doubt = unit + " & " + TextOf(last) + " may be two flats";
+  if (is_guess) address_.doubt = unit + " & " + TextOf(last) + " may be several flats";
   unit = RangeOf(unit, TextOf(last));
 }
 
@@ -137,7 +137,7 @@ void HouseAndUnits::AddLastHouse(const std::string& number, bool is_guess) {
 // A firm may have both: "14 & 16 High Street". Others have two houses.
 void HouseAndUnits::JoinHouses(std::string_view both, const std::string& range) {
   const bool has_firm = !address_.firm.empty() || words_.NamesFirm(address_.owner);
-  if (!has_firm) address_.doubt = std::string(both) + " may be two houses";
+  if (!has_firm) address_.doubt = std::string(both) + " may be several houses";
   address_.guesses.push_back(std::string(both) + " to houses " + range);
 }
 

@@ -247,16 +247,14 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "Plot 7 New Road", "S11:New^Road; P12:Plot 7"},
       {"LPG", "Plots 14-20 New Road", "S11:New^Road; P12:Plot 14-20"},
       {"LPG", "\"Plot 7, Castlegate\"", "S11:Castlegate; P12:Plot 7"},
-      {"LPG", "\"Garage 7, New Road\"", "S11:New^Road; P12:Garage 7"},
       {"LPG", "\"House 7, New Road\"", "S11:New^Road; P12:House 7"},
-      {"LPG", "Rear of 14 Mill Rd", "S11:Mill^Road; P12:Rear of 14"},
       {"LPG", "\"Lower Ground Floor Flat, 14 Mill Rd\"",
        "S11:Mill^Road; P11:14; P22:Lower Ground Floor Flat"},
       {"LPG", "First Floor Flat 14 Mill Rd", "S11:Mill^Road; P11:14; P22:First Floor Flat"},
-      {"LPG", "\"Flats 1 to 3, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P21:Flat^1-3"},
-      {"LPG", "\"Mill House Flats 1 to 3, 14 Mill Rd\"",
+      {"LPG", "\"Flats 1-3, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P21:Flat^1-3"},
+      {"LPG", "\"Mill House Flats 1-3, 14 Mill Rd\"",
        "S11:Mill^Road; P11:14; P12:Mill House; P21:Flat^1-3"},
-      {"LPG", "\"14 Flats 1 to 3, Mill Rd\"", "S11:Mill^Road; P11:14; P21:Flat^1-3"},
+      {"LPG", "\"14 Flats 1-3, Mill Rd\"", "S11:Mill^Road; P11:14; P21:Flat^1-3"},
       {"LPG", "\"Rose House 14, New Road\"", "S11:New^Road; P11:14; P12:Rose House"},
       {"LPG", "\"Rose House Cottage 4, New Road\"", "S11:New^Road; P12:Rose House Cottage 4"},
       {"LPG", "14 Kingsway first floor flat", "S11:Kingsway; P11:14; P22:first floor, flat"},
@@ -421,7 +419,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "35042 Rd 37 N", "S11:^Road 37^ ^N; P11:35042"},
       {"CAN", "31 Mile Rd 28N", "S11:^Mile Rd 28N; P11:31"},
       {"LPG", "\"The Manager, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
-      {"LPG", "Rear of 47 Eastgate", "S11:Eastgate; P12:Rear of 47"},
       {"LPG", "\"The Coach House, rear of 47 Mill Rd\"", "S11:Mill^Road; P12:The Coach House"},
       {"LPG", "\"14 Mill Rd, 45/55 anti-snap\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Lounge 4.2 x 3.6, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
@@ -454,7 +451,6 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "\"9, rue Haute, Entrée par la cour\"", "S11:Rue^Haute; P11:9"},
       {"CAN", "\"9, rue Beaubien Est\"", "S11:Rue^Beaubien^ ^E; P11:9"},
       {"CAN", "\"9, rue Court\"", "S11:Rue^Court; P11:9"},
-      {"CAN", "9 à 13 rue Haute", "S11:Rue^Haute; P11:9-13"},
       {"CAN", "\"9, rue Haute, 819-555-0140 après 18h\"", "S11:Rue^Haute; P11:9"},
       {"CAN", "Mill St S 309", "S11:^Mill^St^S; P11:309"},
       {"CAN", "22 2nd Ave S.W.", "S11:^2nd^Ave^SW; P11:22"},
@@ -827,6 +823,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "5 Queen Street,Dunedin,New Zealand,\n"
                       "7 Yonge Street,Toronto,Ontario,M4T 1W1\n"
                       "\"12 rue Haute, 99999 Exempleville\",France,,\n"
+                      "14 Dame Street,Dublin 2,,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
   EXPECT_EQ(Addresses("Address,Town\n5 Mill Road,\"Sampleton, Co Kerry\"\n"), "");
@@ -1113,7 +1110,10 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Kim Lee,22 Mill Road,,Wexcombe,,order now 12\n"
                       "Ed Lee,24 Mill Road,,Wexcombe,,now trading from 3 High Street\n"
                       "Sue Lee,26 Mill Road,,Wexcombe,Turkey,now ordering from Shell\n"
-                      "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"),
+                      "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"
+                      "TEST CLIENT,1 Test Road,,Wexcombe,,\n"
+                      "Taxi,Castlegate,555 0199,Wexcombe,,\n"
+                      "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
@@ -1128,6 +1128,26 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                                      HasSubstr("no house to The Plough Inn")}));
 }
 
+TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
+  EXPECT_EQ(Addresses("Customer,Address 1,Address 2,Town,Postcode\n"
+                      "Ann Lee,Lock-up 9,Mill Road,Wexcombe,AB1 2CD\n"
+                      "Ann Lee,Rear of 47 Eastgate,,Wexcombe,AB1 2CE\n"
+                      "Ashby College,Reception,High Street,Wexcombe,\n"
+                      "Ashby Castle,clerk of works,Hopton,Wexcombe,\n"
+                      "Ann Lee,The Library,High Street,Wexcombe,\n"),
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Lock-up 9\n"
+            "L21:Wexcombe; S11:Eastgate; C11:AB1 2CE; P12:Rear of 47\n"
+            "L21:Wexcombe; S11:High^Street; O11:Ashby College\n"
+            "L21:Wexcombe; L31:Hopton; O11:Ashby Castle\n"
+            "L21:Wexcombe; S11:High^Street; P12:The Library\n");
+  EXPECT_EQ(Addresses("House,Street,Village,Town\n"
+                      "Plot 9,,Hopton,Wexcombe\n"
+                      "gate past The Yews,Mill Road,,Wexcombe\n"
+                      "Shed 3,Mill Road,,Wexcombe\n"
+                      "rose cottage,Mill Road,,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P12:Rose Cottage\n");
+}
+
 // A row that leaves a doubt is no address, and changes.txt says which.
 TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   constexpr struct {
@@ -1138,14 +1158,19 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "Cottage behind 14 Mill Rd", "it lies beside 14"},
       {"LPG", "next to 14 Mill Rd", "it lies beside 14"},
       {"LPG", "\"Barn opposite Dale Farm, Mill Rd\"", "nothing tells which Barn it is"},
-      {"LPG", "\"12, 14 Mill Rd\"", "12, 14 may be two houses"},
-      {"LPG", "\"Flats 1 & 2, 14 Mill Rd\"", "1 & 2 may be two flats"},
-      {"LPG", "\"15, 17 & 19 Mill Rd\"", "may be two houses"},
-      {"DEU", "Hauptstr. 5 u. 7", "5 & 7 may be two houses"},
+      {"LPG", "\"12, 14 Mill Rd\"", "12, 14 may be several houses"},
+      {"LPG", "\"Flats 1 & 2, 14 Mill Rd\"", "1 & 2 may be several flats"},
+      {"LPG", "\"15, 17 & 19 Mill Rd\"", "may be several houses"},
+      {"LPG", "1 to 12 Mill Rd", "1 to 12 may be several houses"},
+      {"LPG", "\"Flats 1 to 3, 14 Mill Rd\"", "may be several flats"},
+      {"DEU", "Hauptstr. 5 u. 7", "5 & 7 may be several houses"},
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
       {"LPG", "\"3rd house past chapel, Nether End\"", "it is a note"},
       {"LPG", "\"Yard at Dale Farm, Mill Rd\"", "it is a note"},
-      {"LPG", "\"Plot 6, Mill Rd allotments\"", "an allotment is no house"},
+      {"LPG", "\"Plot 6, Mill Rd allotments\"", "nothing tells that post comes there"},
+      {"LPG", "\"Lock-up 7, Mill Rd\"", "nothing tells that post comes there"},
+      {"LPG", "Rear of 14 Mill Rd", "nothing tells that post comes there"},
+      {"NLD", "perron 2", "nothing tells that post comes there"},
       {"LPG", "The Mill or Dale Cottage", "or Dale Cottage may be meant as well"},
       {"LPG", "Tything or Dale Cottage", "may be either"},
       {"LPG", "\"key from the Hills, 4 Mill Rd\"", "4 Mill Rd may be somebody else's"},

@@ -58,6 +58,12 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label,
   const bool is_label = LabelsContact(word, words) && (begins_part || word.ends_with(':'));
   if (is_label && SaysNothing(kernel::Trim(behind), words)) return part_end;
 
+  constexpr size_t kShortest = 8;  // "555 0199" alone
+  const bool is_local = start == 0 && text.size() >= kShortest &&
+                        std::ranges::count(text, ' ') == 1 &&
+                        text.find_first_not_of(" 0123456789") == text.npos;
+  if (is_local) return text.size();
+
   // "01234 567890", "+49 351 1234567" and "(555) 123-4567"; but 1200-1210 are houses.
   const auto begins_number = [&](size_t at) {
     return kernel::IsAmong(kernel::CharAt(text, at), "0+(");

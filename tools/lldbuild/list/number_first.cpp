@@ -261,11 +261,11 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   const bool is_joined = !is_unit && JoinsNumbers(between, words_);
   // "14 Flats 1 to 3, High Street", but the second number of "Flat 2 - 14" is the house's
   if (is_joined && follows_unit && between != "-" && words_.IsPartWord(before->word)) {
-    house_.AddLastUnit(number, !IsUpTo(between, words_));
+    house_.AddLastUnit(number, between != "-");
     return false;
   }
   if (is_joined && has_house) {
-    house_.AddLastHouse(HouseAndUnits::TextOf(number), !IsUpTo(between, words_));
+    house_.AddLastHouse(HouseAndUnits::TextOf(number), between != "-");
     return true;
   }
   if (follows_unit && between == "/") {

@@ -41,7 +41,7 @@ std::string WithWholeRange(std::string_view text, const CountryWords& words) {
     size_t last = kernel::SkipBlanks(text, sign + 1);
     if (last < text.size() && text.substr(last).starts_with(number)) last += number.size();
     const bool is_range =
-        !IsUpTo(text.substr(first, kernel::WordEnd(text, first) - first), words) &&
+        !JoinsNumbers(text.substr(first, kernel::WordEnd(text, first) - first), words) &&
         !words.PointsToNumber(text.substr(first, kernel::WordEnd(text, first) - first)) &&
         kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
         kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
@@ -74,9 +74,9 @@ std::string WithUnitRange(const std::string& text, const CountryWords& words) {
   const std::string_view unit = is_plural ? SingularOf(word) : word;
   const bool is_range = words.Has(WordKind::kUnit, unit) && kernel::HasDigit(first) &&
                         kernel::HasDigit(last) && JoinsNumbers(between, words) &&
-                        (is_plural || !IsUpTo(between, words)) &&
-                        (IsUpTo(between, words) || words.UnitType(unit) != words.Country().flat ||
-                         words.Habits().unit_goes_first);
+                        (between == "-" ? is_plural
+                                        : words.UnitType(unit) != words.Country().flat ||
+                                              words.Habits().unit_goes_first);
   if (!is_range) return text;
   return std::string(unit).append(" ").append(first).append("-").append(last).append(" ").append(
       rest);
@@ -148,11 +148,6 @@ int64_t StepBetween(std::string_view first, std::string_view second) {
 bool JoinsNumbers(std::string_view between, const CountryWords& words) {
   return between == "-" || between == "+" || kernel::EqualNoCase(between, "t/m") ||
          words.Has(WordKind::kUpTo, between) || words.Has(WordKind::kAnd, between);
-}
-
-bool IsUpTo(std::string_view word, const CountryWords& words) {
-  return JoinsNumbers(word, words) && word != "+" && word != "&" &&
-         !words.Has(WordKind::kAnd, word);
 }
 
 std::string WithUsualNumbers(std::string_view text, const CountryWords& words) {

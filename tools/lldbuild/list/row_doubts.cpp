@@ -86,7 +86,7 @@ void RowNames::DoubtPlace() {
   const bool may_lack_street = country_.number_follows_street && address_.losses.empty();
   const bool has_place = (may_lack_street && address_.street.size() != 1) ||
                          address_.street.size() > 1 || !address_.house.empty() ||
-                         !address_.locality.empty();
+                         (!address_.locality.empty() && address_.plot.empty());
   // "Farm 643" and its town may be all, but neither "Plot 31" nor "Stall 41", whose market was lost
   // as a note.
   const std::string_view plot = address_.plot;
@@ -95,18 +95,38 @@ void RowNames::DoubtPlace() {
       address_.number.empty() &&
       (plot.empty() || (address_.losses.empty() && !(is_plot && address_.postcode.empty())));
   if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
-  const auto tells_allotment = [](const ListedAddress::Loss& loss) {
-    return kernel::FindNoCase(loss.text, "allotment") != loss.text.npos;
-  };
-  if (address_.number.empty() && std::ranges::any_of(address_.losses, tells_allotment)) {
-    address_.doubt = "an allotment is no house";
-  }
+  DoubtThing();
   constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = address_.postcode.empty() && digits == kMostDigits &&
                        !country_.PostcodeOf(address_.number).empty();
   const size_t most = kMostDigits + (words_.Habits().unit_goes_first ? 1 : 0);  // in Canada
   if (is_code || digits > most) address_.doubt = address_.number + " is no number of a house";
+}
+
+// "Lock-up 9, Mill Road", the boat "Dipper" and "Plot 6" of the allotments
+void RowNames::DoubtThing() {
+  const auto is_thing = [this](std::string_view word) {
+    return words_.Has(WordKind::kThing, word);
+  };
+  const bool has_code =
+      country_.HasLetters() && !country_.PostcodeInColumn(address_.postcode).empty();
+  const std::string names = address_.house + "," + address_.plot;
+  const bool names_thing =
+      !has_code && std::ranges::any_of(kernel::Split(names, ','), [this](auto name) {
+        return words_.NamesThing(kernel::Trim(name));
+      });
+  const bool is_of_thing =
+      (!address_.plot.empty() || (!has_code && !words_.NamesHouse(address_.house))) &&
+      std::ranges::any_of(address_.losses, [&](const ListedAddress::Loss& loss) {
+        return kernel::AnyWord(loss.text, is_thing);
+      });
+  const bool has_house = !(address_.number + address_.firm).empty();
+  const bool may_be_thing =  // "Lock-up 12" alone is read like "Castlegate 12"
+      is_thing(address_.street) || (!has_house && (names_thing || is_of_thing));
+  if (may_be_thing && address_.doubt.empty()) {
+    address_.doubt = "nothing tells that post comes there";
+  }
 }
 
 // Whether the name of a house without a number says something else: where it lies, or what a number
@@ -125,10 +145,6 @@ void RowNames::DoubtName(const std::string& house) {
                       words_.Has(WordKind::kFirm, house);
   if (is_any)
     address_.doubt = "nothing tells which " + house + " it is";  // "Barn opposite the inn"
-  const bool begins_small =  // "corner Mill Road and RR 23", but "rear of 14"
-      kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
-      !NamesBuilding(house) && !country_.IsSmallWord(house.substr(0, house.find(' ')));
-  if (begins_small) address_.doubt = "nothing tells that " + house + " is a house";
   // "School Wynd 4", but "Croft 11" and "Beach Hut 4"
   const std::string_view last = kernel::LastWord(house);
   const std::string counted(
@@ -147,6 +163,15 @@ void RowNames::DoubtName(const std::string& house) {
   if (is_village) address_.doubt = house + " is a village";
 }
 
+// "Reception" and "clerk of works", where the row names the firm that has them
+bool RowNames::IsRoomOfOwner(std::string_view house) const {
+  const std::string_view first = house.substr(0, house.find(' '));
+  const bool is_room =
+      words_.Has(WordKind::kFirm, house) || words_.Has(WordKind::kAddressee, first);
+  return is_room && words_.NamesFirm(address_.owner) &&
+         !(address_.street + address_.locality).empty();
+}
+
 // "The Plough Inn | Main Road" and "Drovers Arms | Howey", where the inn stands in the column for
 // customers, and what lies above the town is no house but where it stands.
 bool RowNames::TakeOwnerForHouse() {
@@ -158,6 +183,7 @@ bool RowNames::TakeOwnerForHouse() {
       country_.number_follows_street && !street.empty() && !IsStreet(street) && !KnowsPlace(street);
   if (owner.empty() || has_house || is_any) return false;
   if (!words_.NamesFirm(owner) && !streets_.HasType(street)) return false;
+  if (IsRoomOfOwner(house)) address_.LoseNote(std::exchange(house, {}));
   const bool may_be_place = !kernel::HasDigit(house) && !IsRemark(house, "") &&
                             !NamesHouse(house) && KindOfPlace(house, words_) == PlaceKind::kPlace &&
                             (!country_.number_follows_street || KnowsPlace(house));
@@ -182,13 +208,20 @@ bool RowNames::TakeOwnerForHouse() {
 // postcode that does no harm, unless other rows tell that it is one.
 void RowNames::DoubtHouse(bool has_column) {
   // A column for houses may hold the street, too.
-  const bool is_owners = (!has_column || address_.house.empty()) && TakeOwnerForHouse();
+  const bool may_be_owners = !has_column || address_.house.empty() || IsRoomOfOwner(address_.house);
+  const bool is_owners = may_be_owners && TakeOwnerForHouse();
   DoubtPlace();
   std::string& house = address_.house;
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
-  if (house.empty() || has_column || has_number || is_owners) return;
-  DoubtName(house);
+  if (house.empty() || has_number || is_owners) return;
+  if (!has_column) DoubtName(house);
+  const std::string_view first = std::string_view(house).substr(0, house.find(' '));
+  const bool begins_small =  // "corner Mill Road and RR 23" and "by the steps", but "rear of 14"
+      kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
+      !NamesBuilding(house) && !words_.Has(WordKind::kArticle, first) && !words_.IsPartWord(first);
+  if (begins_small) address_.doubt = "nothing tells that " + house + " is a house";
+  if (has_column) return;
   const std::string_view last = kernel::LastWord(house);
   // With a postcode of its own a house needs no name: "Ashby Village".
   const bool has_own_code = country_.IsOfAddress(address_.postcode);

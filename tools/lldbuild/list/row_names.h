@@ -115,8 +115,10 @@ class RowNames {
   bool IsBuilding(const Name& name) const;
   void SortBuildings(std::span<const Name> names);
   void DoubtShort(std::string_view name);
+  bool IsRoomOfOwner(std::string_view house) const;
   bool TakeOwnerForHouse();
   void DoubtPlace();
+  void DoubtThing();
   void DoubtName(const std::string& house);
   void DoubtStreet();
   bool IsNote(const Name& name, const Name* street) const;
