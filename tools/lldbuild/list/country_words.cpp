@@ -462,6 +462,7 @@ bool CountryWords::TellsOtherHouse(std::string_view note) const {
   };
   constexpr size_t kLongestLink = 2;                        // "at", "no."
   bool is_now = false, is_told = false, has_moved = false;  // "Moved 2021 to 14 High Street"
+  bool is_other = true;                                     // unlike "was 3 High Street"
   std::string_view before = note.substr(0, 0);
   while (!note.empty()) {
     std::string_view word = kernel::TakeWord(note);
@@ -479,13 +480,19 @@ bool CountryWords::TellsOtherHouse(std::string_view note) const {
     const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
         is_now && Has(WordKind::kAt, before) && !Has(WordKind::kFormer, before) && !word.empty() &&
         !begins_small(word) && !kernel::IsDigit(word[0]);
-    if ((is_told && is_house) || is_name) return true;
+    const bool has_own_street =  // "he's at 9 Mill Lane", but "Flat 9 Mill Court"
+        is_house && is_other && !IsPartWord(before) && !Has(WordKind::kPlot, before) &&
+        !Has(WordKind::kBuilding, before) && next.begin() == word.end() + 1 &&
+        !begins_small(next) && streets_.HasType(note.substr(0, streets_.EndWithin(note)));
+    if ((is_told && is_house) || is_name || has_own_street) return true;
+    is_other &= !Has(WordKind::kFormer, word) && !Has(WordKind::kBeside, word) &&
+                !country_.IsSmallWord(word);
     const bool tells_now = Has(WordKind::kNow, word) || Has(WordKind::kNow, both(before, word));
     const bool is_link =  // "now trading from 14 High Street", but "now ordering 2 Tanks"
         Has(WordKind::kAt, word) || (word.ends_with("ing") && Has(WordKind::kAt, next));
     const bool goes_on = word.size() <= kLongestLink || !begins_small(word) || is_link;
     is_now = tells_now || (is_now && is_link);
-    has_moved |= Has(WordKind::kMoved, word);
+    has_moved |= Has(WordKind::kMoved, word) || tells_now;
     is_told = tells_now || Has(WordKind::kOr, word) || (is_told && goes_on) ||
               (has_moved && Has(WordKind::kTo, word));
     before = word;
