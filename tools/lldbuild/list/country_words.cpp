@@ -480,10 +480,12 @@ bool CountryWords::TellsOtherHouse(std::string_view note) const {
     const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
         is_now && Has(WordKind::kAt, before) && !Has(WordKind::kFormer, before) && !word.empty() &&
         !begins_small(word) && !kernel::IsDigit(word[0]);
-    const bool has_own_street =  // "he's at 9 Mill Lane", but "Flat 9 Mill Court"
-        is_house && is_other && !IsPartWord(before) && !Has(WordKind::kPlot, before) &&
-        !Has(WordKind::kBuilding, before) && next.begin() == word.end() + 1 &&
-        !begins_small(next) && streets_.HasType(note.substr(0, streets_.EndWithin(note)));
+    // "he's at 9 Mill Lane", but neither "Flat 9 Mill Court" nor what a column for addresses holds
+    const bool has_own_street = is_house && is_other && !before.empty() && !IsPartWord(before) &&
+                                !Has(WordKind::kPlot, before) &&
+                                !Has(WordKind::kBuilding, before) &&
+                                next.begin() == word.end() + 1 && !begins_small(next) &&
+                                streets_.HasType(note.substr(0, streets_.EndWithin(note)));
     if ((is_told && is_house) || is_name || has_own_street) return true;
     is_other &= !Has(WordKind::kFormer, word) && !Has(WordKind::kBeside, word) &&
                 !country_.IsSmallWord(word);

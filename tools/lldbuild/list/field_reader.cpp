@@ -110,10 +110,12 @@ class CellReader {
       return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
     });
     if (is_open) address_.doubt = cell + " leaves it open";
+    const bool is_call = cell.find('!') != cell.npos;  // "DOG!", but "Westward Ho!" is a village
     TakeOthers(cell, use);
     if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);
     if (use == kTown || use == kVillage) {
+      if (is_call && names_.RowsOfTown(cell, "") < 2) return address_.LoseNote(cell);
       const PlaceKind kind = KindOfPlace(cell, words_);
       if (kind == PlaceKind::kPart) use = kFlat;
       const bool is_here = has_code_ && country_.HasLetters() && !words_.NamesCountry(cell);
@@ -189,6 +191,10 @@ class CellReader {
 
   // What tells, in a column without use, that the address may be another one.
   void ReadOther(std::string_view cell) {
+    std::string_view kind = cell;  // "TEST ACCOUNT", but not "Test Valley"
+    const bool is_trial = kernel::EqualNoCase(kernel::TakeWord(kind), "test") &&
+                          (kind.empty() || words_.Has(settings::WordKind::kRemark, kind));
+    if (is_trial) address_.doubt = std::string(cell).append(" is no customer");
     if (IsHouseInStreet(cell)) address_.elsewhere = cell;
     if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
     const bool has_moved = words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell);

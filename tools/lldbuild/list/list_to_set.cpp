@@ -19,6 +19,7 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/misspellings.h"
+#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"
@@ -257,7 +258,7 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
   const std::string names = std::exchange(address.locality, {});
   for (const std::string_view each : kernel::Split(names, ',')) {
     const std::string_view name = kernel::Trim(each);
-    if (name.empty()) continue;
+    if (SaysNothing(name, words_)) continue;
     const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
     const std::string_view behind = kernel::Trim(name.substr(first.size()));
     const bool is_beside =  // "by Wexcombe"
@@ -280,8 +281,12 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   // "flat up steps" and "upstairs", but "wexcombe" is one if all rows have a town.
   const bool may_be_note =
       address.town.find(' ') != address.town.npos || names.RowsOfTown("", "") > 0;
-  const bool is_no_town = may_be_note && kernel::Lower(address.town) == address.town &&
-                          HasOwnCapitals(street) && names.RowsOfTown(address.town, "") < 2;
+  const bool has_small_word = kernel::AnyWord(address.town, [this](std::string_view word) {
+    constexpr size_t kShortest = 4;  // "Buch a. Buchrain"
+    return word.size() >= kShortest && kernel::Lower(word) == word && !country_.IsSmallWord(word);
+  });
+  const bool is_no_town = may_be_note && HasOwnCapitals(street) && has_small_word &&
+                          names.RowsOfTown(address.town, "") < 2;
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));
   // "Billingsbach, Hauptstr. 26" is none of the Hauptstraße of its town, which has one postcode.
   const int rows = names.RowsOfStreet(street, address.town);

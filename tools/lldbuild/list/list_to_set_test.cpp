@@ -1111,6 +1111,10 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Ed Lee,24 Mill Road,,Wexcombe,,now trading from 3 High Street\n"
                       "Sue Lee,26 Mill Road,,Wexcombe,Turkey,now ordering from Shell\n"
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"
+                      "Al Lee,32 Mill Road,,Wexcombe,,he's at 9 Dale Road\n"
+                      "Pat Lee,34 Mill Road,,Wexcombe,,was at 9 Dale Road\n"
+                      "Kit Lee,36 Mill Road,,ring Del when there,,\n"
+                      "Ray Lee,38 Mill Road,,DOG!!!,,\n"
                       "TEST CLIENT,1 Test Road,,Wexcombe,,\n"
                       "Taxi,Castlegate,555 0199,Wexcombe,,\n"
                       "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"),
@@ -1120,7 +1124,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; L31:Ashby; P12:Hillcrest\n"
             "L21:Wexcombe; S11:Mill^Road; P11:16\n"
             "L21:Wexcombe; S11:Mill^Road; P11:22\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:26\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:26\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:34\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
