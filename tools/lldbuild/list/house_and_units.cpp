@@ -192,7 +192,10 @@ void HouseAndUnits::Finish() {
   address_.unit_type = units_.back().type;
   address_.unit = units_.back().value;
   units_.pop_back();
-  for (const Unit& unit : units_) AppendPart(address_.part, unit.type + " " + unit.value);
+  for (const Unit& unit : units_) {
+    if (unit.type == address_.unit_type) address_.doubt = "there are several flats";
+    AppendPart(address_.part, unit.type + " " + unit.value);
+  }
   const bool has_house = !address_.number.empty() || !address_.house.empty();
   if (!has_house && address_.unit_type == country_.flat && !address_.street.empty()) {
     address_.guesses.push_back(address_.unit_type + " " + address_.unit +

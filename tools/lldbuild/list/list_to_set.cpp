@@ -301,6 +301,11 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }
+  const bool is_no_street =  // "new estate off Mill Road"
+      address.number.empty() && kernel::Lower(street) == street && HasOwnCapitals(address.town);
+  if (is_no_street && !street.empty()) {
+    address.doubt = "nothing tells that " + street + " is a street";
+  }
   if (may_be_elsewhere) address.doubt = unknown + " may be a village with a " + street;
   if (address.losses.empty() || house.empty() || kernel::HasDigit(house + address.number)) return;
   const std::string_view village =

@@ -604,7 +604,7 @@ TEST_F(List, SharesACountyWithinATown) {
       "3 Quay Road,Ashby,CD23 1DH\n"
       "5 Quay Road,Ashby,CD24 1DH\n"
       "7 Quay Road,Ashby,\n"
-      "\"Flat 2, 9, 13 Quay Road\",\"Ashby, Southshire\",CD23 1BA\n");
+      "\"9, 13 Quay Road\",\"Ashby, Southshire\",CD23 1BA\n");
   EXPECT_THAT(folder_.Read("own.set"),
               testing::AllOf(HasSubstr("Kingdom; L21:Ashby; S11:Quay^Road; C11:AB15 1DH; P11:1\n"),
                              HasSubstr("L11:Southshire; L21:Ashby; S11:Quay^Road; C11:CD23 1DH"),
@@ -1168,6 +1168,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"15, 17 & 19 Mill Rd\"", "may be several houses"},
       {"LPG", "1 to 12 Mill Rd", "1 to 12 may be several houses"},
       {"LPG", "\"Flats 1 to 3, 14 Mill Rd\"", "may be several flats"},
+      {"LPG", "\"Flat 1 + Flat 4, 14 Mill Rd\"", "there are several flats"},
+      {"LPG", "SO 218 503", "nothing tells what SO counts"},
+      {"LPG", "\"Plot 14, new estate off Mill Rd\"", "new estate is a street"},
       {"DEU", "Hauptstr. 5 u. 7", "5 & 7 may be several houses"},
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
       {"LPG", "\"3rd house past chapel, Nether End\"", "it is a note"},

@@ -145,13 +145,15 @@ void RowNames::DoubtName(const std::string& house) {
                       words_.Has(WordKind::kFirm, house);
   if (is_any)
     address_.doubt = "nothing tells which " + house + " it is";  // "Barn opposite the inn"
-  // "School Wynd 4", but "Croft 11" and "Beach Hut 4"
+  // "School Wynd 4" and "SO 218 503", but "Croft 11", "Beach Hut 4" and "RR 1 Box 17"
   const std::string_view last = kernel::LastWord(house);
   const std::string counted(
       kernel::Trim(std::string_view(house).substr(0, house.size() - last.size())));
+  const bool has_route =
+      kernel::AnyWord(house, [this](auto word) { return words_.Has(WordKind::kRoute, word); });
   const bool is_counted = kernel::IsDigit(last[0]) && counted.find(' ') != counted.npos &&
-                          !kernel::HasDigit(counted) && !words_.NamesHouse(counted) &&
-                          !words_.NamesPart(counted) && !words_.PointsToNumber(counted);
+                          !has_route && !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
+                          !words_.PointsToNumber(counted);
   if (is_counted) address_.doubt = "nothing tells what " + counted + " counts";
   // "Garage rear of flats", but "Rear of 14"
   const bool lies_beside = !kernel::HasDigit(house) && kernel::AnyWord(house, [](auto word) {

@@ -232,9 +232,9 @@ void RowNames::SortBuildings(std::span<const Name> names) {
 void RowNames::LoseNote(std::string_view note) {
   address_.LoseNote(note);
   if (words_.Has(WordKind::kFormer, note.substr(0, note.find_first_of(" :")))) return;
-  std::string_view other = note;  // "or Mill Street?"
+  std::string_view other = note;  // "or Middle Bank?"
   const bool is_choice = words_.Has(WordKind::kOr, kernel::TakeWord(other));
-  if (is_choice && (streets_.HasType(other) || NamesHouse(other))) {
+  if (is_choice && kernel::ToLower(kernel::CharAt(other, 0)) != kernel::CharAt(other, 0)) {
     address_.doubt = std::string(note) + " may be meant as well";
   }
   const auto is_no_digit = [](char c) { return !kernel::IsDigit(c); };
