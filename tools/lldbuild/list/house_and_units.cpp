@@ -70,7 +70,7 @@ void HouseAndUnits::AddLastUnit(const Number& last, bool is_guess) {
 
 void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
   std::string& house = address_.number;
-  if (number == house) return;
+  if (number == house && !is_behind_stroke_) return;
   if (is_behind_stroke_) {
     // "2/1, 14 High Street": the first flat on the second floor
     units_.back().value.append("/").append(house);
@@ -117,8 +117,7 @@ void HouseAndUnits::AddBehindStroke(const Number& number) {
                   address_.postcode.starts_with(country_.flats_follow);
   if (!unit.may_be_house || flat_follows_ || words_.Habits().unit_goes_first) return;
   stroke_ = unit.value + "/" + house + " to ";
-  const bool has_unit = units_.size() > 1;  // "Unit 33, 99/109 High Street"
-  if (has_unit || MayBeNeighbours(unit.value, number.value)) JoinStroke();
+  if (units_.size() > 1) JoinStroke();  // "Unit 33, 99/109 High Street"
 }
 
 // "12/14" is houses 12-14.
@@ -170,7 +169,11 @@ void HouseAndUnits::Finish() {
   JoinNeighbours();
   if (!stroke_.empty()) {
     const long first = kernel::ToLong(units_.back().value), last = kernel::ToLong(address_.number);
-    if (units_.size() == 1 && last - first == 1) {  // "13/14"
+    const bool may_be_houses =  // "12/14" and "13/14"
+        last - first == 1 || MayBeNeighbours(units_.back().value, address_.number);
+    if (first == 0) {
+      address_.doubt = "nothing tells which number is the house's";  // "0/1"
+    } else if (units_.size() == 1 && may_be_houses) {
       JoinStroke();
     } else {
       address_.guesses.push_back(stroke_ + "flat " + units_.back().value + " of " +

@@ -264,7 +264,8 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     house_.AddLastUnit(number, between != "-");
     return false;
   }
-  if (is_joined && has_house) {
+  const bool follows_stroke = between == "-" && house_.IsBehindStroke();  // "2/1 - 90 High Street"
+  if (is_joined && has_house && !follows_stroke) {
     house_.AddLastHouse(HouseAndUnits::TextOf(number), between != "-");
     return true;
   }
