@@ -249,10 +249,12 @@ class CellReader {
   ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
     // "Flat 2" for a customer whose name nobody knows, but pupils have a "Rm 2"
     const std::string_view first = cell.substr(0, kernel::WordEnd(cell, 0));
-    const bool is_flat = (use == kUnused || use == kFirm) && kernel::HasDigit(cell) &&
-                         words_.IsPart(cell) && words_.Has(settings::WordKind::kUnit, first) &&
-                         words_.UnitType(first) == country_.flat;
-    if (is_flat) return kFlat;
+    const bool begins_with_flat = (use == kUnused || use == kFirm) &&
+                                  kernel::IsDigit(kernel::CharAt(cell, first.size() + 1)) &&
+                                  words_.Has(settings::WordKind::kUnit, first) &&
+                                  words_.UnitType(first) == country_.flat;
+    if (begins_with_flat && words_.IsPart(cell)) return kFlat;
+    if (begins_with_flat && parts_.empty()) return kPremise;  // "Flat 2 Mill Lodge"
     const bool is_code = !country_.PostcodeOf(cell).empty();
     const bool may_be_number = !kernel::HasLetter(cell) && use != kRegion && use != kCounty &&
                                (has_code_ || names_.RowsOfCode(cell) < 2);

@@ -196,7 +196,9 @@ void HouseAndUnits::Finish() {
   address_.unit = units_.back().value;
   units_.pop_back();
   for (const Unit& unit : units_) {
-    if (unit.type == address_.unit_type) address_.doubt = "there are several flats";
+    const bool is_alike = unit.type == address_.unit_type;
+    if (is_alike && unit.value == address_.unit) continue;  // "Flat 6 | 6/50 High Street"
+    if (is_alike) address_.doubt = "there are several flats";
     AppendPart(address_.part, unit.type + " " + unit.value);
   }
   const bool has_house = !address_.number.empty() || !address_.house.empty();

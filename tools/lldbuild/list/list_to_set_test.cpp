@@ -1117,6 +1117,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Ray Lee,38 Mill Road,,DOG!!!,,\n"
                       "TEST CLIENT,1 Test Road,,Wexcombe,,\n"
                       "Taxi,Castlegate,555 0199,Wexcombe,,\n"
+                      "Flat 3,40 Mill Road,,Wexcombe,,\n"
+                      "\"Flat 4, Mill Lodge\",42 Mill Road,,Wexcombe,,\n"
                       "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
@@ -1125,7 +1127,9 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:16\n"
             "L21:Wexcombe; S11:Mill^Road; P11:22\n"
             "L21:Wexcombe; S11:Mill^Road; P11:26\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:34\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:34\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:40; P21:Flat^3\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
