@@ -545,6 +545,27 @@ void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
   parts.erase(number);
 }
 
+// "Flat 2, Vine Lodge" for "Flat 2 Vine Lodge" and "Flat 2, round side"
+void PartFlats(const CountryWords& words, std::vector<ListPart>& parts) {
+  const ListCountry& country = words.Country();
+  if (country.number_follows_street) return;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    std::string_view rest = parts[i].text;
+    const std::string_view unit = kernel::TakeWord(rest), number = kernel::TakeWord(rest);
+    const std::string_view next = rest.substr(0, kernel::WordEnd(rest, 0));
+    const bool is_flat = words.Has(settings::WordKind::kUnit, unit) &&
+                         kernel::IsDigit(kernel::CharAt(number, 0)) && next.size() > 1 &&
+                         kernel::IsAnyLetter(next[0]) && !JoinsNumbers(next, words);
+    const bool is_thing =  // "room 6 clock"
+        country.IsRemark(rest, "") && words.UnitType(unit) != country.flat;
+    const bool is_other = i > 0 && words.Streets().IsRoad(rest);  // "7 Mill Rd, shop 19 High St"
+    if (!is_flat || is_thing || is_other) continue;
+    const ListPart behind = {std::string(rest), parts[i].use, /*goes_on=*/true};
+    parts[i].text.resize(number.end() - std::string_view(parts[i].text).begin());
+    parts.insert(parts.begin() + static_cast<std::ptrdiff_t>(i) + 1, behind);
+  }
+}
+
 }  // namespace
 
 void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWords& words,
@@ -570,6 +591,7 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   // "Jersey", with a British postcode, and the Denmark of Nova Scotia
   if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
     address.country.clear();
+  PartFlats(words, reader.Parts());
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);
 }
