@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
@@ -258,7 +259,8 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     address_.LoseNote(number.whole);
     return false;
   }
-  const bool is_joined = !is_unit && JoinsNumbers(between, words_);
+  const bool is_joined = !is_unit && JoinsNumbers(between, words_) &&
+                         house_numbers::WithOtherOrdinal(number.whole).empty();  // "35 - 1st Tues"
   // "14 Flats 1 to 3, High Street", but the second number of "Flat 2 - 14" is the house's
   if (is_joined && follows_unit && between != "-" && words_.IsPartWord(before->word)) {
     house_.AddLastUnit(number, between != "-");
