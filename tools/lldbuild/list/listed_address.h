@@ -42,7 +42,7 @@ struct ListedAddress {
 
   bool HasLostNumber() const { return std::ranges::any_of(losses, kernel::HasDigit, &Loss::text); }
   void Lose(std::string_view text, std::string_view reason) {
-    losses.emplace_back(std::string(text), std::string(reason));
+    losses.push_back({std::string(text), std::string(reason)});
   }
   void LoseNote(std::string_view text) {
     if (!kernel::HasAlnum(text)) return;
