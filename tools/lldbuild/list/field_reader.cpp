@@ -545,6 +545,18 @@ void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
   parts.erase(number);
 }
 
+// "6 Victoria Road" and "Roche" in the columns for a house and its street are lines of an address.
+void ReadAsLines(const CountryWords& words, std::vector<ListPart>& parts) {
+  const auto house = std::ranges::find(parts, kPremise, &ListPart::use);
+  const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
+  if (house == parts.end() || street == parts.end() || words.Country().number_follows_street)
+    return;
+  std::string_view road = house->text;
+  const std::string_view number = kernel::TakeWord(road);
+  const bool has_street = kernel::IsDigit(number[0]) && words.Streets().IsRoad(road);
+  if (has_street && !words.Streets().HasType(street->text)) house->use = street->use = kLine;
+}
+
 // "Flat 2, Vine Lodge" for "Flat 2 Vine Lodge" and "Flat 2, round side"
 void PartFlats(const CountryWords& words, std::vector<ListPart>& parts) {
   const ListCountry& country = words.Country();
@@ -592,6 +604,7 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
     address.country.clear();
   PartFlats(words, reader.Parts());
+  ReadAsLines(words, reader.Parts());
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);
 }

@@ -119,6 +119,14 @@ bool IsMostlyFilled(const std::vector<ColumnUse>& uses, ColumnUse use,
   return 2 * std::ranges::count_if(rows, is_filled) > std::ssize(rows);
 }
 
+// Whether rows without a town have its village in a column "Area", which may hold regions, too.
+bool FillsGaps(const std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
+  const auto town = static_cast<size_t>(std::ranges::find(uses, kTown) - uses.begin());
+  const auto area = static_cast<size_t>(std::ranges::find(uses, kArea) - uses.begin());
+  return std::ranges::any_of(
+      rows, [&](const ListRow& row) { return row.Cell(town).empty() && !row.Cell(area).empty(); });
+}
+
 // What some columns hold shows in the others of the same owner.
 void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners,
                    std::span<const ListRow> rows) {
@@ -248,7 +256,8 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     if (!country_.provinces.empty()) {
       std::ranges::replace(own, kRegion, has(kCounty) ? kUnused : kCounty);
     }
-    std::ranges::replace(own, kArea, has(kVillage) || has(kTown) ? kUnused : kVillage);
+    const bool has_place = has(kVillage) || (has(kTown) && !FillsGaps(own, rows.subspan(1)));
+    std::ranges::replace(own, kArea, has_place ? kUnused : kVillage);
     // An Australian suburb is what others call a town, and some shops call all towns so.
     const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty() &&
                                          !IsMostlyFilled(own, kVillage, rows.subspan(1)));

@@ -1555,6 +1555,16 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Wexcombe; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("No.,Street,Area,Town\n14,High St,North,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
+  // Regions are no villages, but rows without a town have theirs there.
+  EXPECT_EQ(Addresses("No.,Street,Area,Town\n14,High St,Newtown,Wexcombe\n5,Mill Rd,Ashby,\n"),
+            "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"
+            "L21:Ashby; S11:Mill^Road; P11:5\n");
+  // "House" may hold the first line of an address, and "Road" its second one.
+  EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"
+                      "The Barn,Mill Rd,Wexcombe\n"),
+            "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"
+            "L21:Louth; S11:Kidgate; P12:2 Gas Cottages\n"
+            "L21:Wexcombe; S11:Mill^Road; P12:The Barn\n");
   // Without a column for the town, one for villages holds it, or the line before that.
   EXPECT_EQ(Addresses("Address,Village\n14 High St,Wexcombe\n16 High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n"
