@@ -25,6 +25,7 @@ PartReader::PartReader(std::span<const ListPart> parts, const CountryWords& word
 
 void PartReader::Read() {
   bool follows_note = false, names_other = false;
+  std::string lost_number;
   for (const ListPart& part : parts_) {
     // "key from the Maunds, 4 The Cross"
     const bool is_others = names_other && part.goes_on && kernel::IsDigit(part.text[0]);
@@ -36,6 +37,7 @@ void PartReader::Read() {
     const size_t losses = address_.losses.size();
     follows_note &= part.goes_on;
     if (IsOfNote(part.text, follows_note)) {
+      if (!HasWord(part.text)) lost_number = part.text;
       // "14 High Street, ring first, or 3 Mill Lane" may be another house.
       names_.LoseNote(part.text);
     } else {
@@ -51,6 +53,10 @@ void PartReader::Read() {
   names_.Sort();
   house_.Finish();
   names_.DoubtHouse(has_own_house_);
+  // "Key under pot - 50"
+  const bool may_be_house =
+      !lost_number.empty() && address_.number.empty() && !address_.names_building;
+  if (may_be_house) address_.doubt = lost_number + " may be the house";
 }
 
 // Unlike "3x" and "32 and 40".

@@ -477,7 +477,12 @@ class CellReader {
   void AddParts(std::string cell, ColumnUse use) {
     while (cell.find_first_of("([") != cell.npos) {
       const std::string inside = TakeBrackets(cell);
-      if (words_.IsPart(inside)) {
+      const bool is_flat =  // "14 (2/1)"
+          inside.find('/') != inside.npos && !kernel::HasLetter(inside) &&
+          house_numbers::TypedNumbers(words_.Habits(), inside).AreAll();
+      if (is_flat) {
+        cell.append(", ").append(country_.flat).append(" ").append(inside);
+      } else if (words_.IsPart(inside)) {
         cell.append(", ").append(inside);
       } else if (!inside.empty()) {
         address_.LoseNote(inside);

@@ -256,6 +256,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
        "S11:Mill^Road; P11:14; P12:The Lodge; P21:Flat^2"},
       {"LPG", "\"14 Mill Rd, Flat 2 round side\"", "S11:Mill^Road; P11:14; P21:Flat^2"},
       {"LPG", "\"0/2, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P21:Flat^0//2"},
+      {"LPG", "14 Mill Rd (0/2)", "S11:Mill^Road; P11:14; P21:Flat^0//2"},
       {"LPG", "2/2 - 14 Mill Rd", "S11:Mill^Road; P11:14; P21:Flat^2//2"},
       {"LPG", "\"Mill House Flats 1-3, 14 Mill Rd\"",
        "S11:Mill^Road; P11:14; P12:Mill House; P21:Flat^1-3"},
@@ -1158,6 +1159,7 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
                       "Plot 9,,Hopton,Wexcombe\n"
                       "gate past The Yews,Mill Road,,Wexcombe\n"
                       "Shed 3,Mill Road,,Wexcombe\n"
+                      "Key under pot - 50,Mill Road,,Wexcombe\n"
                       "rose cottage,Mill Road,,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P12:Rose Cottage\n");
 }
