@@ -419,6 +419,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "35042 Rd 37 N", "S11:^Road 37^ ^N; P11:35042"},
       {"CAN", "31 Mile Rd 28N", "S11:^Mile Rd 28N; P11:31"},
       {"LPG", "\"The Manager, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"FAO John Lee, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"The Coach House, rear of 47 Mill Rd\"", "S11:Mill^Road; P12:The Coach House"},
       {"LPG", "\"14 Mill Rd, 45/55 anti-snap\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Lounge 4.2 x 3.6, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
