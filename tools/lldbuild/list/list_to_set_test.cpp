@@ -1322,7 +1322,7 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Neyland; S11:Quay^Road; C11:AB4 1DK; P11:1\n"
             "L21:Neyland; S11:Quay^Road; P11:3\n");
   // People write what they hear. With another postcode nearby only a slight slip is one, and a name
-  // that several rows have is none.
+  // that several rows have is none, nor is a village of another town.
   const std::string villages = Addresses(
       "Address,Village,Town,Postcode\n"
       "1 Quay Road,Broughton Ferry,Wexcombe,AB1 1DH\n"
@@ -1333,11 +1333,13 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
       "1 Dale Road,Bromfield,Wexcombe,AB3 1DL\n"
       "3 Dale Road,Bromfield,Wexcombe,AB3 1DL\n"
       "5 Dale Road,Brimfeeld,Wexcoomb,AB3 1DN\n"
-      "7 Dale Road,Bramfold,Wexcombe,AB1 1DL\n");
+      "7 Dale Road,Bramfold,Wexcombe,AB1 1DL\n"
+      "9 Dale Road,Broughtn Ferry,Ashby,AB3 1DL\n");
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Broughton Ferry; S11:Mill^Road"));
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Bromfield; S11:Dale^Road"));
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Brimfield; S11:Dale^Road"));
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Bramfold; S11:Dale^Road"));
+  EXPECT_THAT(villages, HasSubstr("L21:Ashby; L31:Broughtn Ferry; S11:Dale^Road"));
   // A full postcode lies in one town, and a suburb's in that.
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "1 Quay Road,Ashby-on-Wold,AB1 1DH\n"

@@ -67,6 +67,7 @@ class Places {
       Note(address.town, address.locality, address, codes);
       if (address.locality != address.town) {
         Note(address.locality, address.town, address, codes);
+        if (!address.locality.empty()) places_[address.locality].towns.insert(address.town);
       }
     }
     // "Wexcombe Road" speaks for Wexcombe.
@@ -94,6 +95,7 @@ class Places {
     int rows = 0;
     std::set<std::string> streets, districts, areas;  // by postcode
     std::set<std::string> beside;                     // names that stand in a row with it
+    std::set<std::string> towns;                      // of a village
   };
 
   void Note(const std::string& name, const std::string& beside, const ListedAddress& address,
@@ -117,6 +119,15 @@ class Places {
     return std::ranges::includes(other.areas, place.areas) ? Closeness::kArea : Closeness::kFar;
   }
 
+  // Whether they are villages of different towns: "Elmley, Ashby" and "Emley, Wexcombe"
+  static bool LieApart(const Place& place, const Place& other) {
+    const auto is_of_other = [&](const std::string& town) {
+      return std::ranges::any_of(other.towns, [&](auto& known) { return IsLikeTown(town, known); });
+    };
+    return !place.towns.empty() && !other.towns.empty() &&
+           std::ranges::none_of(place.towns, is_of_other);
+  }
+
   // The likeliest of the names that it may be meant for.
   void Judge(const std::string& name, const Place& place) {
     constexpr int kMany = 10;
@@ -127,6 +138,7 @@ class Places {
       // "100 Mile House" and "150 Mile House" are two.
       if (meant == name || better.rows < place.rows || DigitsOf(name) != DigitsOf(meant)) continue;
       const Closeness closeness = ClosenessOf(place, better);
+      if (closeness == Closeness::kFar) continue;
       const int difference = DifferenceOf(name, meant);
       const bool may_be_slip = place.rows == 1 || better.rows >= kMany * place.rows;
       const bool is_slip = may_be_slip && difference < MostDifference(closeness);
@@ -134,6 +146,7 @@ class Places {
       const bool is_near = difference < MostDifference(Closeness::kDistrict);
       const bool is_other =  // "Ash, Aldershot", and the longer one of "Newtown" and "N'town"
           !is_near && (place.beside.contains(meant) || IsShortFor(meant, name));
+      if (closeness < Closeness::kStreet && LieApart(place, better)) continue;
       if (is_other) continue;
       const bool is_same = IsPartOf(name, meant) && IsPartOf(meant, name);  // "Rich Hill"
       const std::tuple likely(closeness, -difference, better.rows);
@@ -151,9 +164,8 @@ class Places {
     // "NL" is short for a town where its postcode tells so.
     constexpr size_t kCountryLetters = 2;
     const bool may_be_short = !place.areas.empty() || name.size() > kCountryLetters;
-    return closeness != Closeness::kFar &&
-           (IsTownWithRegion(name, meant) || (may_be_short && IsShortFor(name, meant)) ||
-            (closeness == Closeness::kStreet && IsPartOf(name, meant)));
+    return IsTownWithRegion(name, meant) || (may_be_short && IsShortFor(name, meant)) ||
+           (closeness == Closeness::kStreet && IsPartOf(name, meant));
   }
 
   std::map<std::string, Place> places_;
