@@ -1321,6 +1321,16 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Eaton; S11:Mill^Road; C11:AB4 1DJ; P11:5\n"
             "L21:Neyland; S11:Quay^Road; C11:AB4 1DK; P11:1\n"
             "L21:Neyland; S11:Quay^Road; P11:3\n");
+  // The third name is a slip of the second, which is short for the first.
+  EXPECT_THAT(Addresses("Address,Town,Postcode\n1 Quay Road,Southport,AB1 1DH\n"
+                        "3 Quay Road,Southport,AB1 1DH\n5 Quay Road,Southport,AB1 1DH\n"
+                        "7 Quay Road,S'port,AB1 1DJ\n9 Quay Road,S'port,AB1 1DJ\n"
+                        "11 Quay Road,S'prt,AB1 1DK\n"),
+              HasSubstr("L21:Southport; S11:Quay^Road; C11:AB1 1DK; P11:11\n"));
+  EXPECT_THAT(Addresses("Adres,Plaats,Postcode\nKerkstraat 2,Adorf,9774 AA\n"
+                        "Kerkstraat 4,Adorf/Beispiel,9774 AA\n",
+                        "NLD"),
+              testing::Not(HasSubstr("Beispiel")));
   // People write what they hear. With another postcode nearby only a slight slip is one, and a name
   // that several rows have is none, nor is a village of another town.
   const std::string villages = Addresses(

@@ -76,7 +76,12 @@ class Places {
       const auto place = places_.find(street.substr(0, street.rfind(' ')));
       if (place != places_.end()) ++place->second.rows;
     }
-    for (const auto& [name, place] : places_) Judge(name, place);
+    // The names of many rows come first, so that a slip of a slip is known.
+    std::vector<const std::pair<const std::string, Place>*> places;
+    for (const auto& place : places_) places.push_back(&place);
+    std::ranges::stable_sort(places, std::greater(),
+                             [](const auto* place) { return place->second.rows; });
+    for (const auto* place : places) Judge(place->first, place->second);
   }
 
   // What a name is meant for; null if it is right.
@@ -145,16 +150,17 @@ class Places {
       if (!is_slip && !IsShortened(name, place, meant, closeness)) continue;
       const bool is_near = difference < MostDifference(Closeness::kDistrict);
       const bool is_other =  // "Ash, Aldershot", and the longer one of "Newtown" and "N'town"
-          !is_near && (place.beside.contains(meant) || IsShortFor(meant, name));
+          IsTownWithRegion(meant, name) ||
+          (!is_near && (place.beside.contains(meant) || IsShortFor(meant, name)));
       if (closeness < Closeness::kStreet && LieApart(place, better)) continue;
       if (is_other) continue;
       const bool is_same = IsPartOf(name, meant) && IsPartOf(meant, name);  // "Rich Hill"
       const std::tuple likely(closeness, -difference, better.rows);
       if (better.rows == place.rows && (is_slip || is_same)) {
         if (place.rows == 1 && !is_same) doubts_.try_emplace(name, meant);
-      } else if (likely > most) {
+      } else if (const std::string* right = MeantBy(meant); likely > most) {
         most = likely;
-        meant_[name] = meant;
+        meant_[name] = right != nullptr ? *right : meant;
       }
     }
   }
