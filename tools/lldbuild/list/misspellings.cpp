@@ -236,7 +236,9 @@ void UniteStreets(std::span<AddressRow> rows, Closeness closeness, bool is_small
     if (street.empty() || place == places.end() || !may_be_slip) continue;
     const std::string* better = nullptr;
     int most = place->second.at(street);
-    for (const auto& [other, rows_of] : place->second) {
+    for (auto known = place->second.lower_bound(street.substr(0, 1));
+         known != place->second.end() && known->first[0] == street[0]; ++known) {
+      const auto& [other, rows_of] = *known;
       const bool is_slip = rows_of > most && DigitsOf(other) == DigitsOf(street) &&
                            DifferenceOf(street, other) < MostDifference(closeness);
       if (!is_slip) continue;
