@@ -62,8 +62,7 @@ enum class WordKind : uint8_t {
   kBeside,         // near the school: it says where an address is, and is no part of one
   kNow,            // now 17 Mill Road: such a note has another address
   kMoved,          // moved to 17 Mill Road
-  kTo,             // moved to, gone to live at
-  kAt,             // now at Dale View, now trading from 17 Mill Road
+  kAt,             // now at Dale View, moved to 17 Mill Road
   kFormer,         // was 17 Mill Road: such a note has an old address
   kOr,             // 14 or 16 Mill Road
   kAttention,      // FAO John Sample
@@ -110,7 +109,6 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kBeside, "Beside"},
     {WordKind::kNow, "Now"},
     {WordKind::kMoved, "Moved"},
-    {WordKind::kTo, "To"},
     {WordKind::kAt, "At"},
     {WordKind::kFormer, "Former"},
     {WordKind::kOr, "Or"},

@@ -51,6 +51,7 @@ TEST(Habits, HasTheWordsOfItsOwnCountry) {
       LoadRecord<Habits>(OpenSettings("[KXDefault]\nSection=USA\n[Words]\nType=Way\n"));
   EXPECT_TRUE(older->words.Has(WordKind::kNumberedRoad, "Hwy"));
   EXPECT_TRUE(older->words.Has(WordKind::kRegion, "New York"));
+  EXPECT_TRUE(older->words.Has(WordKind::kFormer, "was"));
   const auto austrian =
       LoadRecord<Habits>(OpenSettings("[KXDefault]\nSection=AUT\n[Words]\nType=Weg\n"));
   EXPECT_FALSE(austrian->words.Has(WordKind::kRegion, "SA"));

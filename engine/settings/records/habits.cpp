@@ -78,15 +78,17 @@ void ListShortForms(Habits& habits) {
   }
 }
 
-// Settings that are older than the numbered roads or the regions take those of the sample.
+// Settings that are older than a kind of words take those of the sample.
 void ReadHabitsAndWords(const Request& request, std::string_view sample, Habits& habits) {
-  constexpr WordKind kNewest[] = {WordKind::kNumberedRoad, WordKind::kRegion};
+  const auto is_new = [](WordKind kind) {
+    return kind == WordKind::kNumberedRoad || kind == WordKind::kRegion || kind >= WordKind::kNow;
+  };
   SectionReader section(request, "Words", Common::kNever);
   for (const auto& [kind, name] : kWordKinds) {
     const std::optional<Value> rows = section.Find(name);
     if (rows) {
       for (const std::string& row : rows->TextLines()) habits.words.Add(kind, row);
-    } else if (!sample.empty() && std::ranges::count(kNewest, kind) > 0) {
+    } else if (!sample.empty() && is_new(kind)) {
       for (const WordRow& row : HabitsOf(sample).words.Rows()) {
         if (row.kind == kind) habits.words.Add(kind, kernel::Join(row.forms, ","));
       }

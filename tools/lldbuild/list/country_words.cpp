@@ -132,9 +132,7 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
       streets_(country, record_->words),
       boxes_(settings),
-      provinces_(ProvincesOf(country, settings)) {
-  care_of_.merge(FieldsOf(settings, "Words", "Attention", /*has_names=*/false));
-}
+      provinces_(ProvincesOf(country, settings)) {}
 
 bool CountryWords::NamesCountry(std::string_view text) const {
   const std::string key = tokeniser::NameKey(text);
@@ -481,11 +479,11 @@ bool CountryWords::TellsOtherHouse(std::string_view note) const {
         is_now && Has(WordKind::kAt, before) && !Has(WordKind::kFormer, before) && !word.empty() &&
         !begins_small(word) && !kernel::IsDigit(word[0]);
     // "he's at 9 Mill Lane", but neither "Flat 9 Mill Court" nor what a column for addresses holds
-    const bool has_own_street = is_house && is_other && !before.empty() && !IsPartWord(before) &&
-                                !Has(WordKind::kPlot, before) &&
-                                !Has(WordKind::kBuilding, before) &&
-                                next.begin() == word.end() + 1 && !begins_small(next) &&
-                                streets_.HasType(note.substr(0, streets_.EndWithin(note)));
+    const bool has_own_street =
+        is_house && is_other && !before.empty() && before.end() + 1 == word.begin() &&
+        !IsPartWord(before) && !Has(WordKind::kPlot, before) && !Has(WordKind::kBuilding, before) &&
+        next.begin() == word.end() + 1 && !begins_small(next) &&
+        streets_.HasType(note.substr(0, streets_.EndWithin(note)));
     if ((is_told && is_house) || is_name || has_own_street) return true;
     is_other &= !Has(WordKind::kFormer, word) && !Has(WordKind::kBeside, word) &&
                 !country_.IsSmallWord(word);
@@ -496,7 +494,7 @@ bool CountryWords::TellsOtherHouse(std::string_view note) const {
     is_now = tells_now || (is_now && is_link);
     has_moved |= Has(WordKind::kMoved, word) || tells_now;
     is_told = tells_now || Has(WordKind::kOr, word) || (is_told && goes_on) ||
-              (has_moved && Has(WordKind::kTo, word));
+              (has_moved && Has(WordKind::kAt, word) && !Has(WordKind::kFormer, word));
     before = word;
   }
   return Has(WordKind::kOr, before);
@@ -553,7 +551,11 @@ bool CountryWords::BeginsWithCareOf(std::string_view text) const {
   const auto is_begin = [&](std::string_view word) {
     return kernel::StartsWithNoCase(text, word) && kernel::IsBlankOrEnd(text, word.size());
   };
-  return std::ranges::any_of(care_of_, is_begin);
+  const size_t first = kernel::WordEnd(text, 0);
+  const size_t second = kernel::WordEnd(text, std::min(first + 1, text.size()));  // "Care of"
+  return std::ranges::any_of(care_of_, is_begin) ||
+         Has(WordKind::kAttention, text.substr(0, first)) ||
+         Has(WordKind::kAttention, text.substr(0, second));
 }
 
 size_t CountryWords::FindCareOf(std::string_view text) const {

@@ -137,8 +137,7 @@ class CountryWords {
   const DataSetKind kind_;
   const std::shared_ptr<const settings::Habits> record_;
   const std::shared_ptr<const tokeniser::CountryData> countries_;
-  std::set<std::string> care_of_;                   // "C/O" and "ATTN"
-  const std::set<std::string> titles_, forenames_;  // in capitals
+  const std::set<std::string> care_of_, titles_, forenames_;  // in capitals
   const StreetNames streets_;
   const BoxNames boxes_;
   const Provinces provinces_;

@@ -425,6 +425,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "35042 Rd 37 N", "S11:^Road 37^ ^N; P11:35042"},
       {"CAN", "31 Mile Rd 28N", "S11:^Mile Rd 28N; P11:31"},
       {"LPG", "\"The Manager, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"FAO John Lee, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"The Coach House, rear of 47 Mill Rd\"", "S11:Mill^Road; P12:The Coach House"},
       {"LPG", "\"14 Mill Rd, 45/55 anti-snap\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Lounge 4.2 x 3.6, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
@@ -1334,8 +1335,18 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Eaton; S11:Mill^Road; C11:AB4 1DJ; P11:5\n"
             "L21:Neyland; S11:Quay^Road; C11:AB4 1DK; P11:1\n"
             "L21:Neyland; S11:Quay^Road; P11:3\n");
+  // The third name is a slip of the second, which is short for the first.
+  EXPECT_THAT(Addresses("Address,Town,Postcode\n1 Quay Road,Southport,AB1 1DH\n"
+                        "3 Quay Road,Southport,AB1 1DH\n5 Quay Road,Southport,AB1 1DH\n"
+                        "7 Quay Road,S'port,AB1 1DJ\n9 Quay Road,S'port,AB1 1DJ\n"
+                        "11 Quay Road,S'prt,AB1 1DK\n"),
+              HasSubstr("L21:Southport; S11:Quay^Road; C11:AB1 1DK; P11:11\n"));
+  EXPECT_THAT(Addresses("Adres,Plaats,Postcode\nKerkstraat 2,Adorf,9774 AA\n"
+                        "Kerkstraat 4,Adorf/Beispiel,9774 AA\n",
+                        "NLD"),
+              testing::Not(HasSubstr("Beispiel")));
   // People write what they hear. With another postcode nearby only a slight slip is one, and a name
-  // that several rows have is none.
+  // that several rows have is none, nor is a village of another town.
   const std::string villages = Addresses(
       "Address,Village,Town,Postcode\n"
       "1 Quay Road,Broughton Ferry,Wexcombe,AB1 1DH\n"
@@ -1346,11 +1357,13 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
       "1 Dale Road,Bromfield,Wexcombe,AB3 1DL\n"
       "3 Dale Road,Bromfield,Wexcombe,AB3 1DL\n"
       "5 Dale Road,Brimfeeld,Wexcoomb,AB3 1DN\n"
-      "7 Dale Road,Bramfold,Wexcombe,AB1 1DL\n");
+      "7 Dale Road,Bramfold,Wexcombe,AB1 1DL\n"
+      "9 Dale Road,Broughtn Ferry,Ashby,AB3 1DL\n");
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Broughton Ferry; S11:Mill^Road"));
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Bromfield; S11:Dale^Road"));
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Brimfield; S11:Dale^Road"));
   EXPECT_THAT(villages, HasSubstr("L21:Wexcombe; L31:Bramfold; S11:Dale^Road"));
+  EXPECT_THAT(villages, HasSubstr("L21:Ashby; L31:Broughtn Ferry; S11:Dale^Road"));
   // A full postcode lies in one town, and a suburb's in that.
   EXPECT_EQ(Addresses("Address,Town,Postcode\n"
                       "1 Quay Road,Ashby-on-Wold,AB1 1DH\n"

@@ -67,6 +67,7 @@ class Places {
       Note(address.town, address.locality, address, codes);
       if (address.locality != address.town) {
         Note(address.locality, address.town, address, codes);
+        if (!address.locality.empty()) places_[address.locality].towns.insert(address.town);
       }
     }
     // "Wexcombe Road" speaks for Wexcombe.
@@ -75,7 +76,12 @@ class Places {
       const auto place = places_.find(street.substr(0, street.rfind(' ')));
       if (place != places_.end()) ++place->second.rows;
     }
-    for (const auto& [name, place] : places_) Judge(name, place);
+    // The names of many rows come first, so that a slip of a slip is known.
+    std::vector<const std::pair<const std::string, Place>*> places;
+    for (const auto& place : places_) places.push_back(&place);
+    std::ranges::stable_sort(places, std::greater(),
+                             [](const auto* place) { return place->second.rows; });
+    for (const auto* place : places) Judge(place->first, place->second);
   }
 
   // What a name is meant for; null if it is right.
@@ -94,6 +100,7 @@ class Places {
     int rows = 0;
     std::set<std::string> streets, districts, areas;  // by postcode
     std::set<std::string> beside;                     // names that stand in a row with it
+    std::set<std::string> towns;                      // of a village
   };
 
   void Note(const std::string& name, const std::string& beside, const ListedAddress& address,
@@ -117,6 +124,15 @@ class Places {
     return std::ranges::includes(other.areas, place.areas) ? Closeness::kArea : Closeness::kFar;
   }
 
+  // Whether they are villages of different towns: "Elmley, Ashby" and "Emley, Wexcombe"
+  static bool LieApart(const Place& place, const Place& other) {
+    const auto is_of_other = [&](const std::string& town) {
+      return std::ranges::any_of(other.towns, [&](auto& known) { return IsLikeTown(town, known); });
+    };
+    return !place.towns.empty() && !other.towns.empty() &&
+           std::ranges::none_of(place.towns, is_of_other);
+  }
+
   // The likeliest of the names that it may be meant for.
   void Judge(const std::string& name, const Place& place) {
     constexpr int kMany = 10;
@@ -127,21 +143,24 @@ class Places {
       // "100 Mile House" and "150 Mile House" are two.
       if (meant == name || better.rows < place.rows || DigitsOf(name) != DigitsOf(meant)) continue;
       const Closeness closeness = ClosenessOf(place, better);
+      if (closeness == Closeness::kFar) continue;
       const int difference = DifferenceOf(name, meant);
       const bool may_be_slip = place.rows == 1 || better.rows >= kMany * place.rows;
       const bool is_slip = may_be_slip && difference < MostDifference(closeness);
       if (!is_slip && !IsShortened(name, place, meant, closeness)) continue;
       const bool is_near = difference < MostDifference(Closeness::kDistrict);
       const bool is_other =  // "Ash, Aldershot", and the longer one of "Newtown" and "N'town"
-          !is_near && (place.beside.contains(meant) || IsShortFor(meant, name));
+          IsTownWithRegion(meant, name) ||
+          (!is_near && (place.beside.contains(meant) || IsShortFor(meant, name)));
+      if (closeness < Closeness::kStreet && LieApart(place, better)) continue;
       if (is_other) continue;
       const bool is_same = IsPartOf(name, meant) && IsPartOf(meant, name);  // "Rich Hill"
       const std::tuple likely(closeness, -difference, better.rows);
       if (better.rows == place.rows && (is_slip || is_same)) {
         if (place.rows == 1 && !is_same) doubts_.try_emplace(name, meant);
-      } else if (likely > most) {
+      } else if (const std::string* right = MeantBy(meant); likely > most) {
         most = likely;
-        meant_[name] = meant;
+        meant_[name] = right != nullptr ? *right : meant;
       }
     }
   }
@@ -151,9 +170,8 @@ class Places {
     // "NL" is short for a town where its postcode tells so.
     constexpr size_t kCountryLetters = 2;
     const bool may_be_short = !place.areas.empty() || name.size() > kCountryLetters;
-    return closeness != Closeness::kFar &&
-           (IsTownWithRegion(name, meant) || (may_be_short && IsShortFor(name, meant)) ||
-            (closeness == Closeness::kStreet && IsPartOf(name, meant)));
+    return IsTownWithRegion(name, meant) || (may_be_short && IsShortFor(name, meant)) ||
+           (closeness == Closeness::kStreet && IsPartOf(name, meant));
   }
 
   std::map<std::string, Place> places_;
@@ -218,7 +236,9 @@ void UniteStreets(std::span<AddressRow> rows, Closeness closeness, bool is_small
     if (street.empty() || place == places.end() || !may_be_slip) continue;
     const std::string* better = nullptr;
     int most = place->second.at(street);
-    for (const auto& [other, rows_of] : place->second) {
+    for (auto known = place->second.lower_bound(street.substr(0, 1));
+         known != place->second.end() && known->first[0] == street[0]; ++known) {
+      const auto& [other, rows_of] = *known;
       const bool is_slip = rows_of > most && DigitsOf(other) == DigitsOf(street) &&
                            DifferenceOf(street, other) < MostDifference(closeness);
       if (!is_slip) continue;
