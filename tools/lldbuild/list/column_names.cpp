@@ -46,7 +46,7 @@ constexpr struct {
      "neighbourhood neighborhood ortsteil ot "},
     {kArea, " area community "},
     {kTown,
-     " town city posttown mailtown place municipality ort stadt wohnort plaats woonplaats "
+     " town city posttown mailtown place where municipality ort stadt wohnort plaats woonplaats "
      "stad ville municipalite "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},

@@ -480,7 +480,8 @@ bool CountryWords::TellsOtherHouse(std::string_view note) const {
         !begins_small(word) && !kernel::IsDigit(word[0]);
     // "he's at 9 Mill Lane", but neither "Flat 9 Mill Court" nor what a column for addresses holds
     const bool has_own_street =
-        is_house && is_other && !before.empty() && before.end() + 1 == word.begin() &&
+        is_house && is_other && !before.empty() &&
+        (has_moved || before.end() + 1 == word.begin()) &&  // "moved, 9 Mill Lane from May"
         !IsPartWord(before) && !Has(WordKind::kPlot, before) && !Has(WordKind::kBuilding, before) &&
         next.begin() == word.end() + 1 && !begins_small(next) &&
         streets_.HasType(note.substr(0, streets_.EndWithin(note)));

@@ -127,6 +127,15 @@ bool FillsGaps(const std::vector<ColumnUse>& uses, std::span<const ListRow> rows
       rows, [&](const ListRow& row) { return row.Cell(town).empty() && !row.Cell(area).empty(); });
 }
 
+// Where no other column may have the street, "House" holds "14 High Street".
+void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
+  const auto house = std::ranges::find(uses, kPremise);
+  if (house == uses.end() || std::ranges::any_of(uses, HoldsStreet)) return;
+  const auto column = static_cast<size_t>(house - uses.begin());
+  const auto has_name = [&](const ListRow& row) { return kernel::HasLetter(row.Cell(column)); };
+  if (2 * std::ranges::count_if(rows, has_name) > std::ssize(rows)) *house = kLine;
+}
+
 // What some columns hold shows in the others of the same owner.
 void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners,
                    std::span<const ListRow> rows) {
@@ -244,6 +253,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
+  FindStreets(uses, rows.subspan(1));
   DecideNumbers(uses, units_, rows.subspan(1), words_);
   DecideByOwner(uses, owners, rows.subspan(1));
   // British addresses do without their county, but people may write a country there.

@@ -301,6 +301,16 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }
+  // "Ashby or Hopton"
+  for (const std::string& name : {house, street, address.locality, address.town}) {
+    const std::string_view first = std::string_view(name).substr(0, kernel::WordEnd(name, 0)),
+                           last = kernel::LastWord(name);
+    const bool is_choice = kernel::AnyWord(name, [&](std::string_view word) {
+      return words_.Has(settings::WordKind::kOr, word) && word != first && word != last;
+    });
+    const bool is_name = words_.Has(settings::WordKind::kArticle, first);  // "The Hit or Miss"
+    if (is_choice && !is_name) address.doubt = name + " may be either";
+  }
   const bool is_no_street =  // "new estate off Mill Road"
       address.number.empty() && kernel::Lower(street) == street && HasOwnCapitals(address.town);
   if (is_no_street && !street.empty()) {
@@ -391,7 +401,10 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
   std::vector<std::string> all;
   for (const auto& [lost, why] : address.losses) {
     all.push_back(lost + " to nothing, as " + why);
-    if (words_.TellsOtherHouse(lost)) address.doubt = lost + " may be meant as well";
+    std::string_view other = lost;  // "or Middle Bank?", but "or leave next door"
+    const bool is_choice = words_.Has(settings::WordKind::kOr, kernel::TakeWord(other)) &&
+                           kernel::ToLower(kernel::CharAt(other, 0)) != kernel::CharAt(other, 0);
+    if (is_choice || words_.TellsOtherHouse(lost)) address.doubt = lost + " may be meant as well";
   }
   std::string reason = !address.country.empty()          ? "it lies in " + address.country
                        : !kernel::HasAlnum(address.town) ? "it has no town"

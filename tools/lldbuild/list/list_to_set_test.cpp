@@ -580,6 +580,12 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
                       "DEU"),
             "L21:Neustadt; L22:Dorf; S11:Lindenweg; P11:5\n"
             "L21:Neustadt; L22:Dorf; S11:Lindenweg; P11:7\n");
+  // Behind a town stands the greater one, or a note, which is no county of all its rows.
+  EXPECT_EQ(Addresses("Address,Town\n5 High St,\"Ashby, Wexcombe\"\n7 High St,Ashby\n"
+                      "9 High St,\"Ashby, dog loose\"\n11 High St,Ashby or Hopton?\n"),
+            "L21:Wexcombe; L31:Ashby; S11:High^Street; P11:5\n"
+            "L21:Ashby; S11:High^Street; P11:7\n"
+            "L21:Ashby; S11:High^Street; P11:9\n");
   // An old spreadsheet ends its lines so.
   EXPECT_EQ(Addresses("Number,Street,Town\n5,High Street,\n"), "");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("left out, as it has no town")));
@@ -1575,6 +1581,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"
             "L21:Ashby; S11:Mill^Road; P11:5\n");
   // "House" may hold the first line of an address, and "Road" its second one.
+  EXPECT_EQ(Addresses("Customer,House,Village,Where\nA Lee,14 High St,Newtown,Wexcombe\n"),
+            "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"
                       "The Barn,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"

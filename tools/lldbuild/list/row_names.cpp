@@ -232,11 +232,6 @@ void RowNames::SortBuildings(std::span<const Name> names) {
 void RowNames::LoseNote(std::string_view note) {
   address_.LoseNote(note);
   if (words_.Has(WordKind::kFormer, note.substr(0, note.find_first_of(" :")))) return;
-  std::string_view other = note;  // "or Middle Bank?"
-  const bool is_choice = words_.Has(WordKind::kOr, kernel::TakeWord(other));
-  if (is_choice && kernel::ToLower(kernel::CharAt(other, 0)) != kernel::CharAt(other, 0)) {
-    address_.doubt = std::string(note) + " may be meant as well";
-  }
   const auto is_no_digit = [](char c) { return !kernel::IsDigit(c); };
   // "new: 3 High Street" and "per 1 mei Kerkstraat 12"
   for (size_t digit = kernel::SkipWhile(note, 0, is_no_digit), start = 0; digit < note.size();) {

@@ -148,13 +148,14 @@ void PlaceReader::TakeCountyOffTown() {
     address_.country = behind;
   } else if (const std::string county = words_.CountyOf(behind); !county.empty()) {
     address_.county = county;
-  } else if (const int rows = list_.RowsOfTown(behind, address_.postcode);
-             !country_.village.empty() && rows > 0) {  // "Nether End, Wexcombe"
+  } else if (!country_.village.empty() &&
+             (list_.RowsOfTown(behind, address_.postcode) > 0 || MayBeTown(behind))) {
     AppendPart(address_.locality, std::string_view(address_.town).substr(0, comma));
-    address_.town.erase(0, comma + 1);
+    address_.town.erase(0, comma + 1);  // "Nether End, Wexcombe"
     return kernel::TrimInPlace(address_.town);
-  } else if (address_.county.empty() &&
-             !kernel::EqualNoCase(behind, std::string_view(address_.town).substr(0, comma))) {
+  } else if (KindOfPlace(behind, words_) != PlaceKind::kRegion) {
+    address_.LoseNote(behind);
+  } else if (address_.county.empty()) {
     address_.county = behind;
   }
   address_.town.resize(comma);
