@@ -391,6 +391,10 @@ class CellReader {
     const size_t colon = cell.find(':');
     if (colon == cell.npos || !kernel::IsBlankOrEnd(cell, colon + 1)) return;
     const std::string_view label = std::string_view(cell).substr(0, colon);
+    // "14 High Street. Work: 3 Mill Lane"
+    const bool has_other = kernel::IsDigit(cell[0]) && kernel::HasDigit(cell.substr(colon)) &&
+                           !MeaningOfColumn(kernel::LastWord(label)).owner.empty();
+    if (has_other) address_.doubt = cell + " are two houses";
     const ColumnMeaning meaning = MeaningOfColumn(label);
     const bool is_name = meaning.use == kLine || !meaning.owner.empty() ||
                          words_.IsPartWord(label);  // "Office: 14 High Street"

@@ -301,15 +301,13 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }
-  // "Ashby or Hopton"
-  for (const std::string& name : {house, street, address.locality, address.town}) {
-    const std::string_view first = std::string_view(name).substr(0, kernel::WordEnd(name, 0)),
-                           last = kernel::LastWord(name);
+  // "Ashby or Hopton", but "Frankfurt Oder" is one
+  for (const std::string& name : {street, address.locality, address.town}) {
+    const std::string_view last = kernel::LastWord(name);
     const bool is_choice = kernel::AnyWord(name, [&](std::string_view word) {
-      return words_.Has(settings::WordKind::kOr, word) && word != first && word != last;
+      return words_.Has(settings::WordKind::kOr, word) && word != last;
     });
-    const bool is_name = words_.Has(settings::WordKind::kArticle, first);  // "The Hit or Miss"
-    if (is_choice && !is_name) address.doubt = name + " may be either";
+    if (is_choice) address.doubt = name + " may be either";
   }
   const bool is_no_street =  // "new estate off Mill Road"
       address.number.empty() && kernel::Lower(street) == street && HasOwnCapitals(address.town);
