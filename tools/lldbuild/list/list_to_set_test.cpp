@@ -1205,7 +1205,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "27 Sand Beds", "nothing tells where its street ends"},
       {"LPG", "\"Ocean Holiday Park, no 41, Nether End\"", "nothing tells what 41 counts"},
       {"LPG", "19 Mill Terrace / 2 Bowling Green", "19 Mill Terrace / 2 Bowling Green are two"},
-      {"LPG", "14 Mill Rd (home). Work: 3 High St", "are two houses"},
+      {"LPG", "\"14 Mill Rd (home). Work: Unit 4, Dale Estate\"", "are two houses"},
       {"LPG", "\"14 Mill Rd, now at Dale View\"", "now at Dale View may be meant as well"},
       {"LPG", "\"14 Mill Rd\nnow Ashby, 3 High St\"", "3 High St may be meant as well"},
       {"LPG", "14 Mill Lane? Close?", "14 Mill Lane? Close may be either"},
