@@ -30,7 +30,7 @@ constexpr struct {
      " subbuilding saon adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
     {kPremise,
-     " paon house door civic building premise premises property streetnumber numberfirst "
+     " paon house hse door civic building premise premises property streetnumber numberfirst "
      "streetno rapid bldg haus hnr huis civique "},
     {kLine,
      " address addr add addressline line streetaddress adresse adresszeile anschrift adres "
@@ -42,17 +42,17 @@ constexpr struct {
     {kBox, " pobox box postfach postbus "},
     {kRound, " rd ruraldelivery "},
     {kVillage,
-     " locality dependentlocality doubledependentlocality village suburb district "
+     " locality dependentlocality doubledependentlocality village vill townland suburb district "
      "neighbourhood neighborhood ortsteil ot "},
     {kArea, " area community "},
     {kTown,
-     " town city posttown mailtown place where municipality ort stadt wohnort plaats woonplaats "
-     "stad ville municipalite "},
+     " town twn city posttown mailtown place where municipality ort stadt wohnort plaats "
+     "woonplaats stad ville municipalite "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
     {kCode,
-     " postcode post p postalcode pcode pc postal zip zipcode eircode plz postleitzahl "
+     " postcode post p postalcode pcode pcde pc postal zip zipcode eircode plz postleitzahl "
      "codepostal "}};
 
 bool IsAmong(std::string_view words, std::string_view word) {
@@ -161,9 +161,9 @@ ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
   } kPairs[] = {
       {kRoad, kPremise, kLine},    {kRoad, kFlat, kLine},       {kRoad, kLine, kLine},
       {kRoad, kBox, kLine},        {kLine, kBox, kLine},        {kLine, kPremise, kLine},
-      {kLine, kFlat, kLine},       {kLine, kVillage, kLine},    {kCode, kTown, kTown},
-      {kVillage, kTown, kTown},    {kVillage, kArea, kVillage}, {kPremise, kFlat, kPremise},
-      {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown}};
+      {kLine, kFlat, kLine},       {kLine, kVillage, kLine},    {kLine, kTown, kLine},
+      {kCode, kTown, kTown},       {kVillage, kTown, kTown},    {kVillage, kArea, kVillage},
+      {kPremise, kFlat, kPremise}, {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });

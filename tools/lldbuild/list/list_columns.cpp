@@ -127,6 +127,57 @@ bool FillsGaps(const std::vector<ColumnUse>& uses, std::span<const ListRow> rows
       rows, [&](const ListRow& row) { return row.Cell(town).empty() && !row.Cell(area).empty(); });
 }
 
+// Whether a field begins with a number, as addresses do and names of columns do not.
+bool HasNumber(const ListRow& row) {
+  return std::ranges::any_of(
+      row.cells, [](const std::string& cell) { return kernel::IsDigit(kernel::CharAt(cell, 0)); });
+}
+
+// Whether a field begins with a house and its street: "14 High Street, Newtown".
+bool HoldsHouse(std::string_view text, const CountryWords& words) {
+  text = text.substr(0, text.find_first_of(",\n"));
+  const size_t digit = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
+  if (digit == text.size()) return false;
+  if (words.Country().number_follows_street) {
+    return words.Streets().HasType(kernel::Trim(text.substr(0, digit)));
+  }
+  kernel::TakeWord(text);
+  return digit == 0 && words.Streets().HasType(text.substr(0, words.Streets().EndWithin(text)));
+}
+
+// Beside columns with known names, the fields of the others show who has the street and the
+// postcode: "Lives at" and "Code". "A2" and "A3" go on with "A1", and a "Box" may be large.
+void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
+                  const CountryWords& words) {
+  const ListRow& names = rows.front();
+  const auto is_unknown = [](ColumnUse use) { return use == kUnused || use == kNameless; };
+  if (std::ranges::all_of(uses, is_unknown) || HasNumber(names)) return;
+  const auto is_code = [&](std::string_view text) {
+    return words.Country().HasLetters() && !words.Country().PostcodeOf(text).empty();
+  };
+  const auto is_house = [&](std::string_view text) { return HoldsHouse(text, words); };
+  const auto most = [&](size_t column, const auto& holds) {
+    const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
+    const auto is_so = [&](const ListRow& row) { return holds(row.Cell(column)); };
+    return 2 * std::ranges::count_if(rows.subspan(1), is_so) >
+           std::ranges::count_if(rows.subspan(1), is_filled);
+  };
+  const bool has_code = std::ranges::count(uses, kCode) > 0;
+  bool has_street = std::ranges::any_of(uses, HoldsStreet), is_series = false;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (uses[column] == kBox && !most(column, kernel::HasDigit)) uses[column] = kUnused;
+    if (!is_unknown(uses[column]) && uses[column] != kTown) continue;  // "Where" may be any
+    const bool has_digit = kernel::HasDigit(names.cells[column]);
+    if (!has_code && most(column, is_code)) {
+      uses[column] = kCode;
+    } else if (is_series ? has_digit : !has_street && most(column, is_house)) {
+      uses[column] = kLine;
+      has_street = true;
+      is_series = has_digit;
+    }
+  }
+}
+
 // Where no other column may have the street, "House" holds "14 High Street".
 void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
   const auto house = std::ranges::find(uses, kPremise);
@@ -209,12 +260,6 @@ bool IsTitle(const ListRow& row) {
          MeaningOfColumn(*std::ranges::find_if(row.cells, has_text)).use == kUnused;
 }
 
-// Whether a field begins with a number, as addresses do and names of columns do not.
-bool HasNumber(const ListRow& row) {
-  return std::ranges::any_of(
-      row.cells, [](const std::string& cell) { return kernel::IsDigit(kernel::CharAt(cell, 0)); });
-}
-
 }  // namespace
 
 ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& words)
@@ -254,6 +299,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     units_.push_back(std::move(meaning.unit));
   }
   FindStreets(uses, rows.subspan(1));
+  KnowByFields(uses, rows, words_);
   DecideNumbers(uses, units_, rows.subspan(1), words_);
   DecideByOwner(uses, owners, rows.subspan(1));
   // British addresses do without their county, but people may write a country there.

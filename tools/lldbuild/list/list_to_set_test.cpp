@@ -1584,6 +1584,14 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   // "House" may hold the first line of an address, and "Road" its second one.
   EXPECT_EQ(Addresses("Customer,House,Village,Where\nA Lee,14 High St,Newtown,Wexcombe\n"),
             "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n");
+  // What no name tells, the fields do.
+  for (const std::string_view list :
+       {"Name,Lives at,Town,Code\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
+        "Name,A1,A2,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
+        "Who,Where,PC\nA Lee,\"14 High St, Wexcombe\",AB1 2CD\n",
+        "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n"}) {
+    EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
+  }
   EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"
                       "The Barn,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"
