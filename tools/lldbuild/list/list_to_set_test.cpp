@@ -1197,6 +1197,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Lock-up 7, Mill Rd\"", "nothing tells that post comes there"},
       {"LPG", "Rear of 14 Mill Rd", "nothing tells that post comes there"},
       {"NLD", "perron 2", "nothing tells that post comes there"},
+      {"DEU", "Garage 7", "nothing tells that post comes there"},
+      {"CAN", "\"14 rue Haute, deux portes, laquelle?\"", "leaves it open"},
       {"LPG", "The Mill or Dale Cottage", "or Dale Cottage may be meant as well"},
       {"LPG", "Tything or Dale Cottage", "may be either"},
       {"LPG", "\"key from the Hills, 4 Mill Rd\"", "4 Mill Rd may be somebody else's"},
