@@ -47,7 +47,7 @@ constexpr struct {
     {kArea, " area community "},
     {kTown,
      " town twn city posttown mailtown place where municipality ort stadt wohnort plaats "
-     "woonplaats stad ville municipalite "},
+     "woonplaats wpl stad ville municipalite "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
@@ -162,8 +162,9 @@ ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
       {kRoad, kPremise, kLine},    {kRoad, kFlat, kLine},       {kRoad, kLine, kLine},
       {kRoad, kBox, kLine},        {kLine, kBox, kLine},        {kLine, kPremise, kLine},
       {kLine, kFlat, kLine},       {kLine, kVillage, kLine},    {kLine, kTown, kLine},
-      {kCode, kTown, kTown},       {kVillage, kTown, kTown},    {kVillage, kArea, kVillage},
-      {kPremise, kFlat, kPremise}, {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown}};
+      {kCode, kTown, kTown},       {kCode, kVillage, kTown},    {kRoad, kVillage, kLine},
+      {kVillage, kTown, kTown},    {kVillage, kArea, kVillage}, {kPremise, kFlat, kPremise},
+      {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });

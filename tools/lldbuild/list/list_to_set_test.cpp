@@ -1589,6 +1589,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   // What no name tells, the fields do.
   for (const std::string_view list :
        {"Name,Lives at,Town,Code\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
+        "Townland / Street,Village & postcode\n14 High St,Wexcombe AB1 2CD\n",
         "Name,A1,A2,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Who,Where,PC\nA Lee,\"14 High St, Wexcombe\",AB1 2CD\n",
         "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n"}) {
