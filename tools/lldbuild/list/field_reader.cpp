@@ -11,6 +11,7 @@
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/place_reader.h"
+#include "tools/lldbuild/list/row_parts.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -106,25 +107,11 @@ class CellReader {
         address_(address) {}
 
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
-    const bool is_open = kernel::AnyWord(cell, [this](std::string_view word) {  // "which?"
-      return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
-    });
-    if (is_open) address_.doubt = cell + " leaves it open";
     const bool is_call = cell.find('!') != cell.npos;  // "DOG!", but "Westward Ho!" is a village
     TakeOthers(cell, use);
     if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);
-    if (use == kTown || use == kVillage) {
-      if (is_call && names_.RowsOfTown(cell, "") < 2) return address_.LoseNote(cell);
-      const PlaceKind kind = KindOfPlace(cell, words_);
-      if (kind == PlaceKind::kPart) use = kFlat;
-      const bool is_here = has_code_ && country_.HasLetters() && !words_.NamesCountry(cell);
-      if (kind == PlaceKind::kCountry && !is_here) use = kCountry;
-      // The town may be called so, or another field have it.
-      const bool is_lost =
-          kind == PlaceKind::kOther || (kind == PlaceKind::kRegion && use == kVillage);
-      if (is_lost) return address_.Lose(cell, "it names no place");
-    }
+    if (use == kTown || use == kVillage) use = UseOfPlace(cell, use, is_call);
     switch (use) {
       case kUnused:
         return ReadOther(cell);
@@ -245,6 +232,23 @@ class CellReader {
            names_.RowsOfTown(cell, "") < 2;
   }
 
+  // What a field for towns or villages holds. What names no place is lost, and has no use left.
+  ColumnUse UseOfPlace(const std::string& cell, ColumnUse use, bool is_call) const {
+    if (is_call && names_.RowsOfTown(cell, "") < 2) {
+      address_.LoseNote(cell);
+      return kArea;
+    }
+    const PlaceKind kind = KindOfPlace(cell, words_);
+    const bool is_here = has_code_ && country_.HasLetters() && !words_.NamesCountry(cell);
+    // The town may be called so, or another field have it.
+    if (kind == PlaceKind::kOther || (kind == PlaceKind::kRegion && use == kVillage)) {
+      address_.Lose(cell, "it names no place");
+      return kArea;
+    }
+    if (kind == PlaceKind::kCountry && !is_here) return kCountry;
+    return kind == PlaceKind::kPart ? kFlat : use;
+  }
+
   // What a field holds, whatever its column is called: rows slip.
   ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
     // "Flat 2" for a customer whose name nobody knows, but pupils have a "Rm 2"
@@ -289,6 +293,10 @@ class CellReader {
       cell.clear();
     }
     if (SaysNothing(cell, words_)) return;
+    const bool is_open = kernel::AnyWord(cell, [this](std::string_view word) {  // "which?"
+      return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
+    });
+    if (is_open) address_.doubt = cell + " leaves it open";
     // Who wrote "14?" was not sure of it, but nobody knows better.
     const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
     while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
@@ -543,50 +551,6 @@ bool IsReadFirst(ColumnUse use, const ListCountry& country) {
   return !country.number_follows_street && (use == kFlat || use == kPremise);
 }
 
-// "Postfach" and "1234" in the columns for a street and its house
-void JoinBox(const CountryWords& words, std::vector<ListPart>& parts) {
-  const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
-  const auto number = std::ranges::find(parts, kPremise, &ListPart::use);
-  if (street == parts.end() || number == parts.end()) return;
-  const std::string box = street->text + " " + number->text;
-  if (!words.Boxes().Read(box)) return;
-  street->text = box;
-  parts.erase(number);
-}
-
-// "6 Victoria Road" and "Roche" in the columns for a house and its street are lines of an address.
-void ReadAsLines(const CountryWords& words, std::vector<ListPart>& parts) {
-  const auto house = std::ranges::find(parts, kPremise, &ListPart::use);
-  const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
-  if (house == parts.end() || street == parts.end() || words.Country().number_follows_street)
-    return;
-  std::string_view road = house->text;
-  const std::string_view number = kernel::TakeWord(road);
-  const bool has_street = kernel::IsDigit(number[0]) && words.Streets().IsRoad(road);
-  if (has_street && !words.Streets().HasType(street->text)) house->use = street->use = kLine;
-}
-
-// "Flat 2, Vine Lodge" for "Flat 2 Vine Lodge" and "Flat 2, round side"
-void PartFlats(const CountryWords& words, std::vector<ListPart>& parts) {
-  const ListCountry& country = words.Country();
-  if (country.number_follows_street) return;
-  for (size_t i = 0; i < parts.size(); ++i) {
-    std::string_view rest = parts[i].text;
-    const std::string_view unit = kernel::TakeWord(rest), number = kernel::TakeWord(rest);
-    const std::string_view next = rest.substr(0, kernel::WordEnd(rest, 0));
-    const bool is_flat = words.Has(settings::WordKind::kUnit, unit) &&
-                         kernel::IsDigit(kernel::CharAt(number, 0)) && next.size() > 1 &&
-                         kernel::IsAnyLetter(next[0]) && !JoinsNumbers(next, words);
-    const bool is_thing =  // "room 6 clock"
-        country.IsRemark(rest, "") && words.UnitType(unit) != country.flat;
-    const bool is_other = i > 0 && words.Streets().IsRoad(rest);  // "7 Mill Rd, shop 19 High St"
-    if (!is_flat || is_thing || is_other) continue;
-    const ListPart behind = {std::string(rest), parts[i].use, /*goes_on=*/true};
-    parts[i].text.resize(number.end() - std::string_view(parts[i].text).begin());
-    parts.insert(parts.begin() + static_cast<std::ptrdiff_t>(i) + 1, behind);
-  }
-}
-
 }  // namespace
 
 void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWords& words,
@@ -607,13 +571,13 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
     }
   }
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
-  JoinBox(words, reader.Parts());
+  JoinBox(reader.Parts(), words);
   ReadPlace(has_town_column, words, names, reader.Parts(), address);
   // "Jersey", with a British postcode, and the Denmark of Nova Scotia
   if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
     address.country.clear();
-  PartFlats(words, reader.Parts());
-  ReadAsLines(words, reader.Parts());
+  PartFlats(reader.Parts(), words);
+  ReadAsLines(reader.Parts(), words);
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);
 }

@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/list_columns.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <set>
 #include <utility>
@@ -103,12 +104,12 @@ class AddressesOfRow {
   bool is_torn_apart_ = false;
 };
 
-// Whether most fields of a column have a number, as addresses do: "Deliver to" may hold who gets
-// it.
-bool HoldsAddresses(std::span<const ListRow> rows, size_t column) {
+// Whether most of the filled fields of a column hold something.
+bool MostHold(std::span<const ListRow> rows, size_t column,
+              const std::function<bool(std::string_view)>& holds) {
   const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
-  const auto has_number = [&](const ListRow& row) { return kernel::HasDigit(row.Cell(column)); };
-  return 2 * std::ranges::count_if(rows, has_number) > std::ranges::count_if(rows, is_filled);
+  const auto holds_it = [&](const ListRow& row) { return holds(row.Cell(column)); };
+  return 2 * std::ranges::count_if(rows, holds_it) > std::ranges::count_if(rows, is_filled);
 }
 
 // Few houses lie in villages, but all have a town.
@@ -150,27 +151,22 @@ bool HoldsHouse(std::string_view text, const CountryWords& words) {
 void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
                   const CountryWords& words) {
   const ListRow& names = rows.front();
+  rows = rows.subspan(1);
   const auto is_unknown = [](ColumnUse use) { return use == kUnused || use == kNameless; };
   if (std::ranges::all_of(uses, is_unknown) || HasNumber(names)) return;
   const auto is_code = [&](std::string_view text) {
     return words.Country().HasLetters() && !words.Country().PostcodeOf(text).empty();
   };
   const auto is_house = [&](std::string_view text) { return HoldsHouse(text, words); };
-  const auto most = [&](size_t column, const auto& holds) {
-    const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
-    const auto is_so = [&](const ListRow& row) { return holds(row.Cell(column)); };
-    return 2 * std::ranges::count_if(rows.subspan(1), is_so) >
-           std::ranges::count_if(rows.subspan(1), is_filled);
-  };
   const bool has_code = std::ranges::count(uses, kCode) > 0;
   bool has_street = std::ranges::any_of(uses, HoldsStreet), is_series = false;
   for (size_t column = 0; column < uses.size(); ++column) {
-    if (uses[column] == kBox && !most(column, kernel::HasDigit)) uses[column] = kUnused;
+    if (uses[column] == kBox && !MostHold(rows, column, kernel::HasDigit)) uses[column] = kUnused;
     if (!is_unknown(uses[column]) && uses[column] != kTown) continue;  // "Where" may be any
     const bool has_digit = kernel::HasDigit(names.cells[column]);
-    if (!has_code && most(column, is_code)) {
+    if (!has_code && MostHold(rows, column, is_code)) {
       uses[column] = kCode;
-    } else if (is_series ? has_digit : !has_street && most(column, is_house)) {
+    } else if (is_series ? has_digit : !has_street && MostHold(rows, column, is_house)) {
       uses[column] = kLine;
       has_street = true;
       is_series = has_digit;
@@ -183,8 +179,7 @@ void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
   const auto house = std::ranges::find(uses, kPremise);
   if (house == uses.end() || std::ranges::any_of(uses, HoldsStreet)) return;
   const auto column = static_cast<size_t>(house - uses.begin());
-  const auto has_name = [&](const ListRow& row) { return kernel::HasLetter(row.Cell(column)); };
-  if (2 * std::ranges::count_if(rows, has_name) > std::ssize(rows)) *house = kLine;
+  if (MostHold(rows, column, kernel::HasLetter)) *house = kLine;
 }
 
 // What some columns hold shows in the others of the same owner.
@@ -206,7 +201,9 @@ void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>&
       uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
     } else if (uses[column] == kRecipient) {
       const bool has_address = has_own(kRoad) || has_own(kLine) || has_nobodys_street;
-      if (has_address && !HoldsAddresses(rows, column)) uses[column] = kUnused;
+      // "Deliver to" may hold who gets it.
+      const bool has_numbers = MostHold(rows, column, kernel::HasDigit);
+      if (has_address && !has_numbers) uses[column] = kUnused;
     }
   }
   std::ranges::replace(uses, kRecipient, kLine);
@@ -298,8 +295,8 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  FindStreets(uses, rows.subspan(1));
   KnowByFields(uses, rows, words_);
+  FindStreets(uses, rows.subspan(1));
   DecideNumbers(uses, units_, rows.subspan(1), words_);
   DecideByOwner(uses, owners, rows.subspan(1));
   // British addresses do without their county, but people may write a country there.

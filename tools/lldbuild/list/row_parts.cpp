@@ -1,0 +1,53 @@
+#include "tools/lldbuild/list/row_parts.h"
+
+#include <algorithm>
+
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/number_writings.h"
+
+namespace lldbuild {
+
+using enum ColumnUse;
+
+void JoinBox(std::vector<ListPart>& parts, const CountryWords& words) {
+  const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
+  const auto number = std::ranges::find(parts, kPremise, &ListPart::use);
+  if (street == parts.end() || number == parts.end()) return;
+  const std::string box = street->text + " " + number->text;
+  if (!words.Boxes().Read(box)) return;
+  street->text = box;
+  parts.erase(number);
+}
+
+void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words) {
+  const auto house = std::ranges::find(parts, kPremise, &ListPart::use);
+  const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
+  if (house == parts.end() || street == parts.end() || words.Country().number_follows_street)
+    return;
+  std::string_view road = house->text;
+  const std::string_view number = kernel::TakeWord(road);
+  const bool has_street = kernel::IsDigit(number[0]) && words.Streets().IsRoad(road);
+  if (has_street && !words.Streets().HasType(street->text)) house->use = street->use = kLine;
+}
+
+void PartFlats(std::vector<ListPart>& parts, const CountryWords& words) {
+  const ListCountry& country = words.Country();
+  if (country.number_follows_street) return;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    std::string_view rest = parts[i].text;
+    const std::string_view unit = kernel::TakeWord(rest), number = kernel::TakeWord(rest);
+    const std::string_view next = rest.substr(0, kernel::WordEnd(rest, 0));
+    const bool is_flat = words.Has(settings::WordKind::kUnit, unit) &&
+                         kernel::IsDigit(kernel::CharAt(number, 0)) && next.size() > 1 &&
+                         kernel::IsAnyLetter(next[0]) && !JoinsNumbers(next, words);
+    const bool is_thing =  // "room 6 clock"
+        country.IsRemark(rest, "") && words.UnitType(unit) != country.flat;
+    const bool is_other = i > 0 && words.Streets().IsRoad(rest);  // "7 Mill Rd, shop 19 High St"
+    if (!is_flat || is_thing || is_other) continue;
+    const ListPart behind = {std::string(rest), parts[i].use, /*goes_on=*/true};
+    parts[i].text.resize(number.end() - std::string_view(parts[i].text).begin());
+    parts.insert(parts.begin() + static_cast<std::ptrdiff_t>(i) + 1, behind);
+  }
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,21 @@
+// Rows put into one field what belongs into two, and the other way round. Here their parts become
+// those that can be read.
+#pragma once
+
+#include <vector>
+
+#include "tools/lldbuild/list/building_reader.h"
+#include "tools/lldbuild/list/country_words.h"
+
+namespace lldbuild {
+
+// "Postfach" and "1234" in the columns for a street and its house
+void JoinBox(std::vector<ListPart>& parts, const CountryWords& words);
+
+// "6 Victoria Road" and "Roche" in the columns for a house and its street are lines of an address.
+void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words);
+
+// "Flat 2, Vine Lodge" for "Flat 2 Vine Lodge" and "Flat 2, round side"
+void PartFlats(std::vector<ListPart>& parts, const CountryWords& words);
+
+}  // namespace lldbuild
