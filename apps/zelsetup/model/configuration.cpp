@@ -21,6 +21,16 @@ namespace {
 
 constexpr char kConfiguredKey[] = "Configured";
 
+bool HasOwnDefaultLayout(const KXIni& configuration, const std::string& mapping) {
+  return SectionKeys(configuration, kDefaultSection, mapping).Number(kConfiguredKey, -1) >= 0;
+}
+
+// Perhaps only those that hold for all mappings.
+bool HasDefaultLines(const KXIni& configuration, const std::string& mapping) {
+  return SectionKeys(configuration, kDefaultSection, mapping, kIniPlainKeysToo)
+      .Has("AddressLineCount");
+}
+
 // Makes a layout of KXDefault that was written by hand the mapping's own: the formatter finds
 // under the mapping's id what it found without it before.
 KXStatus TakeOverDefaultLayout(const KXIni& configuration, const std::string& mapping) {
@@ -134,12 +144,14 @@ void CCfgConfiguration::MakeFirstCurrent() {
 
 KXStatus CCfgConfiguration::AddDefaultLayoutIfNone(KXDataMap& mapping) {
   const KXIni& configuration = remote_.PrivateCopy();
-  if (IsLayoutSection(kDefaultSection, mapping.Name(), 0)) return 0;
+  if (HasOwnDefaultLayout(configuration, mapping.Name())) return 0;
 
-  if (SectionKeys(configuration, kDefaultSection, mapping.Name(), kIniPlainKeysToo)
-          .Has("AddressLineCount")) {
-    RETURN_IF_ERROR(TakeOverDefaultLayout(configuration, mapping.Name()));
-  } else if (KXLayout* const layout = mapping.CreateDefaultLayout()) {
+  if (!HasDefaultLines(configuration, mapping.Name())) {
+    KXLayout* const layout = mapping.CreateDefaultLayout();
+    if (layout == nullptr) {
+      return CErrorLog::Instance().Report(kOutOfMemory,
+                                          gui::Text(text::kCannotCreateDefaultLayout));
+    }
     // It is loaded from its section with the others.
     layout->hot_key = GetLayoutHotKey(layout->name, mapping.Name());
     const auto kept = SettingsBesideLines(configuration, mapping.Name());
@@ -148,11 +160,28 @@ KXStatus CCfgConfiguration::AddDefaultLayoutIfNone(KXDataMap& mapping) {
     RETURN_IF_ERROR(status);
     SectionKeys own = Keys(kDefaultSection, mapping.Name());
     for (const auto& [key, value] : kept) RETURN_IF_ERROR(own.Set(key, value));
-  } else {
-    return CErrorLog::Instance().Report(kOutOfMemory, gui::Text(text::kCannotCreateDefaultLayout));
   }
   default_layouts_added_ = true;
+  RETURN_IF_ERROR(FillInDefaultLayout(mapping.Name(), configuration, configuration));
+  return FillInDefaultLayout(mapping.Name(), configuration, common_);
+}
+
+KXStatus CCfgConfiguration::FillInDefaultLayout(const std::string& mapping, const KXIni& source,
+                                                const KXIni& text) const {
+  if (HasOwnDefaultLayout(text, mapping)) return 0;
+  if (HasDefaultLines(text, mapping)) return TakeOverDefaultLayout(text, mapping);
+  SectionKeys made(source, kDefaultSection), own(text, kDefaultSection);
+  for (const std::string& key : LayoutKeys(source, MappingIds()).Of(kDefaultSection, mapping)) {
+    if (!own.Has(key)) RETURN_IF_ERROR(own.Set(key, made.All(key)));
+  }
   return 0;
+}
+
+KXStatus CCfgConfiguration::FillIn(const KXIni& source, const KXIni& text) const {
+  for (const auto& mapping : mappings_) {
+    RETURN_IF_ERROR(FillInDefaultLayout(mapping->Name(), source, text));
+  }
+  return WriteOptions(ReadOptions(text), text);
 }
 
 void CCfgConfiguration::LoadLayouts(KXDataMap& mapping, Lines& unreadable) {

@@ -197,9 +197,9 @@ class CCfgConfiguration {
 
   [[nodiscard]] KXStatus CheckNotifications() const;
   // Makes the changes that lead from `origin` to `edited` in all files, where layouts are renamed
-  // first. Says whether any file has them now.
+  // first, and what a save fills in is added. Says whether any file has them now.
   [[nodiscard]] KXStatus Send(const KXIni& origin, const KXIni& edited,
-                              const std::vector<zelsetup::LayoutRename>& renames,
+                              const std::vector<zelsetup::LayoutRename>& renames, bool fills_in,
                               bool& has_arrived);
   // The name of a new layout that others have made too, with other settings. Empty without one.
   std::string LayoutMadeTwice(const KXIni& origin, const KXIni& edited) const;
@@ -216,6 +216,11 @@ class CCfgConfiguration {
   void AddDataMap(const std::string& name, Lines& unreadable);
   [[nodiscard]] KXStatus ReloadDataMap(KXDataMap& mapping);
   KXStatus AddDefaultLayoutIfNone(KXDataMap& mapping);
+  // What the editor fills in by itself is no edit, and gives way to what others have written. Where
+  // a text lacks it, these two put it there; `source` has the default layouts.
+  [[nodiscard]] KXStatus FillInDefaultLayout(const std::string& mapping, const KXIni& source,
+                                             const KXIni& text) const;
+  [[nodiscard]] KXStatus FillIn(const KXIni& source, const KXIni& text) const;
   void LoadLayouts(KXDataMap& mapping, Lines& unreadable);
   void MakeFirstCurrent();
   static Snapshot SnapshotOf(const KXDataMap& mapping);
@@ -229,7 +234,8 @@ class CCfgConfiguration {
   std::string server_address_;
   CHkcRemote remote_;
   // The configuration from which the private copy was made, with the edits that have been saved
-  // since, and the same with all that others have written too. Neither holds an unsaved edit.
+  // since, and the same with all that others have written too. Neither holds an unsaved edit. The
+  // first has the default layouts that were added to the private copy.
   KXIni common_, others_;
   bool lacks_changes_of_others_ = false;  // the private copy
   // How layouts have been renamed in the private copy since.

@@ -370,6 +370,27 @@ TEST_F(Editing, ASaveKeepsWhatOthersHaveWrittenMeanwhile) {
   EXPECT_FALSE(model_.IsModified());
 }
 
+// In a file that no editor has saved before.
+TEST_F(Editing, WhatTheEditorFillsInGivesWayToWhatOthersWrite) {
+  ASSERT_EQ(editor_.Open(), 0);
+  CapitaliseTown();
+  editor_.Layout("GBR").comment = "Ours";
+  const std::pair<const char*, const char*> written[] = {
+      {"UIAllowKeyfinder", "No"},    {"MailServer", "mail.example"}, {"AddressLine1", "W60"},
+      {"USAConfigured", "200"},      {"USAAddressLineCount", "1"},   {"USAAddressLine1", "W50"},
+      {"GBRAddressLine2", "W30,L21"}};
+  for (const auto& [key, value] : written) copy_.Set("KXDefault", key, value);
+
+  ASSERT_EQ(model_.Save(), 0);
+  for (const auto& [key, value] : written) EXPECT_EQ(copy_.Value("KXDefault", key), value) << key;
+  EXPECT_EQ(copy_.Value("KXDefault", "USAAddressLine2"), "");
+  EXPECT_EQ(copy_.Value("KXDefault", "GBRAddressLine1"), "W60");
+  EXPECT_EQ(copy_.Value("KXDefault", "GBRComment"), "Ours");
+  EXPECT_EQ(copy_.Value("KXDefault", "UIShowMenu"), "Yes");
+  EXPECT_EQ(copy_.Value("Orders", "GBRCapitaliseItem"), "L21");
+  EXPECT_FALSE(model_.options.allow_key_finder);
+}
+
 TEST_F(Editing, SaysThatAnotherHasChosenTheSameHotKeyMeanwhile) {
   OpenAndSettle();
   editor_.Layout("GBR", "Orders").hot_key = CfgTextToKey("ALT+I");

@@ -93,7 +93,7 @@ KXStatus CCfgConfiguration::SaveToServers() {
   KXIni sent = kernel::IniCopy(remote_.PrivateCopy());
   KXIniDeleteSection(sent, kPreviewSection);
   bool has_arrived = false;
-  const KXStatus status = Send(common_, sent, renames_, has_arrived);
+  const KXStatus status = Send(common_, sent, renames_, true, has_arrived);
   // What one server has taken is no edit any more, so whoever changes it there has the last word.
   if (has_arrived) {
     common_ = sent;
@@ -113,7 +113,7 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
   const KXIni before = kernel::IniCopy(current);
   RETURN_IF_ERROR(change(current));
   bool has_arrived = false;
-  const KXStatus status = Send(before, current, {}, has_arrived);
+  const KXStatus status = Send(before, current, {}, false, has_arrived);
   if (!has_arrived) return status;
 
   SectionKeys now(others_, kDefaultSection);
@@ -125,7 +125,8 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
 }
 
 KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
-                                 const std::vector<LayoutRename>& renames, bool& has_arrived) {
+                                 const std::vector<LayoutRename>& renames, bool fills_in,
+                                 bool& has_arrived) {
   std::vector<KXStatus> results;
   for (SharedFile& file : files_) {
     results.push_back(ReadSharedFile(file, others_, lacks_changes_of_others_));
@@ -134,9 +135,12 @@ KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
     Warn(gui::Text(text::kLayoutMadeTwice, name));
     return kNotMirrored;
   }
-  // What others have written into a renamed layout belongs to its new name.
   const KXIni before = kernel::IniCopy(origin);
   KXIni text = kernel::IniCopy(others_);
+  if (fills_in) {
+    for (const KXIni& one : {before, text}) RETURN_IF_ERROR(FillIn(origin, one));
+  }
+  // What others have written into a renamed layout belongs to its new name.
   RETURN_IF_ERROR(RenameLayouts(before, renames));
   RETURN_IF_ERROR(RenameLayouts(text, renames));
   // One that they have removed, or renamed too, counts as new and so stays whole.
