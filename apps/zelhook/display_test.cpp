@@ -313,6 +313,22 @@ TEST(Typing, NeedsNoLatinLayoutAndLeavesTheHotKeyInItsPlace) {
   EXPECT_EQ("restore 1 //", program.Next());
 }
 
+TEST(Typing, FollowsAnotherLayoutThatIsSetMeanwhile) {
+  const TestDisplay display;
+  TestForm form(1);
+  static int keys_left = 10;
+  KXConfigureLogging([](const char* text, int) {
+    const bool is_key = std::string_view(text).starts_with("Keypress");
+    if (is_key && --keys_left == 0) RunProgram({"setxkbmap", "fr"});
+  });
+  const std::string text = "12 Quay Way, 12 Quay Way";
+  const desktop::Layout layout = display.Desktop().ActiveLayout();
+  KXReplayBegin(0, 0, 0);
+  for (const char letter : text) KXReplayKey(layout.KeyFor(letter));
+  KXReplayEnd();
+  EXPECT_EQ(text, form.TextOnceItIs(text));
+}
+
 TEST(Typing, ReachesAStoppedTargetWithoutAWindowManager) {
   const TestDisplay display(TestDisplay::kBare);
   TestForm form(1);

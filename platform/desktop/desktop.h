@@ -68,8 +68,10 @@ struct Layout {
   struct Entry {
     ReplayKeyCode code;
     char32_t character;
+    bool operator==(const Entry&) const = default;
   };
   std::vector<Entry> entries;
+  bool operator==(const Layout&) const = default;
 
   // Both give 0 when there is none.
   ReplayKeyCode KeyFor(char32_t character) const;

@@ -66,13 +66,18 @@ KeyOutput::KeyOutput(const TypingSettings& settings, std::optional<desktop::Wind
       follows_keys_(follows_keys),
       has_failed_(!target_ || !CanTypeKeys()) {
   if (has_failed_) return;
-  keys_ = {TheDesktop().ActiveLayout(), settings.inverts_case};
+  keys_.inverts_case = settings.inverts_case;
   BeginBatch();
 }
 
+// The library takes the keys of a batch for those of the layout that it finds now. Some desktops
+// set another one for each window, at just this moment.
 void KeyOutput::BeginBatch() {
-  is_batch_open_ = TheHook().replay_begin(settings_.key_delay, keys_.Parse(settings_.special_key),
-                                          settings_.special_delay) != 0;
+  do {
+    keys_.layout = TheDesktop().ActiveLayout();
+    is_batch_open_ = TheHook().replay_begin(settings_.key_delay, keys_.Parse(settings_.special_key),
+                                            settings_.special_delay) != 0;
+  } while (is_batch_open_ && keys_.layout != TheDesktop().ActiveLayout());
   has_failed_ = !is_batch_open_;
 }
 

@@ -202,6 +202,18 @@ TEST_F(PasteTest, NothingIsTypedOnceTheTargetIsLost) {
   EXPECT_EQ(kPasteTargetLost, Paste(settings, "a", kBystander));
 }
 
+TEST_F(PasteTest, AnotherLayoutMayBeSetJustBeforeTheKeys) {
+  static FakeDesktop* desktop;
+  desktop = fake;
+  desktop->layout = {{{'1', U'1'}}};
+  gui::TheHook().replay_begin = [](uint16_t, uint32_t, uint16_t) {
+    desktop->layout = {{{'1', U'&'}, {kShift | '1', U'1'}}};
+    return 1;
+  };
+  EXPECT_EQ(0, Paste("PasteMode=K", "1"));
+  EXPECT_EQ("1|", typed);
+}
+
 // A program may have a window for each customer.
 TEST_F(PasteTest, OnlyAWindowThatKeysHaveOpenedGetsTheRestOfTheText) {
   constexpr KXWindow kOther = 7;

@@ -11,7 +11,6 @@
 #include "platform/desktop/rest.h"
 #include "platform/desktop/x11/keyboard.h"
 #include "platform/desktop/x11/windows.h"
-#include "platform/desktop/x11/xkb.h"
 
 namespace desktop::x11 {
 namespace {
@@ -61,7 +60,7 @@ bool HotKeys::Grab(ReplayKeyCode code) {
   if (std::ranges::count(grabs_, code, &Grabbed::code) != 0) return true;
   if (!map_) {
     map_.emplace(x_);
-    WatchKeyMap();
+    WatchKeyMap(x_, true);
   }
   const std::optional<Stroke> stroke = map_->StrokeForKey(code);
   if (!stroke || !GrabInAllLockStates({code, stroke->key})) return false;
@@ -91,20 +90,6 @@ void HotKeys::ReleaseGrabs() {
   for (const Grabbed& grab : grabs_) Ungrab(grab);
   grabs_.clear();
   LetKeyboardGo();
-}
-
-// Of all changes of state only that of the layout is asked for, so typing never wakes us.
-void HotKeys::WatchKeyMap() {
-  const xcb_query_extension_reply_t* extension = xcb_get_extension_data(x_.Get(), &xcb_xkb_id);
-  if (extension == nullptr || !extension->present) return;
-
-  constexpr uint16_t kMapEvents =
-      XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY;
-  xcb_xkb_select_events_details_t details = {};
-  details.affectState = details.stateDetails = XCB_XKB_STATE_PART_GROUP_LOCK;
-  x_.Succeeded(xcb_xkb_select_events_aux_checked(
-      x_.Get(), XCB_XKB_ID_USE_CORE_KBD, kMapEvents | XCB_XKB_EVENT_TYPE_STATE_NOTIFY, 0,
-      kMapEvents, XCB_XKB_MAP_PART_KEY_SYMS, XCB_XKB_MAP_PART_KEY_SYMS, &details));
 }
 
 // All keys that moved are let go before any is grabbed, since two may have changed places. One

@@ -32,7 +32,6 @@ class HotKeys {
 
   bool GrabInAllLockStates(const Grabbed& grab);
   void Ungrab(const Grabbed& grab);
-  void WatchKeyMap();
   void FollowKeyMap();
   void Watch(xcb_window_t window, bool is_wanted);
   xcb_window_t StopExpecting();

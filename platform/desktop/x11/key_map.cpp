@@ -115,6 +115,25 @@ void SetSymbols(Connection& x, const std::map<xcb_keycode_t, Symbols>& symbols) 
   x.Sync();
 }
 
+// Of all changes of state only that of the layout is asked for, so typing never wakes anybody.
+void WatchKeyMap(Connection& x, bool with_active_layout) {
+  if (!UseXkb(x)) return;
+  constexpr uint16_t kMapEvents =
+      XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY;
+  xcb_xkb_select_events_details_t details = {};
+  if (with_active_layout) {
+    details.affectState = details.stateDetails = XCB_XKB_STATE_PART_GROUP_LOCK;
+  }
+  x.Succeeded(xcb_xkb_select_events_aux_checked(
+      x.Get(), XCB_XKB_ID_USE_CORE_KBD, kMapEvents | XCB_XKB_EVENT_TYPE_STATE_NOTIFY, 0, kMapEvents,
+      XCB_XKB_MAP_PART_KEY_SYMS, XCB_XKB_MAP_PART_KEY_SYMS, &details));
+}
+
+bool IsKeyMapEvent(const Connection& x, const xcb_generic_event_t& event) {
+  const xcb_query_extension_reply_t* extension = xcb_get_extension_data(x.Get(), &xcb_xkb_id);
+  return extension != nullptr && extension->present && TypeOf(event) == extension->first_event;
+}
+
 uint32_t ReadKeyboardLamps(Connection& x) {
   if (!UseXkb(x)) return 0;
   const auto lamps = x.Ask(xcb_xkb_get_indicator_state, xcb_xkb_get_indicator_state_reply,

@@ -36,6 +36,10 @@ using Symbols = std::array<xkb_keysym_t, 2>;
 // Sets them for keys that give nothing, or takes them from keys that have them so. All programs
 // read the keyboard anew for every change, so there is one for all keys.
 void SetSymbols(Connection& x, const std::map<xcb_keycode_t, Symbols>& symbols);
+// From now on the connection gets an event for each change of what the keys give, and if wanted for
+// each change of the active layout.
+void WatchKeyMap(Connection& x, bool with_active_layout);
+bool IsKeyMapEvent(const Connection& x, const xcb_generic_event_t& event);
 // A bit for each that is lit.
 uint32_t ReadKeyboardLamps(Connection& x);
 

@@ -50,6 +50,10 @@ void Fake(const Connection& x, uint8_t type, xcb_keycode_t key) {
   xcb_test_fake_input(x.Get(), type, key, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
 }
 
+// The keyboard of XTest may have a map of its own, which counts from its first event on. The
+// release of a key that does not exist is such an event, and reaches no window.
+void UseOwnMap(const Connection& x) { Fake(x, XCB_KEY_RELEASE, kFirstKeycode); }
+
 }  // namespace
 
 bool CanSendKeys(const Connection& x) {
@@ -107,6 +111,8 @@ void Keyboard::ReleaseHeldKeys() {
 
 // A binding is gone when somebody has set another layout since.
 void Keyboard::ReadMap() {
+  CollectTyping();
+  is_map_old_ = false;
   map_.emplace(x_);
   std::erase_if(bindings_, [&](const Binding& binding) {
     return map_->SymbolOf(binding.key, 0) != binding.symbols[0];
@@ -117,9 +123,8 @@ bool Keyboard::BeginTyping(std::u32string_view text) {
   if (!CanSendKeys(x_)) return false;
   BeginGuard();
 
-  // The keyboard of XTest may have a map of its own, which counts from its first event on. The
-  // release of a key that does not exist is such an event, and reaches no window.
-  Fake(x_, XCB_KEY_RELEASE, kFirstKeycode);
+  WatchKeyMap(x_, false);
+  UseOwnMap(x_);
   // Only a key that stays down is let go. A hot key that is just being pressed would lose its Alt,
   // and its letter be typed.
   if (!are_keys_stuck_) WaitForKeysUp();
@@ -213,7 +218,10 @@ void Keyboard::ReleaseTyping() {
 
 void Keyboard::CollectTyping() {
   x_.Sync();
-  while (const auto event = x_.NextEvent()) typing_.Take(*event);
+  while (const auto event = x_.NextEvent()) {
+    typing_.Take(*event);
+    is_map_old_ |= IsKeyMapEvent(x_, *event);
+  }
 }
 
 // A Shift that goes down at the last moment is for the person's next key, not for these.
@@ -362,6 +370,8 @@ bool Keyboard::IsTakenByHotKey(xcb_window_t focus) {
 std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
                                         const std::vector<xcb_keycode_t>& keys, bool may_wait) {
   const ServerGrab grab(x_);
+  CollectTyping();
+  if (is_map_old_) return std::nullopt;
   const xcb_window_t front = ActiveWindow(x_);
   if (window != kAnyWindow && front != window) return Sent::kElsewhere;
   // A key that is still down, such as the letter of a hot key, can't be pressed again.
@@ -383,39 +393,47 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
   return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }
 
-Sent Keyboard::Strike(WindowId window, const Stroke& stroke) {
-  const std::vector<xcb_keycode_t> keys = KeysOf(*map_, stroke);
-  if (keys.empty()) return Sent::kNo;
-
+Sent Keyboard::Strike(WindowId window, const std::function<std::optional<Stroke>()>& find) {
+  if (!map_) return Sent::kNo;
   Clock clock;
   const Clock::Time give_up = clock.Now() + kLongestWaitForKeys;
-  std::optional<Sent> sent;
-  ShowLife();
-  while (!(sent = TryStrike(window, stroke.group, keys, clock.Now() < give_up))) {
+  while (true) {
     ShowLife();
+    if (is_map_old_) {
+      UseOwnMap(x_);
+      ReadMap();
+    }
+    const std::optional<Stroke> stroke = find();
+    const std::vector<xcb_keycode_t> keys =
+        stroke ? KeysOf(*map_, *stroke) : std::vector<xcb_keycode_t>();
+    if (keys.empty()) return Sent::kNo;
+    const auto sent = TryStrike(window, stroke->group, keys, clock.Now() < give_up);
+    if (sent) return *sent;
     std::this_thread::sleep_for(kHeldKeysPoll);
   }
-  return *sent;
 }
 
 Sent Keyboard::SendKey(WindowId window, ReplayKeyCode code) {
-  std::optional<Stroke> stroke = map_ ? map_->StrokeForKey(code) : std::nullopt;
-  if (!stroke) return Sent::kNo;
-
-  // Programs know Ctrl+C by its letter, which a keyboard without a Latin layout lacks.
-  const xkb_keysym_t symbol = KeyWithCode(code)->symbol;
-  if (IsLetterKey(code) && map_->SymbolOf(stroke->key, stroke->group) != symbol) {
-    if (map_->KeycodeOf(symbol, stroke->group) == 0) Bind({symbol});
-    stroke->key = map_->KeycodeOf(symbol, stroke->group);
-  }
-  const Sent sent = Strike(window, *stroke);
+  const Sent sent = Strike(window, [&] { return FindKey(code); });
   std::this_thread::sleep_for(kBetweenStrokes);
   return sent;
 }
 
 Sent Keyboard::SendCharacter(WindowId window, char32_t character) {
-  const std::optional<Stroke> stroke = map_ ? FindOrBind(character) : std::nullopt;
-  return stroke ? Strike(window, *stroke) : Sent::kNo;
+  return Strike(window, [&] { return FindOrBind(character); });
+}
+
+std::optional<Stroke> Keyboard::FindKey(ReplayKeyCode code) {
+  std::optional<Stroke> stroke = map_->StrokeForKey(code);
+  if (!stroke || !IsLetterKey(code)) return stroke;
+
+  // Programs know Ctrl+C by its letter, which a keyboard without a Latin layout lacks.
+  const xkb_keysym_t symbol = KeyWithCode(code)->symbol;
+  if (map_->SymbolOf(stroke->key, stroke->group) != symbol) {
+    if (map_->KeycodeOf(symbol, stroke->group) == 0) Bind({symbol});
+    stroke->key = map_->KeycodeOf(symbol, stroke->group);
+  }
+  return stroke;
 }
 
 std::optional<Stroke> Keyboard::FindOrBind(char32_t character) {

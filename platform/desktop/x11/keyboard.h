@@ -3,6 +3,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 
 #include "kernel/patient_clock.h"
 #include "platform/desktop/x11/held_typing.h"
@@ -59,10 +60,12 @@ class Keyboard {
   void AwaitReceiver();
   bool GiveKeysBack(const std::optional<Window>& receiver, std::vector<TypedKey>& keys);
   void StrikeAgain(const std::vector<TypedKey>& typed, xcb_window_t focus_to_watch);
-  // None while somebody presses keys.
+  // None while somebody presses keys, or when the map is old.
   std::optional<Sent> TryStrike(WindowId window, uint8_t group,
                                 const std::vector<xcb_keycode_t>& keys, bool may_wait);
-  Sent Strike(WindowId window, const Stroke& stroke);
+  // The stroke is sought anew whenever somebody has set another layout.
+  Sent Strike(WindowId window, const std::function<std::optional<Stroke>()>& find);
+  std::optional<Stroke> FindKey(ReplayKeyCode code);
   std::optional<Stroke> FindOrBind(char32_t character);
   std::vector<xkb_keysym_t> SymbolsMissingFor(std::u32string_view text) const;
   void Bind(const std::vector<xkb_keysym_t>& missing);
@@ -71,6 +74,7 @@ class Keyboard {
 
   Connection& x_;
   std::optional<KeyMap> map_;  // only while typing
+  bool is_map_old_ = false;    // somebody has set another layout since it was read
   KeyboardState before_;
   bool are_keys_stuck_ = false;  // after the last wait for them
   Clock clock_;
