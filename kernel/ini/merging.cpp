@@ -115,13 +115,18 @@ KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& merged,
 }
 
 // A layout that stays although one side has removed it keeps its hot key, unless another has that
-// by now.
+// by now. One that goes takes along what the other side has given it meanwhile.
 KXStatus KeepHotKeys(const KXIni& keeper, const KXIni& remover, const KXIni& merged) {
   const auto has_layout = [](const KXIni& text, const HotKeyLine& line) {
-    return HasLayout({text, std::string(line.section), std::string(line.mapping)});
+    return HasLayout({text, std::string(line.section), std::string(line.mapping),
+                      kIniNoDefault | kIniPlainKeysToo});
   };
   SectionKeys target(merged, KXDefaultSection());
   Lines lines = target.All(kHotKeyList);
+  std::erase_if(lines, [&](const std::string& line) {
+    const HotKeyLine own = HotKeyLine::Parse(line);
+    return has_layout(keeper, own) && !has_layout(merged, own);
+  });
   NameSet taken;
   for (const std::string& line : lines) taken.emplace(HotKeyLine::Parse(line).key);
   for (const std::string& line : SectionKeys(keeper, KXDefaultSection()).All(kHotKeyList)) {

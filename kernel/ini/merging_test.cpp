@@ -215,6 +215,20 @@ TEST(Merging, ALayoutThatStaysKeepsItsHotKeyUnlessAnotherHasItNow) {
   }
 }
 
+TEST(Merging, ALayoutThatGoesTakesItsNewHotKeyAlong) {
+  const std::string left = "[KXDefault]\nHotKey=ALT+Q\n";
+  for (const std::string id : {"GBR", ""}) {
+    const std::string layout = "[Orders]\n" + id + "AddressLineCount=1\n";
+    const std::string origin = left + "+ALT+P [Orders,GBR]\n" + layout;
+    const std::string changed = left + "+ALT+W [Orders,GBR]\n" + layout;
+    for (const auto& [edited, others] : {std::pair(changed, left), std::pair(left, changed)}) {
+      KXIni current = IniFromText(others);
+      ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(edited), current), 0);
+      EXPECT_EQ(IniToText(current), left);
+    }
+  }
+}
+
 // Of two servers with one configuration, somebody has written on each.
 TEST(Merging, WithoutAnOriginBothGetWhatOnlyOneHas) {
   const struct {
