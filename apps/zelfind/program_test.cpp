@@ -488,6 +488,17 @@ TEST_F(Program, SaysWhyItCannotStart) {
   EXPECT_LT(Operator::Session(installation, [](Operator&) { ADD_FAILURE(); }), 0);
 }
 
+TEST_F(Program, TellsThatTwoLayoutsHaveOneHotKey) {
+  answers_.dialogs.push_back([](QDialog& dialog) {
+    EXPECT_THAT(gui::FindControl<QLabel>(&dialog, CMessageBox::kTextId)->text().toStdString(),
+                AllOf(HasSubstr(" 1 errors"),
+                      HasSubstr("'ALT+P [Letter,GBR]': 'Alt+p [One line,GBR]' has the same key")));
+    dialog.reject();
+  });
+  Session(TestInstallation("HotKey=ALT+Q\n+ALT+P [Letter,GBR]\n+Alt+p [One line,GBR]\n"),
+          [](Operator&) {});
+}
+
 TEST_F(Program, TellsInAWindowThatItsSectionIsMissing) {
   Session(TestInstallation(), [](Operator&) {}, {"-SECTION:Oen"});
   EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("No section [Oen]")));

@@ -4,6 +4,7 @@
 #include <QScopedValueRollback>
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 
 #include "apps/zelfind/texts.h"
 #include "apps/zelfind/window/zim_dialog.h"
@@ -14,11 +15,13 @@
 #include "gui/framework/base/ini_registry.h"
 #include "gui/framework/base/language.h"
 #include "gui/framework/paste/forms_extension.h"
+#include "gui/framework/paste/key_parser.h"
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/error.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
@@ -213,12 +216,26 @@ void CStatusManager::DefineHotKeys() {
   KXFmxRemoveHotKeys();
   KXFmxDefineProgram();
 
+  // The newest entry wins a key.
+  std::map<ReplayKeyCode, std::string> winners;
+  const gui::KeyParser keys{gui::TheDesktop().ActiveLayout()};
+  const auto key_of = [&](const std::string& line) {
+    return keys.Parse(kernel::HotKeyLine::Parse(line).key);
+  };
+  for (const std::string& line : lines) winners[key_of(line)] = line;
+  winners.erase(0);  // no key
+
   std::vector<std::string> failures;
   for (const std::string& line : lines) {
-    const KXStatus status = KXFmxDefineHotKey(line.c_str());
+    KXStatus status = KXFmxDefineHotKey(line.c_str());
+    const auto winner = winners.find(key_of(line));
+    const bool is_beaten =
+        status == 0 && winner != winners.end() && !kernel::EqualNoCase(line, winner->second);
+    if (is_beaten) status = kUnknownHotKey;
     if (status == 0) continue;
     KXLogMessage(KXErrorText(status));
     failures.push_back(gui::Text(text::kCannotDefineHotKey, line));
+    if (is_beaten) failures.back() += ": " + gui::Text(text::kSameHotKey, winner->second);
     CErrorLog::Instance().Report(status, failures.back());
   }
   if (!failures.empty()) {
