@@ -8,6 +8,7 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QStyle>
 #include <QTimer>
 #include <QVBoxLayout>
 #include <QWidget>
@@ -66,14 +67,15 @@ void ScrollContent(QDialog& dialog) {
   whole->addLayout(row);
 }
 
-// With large letters a dialog can be taller than the screen, and its buttons would be out of reach.
-void ScrollIfTall(QDialog& dialog) {
-  const int tallest = static_cast<int>(dialog.screen()->availableSize().height() * kPartOfScreen);
-  const int needed = std::max(dialog.minimumSizeHint().height(), dialog.minimumHeight());
-  if (needed <= tallest || dialog.layout() == nullptr) return;
+// With large letters a dialog can be larger than the screen, and its buttons would be out of reach.
+void ScrollIfLarge(QDialog& dialog) {
+  const QSize largest = dialog.screen()->availableSize() * kPartOfScreen;
+  const QSize needed = dialog.minimumSizeHint().expandedTo(dialog.minimumSize());
+  if (needed.boundedTo(largest) == needed || dialog.layout() == nullptr) return;
   ScrollContent(dialog);
-  dialog.setMinimumHeight(0);
-  dialog.resize(dialog.width(), std::min(dialog.height(), tallest));
+  dialog.setMinimumSize(0, 0);
+  const int bar = dialog.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+  dialog.resize((dialog.size() + QSize(bar, bar)).boundedTo(largest));
 }
 
 }  // namespace
@@ -98,7 +100,7 @@ void FitIntoScreen(QWidget& window) {
   if (auto* box = qobject_cast<QMessageBox*>(&window)) {
     return ScrollText(*box, box->screen()->availableSize().height() / 2);
   }
-  if (auto* dialog = qobject_cast<QDialog*>(&window)) ScrollIfTall(*dialog);
+  if (auto* dialog = qobject_cast<QDialog*>(&window)) ScrollIfLarge(*dialog);
   const QRect area = window.screen()->availableVirtualGeometry();
   QRect place = window.geometry();
   if (place.size().boundedTo(area.size()) == place.size()) return;

@@ -4,12 +4,15 @@
 #include <QAbstractItemView>
 #include <QAction>
 #include <QComboBox>
+#include <QDialog>
+#include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QScreen>
+#include <QVBoxLayout>
 
 #include "gui/framework/base/app_common.h"
 #include "gui/framework/qt/commands.h"
@@ -238,6 +241,25 @@ TEST(Placement, ComesBackUnlessItIsOffTheScreen) {
   ASSERT_TRUE(SavePlacement(before));
   ASSERT_TRUE(RestorePlacement(after));
   EXPECT_TRUE(QApplication::primaryScreen()->availableGeometry().contains(after.geometry()));
+}
+
+TEST(Placement, ADialogThatIsTooWideOrTooTallScrollsAndKeepsItsButtons) {
+  const TestApplication application;
+  const QSize screen = QApplication::primaryScreen()->availableSize();
+  for (const QSize size : {QSize(screen.width() + 1, 10), QSize(10, screen.height() + 1)}) {
+    QDialog dialog;
+    auto* layout = new QVBoxLayout(&dialog);
+    auto* content = new QWidget;
+    content->setMinimumSize(size);
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Help);
+    layout->addWidget(content);
+    layout->addWidget(buttons);
+    dialog.show();
+    FitIntoScreen(dialog);
+    const QRect area({}, screen);
+    EXPECT_TRUE(area.contains(QRect({}, dialog.size())));
+    EXPECT_TRUE(dialog.rect().contains(QRect(buttons->mapTo(&dialog, QPoint()), buttons->size())));
+  }
 }
 
 }  // namespace
