@@ -208,8 +208,9 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   // What is sent is kept whole, with the empty lines that a merge leaves out.
   RETURN_IF_ERROR(CheckLength(kernel::IniToText(edited), kernel::IniToText(current)));
   const KXIni sent = edited;
-  // One that the engine refuses is replaced as a whole.
-  if (seen.text && HKSTryConfiguration(current) == 0) {
+  // Data that the engine refuses are replaced, and all else with them. Where nobody else has
+  // changed what is installed, those sent hold anyway.
+  if (seen.text && (HaveSameData(seen, current) || HKSTryConfiguration(current) == 0)) {
     KXIni before;
     RETURN_IF_ERROR(TakeSections(seen, before));
     RETURN_IF_ERROR(TakeSections(current, edited));

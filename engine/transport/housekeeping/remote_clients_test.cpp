@@ -16,6 +16,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
@@ -175,8 +176,12 @@ TEST_F(RemoteClientThreads, CannotLeaveOthersWithoutMaps) {
     std::filesystem::remove_all(installation_.folder.Path(data));
   }
   edited = Configuration();
+  installation_.folder.Write("kxwserve.ini",
+                             installation_.folder.Read("kxwserve.ini") + "[Another]\nKey=1\n");
   ASSERT_EQ(KXIniSetStr(edited, "New", "AddressLineCount", "1"), 0);
   EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  EXPECT_THAT(installation_.folder.Read("kxwserve.ini"),
+              AllOf(HasSubstr("[Another]"), HasSubstr("[New]")));
 }
 
 // Such sections are kept from the file, so each save would add them once more.
