@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/transport/housekeeping/client_context.h"
+#include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/data_releases.h"
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/edited_config.h"
@@ -200,7 +201,17 @@ KXStatus HKGInit(transport::EndPoint& end_point) {
 }
 
 std::shared_ptr<const HKSDataEnvironment> HKGConnectionEnvironment(COMConnection& client) {
+  constexpr int64_t kBetweenLooks = 100;  // milliseconds
   ClientContext& context = ClientContext::Of(client);
-  if (context.environment == nullptr) context.TakeEnvironment(client, HKSAcquireDataEnvironment());
-  return context.environment;
+  const auto& held = context.environment;
+  if (held == nullptr) context.TakeEnvironment(client, HKSAcquireDataEnvironment());
+
+  // The disk with the data may have been away when the server started, or at the last refresh.
+  const bool lacks_data =
+      held != nullptr && held->maps.empty() && HKSHasDataMappings(held->configuration);
+  if (lacks_data) {
+    (void)HKSRefreshDataEnvironment(kernel::SteadyMilliseconds() - kBetweenLooks);
+    context.TakeEnvironment(client, HKSAcquireDataEnvironment());
+  }
+  return held;
 }
