@@ -168,13 +168,24 @@ KXStatus TakeSections(const KXIni& file, KXIni& sections) {
   return HKSReadSettings(in, sections);
 }
 
-// Whether both name the same data, and the same maps of them.
+// What stands there in place of the data sets' own settings, such as in [Override.PickList].
+std::vector<std::string> Overrides(const KXIni& configuration) {
+  const std::string text = kernel::IniToText(configuration);
+  std::vector<std::string> lines;
+  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+    const bool overrides = line.section.find('.') != line.section.npos && !line.key.empty();
+    if (overrides) lines.push_back(std::string(line.section) + "\n" + std::string(line.text));
+  }
+  return lines;
+}
+
+// Whether both name the same data, with the same settings, and the same maps of them.
 bool HaveSameData(KXIni a, KXIni b) {
   for (const char* key : {kernel::kInstalledDataKey, "AddressBookData"}) {
     const char* section = KXDefaultSection();
     if (kernel::IniLines(a, section, key) != kernel::IniLines(b, section, key)) return false;
   }
-  return kernel::DataMappingLines(a) == kernel::DataMappingLines(b);
+  return kernel::DataMappingLines(a) == kernel::DataMappingLines(b) && Overrides(a) == Overrides(b);
 }
 
 }  // namespace

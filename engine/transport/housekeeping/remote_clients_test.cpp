@@ -154,6 +154,16 @@ TEST_F(RemoteClientThreads, CannotHideWhatWillBeReadLater) {
   }
 }
 
+TEST_F(RemoteClientThreads, CannotKeepOthersFromSearching) {
+  KXIni edited = Configuration();
+  ASSERT_EQ(KXIniSetStr(edited, "Override.Words", "Habits", "None"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
+            housekeeping::kInvalidConfiguration);
+  EXPECT_THAT(installation_.kernel.Log(), HasSubstr("([Override.Words] Habits)"));
+  ASSERT_EQ(KXIniSetStr(edited, "Override.Words", "Habits", "NumberFollowsStreet"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+}
+
 TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
   std::string text = "[KXDefault]\nDataMappings=M,Map,GBR\n";
   for (int i = 0; i < 20000; ++i) text += "+M" + std::to_string(i) + ",Map,GBR\n";
