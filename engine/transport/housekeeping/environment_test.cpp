@@ -172,6 +172,15 @@ TEST(Environment, IsMadeAnewOnlyWhereSomethingHasChanged) {
   const auto second = HKSAcquireDataEnvironment();
   EXPECT_NE(second, first);
   EXPECT_EQ(second->maps[0].base->settings.text, first->maps[0].base->settings.text);
+
+  // The same data under another name, and back after others.
+  for (const char* data : {"usa,DATA/usa", "gbr,DATA/./gbr1"}) {
+    installation.Configure(std::string("[KXDefault]\nDataMappings=GBR,,GBR\nInstalledData=") +
+                           data);
+    ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  }
+  const auto last = HKSAcquireDataEnvironment();
+  EXPECT_EQ(last->maps[0].base->settings.text, first->maps[0].base->settings.text);
 }
 
 TEST(EnvironmentThreads, ReadersSeeWholeEnvironmentsWhileOthersRefresh) {
