@@ -312,8 +312,12 @@ KXStatus HKSLoadSetsFromPath(const std::string& path, HKHDataSets& sets) {
 
 KXStatus HKSLoadInstalledData(const KXIni& configuration, const char* key, bool ignore_errors,
                               HKHDataSets& sets) {
+  constexpr size_t kMostLines = 1000;  // each may have something to complain of, at every refresh
   KXIni view = configuration;
   std::vector<std::string> lines = kernel::IniLines(view, KXDefaultSection(), key);
+  if (lines.size() > kMostLines) {
+    return KXReportError(kInvalidConfiguration, "Too many " + std::string(key) + " lines");
+  }
   // Without data the others may be missing, but not what is installed.
   if (lines.empty() && !ignore_errors) lines.emplace_back();
   std::vector<std::string> books = kernel::IniLines(view, KXDefaultSection(), "AddressBookData");

@@ -88,6 +88,19 @@ TEST(Environment, SaysWhyALineGivesNoMap) {
   }
 }
 
+// Anybody may ask for refreshes, and each of them complains again.
+TEST(Environment, DoesNotComplainOfCountlessLines) {
+  TestInstallation installation;
+  std::string names = "044MappingNames=GBR,Great Britain\n";
+  for (int i = 0; i < 5000; ++i) names += "+NONE,None\n";
+  installation.Configure("[KXDefault]\nInstalledData=gbr,DATA/gbr1\nDataMappings=GBR,,GBR\n" +
+                         names);
+  ASSERT_EQ(HKSInit(), 0);
+  EXPECT_LT(installation.kernel.Log().size(), 5000U);
+  installation.Configure("[KXDefault]\nInstalledData=" + names);
+  EXPECT_EQ(HKSRefreshDataEnvironment(), housekeeping::kInvalidConfiguration);
+}
+
 TEST(Environment, TakesTheMapsOfTheBatchSectionWithoutOthers) {
   TestInstallation installation;
   installation.Configure(
