@@ -149,8 +149,10 @@ class HKGHandler final : public transport::Handler {
   KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
     RequestParts& parts = ClientContext::Of(client).parts;
     if (request.code != kPart && !parts.HasBegun()) return Handle(client, request);
-    KXStatus status = parts.Add(request.bytes);
-    if (status == 0 && request.code == kPart) return 0;
+    const std::string_view address = client.NumericAddress();
+    const bool is_last = request.code != kPart;
+    KXStatus status = parts.Add(address.substr(0, address.find(':')), request.bytes, is_last);
+    if (status == 0 && !is_last) return 0;
     if (status == 0) status = Handle(client, {request.code, request.parameter, parts.Bytes()});
     parts.Clear();
     return status;

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "engine/transport/housekeeping/client_context.h"
 #include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
 #include "engine/transport/housekeeping/transfer_form.h"
@@ -260,6 +261,18 @@ TEST_F(RemoteClientThreads, SavesALongConfigurationAfterAWhileAlsoBesideUnfinish
     ASSERT_LT(std::chrono::steady_clock::now(), latest);
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
   }
+}
+
+TEST(RequestParts, TakeTheirRoomFromTheHostThatHasMost) {
+  const TestKernel kernel;
+  const std::vector<uint8_t> part(1'000'000);
+  housekeeping::RequestParts honest, greedy[4];
+  EXPECT_EQ(honest.Add("honest", part, false), 0);
+  for (int i = 0; i < 15; ++i) EXPECT_EQ(greedy[i % 4].Add("greedy", part, false), 0);
+  EXPECT_EQ(greedy[3].Add("greedy", part, false), transport::kServerOutOfMemory);
+  EXPECT_EQ(honest.Add("honest", part, true), 0);
+  EXPECT_EQ(honest.Bytes().size(), 2 * part.size());
+  EXPECT_EQ(greedy[0].Add("greedy", part, false), transport::kServerOutOfMemory);
 }
 
 TEST_F(RemoteClientThreads, CannotFillTheMemoryWithConfigurationsOfItsOwn) {
