@@ -4,7 +4,7 @@
 #include "engine/settings/record_cache.h"
 #include "engine/settings/records/record_readers.h"
 #include "kernel/error.h"
-#include "kernel/memory.h"
+#include "kernel/ini/section_values.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
 #include "kernel/program/translation.h"
@@ -32,18 +32,16 @@ KXIni OwnView(const KXIni& ini) {
   return view;
 }
 
-// Only sections with a dot in their names can override anything. The rest of a configuration may be
-// hundreds of layouts, which are too dear to copy for each data map.
+// Only sections with a dot in their names can override anything. The copy shares them with the
+// configuration: there is one for each data map that a client uses, and they may be long.
 KXIni CopyOfOverrides(const KXIni& configuration) {
-  KXIni view = OwnView(configuration);
-  std::string text;
-  for (const std::string& section : kernel::IniSections(view)) {
-    if (section.find('.') == section.npos) continue;
-    const kernel::Block<char> lines(KXIniGetSectionText(view, section.c_str()));
-    if (lines == nullptr) throw std::bad_alloc();
-    text.append("[").append(section).append("]\n").append(lines.get());
+  KXIni overrides = OwnView(kernel::IniCopy(configuration));
+  kernel::NameSet others;
+  for (const std::string& section : kernel::IniSections(overrides)) {
+    if (section.find('.') == section.npos) others.insert(section);
   }
-  return OwnView(kernel::IniFromText(text));
+  kernel::IniDeleteSections(overrides, others);
+  return overrides;
 }
 
 template <typename Record, typename Pointer>

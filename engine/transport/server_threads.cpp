@@ -1,5 +1,7 @@
 #include "engine/transport/server_threads.h"
 
+#include <sched.h>
+
 #include <algorithm>
 #include <cassert>
 #include <chrono>
@@ -52,8 +54,14 @@ Waiting Joined(Waiting a, Waiting b) {
 thread_local ServerThreads* ServerThreads::this_thread_serves_ = nullptr;
 thread_local ServerThreads::Self ServerThreads::this_thread_;
 
+size_t Processors() {
+  cpu_set_t own;
+  const bool is_known = sched_getaffinity(0, sizeof own, &own) == 0;
+  return std::max(is_known ? CPU_COUNT(&own) : std::thread::hardware_concurrency(), 1U);
+}
+
 size_t TurnsForMuch() {
-  static const size_t turns = std::max(std::thread::hardware_concurrency() / 2, 1U);
+  static const size_t turns = std::max<size_t>(Processors() / 2, 1);
   return turns;
 }
 

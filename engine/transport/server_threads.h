@@ -44,6 +44,8 @@ namespace transport {
 class Listener;
 class ServedConnection;
 
+// Those that this program may use, which can be fewer than the machine has.
+size_t Processors();
 // How many of those who ask for much are served at once.
 size_t TurnsForMuch();
 

@@ -37,11 +37,15 @@ bool IsSameFolder(const std::string& a, const std::string& b) {
          one.st_ino == other.st_ino;
 }
 
+std::string FolderOf(const std::string& host_path) {
+  const std::string folder = std::filesystem::path(host_path).parent_path();
+  return folder.empty() ? "." : folder;
+}
+
 // The program's own folder counts as such also when it is the current one: whoever can write there
 // can replace the program.
 bool IsInCurrentFolder(const std::string& host_path) {
-  const std::string parent = std::filesystem::path(host_path).parent_path();
-  const std::string folder = parent.empty() ? "." : parent;
+  const std::string folder = FolderOf(host_path);
   std::string program_folder;
   return IsSameFolder(folder, ".") && (KXHostPath(KXProgramDir(), &program_folder) != 0 ||
                                        !IsSameFolder(folder, program_folder));
@@ -62,12 +66,16 @@ bool IsGroupOfUserAlone(gid_t id) {
          std::string_view(found_group->gr_name) == found_user->pw_name;
 }
 
+// Whether more people than its owner may write it.
+bool IsShared(const struct stat& file) {
+  return (file.st_mode & S_IWOTH) != 0 ||
+         ((file.st_mode & S_IWGRP) != 0 && !IsGroupOfUserAlone(file.st_gid));
+}
+
 bool CanOthersWrite(const std::string& host_path) {
   struct stat link, file;
   if (lstat(host_path.c_str(), &link) != 0 || stat(host_path.c_str(), &file) != 0) return true;
-  if (!IsOfUserOrSystem(link) || !IsOfUserOrSystem(file)) return true;
-  return (file.st_mode & S_IWOTH) != 0 ||
-         ((file.st_mode & S_IWGRP) != 0 && !IsGroupOfUserAlone(file.st_gid));
+  return !IsOfUserOrSystem(link) || !IsOfUserOrSystem(file) || IsShared(file);
 }
 
 }  // namespace
@@ -98,9 +106,11 @@ std::vector<std::string> TakePassedOver() {
 }
 
 bool IsPlantedLink(const std::string& host_path) {
-  struct stat link;
-  return lstat(host_path.c_str(), &link) == 0 && S_ISLNK(link.st_mode) && !IsOfUserOrSystem(link) &&
-         IsInCurrentFolder(host_path);
+  struct stat link, folder;
+  const bool is_link = lstat(host_path.c_str(), &link) == 0 && S_ISLNK(link.st_mode);
+  if (!is_link || IsOfUserOrSystem(link)) return false;
+  return IsInCurrentFolder(host_path) ||
+         (stat(FolderOf(host_path).c_str(), &folder) == 0 && IsShared(folder));
 }
 
 }  // namespace kernel

@@ -17,8 +17,8 @@ bool FindSettings(std::span<const std::string> folders, const char* name, std::s
 // kernel's own settings are looked for before there is one.
 std::vector<std::string> TakePassedOver();
 
-// Whether this is a link that somebody else has put into the current folder. Whoever writes to its
-// name changes the file that the other one chose.
+// Whether this is a link that somebody else has put into the current folder, or into one that more
+// people share. Whoever writes to its name changes the file that the other one chose.
 bool IsPlantedLink(const std::string& host_path);
 
 }  // namespace kernel

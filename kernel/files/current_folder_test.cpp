@@ -47,9 +47,20 @@ TEST_F(CurrentFolder, SettingsCountOnlyWhereNobodyElseCanWriteThem) {
   EXPECT_EQ(kernel::IniFileName("linked"), link);
   ASSERT_EQ(lchown(link.c_str(), kStranger, kStranger), 0);
   EXPECT_NE(kernel::IniFileName("linked"), link);
-  KXFileHandle handle = -1;
-  EXPECT_NE(KXFileOpen(nullptr, nullptr, "linked.ini", nullptr, kFileWrite, &handle), 0);
+  const auto can_write = [](const std::string& name) {
+    KXFileHandle handle = -1;
+    const bool is_open =
+        KXFileOpen(nullptr, nullptr, name.c_str(), nullptr, kFileWrite, &handle) == 0;
+    KXFileClose(handle);
+    return is_open;
+  };
+  EXPECT_FALSE(can_write("linked.ini"));
+  std::filesystem::current_path(before_);
+  chmod(folder_.Path().c_str(), 0777);
+  EXPECT_FALSE(can_write(link));
   EXPECT_EQ(folder_.Read("own.txt"), "kept");
+  chmod(folder_.Path().c_str(), 0755);
+  EXPECT_TRUE(can_write(link)) << "in a folder where only its owner can put links";
 }
 
 }  // namespace

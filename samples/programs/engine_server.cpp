@@ -21,6 +21,7 @@
 #include "engine/transport/housekeeping/data_sets.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/management.h"
+#include "engine/transport/server_threads.h"
 #include "engine/transport/tcp/sockets.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
@@ -33,7 +34,8 @@
 
 namespace {
 
-constexpr uint16_t kWorkerThreads = 50;
+// More searches at once would only all take longer, and whoever comes new waits for them.
+constexpr size_t kWorkersOfProcessor = 4;
 constexpr uint32_t kKeepAlive = 60000;  // milliseconds of silence after which clients are probed
 constexpr unsigned kPatience = 10;      // seconds that handlers have to return in the end
 
@@ -128,8 +130,9 @@ void NameDataWithoutWordIndex() {
 
 KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
   // Until all modules are there, clients learn that the server is full and try again or elsewhere.
+  const size_t workers = kWorkersOfProcessor * transport::Processors();
   COMOpenEndPoint open{.address = "KXTCPIP:" + address,
-                       .worker_threads = kWorkerThreads,
+                       .worker_threads = static_cast<uint16_t>(workers),
                        .connections = 0,
                        .keep_alive = kKeepAlive};
   KXStatus status = COMDispatch(open);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <functional>
-#include <limits>
+#include <map>
 #include <utility>
 
 #include "engine/transport/end_point.h"
@@ -69,13 +69,20 @@ std::vector<HeldStates::State> HeldStates::Add(const State& added, const KXIni& 
 
 struct RequestParts::Waiting {
   std::mutex lock;
-  std::vector<RequestParts*> requests;
-  size_t size = 0;  // of all together
+  std::vector<RequestParts*> requests;  // without those that are whole
+  size_t size = 0;                      // of all together
+
+  std::string_view LargestHost() const {
+    std::map<std::string_view, size_t> sizes;
+    for (const RequestParts* request : requests) sizes[request->host_] += request->bytes_.size();
+    const auto size_of = [](const auto& host) { return host.second; };
+    return std::ranges::max_element(sizes, {}, size_of)->first;
+  }
 };
 
 RequestParts::Waiting& RequestParts::All() { return kernel::OfProcess<Waiting>(); }
 
-KXStatus RequestParts::Add(std::span<const uint8_t> part) {
+KXStatus RequestParts::Add(std::string_view host, std::span<const uint8_t> part, bool is_last) {
   constexpr size_t kMostOfOne = 4'000'000, kMostOfAll = 16'000'000;
   constexpr int64_t kPatience = 3000;
   Waiting& all = All();
@@ -84,28 +91,27 @@ KXStatus RequestParts::Add(std::span<const uint8_t> part) {
   if (last_part_ == 0) all.requests.push_back(this);
   const bool made_room = last_part_ != 0 && bytes_.empty();
   last_part_ = now;
+  host_ = host;
   if (made_room) return KXReportError(transport::kServerOutOfMemory);
   if (bytes_.size() + part.size() > kMostOfOne) return KXReportError(transport::kMessageTooLong);
+  const bool is_full = all.size + part.size() > kMostOfAll;
+  const std::string_view largest = is_full ? all.LargestHost() : host;
   for (RequestParts* const other : all.requests) {
     if (all.size + part.size() <= kMostOfAll) break;
-    if (now - other->last_part_ < kPatience) continue;
+    const bool has_most = other->host_ == largest && largest != host;
+    if (!has_most && now - other->last_part_ < kPatience) continue;
     all.size -= std::exchange(other->bytes_, {}).size();
   }
   if (all.size + part.size() > kMostOfAll) return KXReportError(transport::kServerOutOfMemory);
   bytes_.insert(bytes_.end(), part.begin(), part.end());
   all.size += part.size();
+  if (is_last) std::erase(all.requests, this);
   return 0;
 }
 
 bool RequestParts::HasBegun() const {
   std::lock_guard guard(All().lock);
   return last_part_ != 0;
-}
-
-std::span<const uint8_t> RequestParts::Bytes() {
-  std::lock_guard guard(All().lock);
-  last_part_ = std::numeric_limits<int64_t>::max();
-  return bytes_;
 }
 
 void RequestParts::Clear() {

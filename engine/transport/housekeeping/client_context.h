@@ -9,6 +9,8 @@
 #include <memory>
 #include <mutex>
 #include <span>
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/transport/housekeeping/environment.h"
@@ -17,7 +19,8 @@
 namespace housekeeping {
 
 // A request that comes in parts. All that wait for their last part have little memory together.
-// Whoever sends nothing more for a while has to begin again when another needs it.
+// When another needs it, whoever sends nothing more for a while has to begin again, and so have
+// those on the host that takes most: nobody can take it all.
 class RequestParts {
  public:
   RequestParts() = default;
@@ -25,10 +28,10 @@ class RequestParts {
   RequestParts(const RequestParts&) = delete;
   RequestParts& operator=(const RequestParts&) = delete;
 
-  [[nodiscard]] KXStatus Add(std::span<const uint8_t> part);
+  // With its last part it makes no more room for others until it is cleared.
+  [[nodiscard]] KXStatus Add(std::string_view host, std::span<const uint8_t> part, bool is_last);
   bool HasBegun() const;
-  // All of it, which from now on makes no room for others until it is cleared.
-  std::span<const uint8_t> Bytes();
+  std::span<const uint8_t> Bytes() const { return bytes_; }  // after the last part
   void Clear();
 
  private:
@@ -36,6 +39,7 @@ class RequestParts {
   static Waiting& All();
 
   // Guarded by the lock of all.
+  std::string host_;
   std::vector<uint8_t> bytes_;
   int64_t last_part_ = 0;  // steady milliseconds; 0 before the first
 };

@@ -99,7 +99,12 @@ KXStatus HKSBuildDataMap(const HKHDataSets& sets, const kernel::DataMappingLine&
 // Only lines for the current language count.
 void HKSApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
   KXIniSetKeyPrefix(settings, kernel::Format("%03u", KXCurrentLanguage()).c_str());
-  for (std::string_view line : kernel::IniLines(settings, KXDefaultSection(), "MappingNames")) {
+  const auto lines = kernel::IniLines(settings, KXDefaultSection(), "MappingNames");
+  if (lines.size() > kMostMaps) {
+    Refuse("Too many MappingNames lines");
+    return;
+  }
+  for (std::string_view line : lines) {
     const std::string name(kernel::FirstField(line).substr(0, kLongestName));
     const size_t comma = line.find(',');
     const bool complete = comma != std::string_view::npos;

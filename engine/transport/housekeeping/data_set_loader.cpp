@@ -1,6 +1,9 @@
 #include "engine/transport/housekeeping/data_set_loader.h"
 
 #include <algorithm>
+#include <memory>
+#include <mutex>
+#include <utility>
 
 #include "engine/transport/housekeeping/descriptor.h"
 #include "engine/transport/housekeeping/environment.h"
@@ -9,6 +12,7 @@
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
 #include "kernel/ini/server_keys.h"
+#include "kernel/lasting.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
@@ -64,25 +68,33 @@ std::string AsOnDisk(const std::string& file, const std::string& directory) {
   return kernel::EqualNoCase(name, file) ? name : file;
 }
 
-// What has not changed since the last refresh is shared with the environment that this has made:
-// these texts are most of what an environment takes, and clients keep old ones for long.
-void TakeSettings(const KXIni& read, HKHDataSet* set) {
-  const auto current = HKSAcquireDataEnvironment();
-  const auto is_same = [&](const HKHDataSet& known) {
-    return known.kind == set->kind && known.file == set->file &&
-           known.directory == set->directory &&
-           kernel::IniToText(known.settings) == kernel::IniToText(read);
+// What data files say is most of what an environment takes, and clients keep old ones for long. So
+// all of these share a text as long as one of them has it.
+struct SharedSettings {
+  struct Known {
+    std::weak_ptr<kernel::IniText> settings, served;
   };
-  if (current != nullptr) {
-    const auto known = std::ranges::find_if(current->sets, is_same);
-    if (known != current->sets.end()) {
-      set->settings = known->settings;
-      set->served_settings = known->served_settings;
-      return;
-    }
-  }
+  std::mutex lock;
+  std::vector<Known> all;
+};
+
+void TakeSettings(const KXIni& read, HKHDataSet* set) {
+  SharedSettings& shared = kernel::OfProcess<SharedSettings>();
+  std::lock_guard guard(shared.lock);
+  std::erase_if(shared.all, [](const auto& known) {
+    return known.settings.expired() || known.served.expired();
+  });
   set->settings = read;
+  for (const auto& known : shared.all) {
+    KXIni same = read;
+    same.text = known.settings.lock();
+    if (kernel::IniFingerprint(same) != kernel::IniFingerprint(read)) continue;
+    set->settings = std::move(same);
+    set->served_settings.text = known.served.lock();
+  }
+  if (set->served_settings.text != nullptr) return;
   set->served_settings = HKSBuildServedSettings(read);
+  shared.all.push_back({set->settings.text, set->served_settings.text});
 }
 
 KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& directory) {
@@ -300,8 +312,12 @@ KXStatus HKSLoadSetsFromPath(const std::string& path, HKHDataSets& sets) {
 
 KXStatus HKSLoadInstalledData(const KXIni& configuration, const char* key, bool ignore_errors,
                               HKHDataSets& sets) {
+  constexpr size_t kMostLines = 1000;  // each may have something to complain of, at every refresh
   KXIni view = configuration;
   std::vector<std::string> lines = kernel::IniLines(view, KXDefaultSection(), key);
+  if (lines.size() > kMostLines) {
+    return KXReportError(kInvalidConfiguration, "Too many " + std::string(key) + " lines");
+  }
   // Without data the others may be missing, but not what is installed.
   if (lines.empty() && !ignore_errors) lines.emplace_back();
   std::vector<std::string> books = kernel::IniLines(view, KXDefaultSection(), "AddressBookData");

@@ -168,13 +168,24 @@ KXStatus TakeSections(const KXIni& file, KXIni& sections) {
   return HKSReadSettings(in, sections);
 }
 
-// Whether both name the same data, and the same maps of them.
+// What stands there in place of the data sets' own settings, such as in [Override.PickList].
+std::vector<std::string> Overrides(const KXIni& configuration) {
+  const std::string text = kernel::IniToText(configuration);
+  std::vector<std::string> lines;
+  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+    const bool overrides = line.section.find('.') != line.section.npos && !line.key.empty();
+    if (overrides) lines.push_back(std::string(line.section) + "\n" + std::string(line.text));
+  }
+  return lines;
+}
+
+// Whether both name the same data, with the same settings, and the same maps of them.
 bool HaveSameData(KXIni a, KXIni b) {
   for (const char* key : {kernel::kInstalledDataKey, "AddressBookData"}) {
     const char* section = KXDefaultSection();
     if (kernel::IniLines(a, section, key) != kernel::IniLines(b, section, key)) return false;
   }
-  return kernel::DataMappingLines(a) == kernel::DataMappingLines(b);
+  return kernel::DataMappingLines(a) == kernel::DataMappingLines(b) && Overrides(a) == Overrides(b);
 }
 
 }  // namespace
@@ -208,8 +219,9 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   // What is sent is kept whole, with the empty lines that a merge leaves out.
   RETURN_IF_ERROR(CheckLength(kernel::IniToText(edited), kernel::IniToText(current)));
   const KXIni sent = edited;
-  // One that the engine refuses is replaced as a whole.
-  if (seen.text && HKSTryConfiguration(current) == 0) {
+  // Data that the engine refuses are replaced, and all else with them. Where nobody else has
+  // changed what is installed, those sent hold anyway.
+  if (seen.text && (HaveSameData(seen, current) || HKSTryConfiguration(current) == 0)) {
     KXIni before;
     RETURN_IF_ERROR(TakeSections(seen, before));
     RETURN_IF_ERROR(TakeSections(current, edited));

@@ -5,8 +5,12 @@
 #include <algorithm>
 #include <mutex>
 #include <random>
+#include <set>
 #include <utility>
 
+#include "engine/settings/records/habits.h"
+#include "engine/settings/records/picklist_record.h"
+#include "engine/settings/settings.h"
 #include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/server_config.h"
@@ -94,6 +98,34 @@ KXStatus CheckMaps(const HKSDataEnvironment& environment) {
   return takes_all ? KXReportError(housekeeping::kNoDataMap, "DataMappings") : 0;
 }
 
+// Only what the configuration says is judged, not the data themselves.
+template <typename Record>
+KXStatus TryRecord(const DDFInstance& settings, KXIni configuration) {
+  DDFGetRecord<Record> request{&settings};
+  if (DDFDispatch(request) == 0) return 0;
+  const auto& [section, key] = request.refused;
+  if (!KXIniHasSection(configuration, section.c_str())) return 0;
+  return KXReportError(housekeeping::kInvalidConfiguration, "[" + section + "] " + key);
+}
+
+// Every search begins with these records. The configuration may have values in place of the data
+// sets' own, and must leave one data map that can be searched.
+KXStatus CheckOverrides(const HKSDataEnvironment& environment) {
+  KXStatus status = 0;
+  std::set<const HKHDataSet*> tried;
+  for (const HKDataMap_t& map : environment.maps) {
+    if (!tried.insert(map.base).second) continue;
+    const KXIni& configuration = environment.configuration;
+    DDFCreateInstance create{
+        .data = map.base->settings, .overrides = configuration, .overrideText = map.base->name};
+    RETURN_IF_ERROR(DDFDispatch(create));
+    status = TryRecord<settings::PickListRecord>(*create.instance, configuration);
+    if (status == 0) status = TryRecord<settings::Habits>(*create.instance, configuration);
+    if (status == 0) return 0;
+  }
+  return status;
+}
+
 KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   auto environment = std::make_unique<HKSDataEnvironment>();
   environment->key = NewKey(&TheState().last_tick);
@@ -152,7 +184,8 @@ KXStatus HKSTryConfiguration(const KXIni& configuration) {
     HKSDataEnvironment trial;
     trial.configuration = configuration;
     RETURN_IF_ERROR(Load(nullptr, trial));
-    return CheckMaps(trial);
+    RETURN_IF_ERROR(CheckMaps(trial));
+    return CheckOverrides(trial);
   });
 }
 

@@ -38,5 +38,6 @@ std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment();
 [[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
 
 // 0 for a configuration that a refresh could use. -4885 for one that would leave everybody without
-// data maps, while there are some.
+// data maps, while there are some; -4886 for one whose own values for data sets keep everybody from
+// searching.
 [[nodiscard]] KXStatus HKSTryConfiguration(const KXIni& configuration);

@@ -88,6 +88,19 @@ TEST(Environment, SaysWhyALineGivesNoMap) {
   }
 }
 
+// Anybody may ask for refreshes, and each of them complains again.
+TEST(Environment, DoesNotComplainOfCountlessLines) {
+  TestInstallation installation;
+  std::string names = "044MappingNames=GBR,Great Britain\n";
+  for (int i = 0; i < 5000; ++i) names += "+NONE,None\n";
+  installation.Configure("[KXDefault]\nInstalledData=gbr,DATA/gbr1\nDataMappings=GBR,,GBR\n" +
+                         names);
+  ASSERT_EQ(HKSInit(), 0);
+  EXPECT_LT(installation.kernel.Log().size(), 5000U);
+  installation.Configure("[KXDefault]\nInstalledData=" + names);
+  EXPECT_EQ(HKSRefreshDataEnvironment(), housekeeping::kInvalidConfiguration);
+}
+
 TEST(Environment, TakesTheMapsOfTheBatchSectionWithoutOthers) {
   TestInstallation installation;
   installation.Configure(
@@ -172,6 +185,15 @@ TEST(Environment, IsMadeAnewOnlyWhereSomethingHasChanged) {
   const auto second = HKSAcquireDataEnvironment();
   EXPECT_NE(second, first);
   EXPECT_EQ(second->maps[0].base->settings.text, first->maps[0].base->settings.text);
+
+  // The same data under another name, and back after others.
+  for (const char* data : {"usa,DATA/usa", "gbr,DATA/./gbr1"}) {
+    installation.Configure(std::string("[KXDefault]\nDataMappings=GBR,,GBR\nInstalledData=") +
+                           data);
+    ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  }
+  const auto last = HKSAcquireDataEnvironment();
+  EXPECT_EQ(last->maps[0].base->settings.text, first->maps[0].base->settings.text);
 }
 
 TEST(EnvironmentThreads, ReadersSeeWholeEnvironmentsWhileOthersRefresh) {

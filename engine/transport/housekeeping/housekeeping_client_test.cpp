@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
@@ -14,6 +16,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using Program = TestHousekeeping::Program;
 
 KXStatus Refresh(const Program& program) {
@@ -146,6 +149,24 @@ TEST(Housekeeping, ReportsAFailedRefreshAndServesTheOldData) {
   housekeeping.installation.WriteDataFile("lp1/lp1.tpx", "[KXDefault]\nSection=LP1\n");
   EXPECT_EQ(Refresh(program), -4785);
   EXPECT_EQ(program.Details()->maps.size(), 4U);
+}
+
+TEST(Housekeeping, ServesDataAgainThatWereAwayAtARefresh) {
+  const TestHousekeeping housekeeping;
+  const std::string& folder = housekeeping.installation.folder.Path();
+  housekeeping.installation.Configure(
+      "[KXDefault]\nInstalledData=usa,DATA/usa\nDataMappings=USA,United States,USA\n");
+  std::filesystem::rename(folder + "/usa", folder + "/away");
+  const Program program = housekeeping.Start();
+  ASSERT_EQ(Refresh(program), 0);
+  EXPECT_THAT(program.Maps(), IsEmpty());
+
+  std::filesystem::rename(folder + "/away", folder + "/usa");
+  const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+  while (housekeeping.Start().Maps().empty()) {
+    ASSERT_LT(std::chrono::steady_clock::now(), latest);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }
 }
 
 TEST(Housekeeping, FindsAConfigurationThatComesLater) {

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/transport/housekeeping/client_context.h"
+#include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/data_releases.h"
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/edited_config.h"
@@ -148,8 +149,10 @@ class HKGHandler final : public transport::Handler {
   KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
     RequestParts& parts = ClientContext::Of(client).parts;
     if (request.code != kPart && !parts.HasBegun()) return Handle(client, request);
-    KXStatus status = parts.Add(request.bytes);
-    if (status == 0 && request.code == kPart) return 0;
+    const std::string_view address = client.NumericAddress();
+    const bool is_last = request.code != kPart;
+    KXStatus status = parts.Add(address.substr(0, address.find(':')), request.bytes, is_last);
+    if (status == 0 && !is_last) return 0;
     if (status == 0) status = Handle(client, {request.code, request.parameter, parts.Bytes()});
     parts.Clear();
     return status;
@@ -200,7 +203,17 @@ KXStatus HKGInit(transport::EndPoint& end_point) {
 }
 
 std::shared_ptr<const HKSDataEnvironment> HKGConnectionEnvironment(COMConnection& client) {
+  constexpr int64_t kBetweenLooks = 100;  // milliseconds
   ClientContext& context = ClientContext::Of(client);
-  if (context.environment == nullptr) context.TakeEnvironment(client, HKSAcquireDataEnvironment());
-  return context.environment;
+  const auto& held = context.environment;
+  if (held == nullptr) context.TakeEnvironment(client, HKSAcquireDataEnvironment());
+
+  // The disk with the data may have been away when the server started, or at the last refresh.
+  const bool lacks_data =
+      held != nullptr && held->maps.empty() && HKSHasDataMappings(held->configuration);
+  if (lacks_data) {
+    (void)HKSRefreshDataEnvironment(kernel::SteadyMilliseconds() - kBetweenLooks);
+    context.TakeEnvironment(client, HKSAcquireDataEnvironment());
+  }
+  return held;
 }

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "engine/transport/housekeeping/client_context.h"
 #include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
 #include "engine/transport/housekeeping/transfer_form.h"
@@ -16,6 +17,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
@@ -153,6 +155,16 @@ TEST_F(RemoteClientThreads, CannotHideWhatWillBeReadLater) {
   }
 }
 
+TEST_F(RemoteClientThreads, CannotKeepOthersFromSearching) {
+  KXIni edited = Configuration();
+  ASSERT_EQ(KXIniSetStr(edited, "Override.Words", "Habits", "None"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
+            housekeeping::kInvalidConfiguration);
+  EXPECT_THAT(installation_.kernel.Log(), HasSubstr("([Override.Words] Habits)"));
+  ASSERT_EQ(KXIniSetStr(edited, "Override.Words", "Habits", "NumberFollowsStreet"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+}
+
 TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
   std::string text = "[KXDefault]\nDataMappings=M,Map,GBR\n";
   for (int i = 0; i < 20000; ++i) text += "+M" + std::to_string(i) + ",Map,GBR\n";
@@ -175,8 +187,12 @@ TEST_F(RemoteClientThreads, CannotLeaveOthersWithoutMaps) {
     std::filesystem::remove_all(installation_.folder.Path(data));
   }
   edited = Configuration();
+  installation_.folder.Write("kxwserve.ini",
+                             installation_.folder.Read("kxwserve.ini") + "[Another]\nKey=1\n");
   ASSERT_EQ(KXIniSetStr(edited, "New", "AddressLineCount", "1"), 0);
   EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  EXPECT_THAT(installation_.folder.Read("kxwserve.ini"),
+              AllOf(HasSubstr("[Another]"), HasSubstr("[New]")));
 }
 
 // Such sections are kept from the file, so each save would add them once more.
@@ -245,6 +261,18 @@ TEST_F(RemoteClientThreads, SavesALongConfigurationAfterAWhileAlsoBesideUnfinish
     ASSERT_LT(std::chrono::steady_clock::now(), latest);
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
   }
+}
+
+TEST(RequestParts, TakeTheirRoomFromTheHostThatHasMost) {
+  const TestKernel kernel;
+  const std::vector<uint8_t> part(1'000'000);
+  housekeeping::RequestParts honest, greedy[4];
+  EXPECT_EQ(honest.Add("honest", part, false), 0);
+  for (int i = 0; i < 15; ++i) EXPECT_EQ(greedy[i % 4].Add("greedy", part, false), 0);
+  EXPECT_EQ(greedy[3].Add("greedy", part, false), transport::kServerOutOfMemory);
+  EXPECT_EQ(honest.Add("honest", part, true), 0);
+  EXPECT_EQ(honest.Bytes().size(), 2 * part.size());
+  EXPECT_EQ(greedy[0].Add("greedy", part, false), transport::kServerOutOfMemory);
 }
 
 TEST_F(RemoteClientThreads, CannotFillTheMemoryWithConfigurationsOfItsOwn) {

@@ -12,6 +12,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
+#include "kernel/files/current_folder.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/settings_text.h"
@@ -475,6 +476,7 @@ void WriteSet(const std::filesystem::path& set, const std::string& text) {
   std::getline(std::ifstream(set), first);
   if (!first.empty() && first != kMark)
     throw InputError(set.string(), "is there already, and was not made of a list");
+  if (kernel::IsPlantedLink(set)) throw InputError(set.string(), KXErrorText(kFileInUse));
   std::ofstream stream(set, std::ios::binary);
   if (!stream || !(stream << text).flush())
     throw InputError(set.string(), KXErrorText(kWriteFailed));
