@@ -837,6 +837,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "7 Yonge Street,Toronto,Ontario,M4T 1W1\n"
                       "\"12 rue Haute, 99999 Exempleville\",France,,\n"
                       "14 Dame Street,Dublin 2,,\n"
+                      "3 Mill Road,\"Exampur, India\",,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
   EXPECT_EQ(Addresses("Address,Town\n5 Mill Road,\"Sampleton, Co Kerry\"\n"), "");
