@@ -341,8 +341,9 @@ bool ListConverter::MayBeForeign(std::string_view code) const {
   if (is_parted) return true;
   if (whole.size() != kDigits || !kernel::IsDigit(code[0]) || code == whole) return false;
   if (codes_with_zero_.contains(whole)) return false;
-  return code.size() > kDigits ||
-         (!has_country_ && rows_.size() >= kFewestRows && kFewestRows * zeros_ < rows_.size());
+  const bool has_few = rows_.size() >= kFewestRows && kFewestRows * zeros_ < rows_.size();
+  const bool keeps_zeros = 2 * codes_with_zero_.size() > zeros_;  // unlike such a spreadsheet
+  return code.size() > kDigits || (!has_country_ && (has_few || keeps_zeros));
 }
 
 void ListConverter::Unify(AddressRow& row) {

@@ -1108,6 +1108,12 @@ TEST_F(List, KnowsPostcodesWithSlips) {
     EXPECT_EQ(set.empty(), postcode == nullptr) << typed;
     EXPECT_THAT(set, HasSubstr(postcode != nullptr ? postcode : "")) << typed;
   }
+  // Only a spreadsheet that loses all first zeros has lost this one.
+  EXPECT_EQ(
+      Addresses(
+          "Straße,PLZ Ort\nMarkt 5,9100 Altdorf\nMarkt 7,01067 Weißbach\nMarkt 1,02999 Neudorf\n",
+          "DEU"),
+      "L21:Weißbach; S11:Markt; C11:01067; P11:7\nL21:Neudorf; S11:Markt; C11:02999; P11:1\n");
 }
 
 // Columns without use may tell that the house is another one.

@@ -15,7 +15,7 @@ namespace lldbuild {
 
 namespace {
 
-// The postcode that ends or begins the text is taken off it.
+// The postcode that ends or begins the text is taken off it, and may lack its first zero.
 std::string TakePostcode(std::string& text, const ListCountry& country) {
   for (const bool is_last : {true, false}) {
     size_t start = is_last ? text.size() : 0, end = start;
@@ -28,8 +28,8 @@ std::string TakePostcode(std::string& text, const ListCountry& country) {
       // A sheet that joins "01067" and "Dresden" writes "1067 Dresden".
       const bool may_lack_zero = !is_last && country.number_follows_street;
       const std::string_view part = std::string_view(text).substr(start, end - start);
-      const std::string code =
-          may_lack_zero ? country.PostcodeInColumn(part) : country.PostcodeOf(part);
+      std::string code = country.PostcodeOf(part);
+      if (code.empty() && may_lack_zero && !country.PostcodeInColumn(part).empty()) code = part;
       if (code.empty()) continue;
       text.erase(start, end - start);
       kernel::TrimInPlace(text);
