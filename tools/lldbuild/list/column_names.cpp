@@ -46,7 +46,8 @@ constexpr struct {
      "neighbourhood neighborhood ortsteil ot "},
     {kArea, " area community "},
     {kTown,
-     " town twn city posttown mailtown place where municipality ort stadt wohnort plaats "
+     " town twn city posttown postoffice mailtown place where municipality ort stadt wohnort "
+     "plaats "
      "woonplaats wpl stad ville municipalite "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},

@@ -11,6 +11,7 @@
 #include "tools/lldbuild/input/input_file.h"
 #include "tools/lldbuild/list/field_reader.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -170,6 +171,20 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
       uses[column] = kLine;
       has_street = true;
       is_series = has_digit;
+    }
+  }
+  // "P.O." between the street and the province has the town.
+  const bool has_place = std::ranges::any_of(
+      uses, [](ColumnUse use) { return use == kVillage || use == kArea || use == kTown; });
+  const auto may_be_place = [](std::string_view text) {
+    return !kernel::HasDigit(text) && HasOwnCapitals(text);
+  };
+  for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
+    const ColumnUse next = uses[column + 1];
+    const bool is_between =
+        HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
+    if (is_between && is_unknown(uses[column]) && MostHold(rows, column, may_be_place)) {
+      uses[column] = kTown;
     }
   }
 }
