@@ -30,7 +30,16 @@ std::shared_ptr<const Record> ReadRecord(const SettingsText& settings) {
   return get.record;
 }
 
-// The fields of a setting's rows, in capitals. Of "+Mr,M" only the first one is a title.
+std::string LettersOf(std::string_view text) {
+  std::string letters;
+  for (char c : text) {
+    if (kernel::IsAnyLetter(c)) letters += kernel::FoldUpper(c);
+  }
+  return letters;
+}
+
+// The fields of a setting's rows, in capitals. Of "+Mr,M" only the first one is a title, and names
+// may be written with or without accents.
 std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view section,
                                std::string_view key, bool has_names) {
   std::set<std::string> fields;
@@ -38,7 +47,7 @@ std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view se
   for (std::string_view row : kernel::Split(value, '\n')) {
     if (row.starts_with('+')) row.remove_prefix(1);
     for (const std::string_view field : kernel::Split(row, ',')) {
-      if (!field.empty()) fields.insert(kernel::Upper(field));
+      if (!field.empty()) fields.insert(has_names ? LettersOf(field) : kernel::Upper(field));
       if (has_names) break;
     }
   }
@@ -67,14 +76,6 @@ std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
   const KXStatus status = tokeniser::AcquireCountryData(countries);
   if (status != 0) throw InputError("country.ini", KXErrorText(status));
   return countries;
-}
-
-std::string LettersOf(std::string_view text) {
-  std::string letters;
-  for (char c : text) {
-    if (kernel::IsAnyLetter(c)) letters += kernel::FoldUpper(c);
-  }
-  return letters;
 }
 
 }  // namespace
@@ -401,7 +402,7 @@ bool CountryWords::BeginsLikePerson(std::string_view text) const {
   // "Lord Nelson" is an inn, and "St Andrews" a school.
   constexpr WordKind kOthers[] = {WordKind::kHouseName, WordKind::kName};
   if (std::ranges::any_of(kOthers, [&](WordKind kind) { return Has(kind, word); })) return false;
-  const std::string first = kernel::Upper(word);
+  const std::string first = LettersOf(word);
   if (titles_.contains(first) || Has(WordKind::kAddressee, word)) return true;
   return forenames_.contains(first) &&
          std::ranges::none_of(kernel::Split(text, ' '), [this](std::string_view other) {
