@@ -293,14 +293,10 @@ class CellReader {
       cell.clear();
     }
     if (SaysNothing(cell, words_)) return;
-    const bool is_open = kernel::AnyWord(cell, [this](std::string_view word) {  // "which?"
-      return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
-    });
-    if (is_open) address_.doubt = cell + " leaves it open";
+    if (LeavesOpen(cell, use)) address_.doubt = cell + " leaves it open";
     // Who wrote "14?" was not sure of it, but nobody knows better.
     const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
     while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
-    if (HoldsStreet(use)) DoubtStreet(cell);
     if (HoldsStreet(use)) std::erase(cell, '?');  // "71? Mill Road"
     // Spreadsheets take numbers of houses for amounts.
     const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
@@ -323,13 +319,20 @@ class CellReader {
     }
   }
 
-  // "Mill Lane? Close?", but "Mill Lane? park in drive" has a note
-  void DoubtStreet(std::string_view cell) const {
+  // "which?" anywhere, and in an address "Ashby? Hopton?", "Mill Lane? no, High Street" and "12? or
+  // 14"; but "Mill Lane? park in drive" has a note.
+  bool LeavesOpen(std::string_view cell, ColumnUse use) const {
+    const bool has_word = kernel::AnyWord(cell, [this](std::string_view word) {
+      return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
+    });
+    const bool is_address = HoldsStreet(use) || HoldsPlace(use) || use == kPremise || use == kFlat;
     const size_t mark = cell.find("? ");
-    const bool is_choice = mark != cell.npos && words_.Streets().HasType(cell.substr(0, mark)) &&
-                           words_.Has(settings::WordKind::kType, kernel::LastWord(cell)) &&
-                           !country_.IsRemark(cell.substr(mark + 2), cell.substr(0, mark));
-    if (is_choice) address_.doubt = std::string(cell).append(" may be either");
+    if (has_word || !is_address || mark == cell.npos) return has_word;
+    const std::string_view other = kernel::Trim(cell.substr(mark + 1));
+    const std::string_view word = other.substr(0, other.find_first_of(" ,?"));
+    return kernel::Upper(other.substr(0, 1)) == other.substr(0, 1) ||
+           words_.Has(settings::WordKind::kOr, word) ||
+           words_.Has(settings::WordKind::kNothing, word);
   }
 
   // "2 miles out" is no village.
