@@ -452,56 +452,6 @@ bool CountryWords::PointsToNumber(std::string_view text) const {
          (kernel::EqualNoCase(last, "to") && text.size() > last.size());
 }
 
-bool CountryWords::TellsOtherHouse(std::string_view note) const {
-  const auto begins_small = [](std::string_view text) {
-    return !text.empty() && kernel::ToUpper(text[0]) != text[0];
-  };
-  const auto both = [](std::string_view word, std::string_view next) {
-    return std::string_view(word.begin(), next.end());
-  };
-  constexpr size_t kLongestLink = 2;                        // "at", "no."
-  bool is_now = false, is_told = false, has_moved = false;  // "Moved 2021 to 14 High Street"
-  bool is_other = true;                                     // unlike "was 3 High Street"
-  std::string_view before = note.substr(0, 0);
-  while (!note.empty()) {
-    std::string_view word = kernel::TakeWord(note);
-    while (!word.empty() && !kernel::IsAlnum(word.front())) word.remove_prefix(1);
-    while (!word.empty() && !kernel::IsAlnum(word.back())) word.remove_suffix(1);
-    const std::string_view next = note.substr(0, kernel::WordEnd(note, 0));
-    const bool has_street =  // "nu Kerkstraat 12 hs" and "déménagé au 3 rue Basse"
-        (!begins_small(before) && !Has(WordKind::kNow, before) && !Has(WordKind::kOr, before)) ||
-        Has(WordKind::kLeadingType, next);
-    // "now 2 tanks", "new boiler 2023" and "moved to Leeds Mar 24" have none.
-    const bool is_house =
-        kernel::IsDigit(kernel::CharAt(word, 0)) && (!begins_small(note) || has_street) &&
-        std::ranges::count_if(word, kernel::IsAnyLetter) < 2 &&
-        !IsDate(both(before, word), *this) && !IsDate(both(word, next), *this) && !IsYear(word);
-    const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
-        is_now && Has(WordKind::kAt, before) && !Has(WordKind::kFormer, before) && !word.empty() &&
-        !begins_small(word) && !kernel::IsDigit(word[0]);
-    // "he's at 9 Mill Lane", but neither "Flat 9 Mill Court" nor what a column for addresses holds
-    const bool has_own_street =
-        is_house && is_other && !before.empty() &&
-        (has_moved || before.end() + 1 == word.begin()) &&  // "moved, 9 Mill Lane from May"
-        !IsPartWord(before) && !Has(WordKind::kPlot, before) && !Has(WordKind::kBuilding, before) &&
-        next.begin() == word.end() + 1 && !begins_small(next) &&
-        streets_.HasType(note.substr(0, streets_.EndWithin(note)));
-    if ((is_told && is_house) || is_name || has_own_street) return true;
-    is_other &= !Has(WordKind::kFormer, word) && !Has(WordKind::kBeside, word) &&
-                !country_.IsSmallWord(word);
-    const bool tells_now = Has(WordKind::kNow, word) || Has(WordKind::kNow, both(before, word));
-    const bool is_link =  // "now trading from 14 High Street", but "now ordering 2 Tanks"
-        Has(WordKind::kAt, word) || (word.ends_with("ing") && Has(WordKind::kAt, next));
-    const bool goes_on = word.size() <= kLongestLink || !begins_small(word) || is_link;
-    is_now = tells_now || (is_now && is_link);
-    has_moved |= Has(WordKind::kMoved, word) || tells_now;
-    is_told = tells_now || Has(WordKind::kOr, word) || (is_told && goes_on) ||
-              (has_moved && Has(WordKind::kAt, word) && !Has(WordKind::kFormer, word));
-    before = word;
-  }
-  return Has(WordKind::kOr, before);
-}
-
 size_t CountryWords::StartOfNote(std::string_view text) const {
   const auto is_beside_number = [&](size_t at) {
     if (country_.number_follows_street) return false;
@@ -518,8 +468,6 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool is_denial = kernel::EqualNoCase(word, "no") &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 1)) &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 2));
-    const bool is_amount = word.ends_with('%') ||  // "€20", "£20"
-                           kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
     const bool is_times = at > 0 && word.size() == 2 && kernel::IsDigit(word[0]) &&
                           word[1] == 'x' && kernel::HasLetter(text.substr(end));  // "2x gebeld"
     // "Hindmarsh Is" is no sentence.
@@ -537,7 +485,7 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
          UnitType(kernel::LastWord(kernel::Trim(text.substr(0, at)))) == country_.flat);
     const bool is_time =
         (at > 0 || kernel::HasLetter(word)) && !may_be_house && IsTime(word, *this);
-    const bool is_note = is_denial || is_amount || is_times || is_time ||
+    const bool is_note = is_denial || IsAmount(word) || is_times || is_time ||
                          (!is_street && ((Has(WordKind::kRemark, word) && !is_cut) ||
                                          (Has(WordKind::kBeside, word) && !is_beside_number(at))));
     if (is_note) return std::min(start, at);

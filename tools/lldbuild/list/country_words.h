@@ -114,10 +114,6 @@ class CountryWords {
   // Where a note begins within a text: at the "no" of "Mill Lane no longer there". Its size if
   // there is none. "Opposite 14" may name a house.
   size_t StartOfNote(std::string_view text) const;
-  // Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace"
-  // and "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at
-  // no. 16".
-  bool TellsOtherHouse(std::string_view note) const;
   // "Lock-up 9", "Rear of 14" and "Narrowboat", but not "Boat Inn"
   bool NamesThing(std::string_view text) const;
   // Whether the number behind the text is that of another house, which only says where this one is:

@@ -127,7 +127,7 @@ class CellReader {
       case kNameless:
         return address_.Lose(cell, "its column has no name");
       case kFirm:
-        if (words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell)) {
+        if (TellsOtherHouse(cell, words_)) {
           address_.doubt = cell + " may be meant as well";
         } else if (words_.BeginsWithCareOf(cell)) {
           return address_.LoseNote(cell);
@@ -184,8 +184,13 @@ class CellReader {
     if (is_trial) address_.doubt = std::string(cell).append(" is no customer");
     if (IsHouseInStreet(cell)) address_.elsewhere = cell;
     if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
-    const bool has_moved = words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell);
-    if (has_moved) address_.doubt = std::string(cell).append(" may be meant as well");
+    const std::string_view last = kernel::LastWord(cell);
+    const std::string_view before = kernel::Trim(cell.substr(0, cell.size() - last.size()));
+    const bool is_count =  // "order now 12"
+        kernel::IsDigit(last[0]) && words_.Has(settings::WordKind::kNow, kernel::LastWord(before));
+    if (!is_count && TellsOtherHouse(cell, words_)) {
+      address_.doubt = std::string(cell).append(" may be meant as well");
+    }
     // "Mill Hall - key at no. 4"
     const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});
     const std::string_view name = kernel::Trim(cell.substr(0, end));
@@ -202,25 +207,6 @@ class CellReader {
     } else if (!words_.NamesFirm(address_.owner)) {
       address_.owner = may_be_firm ? name : std::string_view();
     }
-  }
-
-  // "moved to 14 High Street", "now at Flat 2", "now at Dale View" and "2021 nu Kerkstraat 12", but
-  // "now 3" counts what is delivered
-  bool NamesHouseInStreet(std::string_view note) const {
-    const StreetNames& streets = words_.Streets();
-    size_t digit = 0;
-    while (digit < note.size() &&
-           (!kernel::IsDigit(note[digit]) ||
-            IsYear(note.substr(digit, kernel::WordEnd(note, digit) - digit)))) {
-      digit = kernel::SkipBlanks(note, kernel::WordEnd(note, digit));
-    }
-    const std::string_view before = kernel::Trim(note.substr(0, digit));
-    std::string_view behind = note.substr(digit);
-    kernel::TakeWord(behind);
-    return country_.number_follows_street
-               ? streets.HasType(before) || HasOwnCapitals(kernel::LastWord(before))
-               : digit == note.size() || words_.IsPartWord(kernel::LastWord(before)) ||
-                     HasOwnCapitals(behind);
   }
 
   // "Mill Road", but "Chester le Street" is a town, and so is what other rows have for one.
@@ -416,7 +402,7 @@ class CellReader {
       if (is_next) address_.doubt = cell + " may be another house";  // behind one in a row
       cell.erase(0, colon + 1);
     } else if (!words_.BeginsWithCareOf(cell) &&
-               !words_.TellsOtherHouse(std::string(label).append(" 1"))) {  // "new: 3 High Street"
+               !TellsOtherHouse(std::string(label).append(" 1"), words_)) {  // "new: 3 High Street"
       cell[colon] = ',';
       const std::string_view behind = kernel::Trim(std::string_view(cell).substr(colon + 1));
       const bool is_person =  // "vicar: Fr Haydn", but "Yard: Unit 2, Mill Road"
@@ -507,7 +493,7 @@ class CellReader {
     TakeLabel(cell);
     const bool has_moved =  // "now Dublin, 4 Mill Road"
         words_.Has(settings::WordKind::kRemark, cell.substr(0, kernel::WordEnd(cell, 0))) &&
-        words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell);
+        TellsOtherHouse(cell, words_);
     if (has_moved) address_.doubt = cell + " may be meant as well";
     if (HoldsTwoHouses(cell)) address_.doubt = cell + " are two houses";
     TakeOtherName(cell);

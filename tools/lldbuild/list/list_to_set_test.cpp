@@ -1133,6 +1133,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"
                       "Al Lee,32 Mill Road,,Wexcombe,,he's at 9 Dale Road\n"
                       "Pat Lee,34 Mill Road,,Wexcombe,,was at 9 Dale Road\n"
+                      "Ida Lee,44 Mill Road,,Wexcombe,,\"now with daughter, 9 Dale Road\"\n"
+                      "Bríd Lee,Main Road,,Wexcombe,,\n"
                       "Kit Lee,36 Mill Road,,ring Del when there,,\n"
                       "Ray Lee,38 Mill Road,,DOG!!!,,\n"
                       "TEST CLIENT,1 Test Road,,Wexcombe,,\n"

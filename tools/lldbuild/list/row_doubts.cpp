@@ -8,6 +8,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/spellings.h"
 
@@ -36,7 +37,7 @@ void RowNames::DoubtNumber(std::string_view before, bool has_street) {
       has_street && HasStreet() && !address_.number.empty() && !LastFollowsNumber();
   if (is_other) address_.doubt = "nothing tells which is its street";
   const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
-  address_.has_new_number |= words_.TellsOtherHouse(std::string(before).append(" 1"));
+  address_.has_new_number |= TellsOtherHouse(std::string(before).append(" 1"), words_);
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
                             !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos);

@@ -52,7 +52,7 @@ bool StreetFirstReader::AddPart(std::string_view text) {
   const std::string_view amount = kernel::TakeWord(unit);
   const bool is_amount =
       std::ranges::all_of(amount, kernel::IsDigit) && words_.Has(WordKind::kUnit, unit);
-  const bool is_part = village.empty() && !is_amount && !words_.TellsOtherHouse(text) &&
+  const bool is_part = village.empty() && !is_amount && !TellsOtherHouse(text, words_) &&
                        words_.MayBeBehindHouse(text);
   if (is_part) {
     AppendPart(address_.part, text);
