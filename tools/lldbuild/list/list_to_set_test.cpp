@@ -555,6 +555,8 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:3\n"
             "L21:Ashby; S11:Quay^Road; C11:AB1 9XX; P11:5\n");
   EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:13: left out, as it has no town")));
+  EXPECT_EQ(Addresses("Address\n\"5 High St, Wexcombe, E. Sussex\"\n"),
+            "L21:Wexcombe; S11:High^Street; P11:5\n");
   EXPECT_EQ(
       Addresses("Address,Suburb,Town,Postcode\n5 High St,\"Northside, Sampleton\",,\n", "NZL"),
       "L21:Sampleton; L31:Northside; S21:High^Street; P11:5\n");
