@@ -120,7 +120,7 @@ class ListConverter {
   std::string Convert(std::string_view list) {
     ReadRows(list);
     for (AddressRow& row : rows_) Unify(row);
-    MendNames(rows_, country_);
+    MendNames(rows_, words_);
     ShareTowns(rows_, country_);
     for (const SharedCounty& county : ShareCounties(rows_, country_)) RemarkOn(county);
     SharePostcodes(rows_, country_);

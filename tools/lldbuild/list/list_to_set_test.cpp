@@ -1328,12 +1328,14 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
       "13 Quay Road,Wecxombe,\n"
       "1 Mill Road,Wexcomba,CD5 1DJ\n"
       "3 Mill Road,Wexcomba,\n"
-      "11 Quay Road,Wexcombe AB1 lDH,\n");
+      "11 Quay Road,Wexcombe AB1 lDH,\n"
+      "15 Quay Road,Qexcombe,AB1 1DH\n");
   EXPECT_THAT(addresses, testing::Not(HasSubstr("L21:Wexcomb;")));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; C11:AB1 1DJ; P11:7\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:9\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:13\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:11\n"));
+  EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; C11:AB1 1DH; P11:15\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcomba; S11:Mill^Road; P11:3\n"));
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("csv:4: changed Wexcomb to Wexcombe, as in other"),
@@ -1356,10 +1358,15 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Eaton; S11:Mill^Road; C11:AB4 1DJ; P11:5\n"
             "L21:Neyland; S11:Quay^Road; C11:AB4 1DK; P11:1\n"
             "L21:Neyland; S11:Quay^Road; P11:3\n");
+  // Each county may have its own.
+  EXPECT_THAT(Addresses("Address,Town,Province\n1 Main St,Melford,ON\n3 Main St,Melford,ON\n"
+                        "5 Main St,Milford,SK\n",
+                        "CAN"),
+              HasSubstr("L31:Milford; "));
   // The third name is a slip of the second, which is short for the first.
   EXPECT_THAT(Addresses("Address,Town,Postcode\n1 Quay Road,Southport,AB1 1DH\n"
                         "3 Quay Road,Southport,AB1 1DH\n5 Quay Road,Southport,AB1 1DH\n"
-                        "7 Quay Road,S'port,AB1 1DJ\n9 Quay Road,S'port,AB1 1DJ\n"
+                        "7 Quay Road,S'port,AB1 1DJ\n9 Quay Road,Southp.,AB1 1DJ\n"
                         "11 Quay Road,S'prt,AB1 1DK\n"),
               HasSubstr("L21:Southport; S11:Quay^Road; C11:AB1 1DK; P11:11\n"));
   EXPECT_THAT(Addresses("Adres,Plaats,Postcode\nKerkstraat 2,Adorf,9774 AA\n"
@@ -1437,6 +1444,11 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
             "L21:Wexcombe; S11:Tabilban^Street; C11:3999; P11:9\n"
             "L21:Wexcombe; S11:Ross^Street; C11:3999; P11:9\n"
             "L21:Wex; S11:Rose^Street; C11:3999; P11:9\n");
+  EXPECT_EQ(Addresses("Straße,Ort\nBurgstr. 5,Altdorf\nBurgstr. 7,Altdorf\nBergstr. 9,Altdorf\n"
+                      "Brgstr. 1,Altdorf\n",
+                      "DEU"),
+            "L21:Altdorf; S11:Burgstraße; P11:5\nL21:Altdorf; S11:Burgstraße; P11:7\n"
+            "L21:Altdorf; S11:Bergstraße; P11:9\nL21:Altdorf; S11:Burgstraße; P11:1\n");
 }
 
 // Of two names nobody knows which is right, unless a street is called so.

@@ -204,6 +204,15 @@ std::string StreetNames::WithWholeEnding(const std::string& street) const {
   return street;
 }
 
+std::string StreetNames::WithTypeApart(const std::string& street) const {
+  const std::string small = kernel::Lower(street);
+  const auto type = std::ranges::find_if(
+      endings_, [&](const Ending& ending) { return small.ends_with(ending.full); });
+  if (type == endings_.end()) return street;
+  const size_t start = street.size() - type->full.size();
+  return street.substr(0, start) + " " + street.substr(start);
+}
+
 std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   if (street.empty()) return {};
   if (country_.streets == Streets::kCanadian) return CanadianParts(street);

@@ -44,6 +44,8 @@ class StreetNames {
   std::string DirectionOf(std::string_view word) const;
   // "High Street" for "High St.", and for Canada "Main St" for "Main Street"
   std::string InFull(const std::string& street) const;
+  // "Berg straße" for "Bergstraße"
+  std::string WithTypeApart(const std::string& street) const;
   // The parts of a name in full: "High" and "Street"
   std::vector<std::string> Parts(const std::string& street) const;
 
