@@ -436,7 +436,7 @@ class CellReader {
       if (has_number) kernel::TakeWord(street);
       const std::string_view next = std::string_view(cell).substr(at + 2);
       const bool goes_on =  // "Market Pl. N."
-          !words_.Streets().DirectionOf(next.substr(0, kernel::WordEnd(next, 0))).empty();
+          !words_.Streets().DirectionOf(next.substr(0, next.find_first_of(" ,"))).empty();
       const std::string_view before = kernel::Trim(street.substr(0, street.rfind(' ')));
       const bool is_saint = words_.Has(settings::WordKind::kName, kernel::LastWord(street)) &&
                             (!has_number ||  // "Ashby St. Clement"

@@ -557,6 +557,12 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
   EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:13: left out, as it has no town")));
   EXPECT_EQ(Addresses("Address\n\"5 High St, Wexcombe, E. Sussex\"\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n");
+  EXPECT_EQ(Addresses("Address\n\"Top Floor, 3338 Quay Rd, Sampleton, TAS, 7999\"\n", "AUS"),
+            "L21:Sampleton; S11:Quay^Road; C11:7999; P11:3338; P31:Top Floor\n");
+  EXPECT_EQ(Addresses("Address\n\"5 Main St. E., Sampleville, ON\"\n", "CAN"),
+            "L31:Sampleville; S11:^Main^St^E; P11:5\n");
+  EXPECT_EQ(Addresses("Adres,Toev.\n\"Laan 5, 1234 AB Wexdorp\",bis\n", "NLD"),
+            "L21:Wexdorp; S11:Laan; C11:1234 AB; P11:5^bis\n");
   EXPECT_EQ(
       Addresses("Address,Suburb,Town,Postcode\n5 High St,\"Northside, Sampleton\",,\n", "NZL"),
       "L21:Sampleton; L31:Northside; S21:High^Street; P11:5\n");

@@ -174,9 +174,10 @@ void PlaceReader::LoseNotesBehindPlace() {
   };
   while (parts_.size() > 1 && parts_.back().use == ColumnUse::kLine) {
     const std::string& last = parts_.back().text;
-    const auto postcode = std::ranges::find_if(parts_, has_postcode);
-    const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
-    const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;
+    // The last one: "3338 Huon Hwy, Wexcombe, 3999" has a house before it.
+    const auto postcode = std::find_if(parts_.rbegin(), parts_.rend(), has_postcode);
+    const bool follows_postcode = postcode != parts_.rbegin() && postcode != parts_.rend();
+    const bool has_town = !country_.number_follows_street && parts_.rend() - postcode > 2;
     // "14 High Street | Wexcombe | small dog escapes" in a list without a column for the town
     const bool may_be_place =
         !address_.town.empty() || parts_.size() < 3 || has_postcode(parts_.back());
@@ -445,10 +446,17 @@ std::string_view PlaceWithoutNote(std::string_view place, const CountryWords& wo
 
 void ReadPlace(bool has_town_column, const CountryWords& words, const ListNames& list,
                std::vector<ListPart>& parts, ListedAddress& address) {
+  // A column for flats may stand behind the whole address.
+  std::vector<ListPart> flats;
+  while (!has_town_column && !parts.empty() && parts.back().use == ColumnUse::kFlat) {
+    flats.push_back(std::move(parts.back()));
+    parts.pop_back();
+  }
   PlaceReader reader(words, list, parts, address);
   reader.Read(has_town_column);
   reader.TakeOthersOffTown(has_town_column);
   reader.TakeNumberOffTown();
+  std::move(flats.rbegin(), flats.rend(), std::back_inserter(parts));
 }
 
 }  // namespace lldbuild
