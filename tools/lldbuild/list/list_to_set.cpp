@@ -85,8 +85,7 @@ std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
       address.part.empty() || !address.number.empty() || words.NamesHouse(address.part) ||
       (!country.house.empty() &&
        !(address.house + address.plot + address.unit + address.box + address.firm).empty());
-  const bool is_told = country.IsOfAddress(address.postcode) && !address.HasLostNumber() &&
-                       !(address.street.empty() && address.locality.empty());
+  const bool is_told = country.IsOfAddress(address.postcode) && !address.HasLostNumber();
   if ((house.empty() || !has_house) && !is_told) return {};
 
   std::string line("X11:");
