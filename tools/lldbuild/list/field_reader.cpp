@@ -121,8 +121,11 @@ class CellReader {
       case kArea:
         return;
       case kRegion:
-        if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell))
+        if (const std::string county = words_.CountyOf(cell); !county.empty()) {
+          address_.county = county;
+        } else if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell)) {
           address_.country = cell;
+        }
         return;
       case kNameless:
         return address_.Lose(cell, "its column has no name");

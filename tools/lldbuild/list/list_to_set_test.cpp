@@ -848,6 +848,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "3 Mill Road,\"Exampur, India\",,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
+  EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Fife; L21:Kirkmor"));
   EXPECT_EQ(Addresses("Address,Town\n5 Mill Road,\"Sampleton, Co Kerry\"\n"), "");
   EXPECT_EQ(Addresses("Address\n\"5 Mill Road, Sampleton, Co Kerry\"\n"
                       "\"7 Mill Road, Sampleton, Co Down\"\n"),
@@ -1625,6 +1626,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Name,A1,A2,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Who,Where,PC\nA Lee,\"14 High St, Wexcombe\",AB1 2CD\n",
         "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n",
+        "Address & postcode\n\"14 High St, Wexcombe, AB1 2CD\"\n",
         "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
