@@ -569,6 +569,7 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
     address.country.clear();
   PartFlats(reader.Parts(), words);
+  JoinHouse(reader.Parts(), words);
   ReadAsLines(reader.Parts(), words);
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);

@@ -498,6 +498,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"Q 7, 24\"", "S11:Q 7; P11:24"},
       {"DEU", "\"2020, 9\"", "P11:2020; P21:9"},
       {"DEU", "\"Quadrat Q 7, 9\"", "S11:Quadrat Q 7; P11:9"},
+      {"DEU", "\"Am Markt, 5, 2. Stock\"", "S11:Am Markt; P11:5; P21:2. Stock"},
       {"DEU", "\"Hauptstr. 5, 442 Hz\"", "S11:Hauptstraße; P11:5"},
       {"DEU", "Dorf 7 b privat", "S11:Dorf; P11:7b"},
       {"DEU", "Dorf 7 b. Meier", "S11:Dorf; P11:7"},

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 
 namespace lldbuild {
@@ -17,6 +19,18 @@ void JoinBox(std::vector<ListPart>& parts, const CountryWords& words) {
   if (!words.Boxes().Read(box)) return;
   street->text = box;
   parts.erase(number);
+}
+
+void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words) {
+  const auto house =
+      std::ranges::find_if(parts, [](const ListPart& part) { return kernel::HasDigit(part.text); });
+  const bool may_be_house = words.Country().number_follows_street && house != parts.end() &&
+                            house->goes_on && !IsYear(house->text);
+  if (!may_be_house) return;
+  const house_numbers::TypedNumbers numbers(words.Habits(), house->text);
+  if (!numbers.AreAll() || numbers.All()[0].counts != house_numbers::Counts::kHouse) return;
+  (house - 1)->text.append(" ").append(house->text);
+  parts.erase(house);
 }
 
 void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words) {

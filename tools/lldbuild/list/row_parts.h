@@ -12,6 +12,9 @@ namespace lldbuild {
 // "Postfach" and "1234" in the columns for a street and its house
 void JoinBox(std::vector<ListPart>& parts, const CountryWords& words);
 
+// "Am Markt 5" for "Am Markt, 5"
+void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words);
+
 // "6 Victoria Road" and "Roche" in the columns for a house and its street are lines of an address.
 void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words);
 
