@@ -224,10 +224,12 @@ void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>&
   std::ranges::replace(uses, kRecipient, kLine);
 }
 
-// Whether another field has the number of the house: "14 High Street", but not "67 Avenue".
+// Whether another field has the number of the house: "14 High Street", but neither "67 Avenue" nor
+// "rue du 24 Juin".
 bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
                     const std::vector<std::string>& units, size_t column,
                     const CountryWords& words) {
+  const StreetNames& streets = words.Streets();
   for (size_t other = 0; other < uses.size(); ++other) {
     const bool may_have_one = HoldsStreet(uses[other]) ||
                               (uses[other] == kPremise && units[other].empty()) ||
@@ -235,7 +237,13 @@ bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
     if (!may_have_one) continue;
     const house_numbers::TypedNumbers numbers(words.Habits(), row.Cell(other));
     const house_numbers::Number* house = numbers.House();
-    if (house != nullptr && !words.Streets().BeginsWithType(numbers.Behind(*house))) return true;
+    if (house == nullptr) continue;
+    const std::string_view before = kernel::Trim(numbers.Before(*house));
+    const std::string_view behind = kernel::Trim(numbers.Behind(*house));
+    const bool is_of_street = behind.empty()
+                                  ? streets.MayBeCalled(before, house->value)
+                                  : streets.BeginsWithType(behind) || streets.GoesOn(before);
+    if (!is_of_street) return true;
   }
   return false;
 }

@@ -101,7 +101,8 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
     const bool is_of_name =
         number.counts == Counts::kHouse &&
         (BeginsStreet(number, numbers, part.use) || EndsName(number, numbers, between, part) ||
-         (has_house && words_.PointsToNumber(between)));
+         (has_house && words_.PointsToNumber(between)) ||
+         (kernel::HasLetter(numbers.Behind(number)) && streets_.GoesOn(between)));
     if (is_of_name) continue;
     end = numbers.EndOf(number);
     has_street_behind_ = streets_.HasType(numbers.Behind(number));

@@ -178,6 +178,22 @@ bool StreetNames::MayHaveNumber(std::string_view street) const {
           (kernel::EqualNoCase(type, "Road") || kernel::EqualNoCase(type, "Rd")));
 }
 
+bool StreetNames::MayBeCalled(std::string_view street, std::string_view number) const {
+  if (!country_.number_follows_street) return MayHaveNumber(street);
+  constexpr int kFirstYear = 1500, kLastYear = 2099;
+  const int value = kernel::ToLong(number);
+  const bool may_be_year = !street.empty() && value >= kFirstYear && value <= kLastYear;
+  const std::string_view last = kernel::LastWord(street);
+  const bool is_square = last.size() == 1 && (last == street || street.starts_with("Quadrat "));
+  return may_be_year || is_square || IsMereType(street);
+}
+
+bool StreetNames::GoesOn(std::string_view begun) const {
+  const std::string_view last = kernel::LastWord(begun), first = kernel::TakeWord(begun);
+  const bool has_type = words_.Has(WordKind::kLeadingType, first);
+  return last == first ? has_type : country_.IsSmallWord(last) && (has_type || IsMereType(first));
+}
+
 std::string StreetNames::InFull(const std::string& street) const {
   if (country_.streets == Streets::kWhole) return WithWholeEnding(street);
   std::vector<std::string> parts = Parts(street);
