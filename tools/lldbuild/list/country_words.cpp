@@ -485,7 +485,9 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
          UnitType(kernel::LastWord(kernel::Trim(text.substr(0, at)))) == country_.flat);
     const bool is_time =
         (at > 0 || kernel::HasLetter(word)) && !may_be_house && IsTime(word, *this);
-    const bool is_note = is_denial || IsAmount(word) || is_times || is_time ||
+    const bool is_date =  // "3/2020", but "1/2/14" may be a flat and its house
+        at > 0 && IsYear(word.substr(word.find_last_of("/.") + 1)) && IsDate(word, *this);
+    const bool is_note = is_denial || IsAmount(word) || is_times || is_time || is_date ||
                          (!is_street && ((Has(WordKind::kRemark, word) && !is_cut) ||
                                          (Has(WordKind::kBeside, word) && !is_beside_number(at))));
     if (is_note) return std::min(start, at);

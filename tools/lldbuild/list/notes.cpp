@@ -228,7 +228,9 @@ bool IsDate(std::string_view text, const CountryWords& words) {
       return false;
     }
   }
-  return parts == 3 || (parts == 2 && months == 1);
+  const bool has_year =  // "3/2020"
+      text.find('/') != text.npos && IsYear(text.substr(text.rfind('/') + 1));
+  return parts == 3 || (parts == 2 && (months == 1 || has_year));
 }
 
 bool IsTime(std::string_view word, const CountryWords& words) {
