@@ -136,16 +136,19 @@ class Reader {
       return !has_house && !habits_.words.HasEnding(WordKind::kTypeEnding, before) &&
              !HasStreetBehind(number);
     }
-    while (!before.empty() && before.size() <= kLongestArticle &&
+    const std::string_view last = before;
+    while (!before.empty() && before.size() <= kLongestArticle && !EndsStreet(before) &&
            !Is(WordKind::kLeadingType, before)) {
       before = WordBefore(static_cast<size_t>(before.data() - text_.data()));
     }
     if (!Is(WordKind::kLeadingType, before)) return false;
-    // But "Oak Ave" has its type behind, and so has the 48 Ave of "3806 48 Ave".
+    // But "Oak Ave" and "Grande Allée" have their type behind, and so has the 48 Ave of "3806 48
+    // Ave".
     std::string_view name = WordBefore(static_cast<size_t>(before.data() - text_.data()));
     const bool is_number = IsDigit(CharAt(name, 0));
     if (is_number) name = WordBefore(static_cast<size_t>(name.data() - text_.data()));
-    return !EndsStreet(before) || !(is_number ? IsDigit : IsAnyLetter)(CharAt(name, 0));
+    const bool may_follow_name = EndsStreet(before) || before.data() == last.data();
+    return !may_follow_name || !(is_number ? IsDigit : IsAnyLetter)(CharAt(name, 0));
   }
 
   size_t Add(Counts counts, size_t start, size_t end, Number number) {

@@ -171,16 +171,21 @@ bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& nu
                                      ColumnUse use) {
   // Outside North America no street is called "41 Esplanade".
   const bool may_be_name = words_.Habits().has_directions;
-  if (!may_be_name || !streets_.BeginsWithType(numbers.Behind(number))) return false;
+  const std::string_view behind = numbers.Behind(number);
+  if (!may_be_name || !streets_.BeginsWithType(behind)) return false;
+  // "4-1234 Highway 7" and "4-456 Avenue Rd", but "5020-48 Street Close"
+  const bool is_numbered = &number != &numbers.All().back() && (&number + 1)->word.empty() &&
+                           streets_.MayHaveNumber(behind);
+  const bool is_named = behind.find(' ') != behind.npos && follows_unit_ &&
+                        words_.Has(WordKind::kType, kernel::LastWord(behind)) &&
+                        StepBetween(before_->value, number.value) > 0;
+  if (is_numbered || is_named) return false;
   const bool follows_number = before_ != nullptr && before_->word.empty();
   if (follows_number && std::exchange(follows_unit_, false)) {
     house_.TakeUnitForHouse();  // "5020 - 48 Street"
     before_ = nullptr;
   }
-  // "12345, 67 Avenue NW", but the 12 of "304, 12 Highway 7" is the house's
-  const bool goes_on = &number != &numbers.All().back();
-  const bool is_numbered = goes_on && streets_.MayHaveNumber(numbers.Behind(number));
-  return follows_number || HasOwnHouse(use) || (!address_.number.empty() && !is_numbered);
+  return follows_number || HasOwnHouse(use) || !address_.number.empty();  // "12345, 67 Avenue NW"
 }
 
 // The same for a number that ends a name: the 7 of "99 Highway 7", "Concession Rd 7 E" and
