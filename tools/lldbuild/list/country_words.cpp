@@ -190,6 +190,12 @@ bool CountryWords::LiesAbroad(std::string_view town) const {
          NamesOtherRegion(state);
 }
 
+std::string CountryWords::RegionOf(std::string_view text) const {
+  const auto* province =
+      text.ends_with('.') ? provinces_.FindAlsoShort(text) : provinces_.Find(text);
+  return province != nullptr ? province->front() : CountyOf(text);
+}
+
 bool CountryWords::ShortensCounty(std::string_view text) const {
   const auto is_begun = [&](const std::string& county) {  // but "Hume" is a slip of Hulme
     return kernel::StartsWithNoCase(county, text) || kernel::Upper(text) == text;

@@ -68,6 +68,8 @@ class CountryWords {
   std::string CountyOf(std::string_view text) const {
     return country_.CountyOf(record_->words, text);
   }
+  // So too, but "VIC" for "Victoria" where addresses need their province.
+  std::string RegionOf(std::string_view text) const;
   // Whether it may be short for a county, behind a town: "Som", "IW"
   bool ShortensCounty(std::string_view text) const;
   // "RR 2, Site 5" for "R.R. #2, Site 5"

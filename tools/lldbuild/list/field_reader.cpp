@@ -9,6 +9,7 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/place_field.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/place_reader.h"
 #include "tools/lldbuild/list/row_parts.h"
@@ -121,8 +122,8 @@ class CellReader {
       case kArea:
         return;
       case kRegion:
-        if (const std::string county = words_.CountyOf(cell); !county.empty()) {
-          address_.county = county;
+        if (const std::string region = words_.RegionOf(cell); !region.empty()) {
+          address_.county = region;
         } else if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell)) {
           address_.country = cell;
         }
@@ -255,9 +256,12 @@ class CellReader {
       return use;
     if (is_code && use != kTown) return kCode;  // the town may be in the other's place
     if (use == kVillage && IsHouseInStreet(cell)) return kLine;
-    const bool is_province =
-        use == kCode && address_.county.empty() && words_.AllProvinces().Find(cell) != nullptr;
-    if (is_province) return kCounty;
+    const bool is_region =
+        use == kCode && address_.county.empty() && !words_.RegionOf(cell).empty();
+    if (is_region) return kRegion;
+    const bool has_code =  // "VIC 3999"
+        use == kCounty && !has_code_ && !ReadPlaceField(std::string(cell), words_).postcode.empty();
+    if (has_code) return kCode;
     if (use != kCode && use != kTown) return use;
     if (use == kCode && words_.NamesOtherCountry(cell, /*may_be_town=*/false)) return kCountry;
     const std::string_view last = kernel::LastWord(cell);
@@ -478,6 +482,12 @@ class CellReader {
     cell.resize(stroke);
   }
 
+  // "(AB1 2CD)" and "(VIC)"
+  bool SaysWhere(std::string_view text) const {
+    return !words_.RegionOf(text).empty() ||
+           (country_.HasLetters() && !country_.PostcodeOf(text).empty());
+  }
+
   void AddParts(std::string cell, ColumnUse use) {
     while (cell.find_first_of("([") != cell.npos) {
       const std::string inside = TakeBrackets(cell);
@@ -486,7 +496,7 @@ class CellReader {
           house_numbers::TypedNumbers(words_.Habits(), inside).AreAll();
       if (is_flat) {
         cell.append(", ").append(country_.flat).append(" ").append(inside);
-      } else if (words_.IsPart(inside)) {
+      } else if (words_.IsPart(inside) || (use == kLine && SaysWhere(inside))) {
         cell.append(", ").append(inside);
       } else if (!inside.empty()) {
         address_.LoseNote(inside);

@@ -1057,6 +1057,23 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
             "L21:Sampleton; S11:Mill^Road; C11:3999; P11:3\n"
             "L21:Sampleton; S11:Mill^Road; C11:3999; P11:5\n"
             "L21:Sampleton; S11:Mill^Road; C11:3999; P11:7\n");
+  // Its town, region and postcode may stand together, in any order and with any signs.
+  for (const std::string_view list :
+       {"Address,Suburb/State/Postcode\n3 Mill Road,Sampleton VIC 3999\n",
+        "Address,\"Suburb, State, PC\"\n3 Mill Road,\"Sampleton, Victoria, 3999, Australia\"\n",
+        "Address,Suburb (State),Postcode\n3 Mill Road,Sampleton (VIC),3999\n",
+        "Address,Suburb (PC)\n3 Mill Road,VIC / Sampleton (3999)\n",
+        "Address,Suburb,State/PC\n3 Mill Road,Sampleton,\"Vic., 3999\"\n",
+        "Address,Suburb,State\n3 Mill Road,Sampleton,VIC 3999\n",
+        "Address\n\"3 Mill Road, Sampleton - 3999 - VIC\"\n"}) {
+    EXPECT_EQ(Addresses(list, "AUS"), "L21:Sampleton; S11:Mill^Road; C11:3999; P11:3\n") << list;
+    EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L12:Victoria")) << list;
+  }
+  EXPECT_EQ(Addresses("Adresse;Ort (PLZ)\nLindenweg 5;Musterstadt (01067)\n"
+                      "Lindenweg 7;01067 - Halle (Saale)\n",
+                      "DEU"),
+            "L21:Musterstadt; S11:Lindenweg; C11:01067; P11:5\n"
+            "L21:Halle (Saale); S11:Lindenweg; C11:01067; P11:7\n");
 }
 
 // An Irish postcode is that of one house, which may have neither a name nor a number.

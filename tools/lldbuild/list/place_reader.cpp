@@ -7,39 +7,12 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/place_field.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_place.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
-
-namespace {
-
-// The postcode that ends or begins the text is taken off it, and may lack its first zero.
-std::string TakePostcode(std::string& text, const ListCountry& country) {
-  for (const bool is_last : {true, false}) {
-    size_t start = is_last ? text.size() : 0, end = start;
-    for (int words = 0; words < 2; ++words) {
-      if (is_last) {
-        start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-      } else {
-        end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
-      }
-      // A sheet that joins "01067" and "Dresden" writes "1067 Dresden".
-      const bool may_lack_zero = !is_last && country.number_follows_street;
-      const std::string_view part = std::string_view(text).substr(start, end - start);
-      std::string code = country.PostcodeOf(part);
-      if (code.empty() && may_lack_zero && !country.PostcodeInColumn(part).empty()) code = part;
-      if (code.empty()) continue;
-      text.erase(start, end - start);
-      kernel::TrimInPlace(text);
-      return code;
-    }
-  }
-  return {};
-}
-
-}  // namespace
 
 void PlaceReader::Read(bool has_town_column) {
   // The D of a house "5 D" is not Germany.
@@ -181,6 +154,8 @@ void PlaceReader::LoseNotesBehindPlace() {
     // "14 High Street | Wexcombe | small dog escapes" in a list without a column for the town
     const bool may_be_place =
         !address_.town.empty() || parts_.size() < 3 || has_postcode(parts_.back());
+    // "Wexcombe, 3999, VIC"
+    if (follows_postcode && !words_.RegionOf(last).empty()) return;
     const bool is_note =
         words_.StartOfNote(last) == 0 || words_.BeginsWithCareOf(last) ||
         ((follows_postcode || !may_be_place) && country_.IsRemark(last, parts_.front().text)) ||
@@ -193,18 +168,17 @@ void PlaceReader::LoseNotesBehindPlace() {
 
 // "55270 Essenheim", "QLD 4570" and "AB1 2CD pm only" in the column for postcodes
 void PlaceReader::TakeOthersOffPostcode() {
-  std::string other = address_.postcode;
-  const std::string code = TakePostcode(other, country_);
-  other = WithoutSigns(other);
+  const PlaceField field = ReadPlaceField(address_.postcode, words_);
+  const std::string &code = field.postcode, other(WithoutSigns(field.town));
+  const std::string region = words_.RegionOf(other);
   // The letters of "9711 LM" belong to it, and a telephone number is none.
   const bool is_whole = other.find(' ') == other.npos && kernel::Upper(other) == other;
-  const auto* province = words_.AllProvinces().Find(other);
-  if (code.empty() || !kernel::HasLetter(other) || (is_whole && province == nullptr)) return;
+  if (code.empty() || !kernel::HasLetter(other) || (is_whole && region.empty())) return;
   address_.postcode = code;
+  if (address_.county.empty()) address_.county = region.empty() ? field.region : region;
   std::string& town = address_.town;
-  if (province != nullptr) {
-    if (address_.county.empty()) address_.county = province->front();
-  } else if (town.empty() && words_.StartOfNote(other) > 0) {
+  if (!region.empty()) return;
+  if (town.empty() && words_.StartOfNote(other) > 0) {
     town = other;
   } else if (!country_.village.empty() && list_.RowsOfTown(other, code) > 0) {
     AppendPart(address_.locality, std::exchange(town, other));
@@ -216,20 +190,29 @@ void PlaceReader::TakeOthersOffPostcode() {
 // It may stand in the column for the town, with the town in its own, or among the lines.
 void PlaceReader::FindPostcode() {
   TakeOthersOffPostcode();
-  if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
-    const std::string code = TakePostcode(Last(), country_);
-    if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
-      // The town and the postcode may have changed places.
-      if (address_.town.empty()) address_.town = address_.postcode;
-      address_.postcode = code;
+  if (!address_.town.empty()) {
+    PlaceField field = ReadPlaceField(address_.town, words_);
+    if (country_.PostcodeInColumn(address_.postcode).empty() && !field.postcode.empty()) {
+      // They may have changed places.
+      if (field.town.empty()) field.town = address_.postcode;
+      address_.postcode = field.postcode;
     }
+    if (address_.county.empty()) address_.county = field.region;
+    address_.town = field.town;
+  } else if (address_.postcode.empty()) {
+    address_.postcode = TakePostcode(Last(), country_);
   }
-  // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode
-  const bool may_be_code =
-      country_.HasLetters() || (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
-  if (address_.postcode.empty() && may_be_code && !parts_.empty()) {
-    address_.postcode = TakePostcode(parts_.back().text, country_);
-    if (parts_.back().text.empty()) parts_.pop_back();
+  // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode. Between
+  // others "Rose House, 1234, High Street" has a number, but "Lindenweg 5, 01067, Musterstadt"
+  // none.
+  for (size_t i = parts_.size(); i-- > 0 && address_.postcode.empty();) {
+    std::string& text = parts_[i].text;
+    const bool is_between = i > 0 && i + 1 < parts_.size();
+    const bool may_be_code = country_.HasLetters() || (i > 0 && list_.RowsOfCode(text) > 0) ||
+                             (is_between && !country_.PostcodeOf(text).empty() &&
+                              !words_.Streets().HasType(parts_[i + 1].text));
+    if (may_be_code) address_.postcode = TakePostcode(text, country_);
+    if (text.empty()) parts_.erase(parts_.begin() + static_cast<std::ptrdiff_t>(i));
   }
 }
 

@@ -76,8 +76,7 @@ void PlaceReader::TakeRegionForTown() {
   if (town.empty()) return;
   const Provinces& provinces = words_.AllProvinces();
   const bool is_sure = KindOfPlace(town, words_) == PlaceKind::kRegion;
-  const auto* province = provinces.Find(town);
-  const std::string region = province != nullptr ? province->front() : words_.CountyOf(town);
+  const std::string region = words_.RegionOf(town);
   if (!is_sure && region.empty()) return;
   const bool has_slipped =  // "Greystones" is no county.
       !provinces.IsEmpty() && !address_.county.empty() &&
