@@ -18,13 +18,7 @@ void PlaceReader::Read(bool has_town_column) {
   // The D of a house "5 D" is not Germany.
   const bool may_be_country = !parts_.empty() && parts_.back().use == ColumnUse::kLine;
   while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
-  // The town may stand in the column for the postcode, and that among the lines.
-  const size_t comma = address_.postcode.find(", ");
-  if (address_.town.empty() && comma != std::string::npos &&
-      !country_.PostcodeOf(address_.postcode.substr(0, comma)).empty()) {
-    address_.town = address_.postcode.substr(comma + 2);
-    address_.postcode.resize(comma);
-  }
+  TakeOthersOffPostcode();
   LoseNotesBehindPlace();
   if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
   if (has_town_column && address_.town.empty()) TakeTownOfVillage();
@@ -189,7 +183,6 @@ void PlaceReader::TakeOthersOffPostcode() {
 
 // It may stand in the column for the town, with the town in its own, or among the lines.
 void PlaceReader::FindPostcode() {
-  TakeOthersOffPostcode();
   if (!address_.town.empty()) {
     PlaceField field = ReadPlaceField(address_.town, words_);
     if (country_.PostcodeInColumn(address_.postcode).empty() && !field.postcode.empty()) {
