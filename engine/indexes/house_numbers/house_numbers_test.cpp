@@ -70,6 +70,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"CAN", "456 Oak Ave Apt 4", "house 456, unit 4"},
       {"CAN", "456 Avenue Rd Apt 4", "house 456, unit 4"},
       {"CAN", "456 Grande Rue app. 4", "house 456, unit 4"},
+      {"CAN", "456 rue du Lac app. 4", "house 456, unit 4"},
       {"CAN", "12 rue Haute, unit\xE9 3", "house 12, unit 3"},
       {"CAN", "5E Main St", "house 5 +E"},
       {"FRX", "13 bis rue du 8 mai", "house 13 +bis, house 8"},

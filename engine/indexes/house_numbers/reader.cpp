@@ -121,10 +121,15 @@ class Reader {
     return false;
   }
 
+  static bool IsArticle(std::string_view word) {
+    constexpr std::string_view kArticles[] = {"DE", "DEL", "DES", "DU",  "EL",
+                                              "LA", "LAS", "LE",  "LES", "LOS"};
+    return IsOneOf(word, kArticles);
+  }
+
   // Whether a street's name goes on with the word: "Calle de la Puerta 51" and "Hoge Kamer 51", but
   // not "Calle Mayor Puerta 5", "Dijkweg Kamer 5" or "2. Etage Zimmer 5".
   bool GoesOnWithName(const Word& word, const Word& number) const {
-    constexpr size_t kLongestArticle = 3;
     std::string_view before = WordBefore(word.start);
     if (before.empty() || !IsAnyLetter(before.front())) return false;
     const bool is_part_of_building = IsUnit(before) || IsFloor(before) ||
@@ -137,8 +142,7 @@ class Reader {
              !HasStreetBehind(number);
     }
     const std::string_view last = before;
-    while (!before.empty() && before.size() <= kLongestArticle && !EndsStreet(before) &&
-           !Is(WordKind::kLeadingType, before)) {
+    while (IsArticle(before)) {
       before = WordBefore(static_cast<size_t>(before.data() - text_.data()));
     }
     if (!Is(WordKind::kLeadingType, before)) return false;
