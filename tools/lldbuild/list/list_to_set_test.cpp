@@ -505,6 +505,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"Gasthof Krone, Am Markt\"", "S11:Am Markt; P21:Gasthof Krone"},
       {"NLD", "burg. Jansenlaan 5", "S11:burg. Jansenlaan; P11:5"},
       {"NLD", "Plein 40 45 7", "S11:Plein 40 45; P11:7"},
+      {"NLD", "4 Meiplein 7", "S11:4 Meiplein; P11:7"},
       {"DEU", "\"Hauptstr.5, OT Dorf, bei Meier\"", "L22:Dorf; S11:Hauptstraße; P11:5"},
       {"DEU", "\"Q 7, 24\"", "S11:Q 7; P11:24"},
       {"DEU", "\"2020, 9\"", "P11:2020; P21:9"},

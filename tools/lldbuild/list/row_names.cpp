@@ -456,7 +456,8 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     const bool is_known = is_apart && !is_sister && !streets_.IsMereType(street) &&
                           RowsOfStreet(name) == 0 && KnowsStreet(street);
     const bool follows_number =  // but "Plein 40 45" is whole
-        kernel::IsDigit(before.back()) && streets_.HasType(street) && !streets_.IsMereType(street);
+        kernel::IsDigit(before.back()) && streets_.HasType(street) &&
+        !streets_.IsMereType(street) && !streets_.IsOfMonth(street);
     if (is_known || follows_number) return next;
   }
   return 0;

@@ -238,11 +238,12 @@ const Number* StreetFirstReader::FindHouse(const PartNumbers& numbers, ColumnUse
   return house;
 }
 
-// The 17 of "Straße des 17. Juni", unlike that of "Dorf 7 b. Meier".
+// The 17 of "Straße des 17. Juni" and the 4 of "4 Meiplein", unlike that of "Dorf 7 b. Meier".
 bool StreetFirstReader::IsDay(const Number& number, const PartNumbers& numbers) const {
   const std::string_view behind = numbers.Behind(number);
   return kernel::HasLetter(behind) && number.addition.empty() &&
-         (behind.starts_with('.') || streets_.GoesOn(numbers.Before(number)));
+         (behind.starts_with('.') || streets_.GoesOn(numbers.Before(number)) ||
+          (numbers.Before(number).empty() && streets_.IsOfMonth(behind)));
 }
 
 }  // namespace

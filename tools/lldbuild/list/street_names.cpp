@@ -194,6 +194,15 @@ bool StreetNames::GoesOn(std::string_view begun) const {
   return last == first ? has_type : country_.IsSmallWord(last) && (has_type || IsMereType(first));
 }
 
+bool StreetNames::IsOfMonth(std::string_view name) const {
+  const std::string small = kernel::Lower(name);
+  return std::ranges::any_of(endings_, [&](const Ending& ending) {
+    const std::string_view month = small;
+    return month.ends_with(ending.full) &&
+           words_.Has(WordKind::kDate, month.substr(0, month.size() - ending.full.size()));
+  });
+}
+
 std::string StreetNames::InFull(const std::string& street) const {
   if (country_.streets == Streets::kWhole) return WithWholeEnding(street);
   std::vector<std::string> parts = Parts(street);

@@ -45,6 +45,8 @@ class StreetNames {
   // Whether the name goes on behind the text, with a number too: "Rue 8", "rue du 24 Juin" and
   // "Platz des 8 Mai"
   bool GoesOn(std::string_view begun) const;
+  // Whether a day of the month begins the name: "4 Meiplein"
+  bool IsOfMonth(std::string_view name) const;
   // "N" for "North" and "N."; empty for what is no direction.
   std::string DirectionOf(std::string_view word) const;
   // "High Street" for "High St.", and for Canada "Main St" for "Main Street"
