@@ -367,7 +367,8 @@ size_t CountryWords::EndOfBuilding(std::string_view text) const {
 size_t CountryWords::EndOfHouse(std::string_view text) const {
   if (country_.number_follows_street) return text.size();
   size_t end = text.size();
-  for (size_t at = kernel::WordEnd(text, 0); at < text.size();) {
+  const size_t number = kernel::IsDigit(kernel::CharAt(text, 0)) ? kernel::WordEnd(text, 0) + 1 : 0;
+  for (size_t at = kernel::WordEnd(text, number); at < text.size();) {
     const size_t next = kernel::WordEnd(text, at + 1);
     const std::string_view house = text.substr(0, at), behind = text.substr(at + 1, next - at - 1);
     const auto is_building = [this](std::string_view word) {
@@ -376,7 +377,7 @@ size_t CountryWords::EndOfHouse(std::string_view text) const {
     const bool is_note =  // but "Mill Arms cottage" and "Church hill"
         !MayEndName(behind) &&
         (country_.IsRemark(behind, house) || !house_numbers::WithOtherOrdinal(behind).empty());
-    const bool has_name = house.find(' ') != house.npos;  // unlike "Bungalow at Mill Farm"
+    const bool has_name = house.find(' ', number) != house.npos;  // unlike "Bungalow at Mill Farm"
     if (has_name && is_building(kernel::LastWord(house))) end = is_note ? at : text.size();
     at = next;
   }

@@ -115,9 +115,10 @@ size_t RowNames::FindStreet() const {
     }
     return next;
   }
-  const bool is_building =
-      names_.size() == 1 && words_.Has(WordKind::kFirm, kernel::LastWord(names_[0].text));
-  return is_building ? 1 : 0;  // "Garage 7"
+  const bool is_building = names_.size() == 1 &&
+                           words_.Has(WordKind::kFirm, kernel::LastWord(names_[0].text)) &&
+                           !IsStreet(names_[0].text);  // "Am Markt"
+  return is_building ? 1 : 0;                          // "Garage 7"
 }
 
 // "2nd Left" and "key under the mat" behind the street, but not "Dublin 4", and before it "widow"

@@ -20,8 +20,9 @@ bool RowNames::IsRemark(std::string_view text, std::string_view before) const {
   if (words_.Has(WordKind::kLeadingType, kernel::TakeWord(behind_type))) return false;
   if (!words_.Has(WordKind::kLeadingType, kernel::TakeWord(name))) name = before;
   // Behind "rue Haute" there may be one, but "rue de la" and "rue du Bord de" go on.
-  const bool goes_on = name.size() < before.size() &&
-                       (!HasOwnCapitals(name) || country_.IsSmallWord(kernel::LastWord(name)));
+  const bool goes_on =
+      name.size() < before.size() &&
+      (kernel::Lower(name) == name || country_.IsSmallWord(kernel::LastWord(name)));
   return !goes_on && country_.IsRemark(text, std::string(name).append(" ").append(address_.town));
 }
 
@@ -131,9 +132,11 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   if (!has_address) return is_of_house ? numbers.StartOf(number) : text.size();
   const std::string_view street = follows_street ? Last() : name;
   if (says_what_it_counts) {
-    // "ground floor bell"
+    // "ground floor bell", but "Flat 4 burnt 2020" has a note
+    const bool is_flat =
+        kernel::IsDigit(number.value[0]) && words_.UnitType(number.word) == country_.flat;
     const bool is_note =
-        kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
+        !is_flat && kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
     return is_note ? numbers.StartOf(number) : text.size();
   }
   // "3pm", "9-5" and "4.5 km"
@@ -193,11 +196,13 @@ size_t RowNames::EndOfStreet(std::string_view text) const {
 bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
-  // "rue des Pins gris" may be whole, and "rue du Lac vide" have a note.
+  // "rue des Pins gris" may be whole, and "rue du Lac vide" have a note, as "rue du Lac 2020" has.
+  const std::string_view begin =
+      kernel::Trim(street.substr(0, street.size() - names.back().size()));
   const bool may_end_before =
       words_.Has(WordKind::kLeadingType, names.front()) &&
       streets_.DirectionOf(names.back()).empty() &&
-      IsRemark(names.back(), kernel::Trim(street.substr(0, street.size() - names.back().size())));
+      (IsRemark(names.back(), begin) || (IsYear(names.back()) && !kernel::HasDigit(begin)));
   if (may_end_before && !list_.IsEmpty()) {
     return list_.EndOfStreet(street, address_.town) == street.size();
   }
