@@ -30,14 +30,6 @@ std::shared_ptr<const Record> ReadRecord(const SettingsText& settings) {
   return get.record;
 }
 
-std::string LettersOf(std::string_view text) {
-  std::string letters;
-  for (char c : text) {
-    if (kernel::IsAnyLetter(c)) letters += kernel::FoldUpper(c);
-  }
-  return letters;
-}
-
 // The fields of a setting's rows, in capitals. Of "+Mr,M" only the first one is a title, and names
 // may be written with or without accents.
 std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view section,
@@ -80,7 +72,16 @@ std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
 
 }  // namespace
 
-BoxNames::BoxNames(const SettingsText& settings) {
+std::string LettersOf(std::string_view text) {
+  std::string letters;
+  for (char c : text) {
+    if (kernel::IsAnyLetter(c)) letters += kernel::FoldUpper(c);
+  }
+  return letters;
+}
+
+BoxNames::BoxNames(const ListCountry& country, const SettingsText& settings)
+    : number_follows_street_(country.number_follows_street) {
   constexpr uint16_t kBox = 5;
   const auto add = [&](std::string_view name, uint16_t tag) {
     names_.push_back({LettersOf(name), DDFElementToText({.object = kBox, .level = 0, .tag = tag})});
@@ -114,8 +115,11 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
   });
   if (name == names_.end()) return {};
   // All groups are the number of "Postfach 12 34", but what a street follows may be a house.
-  const bool is_all_number = !kernel::HasLetter(text.substr(start + 1));
-  const size_t end = is_all_number ? text.size() : kernel::SkipWhile(text, start, kernel::IsAlnum);
+  const size_t letter =
+      kernel::SkipWhile(text, start + 1, [](char c) { return !kernel::IsAnyLetter(c); });
+  const bool is_all_number =
+      letter == text.size() || (number_follows_street_ && kernel::IsSpace(text[letter - 1]));
+  const size_t end = is_all_number ? letter : kernel::SkipWhile(text, start, kernel::IsAlnum);
   Box box{.element = name->element, .number = {}, .rest = kernel::Trim(text.substr(end))};
   for (char c : text.substr(start, end - start)) {
     if (kernel::IsAlnum(c)) box.number += kernel::ToUpper(c);
@@ -132,7 +136,7 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       titles_(FieldsOf(settings, "Velmora", "Title", /*has_names=*/true)),
       forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
       streets_(country, record_->words),
-      boxes_(settings),
+      boxes_(country, settings),
       provinces_(ProvincesOf(country, settings)) {}
 
 bool CountryWords::NamesCountry(std::string_view text) const {
@@ -207,33 +211,6 @@ bool CountryWords::ShortensCounty(std::string_view text) const {
          });
 }
 
-std::string CountryWords::WithPlainRoute(std::string_view text) const {
-  const size_t number = std::min(text.find_first_of("#0123456789"), text.size());
-  const std::string route = LettersOf(text.substr(0, number));
-  return Has(WordKind::kRoute, route) ? route + " " + std::string(text.substr(number))
-                                      : std::string(text);
-}
-
-size_t CountryWords::StartOfRoute(std::string_view text) const {
-  std::string_view street = text;
-  if (!kernel::IsDigit(kernel::CharAt(kernel::TakeWord(street), 0))) return text.size();
-  for (size_t at = kernel::WordEnd(street, 0); at < street.size();
-       at = kernel::WordEnd(street, at)) {
-    at = kernel::SkipBlanks(street, at);
-    const std::string_view rest = street.substr(at);
-    const size_t number = std::min(rest.find_first_of("#0123456789"), rest.size());
-    const bool is_route =
-        number < rest.size() && Has(WordKind::kRoute, LettersOf(rest.substr(0, number)));
-    std::string_view before = kernel::Trim(street.substr(0, at));  // "Grey Road 4"
-    before = kernel::Trim(
-        before.substr(0, kernel::SkipBackWhile(before, before.size(), kernel::IsDigit)));
-    if (is_route && (streets_.HasType(before) || streets_.MayHaveNumber(before))) {
-      return text.size() - rest.size();
-    }
-  }
-  return text.size();
-}
-
 bool CountryWords::EndsLikeHouse(std::string_view name) const {
   return country_.streets == ListCountry::Streets::kWhole
              ? record_->words.HasEnding(WordKind::kHouseName, name)
@@ -251,6 +228,7 @@ bool CountryWords::NamesHouse(std::string_view name) const {
              kKinds,
              [&](WordKind each) { return Has(each, last) || (may_begin && Has(each, first)); }) ||
          EndsLikeHouse(last) || (may_begin && EndsLikeHouse(first)) ||
+         Has(WordKind::kBuilding, name) ||  // "General Delivery"
          (article != nullptr && article->forms.front() == first);
 }
 

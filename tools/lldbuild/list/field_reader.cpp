@@ -6,6 +6,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/building_reader.h"
+#include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
@@ -23,22 +24,6 @@ using enum ColumnUse;
 
 constexpr size_t kLongestText = 1023;  // that a data set holds
 constexpr size_t kMostParts = 20;      // more than any address has
-
-// "RD 2" for "R.D. 2", "RD2" and "Rural Delivery 2", a round of the post; empty for what is none.
-std::string RoundOf(std::string_view place) {
-  const size_t number = kernel::SkipBackWhile(place, place.size(), kernel::IsDigit);
-  std::string before;
-  for (char c : place.substr(0, number)) {
-    if (kernel::IsAnyLetter(c)) before += kernel::ToUpper(c);
-  }
-  // But "School Rd #3" has a unit.
-  constexpr size_t kMostDigits = 2;  // "Mill Rd 318" is a house
-  const size_t digits = place.size() - number;
-  const bool is_round = digits > 0 && digits <= kMostDigits && place.find('#') == place.npos &&
-                        !kernel::HasDigit(place.substr(0, number)) &&
-                        (before == "RD" || before == "RURALDELIVERY");
-  return is_round ? std::string("RD ").append(place.substr(number)) : std::string();
-}
 
 // "The Nest" for "'The Nest'" and "(The Nest)", but not for "'t Hof".
 std::string_view WithoutQuotes(std::string_view name) {
@@ -110,6 +95,11 @@ class CellReader {
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     const bool is_call = cell.find('!') != cell.npos;  // "DOG!", but "Westward Ho!" is a village
     TakeOthers(cell, use);
+    if (use == kRound && kernel::IsDigit(kernel::CharAt(cell, 0))) cell.insert(0, "RD ");
+    if (use == kRound || IsOfAddress(use)) {
+      cell = WithoutNumberSigns(cell, words_);
+      TakeRoute(cell, use);
+    }
     if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);
     if (use == kTown || use == kVillage) use = UseOfPlace(cell, use, is_call);
@@ -138,12 +128,10 @@ class CellReader {
         }
         return AppendPart(address_.firm, cell);
       case kRound:
-        if (kernel::IsDigit(cell[0])) cell.insert(0, "RD ");
-        [[fallthrough]];
       case kVillage:
         return AppendPart(address_.locality, VillageIn(cell));
       case kTown:
-        return AppendPart(address_.town, WithoutRound(cell));
+        return AppendPart(address_.town, cell);
       case kCounty:
         return AppendPart(address_.county, cell);
       case kCountry:
@@ -312,15 +300,19 @@ class CellReader {
     }
   }
 
+  // Whether the column has a part of the address below its firm.
+  static bool IsOfAddress(ColumnUse use) {
+    return HoldsStreet(use) || HoldsPlace(use) || use == kPremise || use == kFlat || use == kBox;
+  }
+
   // "which?" anywhere, and in an address "Ashby? Hopton?", "Mill Lane? no, High Street" and "12? or
   // 14"; but "Mill Lane? park in drive" has a note.
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
     const bool has_word = kernel::AnyWord(cell, [this](std::string_view word) {
       return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
     });
-    const bool is_address = HoldsStreet(use) || HoldsPlace(use) || use == kPremise || use == kFlat;
     const size_t mark = cell.find("? ");
-    if (has_word || !is_address || mark == cell.npos) return has_word;
+    if (has_word || !IsOfAddress(use) || mark == cell.npos) return has_word;
     const std::string_view other = kernel::Trim(cell.substr(mark + 1));
     const std::string_view word = other.substr(0, other.find_first_of(" ,?"));
     return kernel::Upper(other.substr(0, 1)) == other.substr(0, 1) ||
@@ -330,31 +322,28 @@ class CellReader {
 
   // "2 miles out" is no village.
   std::string_view VillageIn(std::string_view cell) {
-    const std::string_view village =
-        PlaceWithoutNote(WithoutQuotes(WithoutRound(cell)), words_, address_);
+    const std::string_view village = PlaceWithoutNote(WithoutQuotes(cell), words_, address_);
     if (!kernel::HasDigit(village)) return village;
     address_.Lose(village, "it names no village");
     return {};
   }
 
-  // What stands before "RD 2", where the country's data have a place for it.
-  std::string_view WithoutRound(std::string_view text) {
-    // "RD 2 Nether End"
-    const size_t end = kernel::WordEnd(text, std::min(kernel::WordEnd(text, 0) + 1, text.size()));
-    if (const std::string round = RoundOf(text.substr(0, end));
-        !round.empty() && !country_.round.empty()) {
-      AppendPart(address_.round, round);
-      return kernel::Trim(text.substr(end));
+  // The route of "12 Mill Road RD 2 Nether End" has a place of its own in some countries' data. In
+  // others it is a part of the address, even of "RR 2 Ashby" in a column for towns.
+  void TakeRoute(std::string& cell, ColumnUse use) {
+    const auto route = FindRoute(cell, words_);
+    const bool is_apart = !country_.round.empty();
+    if (!route || !(is_apart || HoldsPlace(use))) return;
+    cell.replace(route->start, route->end - route->start, ",");
+    std::string rest;
+    for (const std::string_view part : kernel::Split(cell, ','))
+      AppendPart(rest, kernel::Trim(part));
+    cell = rest;
+    if (is_apart) {
+      AppendPart(address_.round, route->name);
+    } else {
+      AddParts(route->name, kLine);
     }
-    for (size_t at = 0; at < text.size() && !country_.round.empty();) {
-      const std::string round = RoundOf(text.substr(at));
-      if (!round.empty()) {
-        AppendPart(address_.round, round);
-        return kernel::Trim(text.substr(0, at));
-      }
-      at = kernel::SkipBlanks(text, kernel::WordEnd(text, at));
-    }
-    return text;
   }
 
   void AddToRoad(const std::string& cell) {
@@ -516,7 +505,7 @@ class CellReader {
     });
     bool goes_on = false;
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
-      const std::string_view name = WithoutRound(quoted), part = WithoutQuotes(name);
+      const std::string_view name = kernel::Trim(quoted), part = WithoutQuotes(name);
       // Shops write the whole address, and then its lines.
       const bool is_repeated =
           HoldsStreet(use) && std::ranges::any_of(parts_, [&](const ListPart& before) {
@@ -578,6 +567,7 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   // "Jersey", with a British postcode, and the Denmark of Nova Scotia
   if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
     address.country.clear();
+  JoinRoute(reader.Parts(), words);
   PartFlats(reader.Parts(), words);
   JoinHouse(reader.Parts(), words);
   ReadAsLines(reader.Parts(), words);

@@ -168,10 +168,15 @@ class ListConverter {
     const std::string place = name_ + ":" + std::to_string(line);
     RemarksOn(concern).push_back(InputError(place, text).what());
   }
-  // "BMW AG" and "2. OG" are written so, unless the whole row is in capitals; "RR 2" always.
+  // "BMW AG" and "2. OG" are written so, unless the whole row is in capitals; "RR 2" and "SH 3"
+  // always.
   bool MayKeepCapitals(const Kind& kind, const ListedAddress& address) const {
     std::string_view name = address.*kind.name;
-    if (words_.Has(settings::WordKind::kRoute, kernel::TakeWord(name))) return true;
+    const std::string_view first = kernel::TakeWord(name);
+    const bool is_numbered =
+        words_.Has(settings::WordKind::kRoute, first) ||
+        (HasNoVowel(first) && words_.Has(settings::WordKind::kNumberedRoad, first));
+    if (is_numbered) return true;
     const bool may_be_short =
         kind.name == &ListedAddress::firm || kind.name == &ListedAddress::part;
     return HasOwnCapitals(address.*kind.name) ||

@@ -246,6 +246,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Plot 7, 12 New Road\"", "S11:New^Road; P11:12; P12:Plot 7"},
       {"LPG", "Plot 7 New Road", "S11:New^Road; P12:Plot 7"},
       {"LPG", "Plots 14-20 New Road", "S11:New^Road; P12:Plot 14-20"},
+      {"LPG", "PO Box 12 given up 2020", "B11:12"},
       {"LPG", "\"Plot 7, Castlegate\"", "S11:Castlegate; P12:Plot 7"},
       {"LPG", "\"House 7, New Road\"", "S11:New^Road; P12:House 7"},
       {"LPG", "\"Lower Ground Floor Flat, 14 Mill Rd\"",
@@ -473,8 +474,17 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Main St upper", "S11:^Main^St; P11:9; P22:upper"},
       {"CAN", "9 Main St South Tower", "S11:^Main^St; P11:9"},
       {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
-      {"CAN", "RR 2 Site 5 Box 12", "P12:RR 2 Site 5 Box 12"},
+      {"CAN", "RR 2 Site 5 Box 12", "S11:^RR 2; P12:Site 5 Box 12"},
+      {"CAN", "\"Site 5, Box 12, RR 2\"", "S11:^RR 2; P12:Site 5 Box 12"},
+      {"CAN", "Rural Route No. 2 moved 2020", "P12:RR 2"},
+      {"CAN", "9 Hwy No. 6 N R.R. #1", "S11:^Highway 6^ ^N; P11:9"},
+      {"CAN", "49115 RR 14", "S11:^RR 14; P11:49115"},
+      {"CAN", "General Delivery", "P12:General Delivery"},
+      {"CAN", "Casier postal 12", "B11:12"},
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
+      {"AUS", "PO Box: 12", "B11:12"},
+      {"AUS", "PMB No. 12", "B14:12"},
+      {"AUS", "\"Lot #7, 12 Mill Rd\"", "S11:Mill^Road; P11:12; P13:Lot 7"},
       {"AUS", "\"Suite 1.03, 12 Mill Rd\"", "S11:Mill^Road; P11:12; P31:Suite 1.03"},
       {"AUS", "Lot 7 High St", "S11:High^Street; P13:Lot 7"},
       {"AUS", "\"Lot 7 High St, Industrial Estate\"", "S11:High^Street; P13:Lot 7"},
@@ -487,8 +497,14 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NZL", "Rata-Kowhai Rd 318", "S21:Rata-Kowhai^Road; P11:318"},
       {"NZL", "14 Rata St R.D.2", "S11:RD 2; S21:Rata^Street; P11:14"},
       {"NZL", "9 State Highway 3 RD 2", "S11:RD 2; S21:State Highway 3; P11:9"},
+      {"NZL", "9 SH3 RD#2A gone away", "S11:RD 2A; S21:State Highway 3; P11:9"},
+      {"NZL", "9 School Rd #2", "S21:School^Road; P11:9; P32:Flat^2"},
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "Postf. 12 34", "B11:1234"},
+      {"DEU", "Postfach-Nr. 12 34 gekündigt 2020", "B11:1234"},
+      {"DEU", "\"Postfach 1234, gekündigt 2020\"", "B11:1234"},
+      {"DEU", "Postfach 12 34 Hauptstr. 5", "S11:Hauptstraße; B11:1234; P11:5"},
+      {"DEU", "\"Hauptstr., Hausnr. 5\"", "S11:Hauptstraße; P11:5"},
       {"DEU", "Haus Nr. 7", "P11:7"},
       {"DEU", "Herrnmühle", "P21:Herrnmühle"},
       {"DEU", "Heim Abendruh Zi. 12 Hauptstr. 4", "S11:Hauptstraße; P11:4"},
@@ -1001,12 +1017,14 @@ TEST_F(List, TakesOnlyTownsForTowns) {
                       "3 Main St,100 Mile House,BC\n"
                       "5 Main St,150 Mile House,BC\n"
                       "7 Main St,108 Mile Ranch,BC\n"
-                      "9 Main St,108 Mile Ranch BC,BC\n",
+                      "9 Main St,108 Mile Ranch BC,BC\n"
+                      "11 Main St,R.R. #3 Ashby,BC\n",
                       "CAN"),
             "L31:100 Mile House; S11:^Main^St; P11:3\n"
             "L31:150 Mile House; S11:^Main^St; P11:5\n"
             "L31:108 Mile Ranch; S11:^Main^St; P11:7\n"
-            "L31:108 Mile Ranch; S11:^Main^St; P11:9\n");
+            "L31:108 Mile Ranch; S11:^Main^St; P11:9\n"
+            "L31:Ashby; S11:^Main^St; P11:11\n");
   EXPECT_EQ(Addresses("Address,Suburb,Town\n"
                       "3 Mill Road,Basement,Sampleton\n"
                       "5 Mill Road,South Island,Sampleton\n"
@@ -1273,7 +1291,6 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "De Kuil 1 nr. 316", "nothing tells which number is the house's"},
       {"NLD", "Gracht nabij 284", "it has neither a house nor a firm"},
       {"CAN", "\"14 rue Haute, déménagé au 3 rue Basse\"", "3 rue Basse may be meant as well"},
-      {"CAN", "\"RR 3, Site 6 Comp 12\"", "nothing tells which house it is"},
       {"CAN", "corner Twp Rd 314 and RR 23", "is a house"},
       {"CAN", "\"Hwy 3 E, white house past the inn\"", "Hwy 3 E is a road"},
       {"LPG", "14 Mill Street or Mill Road", "or Mill Road may be meant as well"},

@@ -5,6 +5,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
 
@@ -33,6 +34,7 @@ class NumberFirstReader : public PartReader {
   size_t TakeNumberedStreet(std::string_view text);
   bool IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const;
   bool BeginsWithRoute(std::string_view text, const PartNumbers& numbers) const;
+  void AddRoute(std::string_view text);
   bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
                   bool has_house);
   void TakeFloor(const Number& number);
@@ -75,12 +77,23 @@ bool NumberFirstReader::BeginsWithRoute(std::string_view text, const PartNumbers
   return has_route && !kernel::IsDigit(text[0]) && !streets_.HasType(text);
 }
 
+// The "Site 5 Box 12" of "RR 2 Site 5 Box 12" is a house on it, and "RR 2" alone is all there is.
+void NumberFirstReader::AddRoute(std::string_view text) {
+  const auto route = FindRoute(text, words_);
+  std::string house(text);
+  if (route) house.erase(route->start, route->end - route->start);
+  if (!route || CountNames(house) == 0) return AddName(text, Sign::kNone);
+  AddName(house, Sign::kNone);
+  AddName(route->name, Sign::kType);
+}
+
 void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part) {
   const std::string_view text = WithoutFloor(whole, part.use);
   if (text.empty()) return;
   const PartNumbers numbers(words_.Habits(), text);
   const bool is_group = part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers);
-  if (is_group || BeginsWithRoute(text, numbers)) return AddName(text, Sign::kNone);
+  if (is_group) return AddName(text, Sign::kNone);
+  if (BeginsWithRoute(text, numbers)) return AddRoute(text);
   const size_t street = TakeNumberedStreet(text);
   if (street > 0 && street < text.size()) ReadPart(std::string(text.substr(street + 1)), part);
   if (street > 0) return;

@@ -4,6 +4,7 @@
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 
@@ -31,6 +32,15 @@ void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words) {
   if (!numbers.AreAll() || numbers.All()[0].counts != house_numbers::Counts::kHouse) return;
   (house - 1)->text.append(" ").append(house->text);
   parts.erase(house);
+}
+
+void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words) {
+  constexpr int kFewest = 3;  // of "Box 12, RR 2" the box is the post office's
+  std::string whole;
+  for (const ListPart& part : parts) whole.append(whole.empty() ? "" : " ").append(part.text);
+  const bool is_route = CountNames(whole) >= kFewest && words.Country().round.empty() &&
+                        FindRoute(whole, words).has_value();
+  if (is_route) parts = {{whole, kLine}};
 }
 
 void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words) {

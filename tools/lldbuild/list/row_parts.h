@@ -15,6 +15,9 @@ void JoinBox(std::vector<ListPart>& parts, const CountryWords& words);
 // "Am Markt 5" for "Am Markt, 5"
 void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words);
 
+// "Site 5", "Box 12" and "RR 2" tell one house together.
+void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words);
+
 // "6 Victoria Road" and "Roche" in the columns for a house and its street are lines of an address.
 void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words);
 

@@ -242,6 +242,13 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   if (street.empty()) return {};
   if (country_.streets == Streets::kCanadian) return CanadianParts(street);
   if (country_.streets == Streets::kWhole) return {street};
+  // "State Highway 3" for "SH 3"
+  const size_t number = std::min(street.find_first_of("0123456789"), street.size());
+  const WordRow* road = words_.Find(WordKind::kNumberedRoad,
+                                    kernel::Trim(std::string_view(street).substr(0, number)));
+  if (road != nullptr && number < street.size()) {
+    return {road->forms.front() + " " + street.substr(number)};
+  }
 
   // "High", "Street" and "North" for "High St N"
   std::vector<std::string> parts;
