@@ -280,6 +280,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 Mill Rd, Nether End\"", "L31:Nether End; S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd (formerly 12, Flat 2) (Flat 3), Tel 01234 567890\"",
        "S11:Mill^Road; P11:14; P21:Flat^3"},
+      {"LPG", "12–14 New Road—gone away", "S11:New^Road; P11:12-14"},
       {"LPG", "14 Mill Rd Tel 01234 567890", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Dale. Tel 01234 567890\"", "L31:Dale; S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Ann: 1234 567890, ann@example.com\"", "S11:Mill^Road; P11:14"},

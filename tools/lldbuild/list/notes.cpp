@@ -302,7 +302,7 @@ std::string WithCommas(
   for (size_t at = 0; at < text.size(); ++at) {
     const bool stands_apart =
         kernel::CharAt(text, at - 1) == ' ' && kernel::CharAt(text, at + 1) == ' ';
-    const bool is_dash = kernel::IsAmong(text[at], "-/\x96") && stands_apart &&
+    const bool is_dash = kernel::IsAmong(text[at], "-/") && stands_apart &&
                          !MayBeOneNumber(text.substr(0, at - 1), text.substr(at + 2)) &&
                          !is_one_name(text.substr(0, at - 1), text.substr(at + 2));
     if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';
