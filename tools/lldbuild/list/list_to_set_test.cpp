@@ -1267,6 +1267,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "Rear of 14 Mill Rd", "nothing tells that post comes there"},
       {"NLD", "perron 2", "nothing tells that post comes there"},
       {"DEU", "Garage 7", "nothing tells that post comes there"},
+      {"LPG", "Units 3 & 9 Mill Park", "3 & 9 may be several flats"},
       {"CAN", "\"14 rue Haute, deux portes, laquelle?\"", "leaves it open"},
       {"LPG", "The Mill or Dale Cottage", "or Dale Cottage may be meant as well"},
       {"LPG", "Tything or Dale Cottage", "may be either"},

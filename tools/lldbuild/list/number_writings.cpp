@@ -75,8 +75,9 @@ std::string WithUnitRange(const std::string& text, const CountryWords& words) {
   const bool is_range = words.Has(WordKind::kUnit, unit) && kernel::HasDigit(first) &&
                         kernel::HasDigit(last) && JoinsNumbers(between, words) &&
                         (between == "-" ? is_plural
-                                        : words.UnitType(unit) != words.Country().flat ||
-                                              words.Habits().unit_goes_first);
+                                        : StepBetween(first, last) <= 1 &&  // unlike "Units 3 & 9"
+                                              (words.UnitType(unit) != words.Country().flat ||
+                                               words.Habits().unit_goes_first));
   if (!is_range) return text;
   return std::string(unit).append(" ").append(first).append("-").append(last).append(" ").append(
       rest);
