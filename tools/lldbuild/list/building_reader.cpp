@@ -49,7 +49,11 @@ void PartReader::Read() {
       const bool has_note = is_remark || address_.losses.size() > losses;
       follows_note = has_note && !words_.BeginsWithCareOf(part.text);
     }
-    address_.has_note_below_street |= is_below_street && address_.losses.size() > losses;
+    // But "14 High Street, gone away | Nether End" has it above the village.
+    const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
+    const bool is_above = part.goes_on && !std::ranges::all_of(next, &ListPart::goes_on);
+    address_.has_note_below_street |=
+        is_below_street && !is_above && address_.losses.size() > losses;
   }
   names_.Sort();
   house_.Finish();

@@ -476,9 +476,9 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
                          (!is_street && ((Has(WordKind::kRemark, word) && !is_cut) ||
                                          (Has(WordKind::kBeside, word) && !is_beside_number(at))));
     if (is_note) return std::min(start, at);
-    // "new tenant", "under refurbishment" and "rechts klingeln"
+    // "new tenant", "under refurbishment", "rechts klingeln" and "bis 31.12.2020"
     const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word) &&
-                              !Has(WordKind::kDoor, word);
+                              !Has(WordKind::kDoor, word) && !Has(WordKind::kUpTo, word);
     start = stands_alone ? text.size() : std::min(start, at);
   }
   return text.size();

@@ -33,6 +33,9 @@ std::string_view WithoutQuotes(std::string_view name) {
   return is_quoted || is_in_brackets ? name.substr(1, name.size() - 2) : name;
 }
 
+// "2" for "2 (vacant)"
+std::string_view WithoutBrackets(std::string_view text) { return text.substr(0, text.find(" (")); }
+
 // "G2"
 bool IsLetterAndNumber(std::string_view text) {
   return kernel::IsLetter(text.front()) && text.size() > 1 &&
@@ -357,7 +360,7 @@ class CellReader {
 
   // "2 outdoor spas" and "25m pool" beside a house, but neither "2 ring twice" nor "2 a"
   bool CountsThings(std::string_view cell) const {
-    std::string_view things = cell;
+    std::string_view things = WithoutBrackets(cell);
     const std::string_view number = kernel::TakeWord(things);
     const std::string_view first = things.substr(0, kernel::WordEnd(things, 0));
     return kernel::IsDigit(number[0]) && std::ranges::count_if(number, kernel::IsAnyLetter) < 2 &&
@@ -367,8 +370,8 @@ class CellReader {
   }
 
   void AddFlat(std::string cell, std::string_view unit) {
-    // "2", "2a" and "2/1", but neither "2 dogs" nor "2. OG"
-    const house_numbers::TypedNumbers numbers(words_.Habits(), cell);
+    // "2", "2a", "2/1" and "2 (vacant)", but neither "2 dogs" nor "2. OG"
+    const house_numbers::TypedNumbers numbers(words_.Habits(), WithoutBrackets(cell));
     const bool is_number = kernel::IsDigit(cell[0]) && numbers.AreAll() &&
                            numbers.Find(house_numbers::Counts::kFloor) == nullptr;
     const bool is_letter =

@@ -519,6 +519,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Platz des 8 Mai 4", "S11:Platz des 8 Mai; P11:4"},
       {"DEU", "\"Am Markt, 5, 2. Stock\"", "S11:Am Markt; P11:5; P21:2. Stock"},
       {"DEU", "\"Hauptstr. 5, 12\"", "S11:Hauptstraße; P11:5; P21:12"},
+      {"DEU", "Hauptstr. 5 bis 31.12.2020", "S11:Hauptstraße; P11:5"},
       {"DEU", "\"Haus Sonne, Lindenweg 5\"", "S11:Lindenweg; P11:5; P21:Haus Sonne"},
       {"DEU", "\"Gasthof Krone, Am Markt\"", "S11:Am Markt; P21:Gasthof Krone"},
       {"NLD", "burg. Jansenlaan 5", "S11:burg. Jansenlaan; P11:5"},
@@ -682,12 +683,18 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
                       "left 2018,,7,High St,,Wexcombe\n"
                       "1st Floor Flat,Sold!,9?,High St,(Nether End),Wexcombe - moved\n"
                       "The Laurels,,11 or so,High St,2 miles out,Wexcombe (new)\n"
-                      "no,The Mill,2-Mar,High St,,Wexcombe UK\n"),
+                      "no,The Mill,2-Mar,High St,,Wexcombe UK\n"
+                      "2 (vacant),,13,High St,,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n"
             "L21:Wexcombe; S11:High^Street; P11:7\n"
             "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:9; P22:1st Floor Flat\n"
             "L21:Wexcombe; S11:High^Street; P11:11; P12:The Laurels\n"
-            "L21:Wexcombe; S11:High^Street; P12:The Mill\n");
+            "L21:Wexcombe; S11:High^Street; P12:The Mill\n"
+            "L21:Wexcombe; S11:High^Street; P11:13; P21:Flat^2\n");
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town\n\"14 High St, gone away\",Nether End,Wexcombe\n"),
+            "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("Straße,Hausnummer,Ort\nLindenweg,7 verzogen 2020,Neudorf\n", "DEU"),
+            "L21:Neudorf; S11:Lindenweg; P11:7\n");
   EXPECT_EQ(Addresses("Full address\n"
                       "\"5 High St, Wexcombe, AB1 2CD, ask for Ann\"\n"
                       "\"7 High St, Wexcombe AB1 2CD - key under mat\"\n"

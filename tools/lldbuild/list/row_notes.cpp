@@ -41,7 +41,8 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
                         words_.MayEndName(kernel::LastWord(before)) ||
                         words_.EndOfHouse(before) < before.size();
   const bool has_address = HasStreet() && !address_.number.empty();
-  const bool is_counted = HasStreet() && !kernel::HasLetter(before);  // "3 beds"
+  const bool is_counted =  // "3 beds", but "7 moved" in a column for numbers
+      HasStreet() && !kernel::HasLetter(before) && use != ColumnUse::kPremise;
   // "Flat 2 closed", but "shop closed" has no part.
   const bool has_part = words_.NamesPart(before) && words_.IsPart(before);
   if (!has_part && (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
