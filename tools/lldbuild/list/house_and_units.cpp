@@ -155,6 +155,13 @@ void HouseAndUnits::TakeUnitForHouse() {
   AddHouse(std::move(number), false);
 }
 
+bool HouseAndUnits::TakeHouseForUnit() {
+  if (!is_behind_stroke_ || units_.back().may_be_house) return false;
+  units_.back().value.append("/").append(std::exchange(address_.number, {}));
+  is_behind_stroke_ = false;
+  return true;
+}
+
 // "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12.
 void HouseAndUnits::JoinNeighbours() {
   constexpr int kSurelyHouse = 100;

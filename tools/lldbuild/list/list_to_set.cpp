@@ -180,7 +180,7 @@ class ListConverter {
     const bool may_be_short =
         kind.name == &ListedAddress::firm || kind.name == &ListedAddress::part;
     return HasOwnCapitals(address.*kind.name) ||
-           (may_be_short && HasOwnCapitals(address.street.empty() ? address.town : address.street));
+           (may_be_short && HasOwnCapitals(address.street + " " + address.town));
   }
   // Where a name is written alike: a street's only in its town.
   static std::string_view PlaceOf(const Kind& kind, const ListedAddress& address) {

@@ -38,7 +38,7 @@ class NumberFirstReader : public PartReader {
   bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
                   bool has_house);
   void TakeFloor(const Number& number);
-  bool TakePlot(const Number& number, std::string_view between);
+  bool TakePlot(const Number& number, std::string_view between, std::string_view behind);
   bool TakeBeside(const Number& number, std::string_view between);
   void TakeHouse(const Number& number, bool may_have_building);
 
@@ -157,6 +157,9 @@ bool NumberFirstReader::IsNoteBehindHouse(std::string_view rest, bool is_premise
 
 // What is left when the numbers are taken: the building, the street, or both.
 void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_house) {
+  const bool has_flat_alone =  // "Flat 5/3, Mill House"
+      names_.Last().empty() && names_.NamesBuilding(rest) && !streets_.HasType(rest);
+  if (has_flat_alone && house_.TakeHouseForUnit()) has_house = is_behind_comma_ = false;
   const bool may_have_building = !has_own_house_ && address_.number.empty();
   const size_t building = may_have_building ? words_.EndOfBuilding(rest) : 0;
   AddName(rest.substr(0, building), Sign::kNone);
@@ -294,7 +297,7 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     house_.AddBehindStroke(number);
     return true;
   }
-  if (TakePlot(number, between)) return false;
+  if (TakePlot(number, between, behind)) return false;
   if (TakeBeside(number, between)) return false;
 
   const bool has_word =  // "No. 14" and "#14"
@@ -362,7 +365,8 @@ bool NumberFirstReader::TakeBeside(const Number& number, std::string_view betwee
 }
 
 // Whether the number is that of a plot, "Lot 7 High Street", also where these have another name.
-bool NumberFirstReader::TakePlot(const Number& number, std::string_view between) {
+bool NumberFirstReader::TakePlot(const Number& number, std::string_view between,
+                                 std::string_view behind) {
   const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
   // "Farm 643 Mill Road" and "Garage 7, Mill Road", but the bank of "Bank 14 Mill Road" has a house
   // there, and "Rose House 14" a name and a number.
@@ -371,13 +375,16 @@ bool NumberFirstReader::TakePlot(const Number& number, std::string_view between)
                              (!has_street_behind_ && words_.Has(WordKind::kFirm, counted)));
   const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
                        (number.counts == Counts::kHouse && is_mere_word) ||
-                       (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
+                       settings::IsKnownAnywhere(WordKind::kPlot, counted);
   if (!is_plot) return false;
-  if (!address_.number.empty()) {
-    address_.LoseNote(number.whole);  // "14 High Street, Pitch 12"
+  const std::string_view sign = behind.substr(0, kernel::WordEnd(behind, 0));
+  const bool has_next = sign.starts_with('/') || (sign != "-" && JoinsNumbers(sign, words_));
+  if (has_next && !address_.number.empty()) {
+    address_.LoseNote(number.whole);  // "14 High Street, Pitch 12 & 13"
     follows_note_ = true;
     return true;
   }
+  if (has_next) address_.doubt = std::string(number.whole) + " is one of several";
   const std::string_view word = number.word.empty() ? counted : std::string_view();
   AddName(between.substr(0, between.size() - word.size()), Sign::kNone);
   AppendPart(address_.plot, std::string(word).append(word.empty() ? "" : " ").append(number.whole));

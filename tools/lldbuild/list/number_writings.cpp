@@ -92,6 +92,9 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
   bool follows_unit = true;
   while (!part.empty()) {
     std::string_view word = kernel::TakeWord(part);
+    const settings::WordRow* beside = words.Habits().words.Find(WordKind::kBeside, word);
+    const bool is_short = beside != nullptr && beside->forms.front().find(' ') != word.npos;
+    if (is_short) word = beside->forms.front();  // "Rear of 14" for "R/O 14"
     const size_t digits = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsDigit(c); });
     if (digits < word.size() && words.Streets().IsOneWord(word.substr(0, digits))) {
       add(word.substr(0, digits));

@@ -341,18 +341,19 @@ bool RowNames::IsHouseBehindStreet(const Name& name) const {
       IsSurelyBuilding(name.text) &&
       (name.text.starts_with("The ") ||
        words_.Has(WordKind::kBuilding, kernel::LastWord(name.text)));  // but "Old Town"
+  // "14 High Street, Block C"
+  const bool is_block = kernel::LastWord(name.text).size() == 1 &&
+                        words_.Has(WordKind::kFirm, name.text.substr(0, name.text.find(' ')));
+  if (is_block) return true;
   return !name.goes_on && !streets_.HasType(name.text) && (name.is_in_column || is_building) &&
          !list_.IsEmpty() && list_.RowsBehindStreet(name.text) < 2;
 }
 
-// "14 High Street, Top Right" and "Block C"
+// "14 High Street, Top Right" and "Annexe"
 bool RowNames::IsPartBehindStreet(std::string_view name) const {
   const std::string_view last = kernel::LastWord(name);
   const bool is_side = kernel::EqualNoCase(last, "left") || kernel::EqualNoCase(last, "right");
-  const bool is_block =
-      last.size() == 1 && words_.Has(WordKind::kFirm, name.substr(0, kernel::WordEnd(name, 0)));
-  const bool is_annexe = words_.Has(WordKind::kFirm, name);
-  return is_side || is_block || is_annexe;
+  return is_side || words_.Has(WordKind::kFirm, name);
 }
 
 // "Lock up 4, rear of 47"

@@ -11,6 +11,24 @@
 namespace lldbuild {
 
 using enum ColumnUse;
+using settings::WordKind;
+
+namespace {
+
+// Where a part without a number begins behind a street: "12 Mill Road Top Floor Flat" and, where no
+// street is called so, "456 Oak Ave Lower". The text's size if there is none.
+size_t StartOfFloor(std::string_view text, const CountryWords& words) {
+  for (size_t at = kernel::WordEnd(text, 0); at < text.size(); at = kernel::WordEnd(text, at + 1)) {
+    const std::string_view part = text.substr(at + 1);
+    const bool is_name = words.Has(WordKind::kFloorName, part) && words.IsPart(part) &&
+                         (!words.Has(WordKind::kName, part) || words.Habits().has_directions);
+    const bool is_part = is_name || words.EndOfFloor(part) == part.size();
+    if (is_part && words.Streets().HasType(text.substr(0, at))) return at;
+  }
+  return text.size();
+}
+
+}  // namespace
 
 void JoinBox(std::vector<ListPart>& parts, const CountryWords& words) {
   const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
@@ -58,10 +76,17 @@ void PartFlats(std::vector<ListPart>& parts, const CountryWords& words) {
   const ListCountry& country = words.Country();
   if (country.number_follows_street) return;
   for (size_t i = 0; i < parts.size(); ++i) {
+    const size_t floor = StartOfFloor(parts[i].text, words);
+    if (floor == parts[i].text.size()) continue;
+    const ListPart behind = {parts[i].text.substr(floor + 1), parts[i].use, /*goes_on=*/true};
+    parts[i].text.resize(floor);
+    parts.insert(parts.begin() + static_cast<std::ptrdiff_t>(++i), behind);
+  }
+  for (size_t i = 0; i < parts.size(); ++i) {
     std::string_view rest = parts[i].text;
     const std::string_view unit = kernel::TakeWord(rest), number = kernel::TakeWord(rest);
     const std::string_view next = rest.substr(0, kernel::WordEnd(rest, 0));
-    const bool is_flat = words.Has(settings::WordKind::kUnit, unit) &&
+    const bool is_flat = words.Has(WordKind::kUnit, unit) &&
                          kernel::IsDigit(kernel::CharAt(number, 0)) && next.size() > 1 &&
                          kernel::IsAnyLetter(next[0]) && !JoinsNumbers(next, words);
     const bool is_thing =  // "room 6 clock"
