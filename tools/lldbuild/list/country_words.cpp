@@ -10,6 +10,7 @@
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -478,7 +479,7 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     if (is_note) return std::min(start, at);
     // "new tenant", "under refurbishment", "rechts klingeln" and "bis 31.12.2020"
     const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word) &&
-                              !Has(WordKind::kDoor, word) && !Has(WordKind::kUpTo, word);
+                              !Has(WordKind::kDoor, word) && !JoinsNumbers(word, *this);
     start = stands_alone ? text.size() : std::min(start, at);
   }
   return text.size();

@@ -18,12 +18,15 @@ namespace {
 // Where a part without a number begins behind a street: "12 Mill Road Top Floor Flat" and, where no
 // street is called so, "456 Oak Ave Lower". The text's size if there is none.
 size_t StartOfFloor(std::string_view text, const CountryWords& words) {
-  for (size_t at = kernel::WordEnd(text, 0); at < text.size(); at = kernel::WordEnd(text, at + 1)) {
+  const size_t street =  // behind the number: "456 rue Haute sous-sol"
+      kernel::IsDigit(text[0]) ? kernel::SkipBlanks(text, kernel::WordEnd(text, 0)) : 0;
+  for (size_t at = kernel::WordEnd(text, street); at < text.size();
+       at = kernel::WordEnd(text, at + 1)) {
     const std::string_view part = text.substr(at + 1);
     const bool is_name = words.Has(WordKind::kFloorName, part) && words.IsPart(part) &&
                          (!words.Has(WordKind::kName, part) || words.Habits().has_directions);
     const bool is_part = is_name || words.EndOfFloor(part) == part.size();
-    if (is_part && words.Streets().HasType(text.substr(0, at))) return at;
+    if (is_part && words.Streets().HasType(text.substr(street, at - street))) return at;
   }
   return text.size();
 }
