@@ -570,9 +570,9 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   // "Jersey", with a British postcode, and the Denmark of Nova Scotia
   if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
     address.country.clear();
-  JoinRoute(reader.Parts(), words);
   PartFlats(reader.Parts(), words);
   JoinHouse(reader.Parts(), words);
+  JoinRoute(reader.Parts(), words);
   ReadAsLines(reader.Parts(), words);
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);
