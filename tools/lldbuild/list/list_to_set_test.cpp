@@ -1109,6 +1109,18 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
                       "DEU"),
             "L21:Musterstadt; S11:Lindenweg; C11:01067; P11:5\n"
             "L21:Halle (Saale); S11:Lindenweg; C11:01067; P11:7\n");
+  // Half a postcode is none, nor a part of the town's name.
+  EXPECT_EQ(Addresses("Adresse;PLZ;Ort\nLindenweg 5;;0106 Musterstadt\nMarkt 7;0106;Musterstadt\n",
+                      "DEU"),
+            "L21:Musterstadt; S11:Lindenweg; P11:5\nL21:Musterstadt; S11:Markt; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town\n3 Mill Road,AB1 Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P11:3\n");
+  EXPECT_EQ(Addresses("Address,Suburb\n3 Mill Road,399 Sampleton\n", "AUS"),
+            "L21:Sampleton; S11:Mill^Road; P11:3\n");
+  EXPECT_EQ(
+      Addresses("Address,Town\n3 Mill Road,Dublin4\n5 Mill Road,D04\n7 Mill Road,D6W\n", "IRL"),
+      "L21:Dublin 4; S11:Mill Road; P11:3\nL21:Dublin 4; S11:Mill Road; P11:5\n"
+      "L21:Dublin 6W; S11:Mill Road; P11:7\n");
 }
 
 // An Irish postcode is that of one house, which may have neither a name nor a number.

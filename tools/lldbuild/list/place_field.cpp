@@ -40,6 +40,19 @@ std::string FindCode(std::string& text, const ListCountry& country, bool is_plac
   return {};
 }
 
+// The "AB9" of "AB9 Wexcombe" and the "1234 A" of "1234 A Voorbeeld"
+std::string TakeHalfCode(std::string& text, const ListCountry& country) {
+  size_t half = 0;
+  for (size_t end = kernel::WordEnd(text, 0);
+       end < text.size() && country.BeginsPostcode(text.substr(0, end));
+       end = kernel::WordEnd(text, end + 1)) {
+    half = end;
+  }
+  const std::string code = text.substr(0, half);
+  if (half > 0) text.replace(0, half, 1, kGap);
+  return code;
+}
+
 std::string TakeRegion(std::string& text, const CountryWords& words) {
   for (size_t end = text.size(); end > 0;) {
     const auto is_sign = [](char c) { return c == kGap || kernel::IsAmong(c, kSigns); };
@@ -92,6 +105,9 @@ PlaceField ReadPlaceField(std::string text, const CountryWords& words) {
   PlaceField field{.postcode = {}, .region = {}, .town = text};
   for (size_t at = 0; (at = text.find(" - ", at)) != text.npos;) text[at + 1] = kDash;
   field.postcode = FindCode(text, words.Country(), /*is_place=*/true);
+  if (field.postcode.empty() && !words.Streets().HasType(text)) {
+    field.postcode = TakeHalfCode(text, words.Country());
+  }
   field.region = TakeRegion(text, words);
   if (field.postcode.empty() && field.region.empty()) return field;
   field.town = WithoutGaps(text);

@@ -71,6 +71,8 @@ void PlaceReader::TakeOthersOffTown(bool has_town_column) {
 void PlaceReader::TakeNumberOffTown() {
   constexpr size_t kLongestDistrict = 2, kMostMiles = 3;
   std::string& town = address_.town;
+  const std::string district = country_.DistrictOf(town);
+  if (!district.empty()) town = district;
   size_t first = kernel::SkipWhile(town, 0, kernel::IsDigit);
   if (first > kMostMiles || !HasOwnCapitals(town)) first = 0;
   const size_t digit = kernel::SkipWhile(town, first, [](char c) { return !kernel::IsDigit(c); });
