@@ -1,7 +1,6 @@
 #include "tools/lldbuild/list/place_field.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
