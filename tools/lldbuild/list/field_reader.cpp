@@ -496,9 +496,11 @@ class CellReader {
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     TakeLabel(cell);
-    const bool has_moved =  // "now Dublin, 4 Mill Road"
-        words_.Has(settings::WordKind::kRemark, cell.substr(0, kernel::WordEnd(cell, 0))) &&
-        TellsOtherHouse(cell, words_);
+    // "now Dublin, 4 Mill Road", but "moved 2020, 4 Mill Road" has a note, and then the house.
+    const std::string_view first = std::string_view(cell).substr(0, kernel::WordEnd(cell, 0));
+    const bool has_moved = words_.Has(settings::WordKind::kRemark, first) &&
+                           words_.Has(settings::WordKind::kNow, first) &&
+                           TellsOtherHouse(cell, words_);
     if (has_moved) address_.doubt = cell + " may be meant as well";
     if (HoldsTwoHouses(cell)) address_.doubt = cell + " are two houses";
     TakeOtherName(cell);

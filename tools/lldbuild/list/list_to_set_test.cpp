@@ -702,6 +702,8 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
             "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("Straße,Hausnummer,Ort\nLindenweg,7 verzogen 2020,Neudorf\n", "DEU"),
             "L21:Neudorf; S11:Lindenweg; P11:7\n");
+  EXPECT_EQ(Addresses("Straße,Ort\n\"verzogen 2020, Lindenweg 7\",Neudorf\n", "DEU"),
+            "L21:Neudorf; S11:Lindenweg; P11:7\n");
   EXPECT_EQ(Addresses("Full address\n"
                       "\"5 High St, Wexcombe, AB1 2CD, ask for Ann\"\n"
                       "\"7 High St, Wexcombe AB1 2CD - key under mat\"\n"
