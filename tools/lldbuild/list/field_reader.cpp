@@ -308,11 +308,15 @@ class CellReader {
     return HoldsStreet(use) || HoldsPlace(use) || use == kPremise || use == kFlat || use == kBox;
   }
 
-  // "which?" anywhere, and in an address "Ashby? Hopton?", "Mill Lane? no, High Street" and "12? or
-  // 14"; but "Mill Lane? park in drive" has a note.
+  // "which?" anywhere, and in an address "Ashby? Hopton?", "Mill Lane? no, High Street", "12? or
+  // 14" and "14 - no! 41"; but "Mill Lane? park in drive" has a note.
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
-    const bool has_word = kernel::AnyWord(cell, [this](std::string_view word) {
-      return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
+    const bool has_word = kernel::AnyWord(cell, [&](std::string_view word) {
+      const size_t sign = word.find_first_of("?!,");
+      const bool is_denial = IsOfAddress(use) && kernel::CharAt(word, sign) == '!';
+      const std::string_view name = word.substr(0, sign);
+      return words_.Has(settings::WordKind::kDoubt, name) ||
+             (is_denial && words_.Has(settings::WordKind::kNothing, name));
     });
     const size_t mark = cell.find("? ");
     if (has_word || !IsOfAddress(use) || mark == cell.npos) return has_word;

@@ -189,10 +189,13 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
   }
 }
 
-// Where no other column may have the street, "House" holds "14 High Street".
+// Where no other column may have the street, "House" holds "14 High Street", and so does "Where"
+// beside "Town".
 void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
+  if (std::ranges::any_of(uses, HoldsStreet)) return;
+  if (std::ranges::count(uses, kTown) > 1) *std::ranges::find(uses, kTown) = kLine;
   const auto house = std::ranges::find(uses, kPremise);
-  if (house == uses.end() || std::ranges::any_of(uses, HoldsStreet)) return;
+  if (house == uses.end()) return;
   const auto column = static_cast<size_t>(house - uses.begin());
   if (MostHold(rows, column, kernel::HasLetter)) *house = kLine;
 }

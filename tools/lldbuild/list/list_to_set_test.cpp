@@ -1705,7 +1705,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Who,Where,PC\nA Lee,\"14 High St, Wexcombe\",AB1 2CD\n",
         "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n",
         "Address & postcode\n\"14 High St, Wexcombe, AB1 2CD\"\n",
-        "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n"}) {
+        "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
+        "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
   EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"
