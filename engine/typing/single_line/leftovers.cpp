@@ -226,10 +226,10 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
   LL2MatchDataWithOptions(data, piece.text, found_, &count, options);
   std::span items = std::span(found_).first(count);
   // All of "RR 2" may name a house, but its 2 is none.
-  const auto others = std::ranges::remove_if(items, [&](const LL2MatchItem& item) {
+  const auto end = std::remove_if(items.begin(), items.end(), [&](const LL2MatchItem& item) {
     return is_route && item.object == kPremise && piece.WordsOf(item) != piece.AllWords();
   });
-  items = items.first(items.size() - others.size());
+  items = items.first(static_cast<size_t>(end - items.begin()));
   std::ranges::sort(items, {}, [&](const LL2MatchItem& item) {
     return std::tuple(-std::popcount(piece.WordsOf(item)), item.flags & (kMatchPart | kMatchSuffix),
                       item.object, item.level, item.tag, item.start);
