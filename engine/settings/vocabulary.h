@@ -71,6 +71,7 @@ enum class WordKind : uint8_t {
   kNothing,        // n/a: it only fills a field
   kThing,          // Lock-up 9: it has a number, but nobody is addressed there
   kDoubt,          // two flats, which?: whoever wrote this was not sure of the address
+  kRound,          // 12 Mill Road, RD 2: a route that the data keep apart from the street
 };
 
 struct WordKindName {
@@ -118,6 +119,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kNothing, "Nothing"},
     {WordKind::kThing, "Thing"},
     {WordKind::kDoubt, "Doubt"},
+    {WordKind::kRound, "Round"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

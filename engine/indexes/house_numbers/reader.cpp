@@ -121,10 +121,15 @@ class Reader {
     return false;
   }
 
+  static bool IsArticle(std::string_view word) {
+    constexpr std::string_view kArticles[] = {"DE", "DEL", "DES", "DU",  "EL",
+                                              "LA", "LAS", "LE",  "LES", "LOS"};
+    return IsOneOf(word, kArticles);
+  }
+
   // Whether a street's name goes on with the word: "Calle de la Puerta 51" and "Hoge Kamer 51", but
   // not "Calle Mayor Puerta 5", "Dijkweg Kamer 5" or "2. Etage Zimmer 5".
   bool GoesOnWithName(const Word& word, const Word& number) const {
-    constexpr size_t kLongestArticle = 3;
     std::string_view before = WordBefore(word.start);
     if (before.empty() || !IsAnyLetter(before.front())) return false;
     const bool is_part_of_building = IsUnit(before) || IsFloor(before) ||
@@ -136,16 +141,18 @@ class Reader {
       return !has_house && !habits_.words.HasEnding(WordKind::kTypeEnding, before) &&
              !HasStreetBehind(number);
     }
-    while (!before.empty() && before.size() <= kLongestArticle &&
-           !Is(WordKind::kLeadingType, before)) {
+    const std::string_view last = before;
+    while (IsArticle(before)) {
       before = WordBefore(static_cast<size_t>(before.data() - text_.data()));
     }
     if (!Is(WordKind::kLeadingType, before)) return false;
-    // But "Oak Ave" has its type behind, and so has the 48 Ave of "3806 48 Ave".
+    // But "Oak Ave" and "Grande Allée" have their type behind, and so has the 48 Ave of "3806 48
+    // Ave".
     std::string_view name = WordBefore(static_cast<size_t>(before.data() - text_.data()));
     const bool is_number = IsDigit(CharAt(name, 0));
     if (is_number) name = WordBefore(static_cast<size_t>(name.data() - text_.data()));
-    return !EndsStreet(before) || !(is_number ? IsDigit : IsAnyLetter)(CharAt(name, 0));
+    const bool may_follow_name = EndsStreet(before) || before.data() == last.data();
+    return !may_follow_name || !(is_number ? IsDigit : IsAnyLetter)(CharAt(name, 0));
   }
 
   size_t Add(Counts counts, size_t start, size_t end, Number number) {

@@ -204,16 +204,17 @@ std::vector<std::string> Leftovers::TextsBelow() const {
 // house before the flat.
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
   constexpr size_t kMostItems = 64;
-  constexpr DDFElementCode kPostcodes[] = {{kPostcode}}, kStreetNames[] = {{kStreet}};
+  constexpr DDFElementCode kPostcodes[] = {{kPostcode}}, kRoutes[] = {{kStreet}, {kPremise}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
                        .whole_words = true};
+  const bool is_route = task_.IsRoute(piece.term);
   const bool is_of_postcode =
       piece.match->object == kPostcode && kernel::IsDigit(piece.text.front());
   if (is_of_postcode || task_.IsClearPostcode(task_.terms[piece.term].text)) {
     options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
-  } else if (task_.IsRoute(piece.term)) {
-    options.elements = kStreetNames;  // nor that of "RR 2"
+  } else if (is_route) {
+    options.elements = kRoutes;
   } else if (piece.IsHouseNumber()) {
     const Number* house = numbers_.House();
     const bool may_be_postcode = task_.terms[piece.term].text.ends_with(piece.text) &&
@@ -223,7 +224,12 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
   size_t count = 0;
   found_.resize(kMostItems);
   LL2MatchDataWithOptions(data, piece.text, found_, &count, options);
-  const std::span items = std::span(found_).first(count);
+  std::span items = std::span(found_).first(count);
+  // All of "RR 2" may name a house, but its 2 is none.
+  const auto end = std::remove_if(items.begin(), items.end(), [&](const LL2MatchItem& item) {
+    return is_route && item.object == kPremise && piece.WordsOf(item) != piece.AllWords();
+  });
+  items = items.first(static_cast<size_t>(end - items.begin()));
   std::ranges::sort(items, {}, [&](const LL2MatchItem& item) {
     return std::tuple(-std::popcount(piece.WordsOf(item)), item.flags & (kMatchPart | kMatchSuffix),
                       item.object, item.level, item.tag, item.start);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
@@ -48,7 +49,11 @@ void PartReader::Read() {
       const bool has_note = is_remark || address_.losses.size() > losses;
       follows_note = has_note && !words_.BeginsWithCareOf(part.text);
     }
-    address_.has_note_below_street |= is_below_street && address_.losses.size() > losses;
+    // But "14 High Street, gone away | Nether End" has it above the village.
+    const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
+    const bool is_above = part.goes_on && !std::ranges::all_of(next, &ListPart::goes_on);
+    address_.has_note_below_street |=
+        is_below_street && !is_above && address_.losses.size() > losses;
   }
   names_.Sort();
   house_.Finish();
@@ -72,9 +77,15 @@ bool PartReader::IsOfNote(std::string_view text, bool follows_note) const {
   std::string_view number = text;  // "14 High Street, No 5"
   const bool has_sign = words_.Has(WordKind::kNumber, kernel::TakeWord(number));
   if (has_sign && has_address && !HasWord(number)) return true;
+  if (IsNoteBehindBox(text)) return true;
   // "agent pays - Leech & Co" and "ring before 8, 0-12", but "back door, 14, Mill Lane"
   const bool may_be_house = names_.Size() == 0 && address_.number.empty();
   return follows_note && (HasWord(text) ? has_address && !IsSurelyAddress(text) : !may_be_house);
+}
+
+// "closed 2020", but not "14 high street"
+bool PartReader::IsNoteBehindBox(std::string_view text) const {
+  return !address_.box.empty() && names_.IsRemark(text, "") && !streets_.HasType(text);
 }
 
 // Whether a text tells by itself that it belongs to an address: a flat or a village.
@@ -85,10 +96,12 @@ bool PartReader::IsSurelyAddress(std::string_view text) const {
 // What is left of a part without its box, a note, or the person who takes the letters in.
 std::string_view PartReader::WithoutOthers(const ListPart& part) {
   const std::string_view whole = part.text;
-  const size_t route = words_.StartOfRoute(whole);
-  address_.LoseNote(whole.substr(route));
-  const std::string_view text =
-      names_.WithoutRemark(kernel::Trim(whole.substr(0, route)), part.use);
+  const auto route = FindRoute(whole, words_);
+  const bool follows_street =  // "9 Main St RR 2", but "49115 RR 14" is on a range road
+      route && kernel::IsDigit(whole[0]) && kernel::HasLetter(whole.substr(0, route->start));
+  const size_t end = follows_street ? route->start : whole.size();
+  address_.LoseNote(whole.substr(end));
+  const std::string_view text = names_.WithoutRemark(kernel::Trim(whole.substr(0, end)), part.use);
   // "3 Bedroom cottage, 28 Mill Road" and "Mill House, Nether End, 3 bedrooms"
   const bool is_count = text.size() < part.text.size() && !kernel::HasLetter(text) &&
                         part.use == ColumnUse::kLine &&
@@ -107,6 +120,10 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
   if (box) {
     address_.box_element = box->element;
     AppendPart(address_.box, box->number);
+    if (IsNoteBehindBox(box->rest)) {
+      address_.LoseNote(box->rest);
+      return {};
+    }
     const bool has_address_too = kernel::HasDigit(box->rest) || streets_.HasType(box->rest);
     if (has_address_too || box->rest.empty()) return box->rest;
     address_.Lose(box->rest, "it is the post office's");  // "Station A"

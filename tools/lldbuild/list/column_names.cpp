@@ -46,7 +46,8 @@ constexpr struct {
      "neighbourhood neighborhood ortsteil ot "},
     {kArea, " area community "},
     {kTown,
-     " town twn city posttown mailtown place where municipality ort stadt wohnort plaats "
+     " town twn city posttown postoffice mailtown place where municipality ort stadt wohnort "
+     "plaats "
      "woonplaats wpl stad ville municipalite "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
@@ -161,10 +162,11 @@ ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
   } kPairs[] = {
       {kRoad, kPremise, kLine},    {kRoad, kFlat, kLine},       {kRoad, kLine, kLine},
       {kRoad, kBox, kLine},        {kLine, kBox, kLine},        {kLine, kPremise, kLine},
-      {kLine, kFlat, kLine},       {kLine, kVillage, kLine},    {kLine, kTown, kLine},
-      {kCode, kTown, kTown},       {kCode, kVillage, kTown},    {kRoad, kVillage, kLine},
+      {kLine, kFlat, kLine},       {kCode, kTown, kTown},       {kCode, kVillage, kTown},
       {kVillage, kTown, kTown},    {kVillage, kArea, kVillage}, {kPremise, kFlat, kPremise},
-      {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown}};
+      {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown},     {kTown, kRegion, kTown},
+      {kTown, kCountry, kTown},    {kVillage, kCounty, kTown},  {kVillage, kRegion, kTown},
+      {kCode, kCounty, kCode},     {kCode, kRegion, kCode}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });
@@ -236,16 +238,20 @@ class NameReader {
     const bool is_unit_number =
         !is_joined_ && ((use_ == kFlat && SaysNumber(word)) || (is_number_ && next == kFlat));
     is_number_ = use_ == kNameless && SaysNumber(word);
+    const bool is_known = use_ != kNameless && use_ != kUnused;
     const bool is_place = HoldsStreet(use_) || HoldsPlace(use_);  // also in "Town / phone"
+    // "Address & postcode"
+    const bool has_street = HoldsStreet(use_) || (HoldsStreet(next) && is_known);
     if (is_unit_number) {
       use_ = kFlat;
+    } else if (is_joined_ && has_street && next != kUnused) {
+      use_ = kLine;
     } else if (const ColumnUse both = UseOfBoth(use_, next); both != kUnused) {
       use_ = both;
     } else if (use_ != next && !(is_joined_ && next == kUnused && is_place)) {
       // "Address 1 - City" and "Plaats bezoekadres"
       const bool is_of_address = use_ == kLine && !is_joined_;
-      const bool is_of_this_address =
-          next == kLine && !is_joined_ && use_ != kUnused && use_ != kNameless;
+      const bool is_of_this_address = next == kLine && !is_joined_ && is_known;
       if (!is_of_this_address) use_ = use_ == kNameless || is_of_address ? next : kUnused;
     }
     is_joined_ = false;

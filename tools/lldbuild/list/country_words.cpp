@@ -10,6 +10,7 @@
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
@@ -30,7 +31,8 @@ std::shared_ptr<const Record> ReadRecord(const SettingsText& settings) {
   return get.record;
 }
 
-// The fields of a setting's rows, in capitals. Of "+Mr,M" only the first one is a title.
+// The fields of a setting's rows, in capitals. Of "+Mr,M" only the first one is a title, and names
+// may be written with or without accents.
 std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view section,
                                std::string_view key, bool has_names) {
   std::set<std::string> fields;
@@ -38,7 +40,7 @@ std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view se
   for (std::string_view row : kernel::Split(value, '\n')) {
     if (row.starts_with('+')) row.remove_prefix(1);
     for (const std::string_view field : kernel::Split(row, ',')) {
-      if (!field.empty()) fields.insert(kernel::Upper(field));
+      if (!field.empty()) fields.insert(has_names ? LettersOf(field) : kernel::Upper(field));
       if (has_names) break;
     }
   }
@@ -69,6 +71,8 @@ std::shared_ptr<const tokeniser::CountryData> ReadCountries() {
   return countries;
 }
 
+}  // namespace
+
 std::string LettersOf(std::string_view text) {
   std::string letters;
   for (char c : text) {
@@ -77,9 +81,8 @@ std::string LettersOf(std::string_view text) {
   return letters;
 }
 
-}  // namespace
-
-BoxNames::BoxNames(const SettingsText& settings) {
+BoxNames::BoxNames(const ListCountry& country, const SettingsText& settings)
+    : number_follows_street_(country.number_follows_street) {
   constexpr uint16_t kBox = 5;
   const auto add = [&](std::string_view name, uint16_t tag) {
     names_.push_back({LettersOf(name), DDFElementToText({.object = kBox, .level = 0, .tag = tag})});
@@ -113,8 +116,11 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
   });
   if (name == names_.end()) return {};
   // All groups are the number of "Postfach 12 34", but what a street follows may be a house.
-  const bool is_all_number = !kernel::HasLetter(text.substr(start + 1));
-  const size_t end = is_all_number ? text.size() : kernel::SkipWhile(text, start, kernel::IsAlnum);
+  const size_t letter =
+      kernel::SkipWhile(text, start + 1, [](char c) { return !kernel::IsAnyLetter(c); });
+  const bool is_all_number =
+      letter == text.size() || (number_follows_street_ && kernel::IsSpace(text[letter - 1]));
+  const size_t end = is_all_number ? letter : kernel::SkipWhile(text, start, kernel::IsAlnum);
   Box box{.element = name->element, .number = {}, .rest = kernel::Trim(text.substr(end))};
   for (char c : text.substr(start, end - start)) {
     if (kernel::IsAlnum(c)) box.number += kernel::ToUpper(c);
@@ -131,7 +137,7 @@ CountryWords::CountryWords(const ListCountry& country, const SettingsText& setti
       titles_(FieldsOf(settings, "Velmora", "Title", /*has_names=*/true)),
       forenames_(FieldsOf(settings, "Velmora", "ForenameGender", /*has_names=*/true)),
       streets_(country, record_->words),
-      boxes_(settings),
+      boxes_(country, settings),
       provinces_(ProvincesOf(country, settings)) {}
 
 bool CountryWords::NamesCountry(std::string_view text) const {
@@ -189,6 +195,12 @@ bool CountryWords::LiesAbroad(std::string_view town) const {
          NamesOtherRegion(state);
 }
 
+std::string CountryWords::RegionOf(std::string_view text) const {
+  const auto* province =
+      text.ends_with('.') ? provinces_.FindAlsoShort(text) : provinces_.Find(text);
+  return province != nullptr ? province->front() : CountyOf(text);
+}
+
 bool CountryWords::ShortensCounty(std::string_view text) const {
   const auto is_begun = [&](const std::string& county) {  // but "Hume" is a slip of Hulme
     return kernel::StartsWithNoCase(county, text) || kernel::Upper(text) == text;
@@ -198,33 +210,6 @@ bool CountryWords::ShortensCounty(std::string_view text) const {
            return row.kind == WordKind::kRegion && is_begun(row.forms.front()) &&
                   tokeniser::ShortensRegion(text, row.forms.front());
          });
-}
-
-std::string CountryWords::WithPlainRoute(std::string_view text) const {
-  const size_t number = std::min(text.find_first_of("#0123456789"), text.size());
-  const std::string route = LettersOf(text.substr(0, number));
-  return Has(WordKind::kRoute, route) ? route + " " + std::string(text.substr(number))
-                                      : std::string(text);
-}
-
-size_t CountryWords::StartOfRoute(std::string_view text) const {
-  std::string_view street = text;
-  if (!kernel::IsDigit(kernel::CharAt(kernel::TakeWord(street), 0))) return text.size();
-  for (size_t at = kernel::WordEnd(street, 0); at < street.size();
-       at = kernel::WordEnd(street, at)) {
-    at = kernel::SkipBlanks(street, at);
-    const std::string_view rest = street.substr(at);
-    const size_t number = std::min(rest.find_first_of("#0123456789"), rest.size());
-    const bool is_route =
-        number < rest.size() && Has(WordKind::kRoute, LettersOf(rest.substr(0, number)));
-    std::string_view before = kernel::Trim(street.substr(0, at));  // "Grey Road 4"
-    before = kernel::Trim(
-        before.substr(0, kernel::SkipBackWhile(before, before.size(), kernel::IsDigit)));
-    if (is_route && (streets_.HasType(before) || streets_.MayHaveNumber(before))) {
-      return text.size() - rest.size();
-    }
-  }
-  return text.size();
 }
 
 bool CountryWords::EndsLikeHouse(std::string_view name) const {
@@ -244,6 +229,7 @@ bool CountryWords::NamesHouse(std::string_view name) const {
              kKinds,
              [&](WordKind each) { return Has(each, last) || (may_begin && Has(each, first)); }) ||
          EndsLikeHouse(last) || (may_begin && EndsLikeHouse(first)) ||
+         Has(WordKind::kBuilding, name) ||  // "General Delivery"
          (article != nullptr && article->forms.front() == first);
 }
 
@@ -360,7 +346,8 @@ size_t CountryWords::EndOfBuilding(std::string_view text) const {
 size_t CountryWords::EndOfHouse(std::string_view text) const {
   if (country_.number_follows_street) return text.size();
   size_t end = text.size();
-  for (size_t at = kernel::WordEnd(text, 0); at < text.size();) {
+  const size_t number = kernel::IsDigit(kernel::CharAt(text, 0)) ? kernel::WordEnd(text, 0) + 1 : 0;
+  for (size_t at = kernel::WordEnd(text, number); at < text.size();) {
     const size_t next = kernel::WordEnd(text, at + 1);
     const std::string_view house = text.substr(0, at), behind = text.substr(at + 1, next - at - 1);
     const auto is_building = [this](std::string_view word) {
@@ -369,7 +356,7 @@ size_t CountryWords::EndOfHouse(std::string_view text) const {
     const bool is_note =  // but "Mill Arms cottage" and "Church hill"
         !MayEndName(behind) &&
         (country_.IsRemark(behind, house) || !house_numbers::WithOtherOrdinal(behind).empty());
-    const bool has_name = house.find(' ') != house.npos;  // unlike "Bungalow at Mill Farm"
+    const bool has_name = house.find(' ', number) != house.npos;  // unlike "Bungalow at Mill Farm"
     if (has_name && is_building(kernel::LastWord(house))) end = is_note ? at : text.size();
     at = next;
   }
@@ -401,7 +388,7 @@ bool CountryWords::BeginsLikePerson(std::string_view text) const {
   // "Lord Nelson" is an inn, and "St Andrews" a school.
   constexpr WordKind kOthers[] = {WordKind::kHouseName, WordKind::kName};
   if (std::ranges::any_of(kOthers, [&](WordKind kind) { return Has(kind, word); })) return false;
-  const std::string first = kernel::Upper(word);
+  const std::string first = LettersOf(word);
   if (titles_.contains(first) || Has(WordKind::kAddressee, word)) return true;
   return forenames_.contains(first) &&
          std::ranges::none_of(kernel::Split(text, ' '), [this](std::string_view other) {
@@ -451,56 +438,6 @@ bool CountryWords::PointsToNumber(std::string_view text) const {
          (kernel::EqualNoCase(last, "to") && text.size() > last.size());
 }
 
-bool CountryWords::TellsOtherHouse(std::string_view note) const {
-  const auto begins_small = [](std::string_view text) {
-    return !text.empty() && kernel::ToUpper(text[0]) != text[0];
-  };
-  const auto both = [](std::string_view word, std::string_view next) {
-    return std::string_view(word.begin(), next.end());
-  };
-  constexpr size_t kLongestLink = 2;                        // "at", "no."
-  bool is_now = false, is_told = false, has_moved = false;  // "Moved 2021 to 14 High Street"
-  bool is_other = true;                                     // unlike "was 3 High Street"
-  std::string_view before = note.substr(0, 0);
-  while (!note.empty()) {
-    std::string_view word = kernel::TakeWord(note);
-    while (!word.empty() && !kernel::IsAlnum(word.front())) word.remove_prefix(1);
-    while (!word.empty() && !kernel::IsAlnum(word.back())) word.remove_suffix(1);
-    const std::string_view next = note.substr(0, kernel::WordEnd(note, 0));
-    const bool has_street =  // "nu Kerkstraat 12 hs" and "déménagé au 3 rue Basse"
-        (!begins_small(before) && !Has(WordKind::kNow, before) && !Has(WordKind::kOr, before)) ||
-        Has(WordKind::kLeadingType, next);
-    // "now 2 tanks", "new boiler 2023" and "moved to Leeds Mar 24" have none.
-    const bool is_house =
-        kernel::IsDigit(kernel::CharAt(word, 0)) && (!begins_small(note) || has_street) &&
-        std::ranges::count_if(word, kernel::IsAnyLetter) < 2 &&
-        !IsDate(both(before, word), *this) && !IsDate(both(word, next), *this) && !IsYear(word);
-    const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
-        is_now && Has(WordKind::kAt, before) && !Has(WordKind::kFormer, before) && !word.empty() &&
-        !begins_small(word) && !kernel::IsDigit(word[0]);
-    // "he's at 9 Mill Lane", but neither "Flat 9 Mill Court" nor what a column for addresses holds
-    const bool has_own_street =
-        is_house && is_other && !before.empty() &&
-        (has_moved || before.end() + 1 == word.begin()) &&  // "moved, 9 Mill Lane from May"
-        !IsPartWord(before) && !Has(WordKind::kPlot, before) && !Has(WordKind::kBuilding, before) &&
-        next.begin() == word.end() + 1 && !begins_small(next) &&
-        streets_.HasType(note.substr(0, streets_.EndWithin(note)));
-    if ((is_told && is_house) || is_name || has_own_street) return true;
-    is_other &= !Has(WordKind::kFormer, word) && !Has(WordKind::kBeside, word) &&
-                !country_.IsSmallWord(word);
-    const bool tells_now = Has(WordKind::kNow, word) || Has(WordKind::kNow, both(before, word));
-    const bool is_link =  // "now trading from 14 High Street", but "now ordering 2 Tanks"
-        Has(WordKind::kAt, word) || (word.ends_with("ing") && Has(WordKind::kAt, next));
-    const bool goes_on = word.size() <= kLongestLink || !begins_small(word) || is_link;
-    is_now = tells_now || (is_now && is_link);
-    has_moved |= Has(WordKind::kMoved, word) || tells_now;
-    is_told = tells_now || Has(WordKind::kOr, word) || (is_told && goes_on) ||
-              (has_moved && Has(WordKind::kAt, word) && !Has(WordKind::kFormer, word));
-    before = word;
-  }
-  return Has(WordKind::kOr, before);
-}
-
 size_t CountryWords::StartOfNote(std::string_view text) const {
   const auto is_beside_number = [&](size_t at) {
     if (country_.number_follows_street) return false;
@@ -517,8 +454,6 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool is_denial = kernel::EqualNoCase(word, "no") &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 1)) &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 2));
-    const bool is_amount = word.ends_with('%') ||  // "€20", "£20"
-                           kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
     const bool is_times = at > 0 && word.size() == 2 && kernel::IsDigit(word[0]) &&
                           word[1] == 'x' && kernel::HasLetter(text.substr(end));  // "2x gebeld"
     // "Hindmarsh Is" is no sentence.
@@ -536,13 +471,15 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
          UnitType(kernel::LastWord(kernel::Trim(text.substr(0, at)))) == country_.flat);
     const bool is_time =
         (at > 0 || kernel::HasLetter(word)) && !may_be_house && IsTime(word, *this);
-    const bool is_note = is_denial || is_amount || is_times || is_time ||
+    const bool is_date =  // "3/2020", but "1/2/14" may be a flat and its house
+        at > 0 && IsYear(word.substr(word.find_last_of("/.") + 1)) && IsDate(word, *this);
+    const bool is_note = is_denial || IsAmount(word) || is_times || is_time || is_date ||
                          (!is_street && ((Has(WordKind::kRemark, word) && !is_cut) ||
                                          (Has(WordKind::kBeside, word) && !is_beside_number(at))));
     if (is_note) return std::min(start, at);
-    // "new tenant", "under refurbishment" and "rechts klingeln"
+    // "new tenant", "under refurbishment", "rechts klingeln" and "bis 31.12.2020"
     const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word) &&
-                              !Has(WordKind::kDoor, word);
+                              !Has(WordKind::kDoor, word) && !JoinsNumbers(word, *this);
     start = stands_alone ? text.size() : std::min(start, at);
   }
   return text.size();

@@ -2,6 +2,7 @@
 // box, and how the provinces are called.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <set>
@@ -18,6 +19,9 @@
 
 namespace lldbuild {
 
+// In capitals: "POBOX" for "P.O. Box"
+std::string LettersOf(std::string_view text);
+
 // The names of PO boxes and their like, of which each kind has an element: "Private Bag".
 class BoxNames {
  public:
@@ -26,7 +30,11 @@ class BoxNames {
     std::string_view rest = {};   // of the text: "Station A"
   };
 
-  explicit BoxNames(const SettingsText& settings);
+  BoxNames(const ListCountry& country, const SettingsText& settings);
+
+  bool Has(std::string_view name) const {
+    return std::ranges::count(names_, LettersOf(name), &Name::letters) > 0;
+  }
 
   // The box that the text begins with: "P.O. Box 12 345"
   std::optional<Box> Read(std::string_view text) const;
@@ -37,6 +45,7 @@ class BoxNames {
     std::string element;
   };
   std::vector<Name> names_;
+  const bool number_follows_street_;
 };
 
 class CountryWords {
@@ -68,12 +77,10 @@ class CountryWords {
   std::string CountyOf(std::string_view text) const {
     return country_.CountyOf(record_->words, text);
   }
+  // So too, but "VIC" for "Victoria" where addresses need their province.
+  std::string RegionOf(std::string_view text) const;
   // Whether it may be short for a county, behind a town: "Som", "IW"
   bool ShortensCounty(std::string_view text) const;
-  // "RR 2, Site 5" for "R.R. #2, Site 5"
-  std::string WithPlainRoute(std::string_view text) const;
-  // Where a route begins behind a street, "9 Main St RR#2"; the text's size if there is none.
-  size_t StartOfRoute(std::string_view text) const;
   // "Herrnmühle" and "Mill View"
   bool EndsLikeHouse(std::string_view name) const;
   // "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
@@ -114,10 +121,6 @@ class CountryWords {
   // Where a note begins within a text: at the "no" of "Mill Lane no longer there". Its size if
   // there is none. "Opposite 14" may name a house.
   size_t StartOfNote(std::string_view text) const;
-  // Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace"
-  // and "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at
-  // no. 16".
-  bool TellsOtherHouse(std::string_view note) const;
   // "Lock-up 9", "Rear of 14" and "Narrowboat", but not "Boat Inn"
   bool NamesThing(std::string_view text) const;
   // Whether the number behind the text is that of another house, which only says where this one is:

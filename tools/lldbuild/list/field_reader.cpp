@@ -6,9 +6,11 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/building_reader.h"
+#include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/place_field.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/place_reader.h"
 #include "tools/lldbuild/list/row_parts.h"
@@ -23,22 +25,6 @@ using enum ColumnUse;
 constexpr size_t kLongestText = 1023;  // that a data set holds
 constexpr size_t kMostParts = 20;      // more than any address has
 
-// "RD 2" for "R.D. 2", "RD2" and "Rural Delivery 2", a round of the post; empty for what is none.
-std::string RoundOf(std::string_view place) {
-  const size_t number = kernel::SkipBackWhile(place, place.size(), kernel::IsDigit);
-  std::string before;
-  for (char c : place.substr(0, number)) {
-    if (kernel::IsAnyLetter(c)) before += kernel::ToUpper(c);
-  }
-  // But "School Rd #3" has a unit.
-  constexpr size_t kMostDigits = 2;  // "Mill Rd 318" is a house
-  const size_t digits = place.size() - number;
-  const bool is_round = digits > 0 && digits <= kMostDigits && place.find('#') == place.npos &&
-                        !kernel::HasDigit(place.substr(0, number)) &&
-                        (before == "RD" || before == "RURALDELIVERY");
-  return is_round ? std::string("RD ").append(place.substr(number)) : std::string();
-}
-
 // "The Nest" for "'The Nest'" and "(The Nest)", but not for "'t Hof".
 std::string_view WithoutQuotes(std::string_view name) {
   if (name.size() <= 2) return name;
@@ -46,6 +32,9 @@ std::string_view WithoutQuotes(std::string_view name) {
   const bool is_in_brackets = name.front() == '(' && name.find(')') == name.size() - 1;
   return is_quoted || is_in_brackets ? name.substr(1, name.size() - 2) : name;
 }
+
+// "2" for "2 (vacant)"
+std::string_view WithoutBrackets(std::string_view text) { return text.substr(0, text.find(" (")); }
 
 // "G2"
 bool IsLetterAndNumber(std::string_view text) {
@@ -109,6 +98,11 @@ class CellReader {
   void Add(std::string cell, ColumnUse use, std::string_view unit) {
     const bool is_call = cell.find('!') != cell.npos;  // "DOG!", but "Westward Ho!" is a village
     TakeOthers(cell, use);
+    if (use == kRound && kernel::IsDigit(kernel::CharAt(cell, 0))) cell.insert(0, "RD ");
+    if (use == kRound || IsOfAddress(use)) {
+      cell = WithoutNumberSigns(cell, words_);
+      TakeRoute(cell, use);
+    }
     if (SaysNothing(cell, words_)) return;
     use = UseOf(cell, use);
     if (use == kTown || use == kVillage) use = UseOfPlace(cell, use, is_call);
@@ -121,25 +115,26 @@ class CellReader {
       case kArea:
         return;
       case kRegion:
-        if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell))
+        if (const std::string region = words_.RegionOf(cell); !region.empty()) {
+          address_.county = region;
+        } else if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell)) {
           address_.country = cell;
+        }
         return;
       case kNameless:
         return address_.Lose(cell, "its column has no name");
       case kFirm:
-        if (words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell)) {
+        if (TellsOtherHouse(cell, words_)) {
           address_.doubt = cell + " may be meant as well";
         } else if (words_.BeginsWithCareOf(cell)) {
           return address_.LoseNote(cell);
         }
         return AppendPart(address_.firm, cell);
       case kRound:
-        if (kernel::IsDigit(cell[0])) cell.insert(0, "RD ");
-        [[fallthrough]];
       case kVillage:
         return AppendPart(address_.locality, VillageIn(cell));
       case kTown:
-        return AppendPart(address_.town, WithoutRound(cell));
+        return AppendPart(address_.town, cell);
       case kCounty:
         return AppendPart(address_.county, cell);
       case kCountry:
@@ -184,8 +179,13 @@ class CellReader {
     if (is_trial) address_.doubt = std::string(cell).append(" is no customer");
     if (IsHouseInStreet(cell)) address_.elsewhere = cell;
     if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
-    const bool has_moved = words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell);
-    if (has_moved) address_.doubt = std::string(cell).append(" may be meant as well");
+    const std::string_view last = kernel::LastWord(cell);
+    const std::string_view before = kernel::Trim(cell.substr(0, cell.size() - last.size()));
+    const bool is_count =  // "order now 12"
+        kernel::IsDigit(last[0]) && words_.Has(settings::WordKind::kNow, kernel::LastWord(before));
+    if (!is_count && TellsOtherHouse(cell, words_)) {
+      address_.doubt = std::string(cell).append(" may be meant as well");
+    }
     // "Mill Hall - key at no. 4"
     const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});
     const std::string_view name = kernel::Trim(cell.substr(0, end));
@@ -202,25 +202,6 @@ class CellReader {
     } else if (!words_.NamesFirm(address_.owner)) {
       address_.owner = may_be_firm ? name : std::string_view();
     }
-  }
-
-  // "moved to 14 High Street", "now at Flat 2", "now at Dale View" and "2021 nu Kerkstraat 12", but
-  // "now 3" counts what is delivered
-  bool NamesHouseInStreet(std::string_view note) const {
-    const StreetNames& streets = words_.Streets();
-    size_t digit = 0;
-    while (digit < note.size() &&
-           (!kernel::IsDigit(note[digit]) ||
-            IsYear(note.substr(digit, kernel::WordEnd(note, digit) - digit)))) {
-      digit = kernel::SkipBlanks(note, kernel::WordEnd(note, digit));
-    }
-    const std::string_view before = kernel::Trim(note.substr(0, digit));
-    std::string_view behind = note.substr(digit);
-    kernel::TakeWord(behind);
-    return country_.number_follows_street
-               ? streets.HasType(before) || HasOwnCapitals(kernel::LastWord(before))
-               : digit == note.size() || words_.IsPartWord(kernel::LastWord(before)) ||
-                     HasOwnCapitals(behind);
   }
 
   // "Mill Road", but "Chester le Street" is a town, and so is what other rows have for one.
@@ -266,9 +247,12 @@ class CellReader {
       return use;
     if (is_code && use != kTown) return kCode;  // the town may be in the other's place
     if (use == kVillage && IsHouseInStreet(cell)) return kLine;
-    const bool is_province =
-        use == kCode && address_.county.empty() && words_.AllProvinces().Find(cell) != nullptr;
-    if (is_province) return kCounty;
+    const bool is_region =
+        use == kCode && address_.county.empty() && !words_.RegionOf(cell).empty();
+    if (is_region) return kRegion;
+    const bool has_code =  // "VIC 3999"
+        use == kCounty && !has_code_ && !ReadPlaceField(std::string(cell), words_).postcode.empty();
+    if (has_code) return kCode;
     if (use != kCode && use != kTown) return use;
     if (use == kCode && words_.NamesOtherCountry(cell, /*may_be_town=*/false)) return kCountry;
     const std::string_view last = kernel::LastWord(cell);
@@ -293,14 +277,10 @@ class CellReader {
       cell.clear();
     }
     if (SaysNothing(cell, words_)) return;
-    const bool is_open = kernel::AnyWord(cell, [this](std::string_view word) {  // "which?"
-      return words_.Has(settings::WordKind::kDoubt, word.substr(0, word.find_first_of("?!,")));
-    });
-    if (is_open) address_.doubt = cell + " leaves it open";
+    if (LeavesOpen(cell, use)) address_.doubt = cell + " leaves it open";
     // Who wrote "14?" was not sure of it, but nobody knows better.
     const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
     while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
-    if (HoldsStreet(use)) DoubtStreet(cell);
     if (HoldsStreet(use)) std::erase(cell, '?');  // "71? Mill Road"
     // Spreadsheets take numbers of houses for amounts.
     const size_t digits = kernel::SkipWhile(cell, 0, kernel::IsDigit);
@@ -323,42 +303,54 @@ class CellReader {
     }
   }
 
-  // "Mill Lane? Close?", but "Mill Lane? park in drive" has a note
-  void DoubtStreet(std::string_view cell) const {
+  // Whether the column has a part of the address below its firm.
+  static bool IsOfAddress(ColumnUse use) {
+    return HoldsStreet(use) || HoldsPlace(use) || use == kPremise || use == kFlat || use == kBox;
+  }
+
+  // "which?" anywhere, and in an address "Ashby? Hopton?", "Mill Lane? no, High Street", "12? or
+  // 14" and "14 - no! 41"; but "Mill Lane? park in drive" has a note.
+  bool LeavesOpen(std::string_view cell, ColumnUse use) const {
+    const bool has_word = kernel::AnyWord(cell, [&](std::string_view word) {
+      const size_t sign = word.find_first_of("?!,");
+      const bool is_denial = IsOfAddress(use) && kernel::CharAt(word, sign) == '!';
+      const std::string_view name = word.substr(0, sign);
+      return words_.Has(settings::WordKind::kDoubt, name) ||
+             (is_denial && words_.Has(settings::WordKind::kNothing, name));
+    });
     const size_t mark = cell.find("? ");
-    const bool is_choice = mark != cell.npos && words_.Streets().HasType(cell.substr(0, mark)) &&
-                           words_.Has(settings::WordKind::kType, kernel::LastWord(cell)) &&
-                           !country_.IsRemark(cell.substr(mark + 2), cell.substr(0, mark));
-    if (is_choice) address_.doubt = std::string(cell).append(" may be either");
+    if (has_word || !IsOfAddress(use) || mark == cell.npos) return has_word;
+    const std::string_view other = kernel::Trim(cell.substr(mark + 1));
+    const std::string_view word = other.substr(0, other.find_first_of(" ,?"));
+    return kernel::Upper(other.substr(0, 1)) == other.substr(0, 1) ||
+           words_.Has(settings::WordKind::kOr, word) ||
+           words_.Has(settings::WordKind::kNothing, word);
   }
 
   // "2 miles out" is no village.
   std::string_view VillageIn(std::string_view cell) {
-    const std::string_view village =
-        PlaceWithoutNote(WithoutQuotes(WithoutRound(cell)), words_, address_);
+    const std::string_view village = PlaceWithoutNote(WithoutQuotes(cell), words_, address_);
     if (!kernel::HasDigit(village)) return village;
     address_.Lose(village, "it names no village");
     return {};
   }
 
-  // What stands before "RD 2", where the country's data have a place for it.
-  std::string_view WithoutRound(std::string_view text) {
-    // "RD 2 Nether End"
-    const size_t end = kernel::WordEnd(text, std::min(kernel::WordEnd(text, 0) + 1, text.size()));
-    if (const std::string round = RoundOf(text.substr(0, end));
-        !round.empty() && !country_.round.empty()) {
-      AppendPart(address_.round, round);
-      return kernel::Trim(text.substr(end));
+  // The route of "12 Mill Road RD 2 Nether End" has a place of its own in some countries' data. In
+  // others it is a part of the address, even of "RR 2 Ashby" in a column for towns.
+  void TakeRoute(std::string& cell, ColumnUse use) {
+    const auto route = FindRoute(cell, words_);
+    const bool is_apart = !country_.round.empty();
+    if (!route || !(is_apart || HoldsPlace(use))) return;
+    cell.replace(route->start, route->end - route->start, ",");
+    std::string rest;
+    for (const std::string_view part : kernel::Split(cell, ','))
+      AppendPart(rest, kernel::Trim(part));
+    cell = rest;
+    if (is_apart) {
+      AppendPart(address_.round, route->name);
+    } else {
+      AddParts(route->name, kLine);
     }
-    for (size_t at = 0; at < text.size() && !country_.round.empty();) {
-      const std::string round = RoundOf(text.substr(at));
-      if (!round.empty()) {
-        AppendPart(address_.round, round);
-        return kernel::Trim(text.substr(0, at));
-      }
-      at = kernel::SkipBlanks(text, kernel::WordEnd(text, at));
-    }
-    return text;
   }
 
   void AddToRoad(const std::string& cell) {
@@ -372,7 +364,7 @@ class CellReader {
 
   // "2 outdoor spas" and "25m pool" beside a house, but neither "2 ring twice" nor "2 a"
   bool CountsThings(std::string_view cell) const {
-    std::string_view things = cell;
+    std::string_view things = WithoutBrackets(cell);
     const std::string_view number = kernel::TakeWord(things);
     const std::string_view first = things.substr(0, kernel::WordEnd(things, 0));
     return kernel::IsDigit(number[0]) && std::ranges::count_if(number, kernel::IsAnyLetter) < 2 &&
@@ -382,8 +374,8 @@ class CellReader {
   }
 
   void AddFlat(std::string cell, std::string_view unit) {
-    // "2", "2a" and "2/1", but neither "2 dogs" nor "2. OG"
-    const house_numbers::TypedNumbers numbers(words_.Habits(), cell);
+    // "2", "2a", "2/1" and "2 (vacant)", but neither "2 dogs" nor "2. OG"
+    const house_numbers::TypedNumbers numbers(words_.Habits(), WithoutBrackets(cell));
     const bool is_number = kernel::IsDigit(cell[0]) && numbers.AreAll() &&
                            numbers.Find(house_numbers::Counts::kFloor) == nullptr;
     const bool is_letter =
@@ -413,7 +405,7 @@ class CellReader {
       if (is_next) address_.doubt = cell + " may be another house";  // behind one in a row
       cell.erase(0, colon + 1);
     } else if (!words_.BeginsWithCareOf(cell) &&
-               !words_.TellsOtherHouse(std::string(label).append(" 1"))) {  // "new: 3 High Street"
+               !TellsOtherHouse(std::string(label).append(" 1"), words_)) {  // "new: 3 High Street"
       cell[colon] = ',';
       const std::string_view behind = kernel::Trim(std::string_view(cell).substr(colon + 1));
       const bool is_person =  // "vicar: Fr Haydn", but "Yard: Unit 2, Mill Road"
@@ -447,7 +439,7 @@ class CellReader {
       if (has_number) kernel::TakeWord(street);
       const std::string_view next = std::string_view(cell).substr(at + 2);
       const bool goes_on =  // "Market Pl. N."
-          !words_.Streets().DirectionOf(next.substr(0, kernel::WordEnd(next, 0))).empty();
+          !words_.Streets().DirectionOf(next.substr(0, next.find_first_of(" ,"))).empty();
       const std::string_view before = kernel::Trim(street.substr(0, street.rfind(' ')));
       const bool is_saint = words_.Has(settings::WordKind::kName, kernel::LastWord(street)) &&
                             (!has_number ||  // "Ashby St. Clement"
@@ -486,6 +478,12 @@ class CellReader {
     cell.resize(stroke);
   }
 
+  // "(AB1 2CD)" and "(VIC)"
+  bool SaysWhere(std::string_view text) const {
+    return !words_.RegionOf(text).empty() ||
+           (country_.HasLetters() && !country_.PostcodeOf(text).empty());
+  }
+
   void AddParts(std::string cell, ColumnUse use) {
     while (cell.find_first_of("([") != cell.npos) {
       const std::string inside = TakeBrackets(cell);
@@ -494,7 +492,7 @@ class CellReader {
           house_numbers::TypedNumbers(words_.Habits(), inside).AreAll();
       if (is_flat) {
         cell.append(", ").append(country_.flat).append(" ").append(inside);
-      } else if (words_.IsPart(inside)) {
+      } else if (words_.IsPart(inside) || (use == kLine && SaysWhere(inside))) {
         cell.append(", ").append(inside);
       } else if (!inside.empty()) {
         address_.LoseNote(inside);
@@ -502,9 +500,11 @@ class CellReader {
     }
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     TakeLabel(cell);
-    const bool has_moved =  // "now Dublin, 4 Mill Road"
-        words_.Has(settings::WordKind::kRemark, cell.substr(0, kernel::WordEnd(cell, 0))) &&
-        words_.TellsOtherHouse(cell) && NamesHouseInStreet(cell);
+    // "now Dublin, 4 Mill Road", but "moved 2020, 4 Mill Road" has a note, and then the house.
+    const std::string_view first = std::string_view(cell).substr(0, kernel::WordEnd(cell, 0));
+    const bool has_moved = words_.Has(settings::WordKind::kRemark, first) &&
+                           words_.Has(settings::WordKind::kNow, first) &&
+                           TellsOtherHouse(cell, words_);
     if (has_moved) address_.doubt = cell + " may be meant as well";
     if (HoldsTwoHouses(cell)) address_.doubt = cell + " are two houses";
     TakeOtherName(cell);
@@ -514,7 +514,7 @@ class CellReader {
     });
     bool goes_on = false;
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
-      const std::string_view name = WithoutRound(quoted), part = WithoutQuotes(name);
+      const std::string_view name = kernel::Trim(quoted), part = WithoutQuotes(name);
       // Shops write the whole address, and then its lines.
       const bool is_repeated =
           HoldsStreet(use) && std::ranges::any_of(parts_, [&](const ListPart& before) {
@@ -577,6 +577,8 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
     address.country.clear();
   PartFlats(reader.Parts(), words);
+  JoinHouse(reader.Parts(), words);
+  JoinRoute(reader.Parts(), words);
   ReadAsLines(reader.Parts(), words);
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);

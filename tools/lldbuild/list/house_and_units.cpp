@@ -133,10 +133,12 @@ void HouseAndUnits::AddLastHouse(const std::string& number, bool is_guess) {
   if (is_guess) JoinHouses(first + " & " + number, address_.number);
 }
 
-// A firm may have both: "14 & 16 High Street". Others have two houses.
+// A firm may have neighbours, "14 & 16 High Street" and "14 to 18". Others have two houses.
 void HouseAndUnits::JoinHouses(std::string_view both, const std::string& range) {
-  const bool has_firm = !address_.firm.empty() || words_.NamesFirm(address_.owner);
-  if (!has_firm) address_.doubt = std::string(both) + " may be several houses";
+  constexpr int kLargestStep = 4;
+  const std::string last = range.substr(range.find('-') + 1);
+  const bool may_be_one = !address_.firm.empty() && StepBetween(range, last) <= kLargestStep;
+  if (!may_be_one) address_.doubt = std::string(both) + " may be several houses";
   address_.guesses.push_back(std::string(both) + " to houses " + range);
 }
 
@@ -151,6 +153,13 @@ void HouseAndUnits::TakeUnitForHouse() {
   std::string number = std::move(units_.back().value);
   units_.pop_back();
   AddHouse(std::move(number), false);
+}
+
+bool HouseAndUnits::TakeHouseForUnit() {
+  if (!is_behind_stroke_ || units_.back().may_be_house) return false;
+  units_.back().value.append("/").append(std::exchange(address_.number, {}));
+  is_behind_stroke_ = false;
+  return true;
 }
 
 // "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12.

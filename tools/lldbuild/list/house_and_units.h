@@ -35,6 +35,8 @@ class HouseAndUnits {
   void AddLastHouse(const std::string& number, bool is_guess);
   // The unit that was added last is the house: the 5020 of "5020 - 48 Street".
   void TakeUnitForHouse();
+  // So does the 3 of "Flat 5/3" belong to the flat. Returns whether there is such a number.
+  bool TakeHouseForUnit();
 
   // Forgets all but the first ones, as the others were a note's.
   void KeepUnits(size_t count);

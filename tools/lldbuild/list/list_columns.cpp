@@ -11,6 +11,7 @@
 #include "tools/lldbuild/input/input_file.h"
 #include "tools/lldbuild/list/field_reader.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -172,12 +173,29 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
       is_series = has_digit;
     }
   }
+  // "P.O." between the street and the province has the town.
+  const bool has_place = std::ranges::any_of(
+      uses, [](ColumnUse use) { return use == kVillage || use == kArea || use == kTown; });
+  const auto may_be_place = [](std::string_view text) {
+    return !kernel::HasDigit(text) && HasOwnCapitals(text);
+  };
+  for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
+    const ColumnUse next = uses[column + 1];
+    const bool is_between =
+        HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
+    if (is_between && is_unknown(uses[column]) && MostHold(rows, column, may_be_place)) {
+      uses[column] = kTown;
+    }
+  }
 }
 
-// Where no other column may have the street, "House" holds "14 High Street".
+// Where no other column may have the street, "House" holds "14 High Street", and so does "Where"
+// beside "Town".
 void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
+  if (std::ranges::any_of(uses, HoldsStreet)) return;
+  if (std::ranges::count(uses, kTown) > 1) *std::ranges::find(uses, kTown) = kLine;
   const auto house = std::ranges::find(uses, kPremise);
-  if (house == uses.end() || std::ranges::any_of(uses, HoldsStreet)) return;
+  if (house == uses.end()) return;
   const auto column = static_cast<size_t>(house - uses.begin());
   if (MostHold(rows, column, kernel::HasLetter)) *house = kLine;
 }
@@ -209,10 +227,12 @@ void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>&
   std::ranges::replace(uses, kRecipient, kLine);
 }
 
-// Whether another field has the number of the house: "14 High Street", but not "67 Avenue".
+// Whether another field has the number of the house: "14 High Street", but neither "67 Avenue" nor
+// "rue du 24 Juin".
 bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
                     const std::vector<std::string>& units, size_t column,
                     const CountryWords& words) {
+  const StreetNames& streets = words.Streets();
   for (size_t other = 0; other < uses.size(); ++other) {
     const bool may_have_one = HoldsStreet(uses[other]) ||
                               (uses[other] == kPremise && units[other].empty()) ||
@@ -220,7 +240,13 @@ bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
     if (!may_have_one) continue;
     const house_numbers::TypedNumbers numbers(words.Habits(), row.Cell(other));
     const house_numbers::Number* house = numbers.House();
-    if (house != nullptr && !words.Streets().BeginsWithType(numbers.Behind(*house))) return true;
+    if (house == nullptr) continue;
+    const std::string_view before = kernel::Trim(numbers.Before(*house));
+    const std::string_view behind = kernel::Trim(numbers.Behind(*house));
+    const bool is_of_street = behind.empty()
+                                  ? streets.MayBeCalled(before, house->value)
+                                  : streets.BeginsWithType(behind) || streets.GoesOn(before);
+    if (!is_of_street) return true;
   }
   return false;
 }

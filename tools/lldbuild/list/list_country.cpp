@@ -50,6 +50,7 @@ constexpr ListCountry kCountries[] = {
      .order = "X1 L1 L2 C1 S1 B1 P1 P2 P3 P4 O1",
      .settings = "common.ini australian.ini aus.ini",
      .postcodes = "NNNN",
+     .behind_zero = "289",
      .unit = "P41",
      .part = "P31",
      .plot = "P13",
@@ -96,7 +97,8 @@ constexpr ListCountry kCountries[] = {
      .flat = "Apartment",
      .small_words = " an and na of on the ",
      .postcodes_of = ListCountry::Postcodes::kAddresses,
-     .has_plain_streets = true},
+     .has_plain_streets = true,
+     .city = "Dublin"},
     {.data_set = "DEU",
      .name = "Deutschland",
      .letters = "DEU",
@@ -194,12 +196,18 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
   return {};
 }
 
-bool ListCountry::IsHalfPostcode(std::string_view text) const {
-  return std::ranges::any_of(kernel::Split(postcodes, ','), [&](std::string_view whole) {
-    const std::string_view first = whole.substr(0, whole.find(' '));
-    return first.size() < whole.size() && first.size() == text.size() && !kernel::HasLetter(text) &&
-           first.find('A') == first.npos;
-  });
+bool ListCountry::BeginsPostcode(std::string_view text) const {
+  std::string form;
+  for (char c : text) {
+    if (!kernel::IsSpace(c)) form += kernel::IsDigit(c) ? 'N' : kernel::IsLetter(c) ? 'A' : c;
+  }
+  const size_t fewest = kernel::HasLetter(text) ? 2 : 3;  // "W1", but "90 Mile Beach" is a place
+  return form.size() >= fewest && kernel::HasDigit(text) &&
+         std::ranges::any_of(kernel::Split(postcodes, ','), [&](std::string_view whole) {
+           std::string plain(whole);
+           std::erase(plain, ' ');
+           return plain.size() > form.size() && plain.starts_with(form);
+         });
 }
 
 std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
@@ -222,7 +230,8 @@ bool ListCountry::IsOfAddress(std::string_view postcode) const {
 
 std::string ListCountry::PostcodeInColumn(std::string_view text) const {
   std::string code = PostcodeOf(text);
-  if (code.empty()) code = PostcodeOf(std::string("0").append(text));
+  const bool may_lack_zero = behind_zero.find(text.substr(0, 1)) != behind_zero.npos;
+  if (code.empty() && may_lack_zero) code = PostcodeOf(std::string("0").append(text));
   return code.empty() ? WithNoughts(text) : code;
 }
 
@@ -245,6 +254,19 @@ std::string ListCountry::WithNoughts(std::string_view text) const {
     if (!code.empty()) return code;
   }
   return {};
+}
+
+std::string ListCountry::DistrictOf(std::string_view text) const {
+  const size_t end = kernel::SkipWhile(text, 0, kernel::IsAnyLetter);
+  const std::string_view word = text.substr(0, end);
+  std::string_view number = kernel::Trim(text.substr(end));
+  if (number.starts_with('0')) number.remove_prefix(1);
+  const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
+  const bool is_number =  // also "6W"
+      digits > 0 && digits < 3 && (digits == number.size() || number.substr(digits) == "W");
+  const bool is_city = !word.empty() && (kernel::EqualNoCase(word, city) ||
+                                         kernel::EqualNoCase(word, city.substr(0, 1)));
+  return is_number && is_city ? std::string(city).append(" ").append(number) : std::string();
 }
 
 std::string ListCountry::CountyOf(const settings::Vocabulary& words, std::string_view text) const {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/settings/vocabulary.h"
+#include "kernel/text/scanning.h"
 
 namespace lldbuild {
 
@@ -29,7 +30,8 @@ struct ListCountry {
   std::string_view letters = {};  // its element X12, if it has one
   std::string_view order, settings;
   std::string_view postcodes;  // their forms, parted by commas: N is a digit, A a letter
-  std::string_view postcode_letters = {};  // that may stand before them: " D DE "
+  std::string_view behind_zero = "123456789";  // the second digits of postcodes that begin with 0
+  std::string_view postcode_letters = {};      // that may stand before them: " D DE "
 
   // Elements, as most data have them; empty for what the data have no place for. Postcode, number
   // and firm are C11, P11 and O11 everywhere.
@@ -54,6 +56,7 @@ struct ListCountry {
   bool has_plain_streets = false;      // Main Street is one part
   bool may_lack_county = false;        // addresses do without it
   bool streets_join_places = false;    // "Yandina - Coolum Road"
+  std::string_view city = {};          // whose districts have numbers, as in "Dublin 4"
   uint16_t language = 44;              // a dialling code: in 49 "ö" may be written "oe"
 
   bool IsSmallWord(std::string_view word) const;
@@ -64,8 +67,12 @@ struct ListCountry {
   bool HasLetters() const { return postcodes.find('A') != std::string_view::npos; }
   // "AB1 2CD" for "ab12cd."; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;
-  // "1567" of "1567 KC", which other countries have for a whole one
-  bool IsHalfPostcode(std::string_view text) const;
+  // "1567" of "1567 KC", and the "0106" of "01067" and "AB1" too
+  bool BeginsPostcode(std::string_view text) const;
+  // Whether other countries may have it for a whole one: "1567", "0106"
+  bool IsHalfPostcode(std::string_view text) const {
+    return !kernel::HasLetter(text) && BeginsPostcode(text) && PostcodeInColumn(text).empty();
+  }
   // The country that has such postcodes: "Canada" for "M4T 1W1", "CH" for "CH-8001", and "another
   // country" for digits.
   // Empty if this one has them too, or none.
@@ -75,6 +82,8 @@ struct ListCountry {
   std::string WithNoughts(std::string_view text) const;
   // Whether the postcode alone tells which house it is.
   bool IsOfAddress(std::string_view postcode) const;
+  // "Dublin 4" for "Dublin4", "D4" and "D04"; empty for what is no such district.
+  std::string DistrictOf(std::string_view text) const;
   // "Hampshire" for "Hants"; empty for what is no county that addresses may do without.
   std::string CountyOf(const settings::Vocabulary& words, std::string_view text) const;
 };

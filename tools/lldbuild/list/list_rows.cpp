@@ -44,6 +44,16 @@ bool HasStrangeLetters(std::string_view text) {
   return false;
 }
 
+// "12-14 Mill Lane - gone away" for the "12–14 Mill Lane—gone away" of a word processor.
+void ShortenDashes(std::string& text) {
+  for (size_t at = text.find_first_of("\x96\x97"); at != text.npos;
+       at = text.find_first_of("\x96\x97", at)) {
+    const bool parts_words =
+        text[at] == '\x97' && kernel::IsAnyLetter(kernel::CharAt(text, at + 1));
+    text.replace(at, 1, parts_words ? " - " : "-");
+  }
+}
+
 class RowReader {
  public:
   explicit RowReader(std::string_view text) : text_(text) {
@@ -66,6 +76,7 @@ class RowReader {
         }
         const bool is_whole = kernel::FromUtf8Exactly(cell, &text, true) || !kernel::IsUtf8(cell);
         std::ranges::replace(text, kernel::kUnknownLetter, '?');  // no data set has that letter
+        ShortenDashes(text);
         TidyBlanks(text);
         // '01067 is a text for a spreadsheet, and no number.
         const bool has_text_sign = text.starts_with('\'') && kernel::IsDigit(text[1]);

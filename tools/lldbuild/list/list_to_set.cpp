@@ -86,8 +86,7 @@ std::string SetLineOf(ListedAddress& address, const CountryWords& words) {
       address.part.empty() || !address.number.empty() || words.NamesHouse(address.part) ||
       (!country.house.empty() &&
        !(address.house + address.plot + address.unit + address.box + address.firm).empty());
-  const bool is_told = country.IsOfAddress(address.postcode) && !address.HasLostNumber() &&
-                       !(address.street.empty() && address.locality.empty());
+  const bool is_told = country.IsOfAddress(address.postcode) && !address.HasLostNumber();
   if ((house.empty() || !has_house) && !is_told) return {};
 
   std::string line("X11:");
@@ -121,7 +120,7 @@ class ListConverter {
   std::string Convert(std::string_view list) {
     ReadRows(list);
     for (AddressRow& row : rows_) Unify(row);
-    MendNames(rows_, country_);
+    MendNames(rows_, words_);
     ShareTowns(rows_, country_);
     for (const SharedCounty& county : ShareCounties(rows_, country_)) RemarkOn(county);
     SharePostcodes(rows_, country_);
@@ -170,14 +169,19 @@ class ListConverter {
     const std::string place = name_ + ":" + std::to_string(line);
     RemarksOn(concern).push_back(InputError(place, text).what());
   }
-  // "BMW AG" and "2. OG" are written so, unless the whole row is in capitals; "RR 2" always.
+  // "BMW AG" and "2. OG" are written so, unless the whole row is in capitals; "RR 2" and "SH 3"
+  // always.
   bool MayKeepCapitals(const Kind& kind, const ListedAddress& address) const {
     std::string_view name = address.*kind.name;
-    if (words_.Has(settings::WordKind::kRoute, kernel::TakeWord(name))) return true;
+    const std::string_view first = kernel::TakeWord(name);
+    const bool is_numbered =
+        words_.Has(settings::WordKind::kRoute, first) ||
+        (HasNoVowel(first) && words_.Has(settings::WordKind::kNumberedRoad, first));
+    if (is_numbered) return true;
     const bool may_be_short =
         kind.name == &ListedAddress::firm || kind.name == &ListedAddress::part;
     return HasOwnCapitals(address.*kind.name) ||
-           (may_be_short && HasOwnCapitals(address.street.empty() ? address.town : address.street));
+           (may_be_short && HasOwnCapitals(address.street + " " + address.town));
   }
   // Where a name is written alike: a street's only in its town.
   static std::string_view PlaceOf(const Kind& kind, const ListedAddress& address) {
@@ -342,8 +346,9 @@ bool ListConverter::MayBeForeign(std::string_view code) const {
   if (is_parted) return true;
   if (whole.size() != kDigits || !kernel::IsDigit(code[0]) || code == whole) return false;
   if (codes_with_zero_.contains(whole)) return false;
-  return code.size() > kDigits ||
-         (!has_country_ && rows_.size() >= kFewestRows && kFewestRows * zeros_ < rows_.size());
+  const bool has_few = rows_.size() >= kFewestRows && kFewestRows * zeros_ < rows_.size();
+  const bool keeps_zeros = 2 * codes_with_zero_.size() > zeros_;  // unlike such a spreadsheet
+  return code.size() > kDigits || (!has_country_ && (has_few || keeps_zeros));
 }
 
 void ListConverter::Unify(AddressRow& row) {
@@ -403,7 +408,7 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
     std::string_view other = lost;  // "or Middle Bank?", but "or leave next door"
     const bool is_choice = words_.Has(settings::WordKind::kOr, kernel::TakeWord(other)) &&
                            kernel::ToLower(kernel::CharAt(other, 0)) != kernel::CharAt(other, 0);
-    if (is_choice || words_.TellsOtherHouse(lost)) address.doubt = lost + " may be meant as well";
+    if (is_choice || TellsOtherHouse(lost, words_)) address.doubt = lost + " may be meant as well";
   }
   std::string reason = !address.country.empty()          ? "it lies in " + address.country
                        : !kernel::HasAlnum(address.town) ? "it has no town"

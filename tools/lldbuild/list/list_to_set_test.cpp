@@ -246,7 +246,12 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Plot 7, 12 New Road\"", "S11:New^Road; P11:12; P12:Plot 7"},
       {"LPG", "Plot 7 New Road", "S11:New^Road; P12:Plot 7"},
       {"LPG", "Plots 14-20 New Road", "S11:New^Road; P12:Plot 14-20"},
+      {"LPG", "PO Box 12 given up 2020", "B11:12"},
       {"LPG", "\"Plot 7, Castlegate\"", "S11:Castlegate; P12:Plot 7"},
+      {"LPG", "\"12 New Road, Plot 7\"", "S11:New^Road; P11:12; P12:Plot 7"},
+      {"LPG", "\"12 New Road, Block C\"", "S11:New^Road; P11:12; P12:Block C"},
+      {"LPG", "12 New Road Top Floor Flat", "S11:New^Road; P11:12; P22:Top Floor Flat"},
+      {"LPG", "\"Flat 5/3, Mill House, New Road\"", "S11:New^Road; P12:Mill House; P21:Flat^5//3"},
       {"LPG", "\"House 7, New Road\"", "S11:New^Road; P12:House 7"},
       {"LPG", "\"Lower Ground Floor Flat, 14 Mill Rd\"",
        "S11:Mill^Road; P11:14; P22:Lower Ground Floor Flat"},
@@ -275,6 +280,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 Mill Rd \"\"The Nook\"\"\"", "S11:Mill^Road; P11:14; P12:The Nook"},
       {"LPG", "#14 Mill Rd opposite the church", "S11:Mill^Road; P11:14"},
       {"LPG", "14 Mill Rd - Gone away", "S11:Mill^Road; P11:14"},
+      {"LPG", "12–14 New Road—gone away", "S11:New^Road; P11:12-14"},
       {"LPG", "\"Rose House\n14 Mill Rd\"", "S11:Mill^Road; P11:14; P12:Rose House"},
       {"LPG", "\"14 Mill Rd, Nether End\"", "L31:Nether End; S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd (formerly 12, Flat 2) (Flat 3), Tel 01234 567890\"",
@@ -429,12 +435,21 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"The Coach House, rear of 47 Mill Rd\"", "S11:Mill^Road; P12:The Coach House"},
       {"LPG", "\"14 Mill Rd, 45/55 anti-snap\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Lounge 4.2 x 3.6, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "14 The Strand closed 3/2020", "S11:The Strand; P11:14"},
+      {"LPG", "14 Mill Rd Flat 4 burnt 2020", "S11:Mill^Road; P11:14; P21:Flat^4"},
       {"LPG", "14 Above Bar St", "S11:Above Bar^Street; P11:14"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
       {"CAN", "\"101, 5020 - 48 Street Close\"", "S11:^48 Street^Cl; P11:5020; P21:Unit^101"},
       {"CAN", "9 Oak Ave Apt 4", "S11:^Oak^Ave; P11:9; P21:Unit^4"},
       {"CAN", "4-9 St Clair Ave W", "S11:^St Clair^Ave^W; P11:9; P21:Unit^4"},
       {"CAN", "9 Rue du 24 Juin", "S11:Rue^du 24 Juin; P11:9"},
+      {"CAN", "\"9, rue des 4 Vents\"", "S11:Rue^des 4 Vents; P11:9"},
+      {"CAN", "9 rue du Lac incendié 3/2020", "S11:Rue^du Lac; P11:9"},
+      {"CAN", "9 rue du Lac en travaux", "S11:Rue^du Lac; P11:9"},
+      {"CAN", "9 rue du Bord de l'eau", "S11:Rue^du Bord de l'eau; P11:9"},
+      {"CAN", "4-9 Avenue Rd", "S11:^Avenue^Rd; P11:9; P21:Unit^4"},
+      {"CAN", "4-9 Highway 7", "S11:^Highway 7; P11:9; P21:Unit^4"},
+      {"CAN", "9 Grande Allée app. 4", "S11:^Grande^Allée; P11:9; P21:Unit^4"},
       {"CAN", "\"9 Highway 6, R.R. #1\"", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
       {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
@@ -446,7 +461,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Mill St 2 cords", "S11:^Mill^St; P11:9"},
       {"CAN", "9 Highway 6 closed in winter", "S11:^Highway 6; P11:9"},
       {"CAN", "5116 50 St", "S11:^50^St; P11:5116"},
-      {"CAN", "5116 50 St bsmt", "S11:^50^St; P11:5116"},
+      {"CAN", "5116 50 St bsmt", "S11:^50^St; P11:5116; P22:bsmt"},
       {"CAN", "3806 48 Ave Unit 110", "S11:^48^Ave; P11:3806; P21:Unit^110"},
       {"CAN", "Basement suite 1352 107th St", "S11:^107th^St; P11:1352; P22:Basement suite"},
       {"CAN", "5911 No. 3 Road unit 4", "S11:^No. 3^Rd; P11:5911; P21:Unit^4"},
@@ -463,9 +478,20 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "22 2nd Ave S.W.", "S11:^2nd^Ave^SW; P11:22"},
       {"CAN", "9 Main St upper", "S11:^Main^St; P11:9; P22:upper"},
       {"CAN", "9 Main St South Tower", "S11:^Main^St; P11:9"},
+      {"CAN", "9 rue Haute sous-sol", "S11:Rue^Haute; P11:9; P22:sous-sol"},
+      {"CAN", "Lot 12 Main St", "S11:^Main^St; P12:Lot 12"},
       {"CAN", "\"Box 12, RR #2\"", "B11:12; P12:RR 2"},
-      {"CAN", "RR 2 Site 5 Box 12", "P12:RR 2 Site 5 Box 12"},
+      {"CAN", "RR 2 Site 5 Box 12", "S11:^RR 2; P12:Site 5 Box 12"},
+      {"CAN", "\"Site 5, Box 12, RR 2\"", "S11:^RR 2; P12:Site 5 Box 12"},
+      {"CAN", "Rural Route No. 2 moved 2020", "P12:RR 2"},
+      {"CAN", "9 Hwy No. 6 N R.R. #1", "S11:^Highway 6^ ^N; P11:9"},
+      {"CAN", "49115 RR 14", "S11:^RR 14; P11:49115"},
+      {"CAN", "General Delivery", "P12:General Delivery"},
+      {"CAN", "Casier postal 12", "B11:12"},
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
+      {"AUS", "PO Box: 12", "B11:12"},
+      {"AUS", "PMB No. 12", "B14:12"},
+      {"AUS", "\"Lot #7, 12 Mill Rd\"", "S11:Mill^Road; P11:12; P13:Lot 7"},
       {"AUS", "\"Suite 1.03, 12 Mill Rd\"", "S11:Mill^Road; P11:12; P31:Suite 1.03"},
       {"AUS", "Lot 7 High St", "S11:High^Street; P13:Lot 7"},
       {"AUS", "\"Lot 7 High St, Industrial Estate\"", "S11:High^Street; P13:Lot 7"},
@@ -478,24 +504,36 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NZL", "Rata-Kowhai Rd 318", "S21:Rata-Kowhai^Road; P11:318"},
       {"NZL", "14 Rata St R.D.2", "S11:RD 2; S21:Rata^Street; P11:14"},
       {"NZL", "9 State Highway 3 RD 2", "S11:RD 2; S21:State Highway 3; P11:9"},
+      {"NZL", "9 SH3 RD#2A gone away", "S11:RD 2A; S21:State Highway 3; P11:9"},
+      {"NZL", "9 School Rd #2", "S21:School^Road; P11:9; P32:Flat^2"},
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "Postf. 12 34", "B11:1234"},
+      {"DEU", "Postfach-Nr. 12 34 gekündigt 2020", "B11:1234"},
+      {"DEU", "\"Postfach 1234, gekündigt 2020\"", "B11:1234"},
+      {"DEU", "Postfach 12 34 Hauptstr. 5", "S11:Hauptstraße; B11:1234; P11:5"},
+      {"DEU", "\"Hauptstr., Hausnr. 5\"", "S11:Hauptstraße; P11:5"},
       {"DEU", "Haus Nr. 7", "P11:7"},
       {"DEU", "Herrnmühle", "P21:Herrnmühle"},
       {"DEU", "Heim Abendruh Zi. 12 Hauptstr. 4", "S11:Hauptstraße; P11:4"},
       {"DEU", "Hauptstr. 5 III. Etage", "S11:Hauptstraße; P11:5; P21:III. Etage"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
+      {"DEU", "Hauptstr. 5 Block C", "S11:Hauptstraße; P11:5; P21:Block C"},
+      {"DEU", "Hauptstr. 5 bis 31.12.2020", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 - 2x klingeln", "S11:Hauptstraße; P11:5"},
+      {"DEU", "Hauptstr. 5 entkernt seit 2019", "S11:Hauptstraße; P11:5"},
       {"DEU", "\"Hauptstr. 5, Vorgang 4711\"", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 EG links", "S11:Hauptstraße; P11:5; P21:EG links"},
       {"DEU", "\"Straße des 17. Juni, 29\"", "S11:Straße des 17. Juni; P11:29"},
+      {"DEU", "Platz des 8 Mai 4", "S11:Platz des 8 Mai; P11:4"},
+      {"DEU", "\"Am Markt, 5, 2. Stock\"", "S11:Am Markt; P11:5; P21:2. Stock"},
       {"DEU", "\"Hauptstr. 5, 12\"", "S11:Hauptstraße; P11:5; P21:12"},
       {"DEU", "\"Haus Sonne, Lindenweg 5\"", "S11:Lindenweg; P11:5; P21:Haus Sonne"},
       {"DEU", "\"Gasthof Krone, Am Markt\"", "S11:Am Markt; P21:Gasthof Krone"},
       {"NLD", "burg. Jansenlaan 5", "S11:burg. Jansenlaan; P11:5"},
+      {"NLD", "4 Meiplein 7", "S11:4 Meiplein; P11:7"},
       {"NLD", "Plein 40 45 7", "S11:Plein 40 45; P11:7"},
       {"DEU", "\"Hauptstr.5, OT Dorf, bei Meier\"", "L22:Dorf; S11:Hauptstraße; P11:5"},
-      {"DEU", "\"Q 7, 24\"", "S11:Q 7; P11:24"},
+      {"DEU", "\"Q 7, 24, 3. OG\"", "S11:Q 7; P11:24; P21:3. OG"},
       {"DEU", "\"2020, 9\"", "P11:2020; P21:9"},
       {"DEU", "\"Quadrat Q 7, 9\"", "S11:Quadrat Q 7; P11:9"},
       {"DEU", "\"Hauptstr. 5, 442 Hz\"", "S11:Hauptstraße; P11:5"},
@@ -555,6 +593,14 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:3\n"
             "L21:Ashby; S11:Quay^Road; C11:AB1 9XX; P11:5\n");
   EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:13: left out, as it has no town")));
+  EXPECT_EQ(Addresses("Address\n\"5 High St, Wexcombe, E. Sussex\"\n"),
+            "L21:Wexcombe; S11:High^Street; P11:5\n");
+  EXPECT_EQ(Addresses("Address\n\"Top Floor, 3338 Quay Rd, Sampleton, TAS, 7999\"\n", "AUS"),
+            "L21:Sampleton; S11:Quay^Road; C11:7999; P11:3338; P31:Top Floor\n");
+  EXPECT_EQ(Addresses("Address\n\"5 Main St. E., Sampleville, ON\"\n", "CAN"),
+            "L31:Sampleville; S11:^Main^St^E; P11:5\n");
+  EXPECT_EQ(Addresses("Adres,Toev.\n\"Laan 5, 1234 AB Wexdorp\",bis\n", "NLD"),
+            "L21:Wexdorp; S11:Laan; C11:1234 AB; P11:5^bis\n");
   EXPECT_EQ(
       Addresses("Address,Suburb,Town,Postcode\n5 High St,\"Northside, Sampleton\",,\n", "NZL"),
       "L21:Sampleton; L31:Northside; S21:High^Street; P11:5\n");
@@ -644,12 +690,20 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
                       "left 2018,,7,High St,,Wexcombe\n"
                       "1st Floor Flat,Sold!,9?,High St,(Nether End),Wexcombe - moved\n"
                       "The Laurels,,11 or so,High St,2 miles out,Wexcombe (new)\n"
-                      "no,The Mill,2-Mar,High St,,Wexcombe UK\n"),
+                      "no,The Mill,2-Mar,High St,,Wexcombe UK\n"
+                      "2 (vacant),,13,High St,,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n"
             "L21:Wexcombe; S11:High^Street; P11:7\n"
             "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:9; P22:1st Floor Flat\n"
             "L21:Wexcombe; S11:High^Street; P11:11; P12:The Laurels\n"
-            "L21:Wexcombe; S11:High^Street; P12:The Mill\n");
+            "L21:Wexcombe; S11:High^Street; P12:The Mill\n"
+            "L21:Wexcombe; S11:High^Street; P11:13; P21:Flat^2\n");
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town\n\"14 High St, gone away\",Nether End,Wexcombe\n"),
+            "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("Straße,Hausnummer,Ort\nLindenweg,7 verzogen 2020,Neudorf\n", "DEU"),
+            "L21:Neudorf; S11:Lindenweg; P11:7\n");
+  EXPECT_EQ(Addresses("Straße,Ort\n\"verzogen 2020, Lindenweg 7\",Neudorf\n", "DEU"),
+            "L21:Neudorf; S11:Lindenweg; P11:7\n");
   EXPECT_EQ(Addresses("Full address\n"
                       "\"5 High St, Wexcombe, AB1 2CD, ask for Ann\"\n"
                       "\"7 High St, Wexcombe AB1 2CD - key under mat\"\n"
@@ -837,8 +891,10 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "7 Yonge Street,Toronto,Ontario,M4T 1W1\n"
                       "\"12 rue Haute, 99999 Exempleville\",France,,\n"
                       "14 Dame Street,Dublin 2,,\n"
+                      "3 Mill Road,\"Exampur, India\",,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
+  EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Fife; L21:Kirkmor"));
   EXPECT_EQ(Addresses("Address,Town\n5 Mill Road,\"Sampleton, Co Kerry\"\n"), "");
   EXPECT_EQ(Addresses("Address\n\"5 Mill Road, Sampleton, Co Kerry\"\n"
                       "\"7 Mill Road, Sampleton, Co Down\"\n"),
@@ -978,12 +1034,14 @@ TEST_F(List, TakesOnlyTownsForTowns) {
                       "3 Main St,100 Mile House,BC\n"
                       "5 Main St,150 Mile House,BC\n"
                       "7 Main St,108 Mile Ranch,BC\n"
-                      "9 Main St,108 Mile Ranch BC,BC\n",
+                      "9 Main St,108 Mile Ranch BC,BC\n"
+                      "11 Main St,R.R. #3 Ashby,BC\n",
                       "CAN"),
             "L31:100 Mile House; S11:^Main^St; P11:3\n"
             "L31:150 Mile House; S11:^Main^St; P11:5\n"
             "L31:108 Mile Ranch; S11:^Main^St; P11:7\n"
-            "L31:108 Mile Ranch; S11:^Main^St; P11:9\n");
+            "L31:108 Mile Ranch; S11:^Main^St; P11:9\n"
+            "L31:Ashby; S11:^Main^St; P11:11\n");
   EXPECT_EQ(Addresses("Address,Suburb,Town\n"
                       "3 Mill Road,Basement,Sampleton\n"
                       "5 Mill Road,South Island,Sampleton\n"
@@ -1036,6 +1094,35 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
             "L21:Sampleton; S11:Mill^Road; C11:3999; P11:3\n"
             "L21:Sampleton; S11:Mill^Road; C11:3999; P11:5\n"
             "L21:Sampleton; S11:Mill^Road; C11:3999; P11:7\n");
+  // Its town, region and postcode may stand together, in any order and with any signs.
+  for (const std::string_view list :
+       {"Address,Suburb/State/Postcode\n3 Mill Road,Sampleton VIC 3999\n",
+        "Address,\"Suburb, State, PC\"\n3 Mill Road,\"Sampleton, Victoria, 3999, Australia\"\n",
+        "Address,Suburb (State),Postcode\n3 Mill Road,Sampleton (VIC),3999\n",
+        "Address,Suburb (PC)\n3 Mill Road,VIC / Sampleton (3999)\n",
+        "Address,Suburb,State/PC\n3 Mill Road,Sampleton,\"Vic., 3999\"\n",
+        "Address,Suburb,State\n3 Mill Road,Sampleton,VIC 3999\n",
+        "Address\n\"3 Mill Road, Sampleton - 3999 - VIC\"\n"}) {
+    EXPECT_EQ(Addresses(list, "AUS"), "L21:Sampleton; S11:Mill^Road; C11:3999; P11:3\n") << list;
+    EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L12:Victoria")) << list;
+  }
+  EXPECT_EQ(Addresses("Adresse;Ort (PLZ)\nLindenweg 5;Musterstadt (01067)\n"
+                      "Lindenweg 7;01067 - Halle (Saale)\n",
+                      "DEU"),
+            "L21:Musterstadt; S11:Lindenweg; C11:01067; P11:5\n"
+            "L21:Halle (Saale); S11:Lindenweg; C11:01067; P11:7\n");
+  // Half a postcode is none, nor a part of the town's name.
+  EXPECT_EQ(Addresses("Adresse;PLZ;Ort\nLindenweg 5;;0106 Musterstadt\nMarkt 7;0106;Musterstadt\n",
+                      "DEU"),
+            "L21:Musterstadt; S11:Lindenweg; P11:5\nL21:Musterstadt; S11:Markt; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town\n3 Mill Road,AB1 Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P11:3\n");
+  EXPECT_EQ(Addresses("Address,Suburb\n3 Mill Road,399 Sampleton\n", "AUS"),
+            "L21:Sampleton; S11:Mill^Road; P11:3\n");
+  EXPECT_EQ(
+      Addresses("Address,Town\n3 Mill Road,Dublin4\n5 Mill Road,D04\n7 Mill Road,D6W\n", "IRL"),
+      "L21:Dublin 4; S11:Mill Road; P11:3\nL21:Dublin 4; S11:Mill Road; P11:5\n"
+      "L21:Dublin 6W; S11:Mill Road; P11:7\n");
 }
 
 // An Irish postcode is that of one house, which may have neither a name nor a number.
@@ -1046,13 +1133,15 @@ TEST_F(List, TakesStreetsWithThePostcodeOfAHouse) {
                       "Knockbrack,,Kinsale,Cork,P17 WFC6\n"
                       "The Green,Main Street,Kinsale,Cork,P17 WFC7\n"
                       "14 Main Street,Ballybeg,,Cork,P17 WFC8\n"
-                      "School,key under mat,Kinsale,Cork,P17 WFC9\n",
+                      "School,key under mat,Kinsale,Cork,P17 WFC9\n"
+                      "Ballybeg,,Ballybeg,Cork,P17 WFD1\n",
                       "IRL"),
             "L21:Kinsale; L31:Knockbrack; S11:Main Street; C11:P17 WFC5\n"
             "L21:Kinsale; L31:Knockbrack; C11:P17 WFC6\n"
             "L21:Kinsale; S11:Main Street; C11:P17 WFC7; P12:The Green\n"
             "L21:Ballybeg; S11:Main Street; C11:P17 WFC8; P11:14\n"
-            "L21:Kinsale; C11:P17 WFC9; P12:School\n");
+            "L21:Kinsale; C11:P17 WFC9; P12:School\n"
+            "L21:Ballybeg; C11:P17 WFD1\n");
 }
 
 // The column for numbers may hold a note beside a street with its own, and the other way round.
@@ -1107,6 +1196,12 @@ TEST_F(List, KnowsPostcodesWithSlips) {
     EXPECT_EQ(set.empty(), postcode == nullptr) << typed;
     EXPECT_THAT(set, HasSubstr(postcode != nullptr ? postcode : "")) << typed;
   }
+  // Only a spreadsheet that loses all first zeros has lost this one.
+  EXPECT_EQ(
+      Addresses(
+          "Straße,PLZ Ort\nMarkt 5,9100 Altdorf\nMarkt 7,01067 Weißbach\nMarkt 1,02999 Neudorf\n",
+          "DEU"),
+      "L21:Weißbach; S11:Markt; C11:01067; P11:7\nL21:Neudorf; S11:Markt; C11:02999; P11:1\n");
 }
 
 // Columns without use may tell that the house is another one.
@@ -1126,6 +1221,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Tom Lee,20 Mill Road,,Wexcombe,,\"New Zealand, parts\"\n"
                       "Al Lee,32 Mill Road,,Wexcombe,,he's at 9 Dale Road\n"
                       "Pat Lee,34 Mill Road,,Wexcombe,,was at 9 Dale Road\n"
+                      "Ida Lee,44 Mill Road,,Wexcombe,,\"now with daughter, 9 Dale Road\"\n"
+                      "Bríd Lee,Main Road,,Wexcombe,,\n"
                       "Kit Lee,36 Mill Road,,ring Del when there,,\n"
                       "Ray Lee,38 Mill Road,,DOG!!!,,\n"
                       "TEST CLIENT,1 Test Road,,Wexcombe,,\n"
@@ -1153,7 +1250,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
 TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
   EXPECT_EQ(Addresses("Customer,Address 1,Address 2,Town,Postcode\n"
                       "Ann Lee,Lock-up 9,Mill Road,Wexcombe,AB1 2CD\n"
-                      "Ann Lee,Rear of 47 Eastgate,,Wexcombe,AB1 2CE\n"
+                      "Ann Lee,R/O 47 Eastgate,,Wexcombe,AB1 2CE\n"
                       "Ashby College,Reception,High Street,Wexcombe,\n"
                       "Ashby Castle,clerk of works,Hopton,Wexcombe,\n"
                       "Ann Lee,The Library,High Street,Wexcombe,\n"),
@@ -1186,8 +1283,10 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"15, 17 & 19 Mill Rd\"", "may be several houses"},
       {"LPG", "1 to 12 Mill Rd", "1 to 12 may be several houses"},
       {"LPG", "\"Flats 1 to 3, 14 Mill Rd\"", "may be several flats"},
+      {"LPG", "Units 3 & 9 Mill Park", "3 & 9 may be several flats"},
       {"LPG", "\"Flat 1 + Flat 4, 14 Mill Rd\"", "there are several flats"},
       {"LPG", "SO 218 503", "nothing tells what SO counts"},
+      {"LPG", "Plots 21 & 22 New Road", "Plot 21 is one of several"},
       {"LPG", "\"Plot 14, new estate off Mill Rd\"", "new estate is a street"},
       {"DEU", "Hauptstr. 5 u. 7", "5 & 7 may be several houses"},
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
@@ -1210,7 +1309,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"14 Mill Rd (home). Work: Unit 4, Dale Estate\"", "are two houses"},
       {"LPG", "\"14 Mill Rd, now at Dale View\"", "now at Dale View may be meant as well"},
       {"LPG", "\"14 Mill Rd\nnow Ashby, 3 High St\"", "3 High St may be meant as well"},
-      {"LPG", "14 Mill Lane? Close?", "14 Mill Lane? Close may be either"},
+      {"LPG", "14 Mill Lane? Close?", "14 Mill Lane? Close? leaves it open"},
+      {"LPG", "14 Mill Lane? no High Street", "leaves it open"},
       {"LPG", "14 Mill Rd - gone to 3 High St", "3 High St may be meant as well"},
       {"LPG", "\"14 Mill Rd, moved 2021 to 3 High St\"", "3 High St may be meant as well"},
       {"NLD", "\"Kerkstr. 5 hs, nu Dorpsweg 7 hs\"", "Dorpsweg 7 hs may be meant as well"},
@@ -1222,7 +1322,6 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "De Kuil 1 nr. 316", "nothing tells which number is the house's"},
       {"NLD", "Gracht nabij 284", "it has neither a house nor a firm"},
       {"CAN", "\"14 rue Haute, déménagé au 3 rue Basse\"", "3 rue Basse may be meant as well"},
-      {"CAN", "\"RR 3, Site 6 Comp 12\"", "nothing tells which house it is"},
       {"CAN", "corner Twp Rd 314 and RR 23", "is a house"},
       {"CAN", "\"Hwy 3 E, white house past the inn\"", "Hwy 3 E is a road"},
       {"LPG", "14 Mill Street or Mill Road", "or Mill Road may be meant as well"},
@@ -1316,12 +1415,14 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
       "13 Quay Road,Wecxombe,\n"
       "1 Mill Road,Wexcomba,CD5 1DJ\n"
       "3 Mill Road,Wexcomba,\n"
-      "11 Quay Road,Wexcombe AB1 lDH,\n");
+      "11 Quay Road,Wexcombe AB1 lDH,\n"
+      "15 Quay Road,Qexcombe,AB1 1DH\n");
   EXPECT_THAT(addresses, testing::Not(HasSubstr("L21:Wexcomb;")));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; C11:AB1 1DJ; P11:7\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:9\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:13\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; P11:11\n"));
+  EXPECT_THAT(addresses, HasSubstr("L21:Wexcombe; S11:Quay^Road; C11:AB1 1DH; P11:15\n"));
   EXPECT_THAT(addresses, HasSubstr("L21:Wexcomba; S11:Mill^Road; P11:3\n"));
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("csv:4: changed Wexcomb to Wexcombe, as in other"),
@@ -1344,10 +1445,15 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
             "L21:Eaton; S11:Mill^Road; C11:AB4 1DJ; P11:5\n"
             "L21:Neyland; S11:Quay^Road; C11:AB4 1DK; P11:1\n"
             "L21:Neyland; S11:Quay^Road; P11:3\n");
+  // Each county may have its own.
+  EXPECT_THAT(Addresses("Address,Town,Province\n1 Main St,Melford,ON\n3 Main St,Melford,ON\n"
+                        "5 Main St,Milford,SK\n",
+                        "CAN"),
+              HasSubstr("L31:Milford; "));
   // The third name is a slip of the second, which is short for the first.
   EXPECT_THAT(Addresses("Address,Town,Postcode\n1 Quay Road,Southport,AB1 1DH\n"
                         "3 Quay Road,Southport,AB1 1DH\n5 Quay Road,Southport,AB1 1DH\n"
-                        "7 Quay Road,S'port,AB1 1DJ\n9 Quay Road,S'port,AB1 1DJ\n"
+                        "7 Quay Road,S'port,AB1 1DJ\n9 Quay Road,Southp.,AB1 1DJ\n"
                         "11 Quay Road,S'prt,AB1 1DK\n"),
               HasSubstr("L21:Southport; S11:Quay^Road; C11:AB1 1DK; P11:11\n"));
   EXPECT_THAT(Addresses("Adres,Plaats,Postcode\nKerkstraat 2,Adorf,9774 AA\n"
@@ -1425,6 +1531,11 @@ TEST_F(List, KnowsMisspeltStreetsByTheOtherRows) {
             "L21:Wexcombe; S11:Tabilban^Street; C11:3999; P11:9\n"
             "L21:Wexcombe; S11:Ross^Street; C11:3999; P11:9\n"
             "L21:Wex; S11:Rose^Street; C11:3999; P11:9\n");
+  EXPECT_EQ(Addresses("Straße,Ort\nBurgstr. 5,Altdorf\nBurgstr. 7,Altdorf\nBergstr. 9,Altdorf\n"
+                      "Brgstr. 1,Altdorf\n",
+                      "DEU"),
+            "L21:Altdorf; S11:Burgstraße; P11:5\nL21:Altdorf; S11:Burgstraße; P11:7\n"
+            "L21:Altdorf; S11:Bergstraße; P11:9\nL21:Altdorf; S11:Burgstraße; P11:1\n");
 }
 
 // Of two names nobody knows which is right, unless a street is called so.
@@ -1592,7 +1703,10 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Townland / Street,Village & postcode\n14 High St,Wexcombe AB1 2CD\n",
         "Name,A1,A2,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Who,Where,PC\nA Lee,\"14 High St, Wexcombe\",AB1 2CD\n",
-        "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n"}) {
+        "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n",
+        "Address & postcode\n\"14 High St, Wexcombe, AB1 2CD\"\n",
+        "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
+        "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
   EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"

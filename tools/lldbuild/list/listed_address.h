@@ -8,6 +8,7 @@
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/list/notes.h"
 
 namespace lldbuild {
 
@@ -40,7 +41,13 @@ struct ListedAddress {
   std::vector<Loss> losses;          // what is not kept
   std::vector<std::string> guesses;  // what may mean something else: "12/14 to houses 12-14"
 
-  bool HasLostNumber() const { return std::ranges::any_of(losses, kernel::HasDigit, &Loss::text); }
+  // Which may have been the house's, unlike the year of "moved 2020".
+  bool HasLostNumber() const {
+    return std::ranges::any_of(losses, [](const Loss& loss) {
+      return kernel::AnyWord(loss.text,
+                             [](auto word) { return kernel::HasDigit(word) && !IsYear(word); });
+    });
+  }
   void Lose(std::string_view text, std::string_view reason) {
     losses.push_back({std::string(text), std::string(reason)});
   }

@@ -77,11 +77,14 @@ class Places {
       if (place != places_.end()) ++place->second.rows;
     }
     // The names of many rows come first, so that a slip of a slip is known.
-    std::vector<const std::pair<const std::string, Place>*> places;
-    for (const auto& place : places_) places.push_back(&place);
+    std::vector<const NamedPlace*> places;
+    for (const auto& place : places_) {
+      places.push_back(&place);
+      for (const std::string& code : place.second.codes) with_code_[code].push_back(&place);
+    }
     std::ranges::stable_sort(places, std::greater(),
                              [](const auto* place) { return place->second.rows; });
-    for (const auto* place : places) Judge(place->first, place->second);
+    for (const auto* place : places) Judge(*place);
   }
 
   // What a name is meant for; null if it is right.
@@ -98,10 +101,12 @@ class Places {
  private:
   struct Place {
     int rows = 0;
-    std::set<std::string> streets, districts, areas;  // by postcode
-    std::set<std::string> beside;                     // names that stand in a row with it
-    std::set<std::string> towns;                      // of a village
+    std::set<std::string> codes, streets, districts, areas;  // by postcode
+    std::set<std::string> beside;                            // names that stand in a row with it
+    std::set<std::string> towns;                             // of a village
+    std::set<std::string> counties;
   };
+  using NamedPlace = std::pair<const std::string, Place>;
 
   void Note(const std::string& name, const std::string& beside, const ListedAddress& address,
             const StreetCodes& codes) {
@@ -109,7 +114,9 @@ class Places {
     Place& place = places_[name];
     ++place.rows;
     place.beside.insert(beside);
+    if (!address.county.empty()) place.counties.insert(address.county);
     if (address.postcode.empty()) return;
+    place.codes.insert(address.postcode);
     place.streets.insert(codes.Of(address));
     place.districts.insert(std::string(DistrictOf(address.postcode)));
     place.areas.insert(std::string(AreaOf(address.postcode)));
@@ -124,8 +131,14 @@ class Places {
     return std::ranges::includes(other.areas, place.areas) ? Closeness::kArea : Closeness::kFar;
   }
 
-  // Whether they are villages of different towns: "Elmley, Ashby" and "Emley, Wexcombe"
+  // Whether they are villages of different towns, "Elmley, Ashby" and "Emley, Wexcombe", or towns
+  // of different counties.
   static bool LieApart(const Place& place, const Place& other) {
+    const bool share_county = place.counties.empty() || other.counties.empty() ||
+                              std::ranges::any_of(place.counties, [&](const std::string& each) {
+                                return other.counties.contains(each);
+                              });
+    if (!share_county) return true;
     const auto is_of_other = [&](const std::string& town) {
       return std::ranges::any_of(other.towns, [&](auto& known) { return IsLikeTown(town, known); });
     };
@@ -133,12 +146,29 @@ class Places {
            std::ranges::none_of(place.towns, is_of_other);
   }
 
-  // The likeliest of the names that it may be meant for.
-  void Judge(const std::string& name, const Place& place) {
+  // The names that it may be meant for: they have its first letter, or a town's postcode. But
+  // villages with one postcode may be Eastside and Westside.
+  std::vector<const NamedPlace*> LikeNames(const NamedPlace& place) const {
+    std::vector<const NamedPlace*> names;
+    const char first = place.first[0];
+    for (auto other = places_.lower_bound(std::string(1, first));
+         other != places_.end() && other->first[0] == first; ++other) {
+      names.push_back(&*other);
+    }
+    if (!place.second.towns.empty()) return names;
+    for (const std::string& code : place.second.codes) {
+      std::ranges::copy_if(with_code_.at(code), std::back_inserter(names),
+                           [&](const NamedPlace* other) { return other->first[0] != first; });
+    }
+    return names;
+  }
+
+  // The likeliest of these.
+  void Judge(const NamedPlace& judged) {
+    const auto& [name, place] = judged;
     constexpr int kMany = 10;
     std::tuple<Closeness, int, int> most(Closeness::kFar, 0, 0);
-    for (auto other = places_.lower_bound(name.substr(0, 1));
-         other != places_.end() && other->first[0] == name[0]; ++other) {
+    for (const NamedPlace* other : LikeNames(judged)) {
       const auto& [meant, better] = *other;
       // "100 Mile House" and "150 Mile House" are two.
       if (meant == name || better.rows < place.rows || DigitsOf(name) != DigitsOf(meant)) continue;
@@ -175,6 +205,7 @@ class Places {
   }
 
   std::map<std::string, Place> places_;
+  std::unordered_map<std::string, std::vector<const NamedPlace*>> with_code_;
   std::unordered_map<std::string, std::string> meant_, doubts_;  // by the misspelt name
 };
 
@@ -217,8 +248,8 @@ void TakeTownsOfPostcodes(std::span<AddressRow> rows) {
 // first, if the place is so small that it can hardly have both. In a larger one, a name that
 // several rows have is no slip.
 template <typename PlaceOf>
-void UniteStreets(std::span<AddressRow> rows, Closeness closeness, bool is_small,
-                  PlaceOf place_of) {
+void UniteStreets(std::span<AddressRow> rows, const StreetNames& names, Closeness closeness,
+                  bool is_small, PlaceOf place_of) {
   constexpr int kRow = 2;  // so that the first name of a place is one half ahead
   std::map<std::string, int> counts;
   for (const AddressRow& row : rows) counts[row.address.street] += kRow;
@@ -239,8 +270,14 @@ void UniteStreets(std::span<AddressRow> rows, Closeness closeness, bool is_small
     for (auto known = place->second.lower_bound(street.substr(0, 1));
          known != place->second.end() && known->first[0] == street[0]; ++known) {
       const auto& [other, rows_of] = *known;
+      // A letter too few is a slip, but another one may make another name: "Bergstraße" and
+      // "Burgstraße" differ like "Berg Road" and "Burg Road".
+      const int difference =
+          street.size() == other.size()
+              ? DifferenceOf(names.WithTypeApart(street), names.WithTypeApart(other))
+              : DifferenceOf(street, other);
       const bool is_slip = rows_of > most && DigitsOf(other) == DigitsOf(street) &&
-                           DifferenceOf(street, other) < MostDifference(closeness);
+                           difference < MostDifference(closeness);
       if (!is_slip) continue;
       most = rows_of;
       better = &other;
@@ -257,18 +294,20 @@ bool IsLikeTown(std::string_view typed, std::string_view meant) {
   return DifferenceOf(typed, meant) < MostDifference(Closeness::kStreet);
 }
 
-void MendNames(std::span<AddressRow> rows, const ListCountry& country) {
+void MendNames(std::span<AddressRow> rows, const CountryWords& words) {
+  const ListCountry& country = words.Country();
   const StreetCodes codes(rows, country);
-  UniteStreets(rows, Closeness::kStreet, /*is_small=*/true,
+  UniteStreets(rows, words.Streets(), Closeness::kStreet, /*is_small=*/true,
                [&](const ListedAddress& address) { return codes.Of(address); });
   // The houses with one number, which may stand in several streets.
-  UniteStreets(rows, Closeness::kArea, /*is_small=*/true, [](const ListedAddress& address) {
-    const std::string& place = address.postcode.empty() ? address.town : address.postcode;
-    return address.number.empty() ? std::string() : place + "|" + address.number;
-  });
+  UniteStreets(
+      rows, words.Streets(), Closeness::kArea, /*is_small=*/true, [](const ListedAddress& address) {
+        const std::string& place = address.postcode.empty() ? address.town : address.postcode;
+        return address.number.empty() ? std::string() : place + "|" + address.number;
+      });
   if (country.village.empty()) TakeTownsOfPostcodes(rows);
   MendPlaces(rows, codes);
-  UniteStreets(rows, Closeness::kArea, /*is_small=*/false,
+  UniteStreets(rows, words.Streets(), Closeness::kArea, /*is_small=*/false,
                [](const ListedAddress& address) { return address.town; });
 }
 

@@ -5,12 +5,13 @@
 #include <span>
 #include <string_view>
 
+#include "tools/lldbuild/list/country_words.h"
 #include "tools/lldbuild/list/row_comparison.h"
 
 namespace lldbuild {
 
 // Whether two towns of one postcode are the same: "Kendle" and "Kendal"
 bool IsLikeTown(std::string_view typed, std::string_view meant);
-void MendNames(std::span<AddressRow> rows, const ListCountry& country);
+void MendNames(std::span<AddressRow> rows, const CountryWords& words);
 
 }  // namespace lldbuild

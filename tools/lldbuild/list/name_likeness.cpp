@@ -87,7 +87,8 @@ bool IsShortFor(std::string_view typed, std::string_view meant) {
   std::string whole(typed);  // "B/mans Bay"
   std::erase_if(whole, [](char c) { return kernel::IsAmong(c, "'/"); });
   if (wholes.size() > 1) return std::ranges::equal(WordsOf(whole), wholes, IsWordOf);
-  const bool is_short = HasNoVowel(typed) || typed.find_first_of("'/") != typed.npos;
+  const bool is_short =
+      HasNoVowel(typed) || typed.ends_with('.') || typed.find_first_of("'/") != typed.npos;
   return is_short && IsPartOf(typed, meant);
 }
 

@@ -89,6 +89,56 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label,
   return is_number ? end : start;
 }
 
+// A word of a note without the signs around it, and what stands beside it.
+struct NoteWord {
+  std::string_view text, before, next;
+  std::string_view behind;  // all that follows
+  bool is_amount;
+
+  NoteWord(std::string_view last, std::string_view& note) : before(last) {
+    text = kernel::TakeWord(note);
+    is_amount = IsAmount(text);
+    while (!text.empty() && !kernel::IsAlnum(text.front())) text.remove_prefix(1);
+    while (!text.empty() && !kernel::IsAlnum(text.back())) text.remove_suffix(1);
+    behind = note;
+    next = note.substr(0, kernel::WordEnd(note, 0));
+  }
+  std::string_view WithBefore() const { return {before.begin(), text.end()}; }
+  std::string_view WithNext() const { return {text.begin(), next.end()}; }
+};
+
+bool BeginsSmall(std::string_view text) {
+  return !text.empty() && kernel::ToUpper(text[0]) != text[0];
+}
+
+// Whether it may be the number of a house, unlike those of "now 2 tanks", "new boiler 2023", "new
+// lock 3/11" and "moved to Leeds Mar 24".
+bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
+  const std::string_view before = word.before;
+  const bool is_day = word.text.find('/') != word.text.npos && word.behind.empty() &&
+                      !words.Has(WordKind::kOr, before);
+  const bool is_number = kernel::IsDigit(kernel::CharAt(word.text, 0)) && !word.is_amount &&
+                         !is_day && std::ranges::count_if(word.text, kernel::IsAnyLetter) < 2 &&
+                         !IsYear(word.text) && !IsDate(word.WithBefore(), words) &&
+                         !IsDate(word.WithNext(), words);
+  const bool follows_street = words.Country().number_follows_street && !BeginsSmall(before) &&
+                              !words.Has(WordKind::kNow, before);  // "nu Kerkstraat 12 hs"
+  return is_number && (!BeginsSmall(word.behind) || follows_street ||
+                       words.Has(WordKind::kLeadingType, word.next));  // "au 3 rue Basse"
+}
+
+// "he's at 9 Mill Lane", but neither "Flat 9 Mill Court" nor "Ann Sample, 9 Mill Lane"
+bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
+  constexpr WordKind kCounted[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kPlot,
+                                   WordKind::kBuilding};
+  const std::string_view text = number.text, behind = number.behind;
+  return !number.before.empty() && number.before.end() + 1 == text.begin() &&
+         text.end() + 1 == number.next.begin() && !BeginsSmall(behind) &&
+         std::ranges::none_of(kCounted,
+                              [&](WordKind kind) { return words.Has(kind, number.before); }) &&
+         words.Streets().HasType(behind.substr(0, words.Streets().EndWithin(behind)));
+}
+
 }  // namespace
 
 std::string TakeContact(std::string& text, const CountryWords& words,
@@ -178,7 +228,9 @@ bool IsDate(std::string_view text, const CountryWords& words) {
       return false;
     }
   }
-  return parts == 3 || (parts == 2 && months == 1);
+  const bool has_year =  // "3/2020"
+      text.find('/') != text.npos && IsYear(text.substr(text.rfind('/') + 1));
+  return parts == 3 || (parts == 2 && (months == 1 || has_year));
 }
 
 bool IsTime(std::string_view word, const CountryWords& words) {
@@ -202,6 +254,35 @@ bool IsTime(std::string_view word, const CountryWords& words) {
   return days == 2 || clocks > 0 || (days == 0 && is_afternoon);
 }
 
+bool IsAmount(std::string_view word) {
+  return word.ends_with('%') || kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
+}
+
+bool TellsOtherHouse(std::string_view note, const CountryWords& words) {
+  bool is_now = false, is_told = false;  // "now at", and "moved to" or "either"
+  bool is_known = false;                 // "was 3 High Street" and "key at 3 High Street"
+  std::string_view before = note.substr(0, 0);
+  while (!note.empty()) {
+    const NoteWord word(before, note);
+    const auto has = [&](WordKind kind) { return words.Has(kind, word.text); };
+    const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
+        is_now && words.Has(WordKind::kAt, before) && !words.Has(WordKind::kFormer, before) &&
+        !BeginsSmall(word.text);
+    const bool is_house =
+        MayBeHouse(word, words) && (is_told || (!is_known && HasOwnStreet(word, words)));
+    if (is_house || is_name) return true;
+    const bool tells_now = has(WordKind::kNow) || words.Has(WordKind::kNow, word.WithBefore());
+    is_now = tells_now ||  // "now living at"
+             (is_now && (has(WordKind::kAt) || words.Has(WordKind::kAt, word.next)));
+    is_told = tells_now || has(WordKind::kOr) || has(WordKind::kMoved) ||
+              (is_told && (is_now || !has(WordKind::kFormer)));
+    is_known |=
+        has(WordKind::kFormer) || has(WordKind::kBeside) || words.Country().IsSmallWord(word.text);
+    before = word.text;
+  }
+  return words.Has(WordKind::kOr, before);
+}
+
 std::string TakeBrackets(std::string& text) {
   const size_t open = text.find_first_of("([");
   if (open == text.npos) return {};
@@ -221,7 +302,7 @@ std::string WithCommas(
   for (size_t at = 0; at < text.size(); ++at) {
     const bool stands_apart =
         kernel::CharAt(text, at - 1) == ' ' && kernel::CharAt(text, at + 1) == ' ';
-    const bool is_dash = kernel::IsAmong(text[at], "-/\x96") && stands_apart &&
+    const bool is_dash = kernel::IsAmong(text[at], "-/") && stands_apart &&
                          !MayBeOneNumber(text.substr(0, at - 1), text.substr(at + 2)) &&
                          !is_one_name(text.substr(0, at - 1), text.substr(at + 2));
     if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';

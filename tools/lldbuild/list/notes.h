@@ -30,6 +30,12 @@ bool IsDate(std::string_view text, const CountryWords& words);
 // Whether a word tells when somebody is there: "Wed-Sat", "8.30-5", and "9-5", which may be a house
 // as well.
 bool IsTime(std::string_view word, const CountryWords& words);
+// "€20", "$15" and "10%"
+bool IsAmount(std::string_view word);
+// Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace" and
+// "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at no.
+// 16".
+bool TellsOtherHouse(std::string_view note, const CountryWords& words);
 // Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
 // is none.
 std::string TakeBrackets(std::string& text);

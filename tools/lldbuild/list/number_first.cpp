@@ -5,6 +5,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
 
@@ -33,10 +34,11 @@ class NumberFirstReader : public PartReader {
   size_t TakeNumberedStreet(std::string_view text);
   bool IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const;
   bool BeginsWithRoute(std::string_view text, const PartNumbers& numbers) const;
+  void AddRoute(std::string_view text);
   bool TakeNumber(const Number& number, std::string_view between, std::string_view behind,
                   bool has_house);
   void TakeFloor(const Number& number);
-  bool TakePlot(const Number& number, std::string_view between);
+  bool TakePlot(const Number& number, std::string_view between, std::string_view behind);
   bool TakeBeside(const Number& number, std::string_view between);
   void TakeHouse(const Number& number, bool may_have_building);
 
@@ -75,12 +77,23 @@ bool NumberFirstReader::BeginsWithRoute(std::string_view text, const PartNumbers
   return has_route && !kernel::IsDigit(text[0]) && !streets_.HasType(text);
 }
 
+// The "Site 5 Box 12" of "RR 2 Site 5 Box 12" is a house on it, and "RR 2" alone is all there is.
+void NumberFirstReader::AddRoute(std::string_view text) {
+  const auto route = FindRoute(text, words_);
+  std::string house(text);
+  if (route) house.erase(route->start, route->end - route->start);
+  if (!route || CountNames(house) == 0) return AddName(text, Sign::kNone);
+  AddName(house, Sign::kNone);
+  AddName(route->name, Sign::kType);
+}
+
 void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part) {
   const std::string_view text = WithoutFloor(whole, part.use);
   if (text.empty()) return;
   const PartNumbers numbers(words_.Habits(), text);
   const bool is_group = part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers);
-  if (is_group || BeginsWithRoute(text, numbers)) return AddName(text, Sign::kNone);
+  if (is_group) return AddName(text, Sign::kNone);
+  if (BeginsWithRoute(text, numbers)) return AddRoute(text);
   const size_t street = TakeNumberedStreet(text);
   if (street > 0 && street < text.size()) ReadPart(std::string(text.substr(street + 1)), part);
   if (street > 0) return;
@@ -101,7 +114,8 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
     const bool is_of_name =
         number.counts == Counts::kHouse &&
         (BeginsStreet(number, numbers, part.use) || EndsName(number, numbers, between, part) ||
-         (has_house && words_.PointsToNumber(between)));
+         (has_house && words_.PointsToNumber(between)) ||
+         (kernel::HasLetter(numbers.Behind(number)) && streets_.GoesOn(between)));
     if (is_of_name) continue;
     end = numbers.EndOf(number);
     has_street_behind_ = streets_.HasType(numbers.Behind(number));
@@ -143,6 +157,9 @@ bool NumberFirstReader::IsNoteBehindHouse(std::string_view rest, bool is_premise
 
 // What is left when the numbers are taken: the building, the street, or both.
 void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_house) {
+  const bool has_flat_alone =  // "Flat 5/3, Mill House"
+      names_.Last().empty() && names_.NamesBuilding(rest) && !streets_.HasType(rest);
+  if (has_flat_alone && house_.TakeHouseForUnit()) has_house = is_behind_comma_ = false;
   const bool may_have_building = !has_own_house_ && address_.number.empty();
   const size_t building = may_have_building ? words_.EndOfBuilding(rest) : 0;
   AddName(rest.substr(0, building), Sign::kNone);
@@ -170,16 +187,21 @@ bool NumberFirstReader::BeginsStreet(const Number& number, const PartNumbers& nu
                                      ColumnUse use) {
   // Outside North America no street is called "41 Esplanade".
   const bool may_be_name = words_.Habits().has_directions;
-  if (!may_be_name || !streets_.BeginsWithType(numbers.Behind(number))) return false;
+  const std::string_view behind = numbers.Behind(number);
+  if (!may_be_name || !streets_.BeginsWithType(behind)) return false;
+  // "4-1234 Highway 7" and "4-456 Avenue Rd", but "5020-48 Street Close"
+  const bool is_numbered = &number != &numbers.All().back() && (&number + 1)->word.empty() &&
+                           streets_.MayHaveNumber(behind);
+  const bool is_named = behind.find(' ') != behind.npos && follows_unit_ &&
+                        words_.Has(WordKind::kType, kernel::LastWord(behind)) &&
+                        StepBetween(before_->value, number.value) > 0;
+  if (is_numbered || is_named) return false;
   const bool follows_number = before_ != nullptr && before_->word.empty();
   if (follows_number && std::exchange(follows_unit_, false)) {
     house_.TakeUnitForHouse();  // "5020 - 48 Street"
     before_ = nullptr;
   }
-  // "12345, 67 Avenue NW", but the 12 of "304, 12 Highway 7" is the house's
-  const bool goes_on = &number != &numbers.All().back();
-  const bool is_numbered = goes_on && streets_.MayHaveNumber(numbers.Behind(number));
-  return follows_number || HasOwnHouse(use) || (!address_.number.empty() && !is_numbered);
+  return follows_number || HasOwnHouse(use) || !address_.number.empty();  // "12345, 67 Avenue NW"
 }
 
 // The same for a number that ends a name: the 7 of "99 Highway 7", "Concession Rd 7 E" and
@@ -275,7 +297,7 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
     house_.AddBehindStroke(number);
     return true;
   }
-  if (TakePlot(number, between)) return false;
+  if (TakePlot(number, between, behind)) return false;
   if (TakeBeside(number, between)) return false;
 
   const bool has_word =  // "No. 14" and "#14"
@@ -343,7 +365,8 @@ bool NumberFirstReader::TakeBeside(const Number& number, std::string_view betwee
 }
 
 // Whether the number is that of a plot, "Lot 7 High Street", also where these have another name.
-bool NumberFirstReader::TakePlot(const Number& number, std::string_view between) {
+bool NumberFirstReader::TakePlot(const Number& number, std::string_view between,
+                                 std::string_view behind) {
   const std::string_view counted = number.word.empty() ? kernel::LastWord(between) : number.word;
   // "Farm 643 Mill Road" and "Garage 7, Mill Road", but the bank of "Bank 14 Mill Road" has a house
   // there, and "Rose House 14" a name and a number.
@@ -352,13 +375,16 @@ bool NumberFirstReader::TakePlot(const Number& number, std::string_view between)
                              (!has_street_behind_ && words_.Has(WordKind::kFirm, counted)));
   const bool is_plot = words_.Has(WordKind::kPlot, counted) ||
                        (number.counts == Counts::kHouse && is_mere_word) ||
-                       (number.word.empty() && settings::IsKnownAnywhere(WordKind::kPlot, counted));
+                       settings::IsKnownAnywhere(WordKind::kPlot, counted);
   if (!is_plot) return false;
-  if (!address_.number.empty()) {
-    address_.LoseNote(number.whole);  // "14 High Street, Pitch 12"
+  const std::string_view sign = behind.substr(0, kernel::WordEnd(behind, 0));
+  const bool has_next = sign.starts_with('/') || (sign != "-" && JoinsNumbers(sign, words_));
+  if (has_next && !address_.number.empty()) {
+    address_.LoseNote(number.whole);  // "14 High Street, Pitch 12 & 13"
     follows_note_ = true;
     return true;
   }
+  if (has_next) address_.doubt = std::string(number.whole) + " is one of several";
   const std::string_view word = number.word.empty() ? counted : std::string_view();
   AddName(between.substr(0, between.size() - word.size()), Sign::kNone);
   AppendPart(address_.plot, std::string(word).append(word.empty() ? "" : " ").append(number.whole));

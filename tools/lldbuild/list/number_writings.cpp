@@ -75,22 +75,26 @@ std::string WithUnitRange(const std::string& text, const CountryWords& words) {
   const bool is_range = words.Has(WordKind::kUnit, unit) && kernel::HasDigit(first) &&
                         kernel::HasDigit(last) && JoinsNumbers(between, words) &&
                         (between == "-" ? is_plural
-                                        : words.UnitType(unit) != words.Country().flat ||
-                                              words.Habits().unit_goes_first);
+                                        : StepBetween(first, last) <= 1 &&  // unlike "Units 3 & 9"
+                                              (words.UnitType(unit) != words.Country().flat ||
+                                               words.Habits().unit_goes_first));
   if (!is_range) return text;
   return std::string(unit).append(" ").append(first).append("-").append(last).append(" ").append(
       rest);
 }
 
-// "Flat 2" for "Flat No. 2", "RR 2" for "RR #2", and "Hauptstr. 13" for "Hauptstr.13".
+// "Flat 2" for "Flat No. 2", and "Hauptstr. 13" for "Hauptstr.13".
 std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
   std::string text;
   const auto add = [&](std::string_view word) {
     if (!word.empty()) text.append(text.empty() ? "" : " ").append(word);
   };
-  bool follows_unit = true, follows_route = false;
+  bool follows_unit = true;
   while (!part.empty()) {
     std::string_view word = kernel::TakeWord(part);
+    const settings::WordRow* beside = words.Habits().words.Find(WordKind::kBeside, word);
+    const bool is_short = beside != nullptr && beside->forms.front().find(' ') != word.npos;
+    if (is_short) word = beside->forms.front();  // "Rear of 14" for "R/O 14"
     const size_t digits = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsDigit(c); });
     if (digits < word.size() && words.Streets().IsOneWord(word.substr(0, digits))) {
       add(word.substr(0, digits));
@@ -130,11 +134,8 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
     const bool is_sign =
         follows_unit && words.Has(WordKind::kNumber, word) &&
         (kernel::IsDigit(kernel::CharAt(part, 0)) || kernel::WordEnd(part, 0) == 1);
-    if (follows_route && word.starts_with('#')) word.remove_prefix(1);
     if (!is_sign) add(word);
     follows_unit = words.Has(WordKind::kUnit, word) || words.Has(WordKind::kFloor, word);
-    follows_route =  // "RR #2" and "Hwy #1"
-        words.Has(WordKind::kRoute, word) || words.Has(WordKind::kNumberedRoad, word);
   }
   return text;
 }
@@ -152,7 +153,7 @@ bool JoinsNumbers(std::string_view between, const CountryWords& words) {
 
 std::string WithUsualNumbers(std::string_view text, const CountryWords& words) {
   const std::string ranges = WithWholeRange(WithoutHousesBetween(text), words);
-  return WithNumbersApart(words.WithPlainRoute(WithUnitRange(ranges, words)), words);
+  return WithNumbersApart(WithUnitRange(ranges, words), words);
 }
 
 }  // namespace lldbuild

@@ -50,6 +50,7 @@ class PartReader {
   std::string_view WithoutOthers(const ListPart& part);
   bool HasWord(std::string_view text) const;
   bool IsOfNote(std::string_view text, bool follows_note) const;
+  bool IsNoteBehindBox(std::string_view text) const;
   bool IsSurelyAddress(std::string_view text) const;
   bool MayBeRoad(std::string_view name) const;
 };

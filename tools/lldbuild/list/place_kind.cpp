@@ -73,7 +73,8 @@ PlaceKind KindOfPlace(std::string_view text, const CountryWords& words) {
   if (words.IsPart(text) && (!kernel::HasDigit(text) || words.NamesPart(text))) {
     return PlaceKind::kPart;
   }
-  return IsLabel(text, words) ? PlaceKind::kOther : PlaceKind::kPlace;
+  const bool is_day = words.Has(WordKind::kDate, text);  // "Wed"
+  return is_day || IsLabel(text, words) ? PlaceKind::kOther : PlaceKind::kPlace;
 }
 
 }  // namespace lldbuild

@@ -7,51 +7,18 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/place_field.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_place.h"
 #include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
-namespace {
-
-// The postcode that ends or begins the text is taken off it.
-std::string TakePostcode(std::string& text, const ListCountry& country) {
-  for (const bool is_last : {true, false}) {
-    size_t start = is_last ? text.size() : 0, end = start;
-    for (int words = 0; words < 2; ++words) {
-      if (is_last) {
-        start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-      } else {
-        end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
-      }
-      // A sheet that joins "01067" and "Dresden" writes "1067 Dresden".
-      const bool may_lack_zero = !is_last && country.number_follows_street;
-      const std::string_view part = std::string_view(text).substr(start, end - start);
-      const std::string code =
-          may_lack_zero ? country.PostcodeInColumn(part) : country.PostcodeOf(part);
-      if (code.empty()) continue;
-      text.erase(start, end - start);
-      kernel::TrimInPlace(text);
-      return code;
-    }
-  }
-  return {};
-}
-
-}  // namespace
-
 void PlaceReader::Read(bool has_town_column) {
   // The D of a house "5 D" is not Germany.
   const bool may_be_country = !parts_.empty() && parts_.back().use == ColumnUse::kLine;
   while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
-  // The town may stand in the column for the postcode, and that among the lines.
-  const size_t comma = address_.postcode.find(", ");
-  if (address_.town.empty() && comma != std::string::npos &&
-      !country_.PostcodeOf(address_.postcode.substr(0, comma)).empty()) {
-    address_.town = address_.postcode.substr(comma + 2);
-    address_.postcode.resize(comma);
-  }
+  TakeOthersOffPostcode();
   LoseNotesBehindPlace();
   if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
   if (has_town_column && address_.town.empty()) TakeTownOfVillage();
@@ -104,6 +71,8 @@ void PlaceReader::TakeOthersOffTown(bool has_town_column) {
 void PlaceReader::TakeNumberOffTown() {
   constexpr size_t kLongestDistrict = 2, kMostMiles = 3;
   std::string& town = address_.town;
+  const std::string district = country_.DistrictOf(town);
+  if (!district.empty()) town = district;
   size_t first = kernel::SkipWhile(town, 0, kernel::IsDigit);
   if (first > kMostMiles || !HasOwnCapitals(town)) first = 0;
   const size_t digit = kernel::SkipWhile(town, first, [](char c) { return !kernel::IsDigit(c); });
@@ -174,12 +143,15 @@ void PlaceReader::LoseNotesBehindPlace() {
   };
   while (parts_.size() > 1 && parts_.back().use == ColumnUse::kLine) {
     const std::string& last = parts_.back().text;
-    const auto postcode = std::ranges::find_if(parts_, has_postcode);
-    const bool follows_postcode = postcode != parts_.end() && postcode + 1 != parts_.end();
-    const bool has_town = !country_.number_follows_street && postcode > parts_.begin() + 1;
+    // The last one: "3338 Huon Hwy, Wexcombe, 3999" has a house before it.
+    const auto postcode = std::find_if(parts_.rbegin(), parts_.rend(), has_postcode);
+    const bool follows_postcode = postcode != parts_.rbegin() && postcode != parts_.rend();
+    const bool has_town = !country_.number_follows_street && parts_.rend() - postcode > 2;
     // "14 High Street | Wexcombe | small dog escapes" in a list without a column for the town
     const bool may_be_place =
         !address_.town.empty() || parts_.size() < 3 || has_postcode(parts_.back());
+    // "Wexcombe, 3999, VIC"
+    if (follows_postcode && !words_.RegionOf(last).empty()) return;
     const bool is_note =
         words_.StartOfNote(last) == 0 || words_.BeginsWithCareOf(last) ||
         ((follows_postcode || !may_be_place) && country_.IsRemark(last, parts_.front().text)) ||
@@ -192,18 +164,17 @@ void PlaceReader::LoseNotesBehindPlace() {
 
 // "55270 Essenheim", "QLD 4570" and "AB1 2CD pm only" in the column for postcodes
 void PlaceReader::TakeOthersOffPostcode() {
-  std::string other = address_.postcode;
-  const std::string code = TakePostcode(other, country_);
-  other = WithoutSigns(other);
+  const PlaceField field = ReadPlaceField(address_.postcode, words_);
+  const std::string &code = field.postcode, other(WithoutSigns(field.town));
+  const std::string region = words_.RegionOf(other);
   // The letters of "9711 LM" belong to it, and a telephone number is none.
   const bool is_whole = other.find(' ') == other.npos && kernel::Upper(other) == other;
-  const auto* province = words_.AllProvinces().Find(other);
-  if (code.empty() || !kernel::HasLetter(other) || (is_whole && province == nullptr)) return;
+  if (code.empty() || !kernel::HasLetter(other) || (is_whole && region.empty())) return;
   address_.postcode = code;
+  if (address_.county.empty()) address_.county = region.empty() ? field.region : region;
   std::string& town = address_.town;
-  if (province != nullptr) {
-    if (address_.county.empty()) address_.county = province->front();
-  } else if (town.empty() && words_.StartOfNote(other) > 0) {
+  if (!region.empty()) return;
+  if (town.empty() && words_.StartOfNote(other) > 0) {
     town = other;
   } else if (!country_.village.empty() && list_.RowsOfTown(other, code) > 0) {
     AppendPart(address_.locality, std::exchange(town, other));
@@ -214,21 +185,29 @@ void PlaceReader::TakeOthersOffPostcode() {
 
 // It may stand in the column for the town, with the town in its own, or among the lines.
 void PlaceReader::FindPostcode() {
-  TakeOthersOffPostcode();
-  if (address_.postcode.empty() || kernel::HasDigit(address_.town)) {
-    const std::string code = TakePostcode(Last(), country_);
-    if (!code.empty() && country_.PostcodeInColumn(address_.postcode).empty()) {
-      // The town and the postcode may have changed places.
-      if (address_.town.empty()) address_.town = address_.postcode;
-      address_.postcode = code;
+  if (!address_.town.empty()) {
+    PlaceField field = ReadPlaceField(address_.town, words_);
+    if (country_.PostcodeInColumn(address_.postcode).empty() && !field.postcode.empty()) {
+      // They may have changed places.
+      if (field.town.empty()) field.town = address_.postcode;
+      address_.postcode = field.postcode;
     }
+    if (address_.county.empty()) address_.county = field.region;
+    address_.town = field.town;
+  } else if (address_.postcode.empty()) {
+    address_.postcode = TakePostcode(Last(), country_);
   }
-  // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode
-  const bool may_be_code =
-      country_.HasLetters() || (parts_.size() > 1 && list_.RowsOfCode(parts_.back().text) > 0);
-  if (address_.postcode.empty() && may_be_code && !parts_.empty()) {
-    address_.postcode = TakePostcode(parts_.back().text, country_);
-    if (parts_.back().text.empty()) parts_.pop_back();
+  // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode. Between
+  // others "Rose House, 1234, High Street" has a number, but "Lindenweg 5, 01067, Musterstadt"
+  // none.
+  for (size_t i = parts_.size(); i-- > 0 && address_.postcode.empty();) {
+    std::string& text = parts_[i].text;
+    const bool is_between = i > 0 && i + 1 < parts_.size();
+    const bool may_be_code = country_.HasLetters() || (i > 0 && list_.RowsOfCode(text) > 0) ||
+                             (is_between && !country_.PostcodeOf(text).empty() &&
+                              !words_.Streets().HasType(parts_[i + 1].text));
+    if (may_be_code) address_.postcode = TakePostcode(text, country_);
+    if (text.empty()) parts_.erase(parts_.begin() + static_cast<std::ptrdiff_t>(i));
   }
 }
 
@@ -445,10 +424,17 @@ std::string_view PlaceWithoutNote(std::string_view place, const CountryWords& wo
 
 void ReadPlace(bool has_town_column, const CountryWords& words, const ListNames& list,
                std::vector<ListPart>& parts, ListedAddress& address) {
+  // A column for flats may stand behind the whole address.
+  std::vector<ListPart> flats;
+  while (!has_town_column && !parts.empty() && parts.back().use == ColumnUse::kFlat) {
+    flats.push_back(std::move(parts.back()));
+    parts.pop_back();
+  }
   PlaceReader reader(words, list, parts, address);
   reader.Read(has_town_column);
   reader.TakeOthersOffTown(has_town_column);
   reader.TakeNumberOffTown();
+  std::move(flats.rbegin(), flats.rend(), std::back_inserter(parts));
 }
 
 }  // namespace lldbuild

@@ -156,7 +156,6 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
 }
 
 std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows, const ListCountry& country) {
-  constexpr int kFew = 5;                              // one among so many
   std::unordered_map<std::string, std::string> areas;  // by town; kSeveral for namesakes
   const std::string kSeveral = "several";
   for (const AddressRow& row : rows) {
@@ -184,7 +183,8 @@ std::vector<SharedCounty> ShareCounties(std::span<AddressRow> rows, const ListCo
         counties.try_emplace(town, SharedCounty{row.address.town, county, {}});
     if (known->second.county != county) known->second.county.clear();
   }
-  for (AddressRow& row : rows) {  // "Orleton, Ludlow, Herefordshire"
+  constexpr int kFew = 3;  // the others decide: "Orleton, Ludlow, Herefordshire"
+  for (AddressRow& row : rows) {
     std::string &county = row.address.county, town = town_of(row.address);
     if (!country.may_lack_county || county.empty() || kFew * told[town] >= all[town]) continue;
     row.changes.push_back(county + " to nothing, as other rows of " + row.address.town +

@@ -8,6 +8,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/spellings.h"
 
@@ -36,7 +37,7 @@ void RowNames::DoubtNumber(std::string_view before, bool has_street) {
       has_street && HasStreet() && !address_.number.empty() && !LastFollowsNumber();
   if (is_other) address_.doubt = "nothing tells which is its street";
   const bool names_house = before.find(' ') != before.npos && NamesHouse(before);
-  address_.has_new_number |= words_.TellsOtherHouse(std::string(before).append(" 1"));
+  address_.has_new_number |= TellsOtherHouse(std::string(before).append(" 1"), words_);
   const bool may_say_what = names_.empty() && kernel::HasLetter(before) && !names_house &&
                             !words_.NamesPart(before) && !words_.IsPart(before) &&
                             !(words_.BeginsLikePerson(before) && before.find(' ') != before.npos);
@@ -145,12 +146,12 @@ void RowNames::DoubtName(const std::string& house) {
                       words_.Has(WordKind::kFirm, house);
   if (is_any)
     address_.doubt = "nothing tells which " + house + " it is";  // "Barn opposite the inn"
-  // "School Wynd 4" and "SO 218 503", but "Croft 11", "Beach Hut 4" and "RR 1 Box 17"
+  // "School Wynd 4" and "SO 218 503", but "Croft 11", "Beach Hut 4" and "Box 17, RR 1"
   const std::string_view last = kernel::LastWord(house);
   const std::string counted(
       kernel::Trim(std::string_view(house).substr(0, house.size() - last.size())));
-  const bool has_route =
-      kernel::AnyWord(house, [this](auto word) { return words_.Has(WordKind::kRoute, word); });
+  const bool has_route = words_.Has(
+      WordKind::kRoute, std::string_view(address_.street).substr(0, address_.street.find(' ')));
   const bool is_counted = kernel::IsDigit(last[0]) && counted.find(' ') != counted.npos &&
                           !has_route && !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
                           !words_.PointsToNumber(counted);

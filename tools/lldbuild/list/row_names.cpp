@@ -115,9 +115,10 @@ size_t RowNames::FindStreet() const {
     }
     return next;
   }
-  const bool is_building =
-      names_.size() == 1 && words_.Has(WordKind::kFirm, kernel::LastWord(names_[0].text));
-  return is_building ? 1 : 0;  // "Garage 7"
+  const bool is_building = names_.size() == 1 &&
+                           words_.Has(WordKind::kFirm, kernel::LastWord(names_[0].text)) &&
+                           !IsStreet(names_[0].text);  // "Am Markt"
+  return is_building ? 1 : 0;                          // "Garage 7"
 }
 
 // "2nd Left" and "key under the mat" behind the street, but not "Dublin 4", and before it "widow"
@@ -340,18 +341,19 @@ bool RowNames::IsHouseBehindStreet(const Name& name) const {
       IsSurelyBuilding(name.text) &&
       (name.text.starts_with("The ") ||
        words_.Has(WordKind::kBuilding, kernel::LastWord(name.text)));  // but "Old Town"
+  // "14 High Street, Block C"
+  const bool is_block = kernel::LastWord(name.text).size() == 1 &&
+                        words_.Has(WordKind::kFirm, name.text.substr(0, name.text.find(' ')));
+  if (is_block) return true;
   return !name.goes_on && !streets_.HasType(name.text) && (name.is_in_column || is_building) &&
          !list_.IsEmpty() && list_.RowsBehindStreet(name.text) < 2;
 }
 
-// "14 High Street, Top Right" and "Block C"
+// "14 High Street, Top Right" and "Annexe"
 bool RowNames::IsPartBehindStreet(std::string_view name) const {
   const std::string_view last = kernel::LastWord(name);
   const bool is_side = kernel::EqualNoCase(last, "left") || kernel::EqualNoCase(last, "right");
-  const bool is_block =
-      last.size() == 1 && words_.Has(WordKind::kFirm, name.substr(0, kernel::WordEnd(name, 0)));
-  const bool is_annexe = words_.Has(WordKind::kFirm, name);
-  return is_side || is_block || is_annexe;
+  return is_side || words_.Has(WordKind::kFirm, name);
 }
 
 // "Lock up 4, rear of 47"
@@ -456,7 +458,8 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     const bool is_known = is_apart && !is_sister && !streets_.IsMereType(street) &&
                           RowsOfStreet(name) == 0 && KnowsStreet(street);
     const bool follows_number =  // but "Plein 40 45" is whole
-        kernel::IsDigit(before.back()) && streets_.HasType(street) && !streets_.IsMereType(street);
+        kernel::IsDigit(before.back()) && streets_.HasType(street) &&
+        !streets_.IsMereType(street) && !streets_.IsOfMonth(street);
     if (is_known || follows_number) return next;
   }
   return 0;

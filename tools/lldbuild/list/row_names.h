@@ -112,6 +112,7 @@ class RowNames {
   void SortFromStreet(size_t street);
   size_t FindStreet() const;
   size_t StartOfRemark(std::string_view text) const;
+  size_t StartOfRemarkBehindHouse(std::string_view text) const;
   bool IsBuilding(const Name& name) const;
   void SortBuildings(std::span<const Name> names);
   void DoubtShort(std::string_view name);

@@ -16,9 +16,14 @@ using house_numbers::Number;
 using settings::WordKind;
 
 bool RowNames::IsRemark(std::string_view text, std::string_view before) const {
-  const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
-  return !words_.Has(WordKind::kLeadingType, first) &&  // "rue Haute"
-         country_.IsRemark(text, std::string(before).append(" ").append(address_.town));
+  std::string_view behind_type = text, name = before;
+  if (words_.Has(WordKind::kLeadingType, kernel::TakeWord(behind_type))) return false;
+  if (!words_.Has(WordKind::kLeadingType, kernel::TakeWord(name))) name = before;
+  // Behind "rue Haute" there may be one, but "rue de la" and "rue du Bord de" go on.
+  const bool goes_on =
+      name.size() < before.size() &&
+      (kernel::Lower(name) == name || country_.IsSmallWord(kernel::LastWord(name)));
+  return !goes_on && country_.IsRemark(text, std::string(name).append(" ").append(address_.town));
 }
 
 // "Mill Lane" for "Mill Lane closed 03/2019". Behind the address, and in a column for flats, what
@@ -36,7 +41,8 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
                         words_.MayEndName(kernel::LastWord(before)) ||
                         words_.EndOfHouse(before) < before.size();
   const bool has_address = HasStreet() && !address_.number.empty();
-  const bool is_counted = HasStreet() && !kernel::HasLetter(before);  // "3 beds"
+  const bool is_counted =  // "3 beds", but "7 moved" in a column for numbers
+      HasStreet() && !kernel::HasLetter(before) && use != ColumnUse::kPremise;
   // "Flat 2 closed", but "shop closed" has no part.
   const bool has_part = words_.NamesPart(before) && words_.IsPart(before);
   if (!has_part && (has_address || is_counted || use == ColumnUse::kFlat || !is_named)) {
@@ -51,8 +57,22 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
                          streets_.HasType(kernel::Trim(before.substr(0, number))) &&
                          !streets_.MayHaveNumber(kernel::Trim(before.substr(0, number)));
   if (has_count) start = number;
+  start = std::min(start, StartOfRemarkBehindHouse(before));
   address_.LoseNote(kernel::Trim(text.substr(start)));
   return kernel::Trim(text.substr(0, start));
+}
+
+// Where a note begins whose last words were known: the "gekündigt" of "Gartenweg 7 gekündigt
+// zum 31.12.2020" and the "under" of "14 Broadway under renovation".
+size_t RowNames::StartOfRemarkBehindHouse(std::string_view text) const {
+  const size_t number = text.find_last_of("0123456789");
+  if (number == text.npos) return text.size();
+  const size_t end = kernel::SkipBlanks(text, kernel::WordEnd(text, number));
+  const std::string_view house = kernel::Trim(text.substr(0, end)), behind = text.substr(end);
+  if (behind.empty() || words_.NamesPart(behind)) return text.size();
+  const bool is_all =
+      kernel::HasLetter(house) && !words_.MayBeBehindHouse(behind) && IsRemark(behind, house);
+  return end + (is_all ? 0 : StartOfRemark(behind));
 }
 
 size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& number,
@@ -113,9 +133,11 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   if (!has_address) return is_of_house ? numbers.StartOf(number) : text.size();
   const std::string_view street = follows_street ? Last() : name;
   if (says_what_it_counts) {
-    // "ground floor bell"
+    // "ground floor bell", but "Flat 4 burnt 2020" has a note
+    const bool is_flat =
+        kernel::IsDigit(number.value[0]) && words_.UnitType(number.word) == country_.flat;
     const bool is_note =
-        kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
+        !is_flat && kernel::HasLetter(behind) && !words_.IsPart(behind) && IsRemark(behind, street);
     return is_note ? numbers.StartOf(number) : text.size();
   }
   // "3pm", "9-5" and "4.5 km"
@@ -138,19 +160,22 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
 // the "2nd" of "Kingsway 2nd house on left", but neither "Church fold" nor "Mill lane" has any.
 size_t RowNames::StartOfRemark(std::string_view text) const {
   std::string_view rest = text;
-  if (words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest))) return text.size();
+  const bool is_french = words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));
   while (!rest.empty()) {
     const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
     const std::string_view word = kernel::TakeWord(rest);
-    const bool may_end = !rest.empty() || streets_.HasType(name) ||
-                         words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
+    const bool may_end = is_french ? is_cut_ || KnowsStreet(name) ||
+                                         (!rest.empty() && streets_.DirectionOf(rest).empty())
+                                   : !rest.empty() || streets_.HasType(name) ||
+                                         words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
     // "Bruce Road 11" and "Road 37 N"
     const bool is_road = words_.Habits().has_directions && streets_.MayHaveNumber(name) &&
                          (rest.empty() || !streets_.DirectionOf(rest).empty());
-    const bool ends_name =  // "Church street North"
-        words_.MayEndName(word) && !(!rest.empty() && IsRemark(rest, name));
-    const bool is_remark =
-        (IsRemark(word, name) && !ends_name) || (kernel::IsDigit(word[0]) && !is_road);
+    const bool ends_name =  // "Church street North", but "rue du Lac fermé" is no farm
+        (is_french ? !streets_.DirectionOf(word).empty() : words_.MayEndName(word)) &&
+        !(!rest.empty() && IsRemark(rest, name));
+    const bool is_remark = (IsRemark(word, name) && !ends_name) ||
+                           (kernel::IsDigit(word[0]) && !is_road && !streets_.GoesOn(name));
     if (may_end && is_remark && !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
       return name.size();
     }
@@ -172,6 +197,16 @@ size_t RowNames::EndOfStreet(std::string_view text) const {
 bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) const {
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
+  // "rue des Pins gris" may be whole, and "rue du Lac vide" have a note, as "rue du Lac 2020" has.
+  const std::string_view begin =
+      kernel::Trim(street.substr(0, street.size() - names.back().size()));
+  const bool may_end_before =
+      words_.Has(WordKind::kLeadingType, names.front()) &&
+      streets_.DirectionOf(names.back()).empty() &&
+      (IsRemark(names.back(), begin) || (IsYear(names.back()) && !kernel::HasDigit(begin)));
+  if (may_end_before && !list_.IsEmpty()) {
+    return list_.EndOfStreet(street, address_.town) == street.size();
+  }
   if (streets_.HasType(street) || words_.Has(WordKind::kNameEnding, names.back()) ||
       words_.Has(WordKind::kName, names.back())) {
     return true;
@@ -184,6 +219,10 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
       !number.empty() && kernel::IsDigit(number[0]) &&
       indexes::EndsInNumberedRoad(words_.Habits(), street.substr(0, number.data() - street.data()));
   if (has_township) return true;
+  // "The Strand" and "Upper Castlegate"
+  const bool is_one_name = names.size() == 2 && (words_.Has(WordKind::kArticle, names[0]) ||
+                                                 words_.Has(WordKind::kName, names[0]));
+  if (is_one_name) return true;
   // The note of "Derngate Last house" begins before its first small word.
   const bool may_have_note = names.size() > 1 && (is_cut_ || IsRemark(behind, street));
   if (!may_have_note && words_.MayEndName(names.back())) return true;

@@ -2,12 +2,36 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/counted_names.h"
+#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 
 namespace lldbuild {
 
 using enum ColumnUse;
+using settings::WordKind;
+
+namespace {
+
+// Where a part without a number begins behind a street: "12 Mill Road Top Floor Flat" and, where no
+// street is called so, "456 Oak Ave Lower". The text's size if there is none.
+size_t StartOfFloor(std::string_view text, const CountryWords& words) {
+  const size_t street =  // behind the number: "456 rue Haute sous-sol"
+      kernel::IsDigit(text[0]) ? kernel::SkipBlanks(text, kernel::WordEnd(text, 0)) : 0;
+  for (size_t at = kernel::WordEnd(text, street); at < text.size();
+       at = kernel::WordEnd(text, at + 1)) {
+    const std::string_view part = text.substr(at + 1);
+    const bool is_name = words.Has(WordKind::kFloorName, part) && words.IsPart(part) &&
+                         (!words.Has(WordKind::kName, part) || words.Habits().has_directions);
+    const bool is_part = is_name || words.EndOfFloor(part) == part.size();
+    if (is_part && words.Streets().HasType(text.substr(street, at - street))) return at;
+  }
+  return text.size();
+}
+
+}  // namespace
 
 void JoinBox(std::vector<ListPart>& parts, const CountryWords& words) {
   const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
@@ -17,6 +41,27 @@ void JoinBox(std::vector<ListPart>& parts, const CountryWords& words) {
   if (!words.Boxes().Read(box)) return;
   street->text = box;
   parts.erase(number);
+}
+
+void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words) {
+  const auto house =
+      std::ranges::find_if(parts, [](const ListPart& part) { return kernel::HasDigit(part.text); });
+  const bool may_be_house = words.Country().number_follows_street && house != parts.end() &&
+                            house->goes_on && !IsYear(house->text);
+  if (!may_be_house) return;
+  const house_numbers::TypedNumbers numbers(words.Habits(), house->text);
+  if (!numbers.AreAll() || numbers.All()[0].counts != house_numbers::Counts::kHouse) return;
+  (house - 1)->text.append(" ").append(house->text);
+  parts.erase(house);
+}
+
+void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words) {
+  constexpr int kFewest = 3;  // of "Box 12, RR 2" the box is the post office's
+  std::string whole;
+  for (const ListPart& part : parts) whole.append(whole.empty() ? "" : " ").append(part.text);
+  const bool is_route = CountNames(whole) >= kFewest && words.Country().round.empty() &&
+                        FindRoute(whole, words).has_value();
+  if (is_route) parts = {{whole, kLine}};
 }
 
 void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words) {
@@ -34,10 +79,17 @@ void PartFlats(std::vector<ListPart>& parts, const CountryWords& words) {
   const ListCountry& country = words.Country();
   if (country.number_follows_street) return;
   for (size_t i = 0; i < parts.size(); ++i) {
+    const size_t floor = StartOfFloor(parts[i].text, words);
+    if (floor == parts[i].text.size()) continue;
+    const ListPart behind = {parts[i].text.substr(floor + 1), parts[i].use, /*goes_on=*/true};
+    parts[i].text.resize(floor);
+    parts.insert(parts.begin() + static_cast<std::ptrdiff_t>(++i), behind);
+  }
+  for (size_t i = 0; i < parts.size(); ++i) {
     std::string_view rest = parts[i].text;
     const std::string_view unit = kernel::TakeWord(rest), number = kernel::TakeWord(rest);
     const std::string_view next = rest.substr(0, kernel::WordEnd(rest, 0));
-    const bool is_flat = words.Has(settings::WordKind::kUnit, unit) &&
+    const bool is_flat = words.Has(WordKind::kUnit, unit) &&
                          kernel::IsDigit(kernel::CharAt(number, 0)) && next.size() > 1 &&
                          kernel::IsAnyLetter(next[0]) && !JoinsNumbers(next, words);
     const bool is_thing =  // "room 6 clock"

@@ -12,10 +12,17 @@ namespace lldbuild {
 // "Postfach" and "1234" in the columns for a street and its house
 void JoinBox(std::vector<ListPart>& parts, const CountryWords& words);
 
+// "Am Markt 5" for "Am Markt, 5"
+void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words);
+
+// "Site 5", "Box 12" and "RR 2" tell one house together.
+void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words);
+
 // "6 Victoria Road" and "Roche" in the columns for a house and its street are lines of an address.
 void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words);
 
-// "Flat 2, Vine Lodge" for "Flat 2 Vine Lodge" and "Flat 2, round side"
+// "Flat 2, Vine Lodge" for "Flat 2 Vine Lodge" and "Flat 2, round side", and "12 Mill
+// Road, Top Floor" for "12 Mill Road Top Floor"
 void PartFlats(std::vector<ListPart>& parts, const CountryWords& words);
 
 }  // namespace lldbuild

@@ -76,8 +76,7 @@ void PlaceReader::TakeRegionForTown() {
   if (town.empty()) return;
   const Provinces& provinces = words_.AllProvinces();
   const bool is_sure = KindOfPlace(town, words_) == PlaceKind::kRegion;
-  const auto* province = provinces.Find(town);
-  const std::string region = province != nullptr ? province->front() : words_.CountyOf(town);
+  const std::string region = words_.RegionOf(town);
   if (!is_sure && region.empty()) return;
   const bool has_slipped =  // "Greystones" is no county.
       !provinces.IsEmpty() && !address_.county.empty() &&
@@ -174,8 +173,7 @@ bool PlaceReader::TakeCountyOffLines() {
   if (is_street(parts_.back()) || has_street) return false;
   // "Alyth Perthshire" has a village, too.
   std::string& last = parts_.back().text;
-  const size_t start =
-      words_.Has(settings::WordKind::kRegion, last) ? 0 : kernel::WordStart(last, last.size());
+  const size_t start = words_.CountyOf(last).empty() ? kernel::WordStart(last, last.size()) : 0;
   const bool is_named = last.starts_with("Co");  // "County Antrim"
   if (is_named && words_.NamesOtherRegion(last)) address_.country = last;
   // But "Dinas Powys" is a village, unless there is a Dinas, and so is "Appleby in Westmorland".

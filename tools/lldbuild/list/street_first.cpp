@@ -16,12 +16,6 @@ using house_numbers::Counts;
 using house_numbers::Number;
 using settings::WordKind;
 
-// Whether the number before the text is the 17 of "Straße des 17. Juni", unlike that of "Dorf 7 b.
-// Meier".
-bool IsDay(const Number& number, std::string_view behind) {
-  return behind.starts_with('.') && kernel::HasLetter(behind) && number.addition.empty();
-}
-
 class StreetFirstReader : public PartReader {
  public:
   StreetFirstReader(std::span<const ListPart> parts, const CountryWords& words,
@@ -39,7 +33,7 @@ class StreetFirstReader : public PartReader {
   bool AddPart(std::string_view text);
   std::string_view WithoutOwnHouse(std::string_view street) const;
   const Number* FindHouse(const PartNumbers& numbers, ColumnUse use);
-  bool IsOfStreet(std::string_view number, std::string_view name) const;
+  bool IsDay(const Number& number, const PartNumbers& numbers) const;
 
   const ListPart* street_ = nullptr;  // the part with the street
 };
@@ -52,7 +46,7 @@ bool StreetFirstReader::AddPart(std::string_view text) {
   const std::string_view amount = kernel::TakeWord(unit);
   const bool is_amount =
       std::ranges::all_of(amount, kernel::IsDigit) && words_.Has(WordKind::kUnit, unit);
-  const bool is_part = village.empty() && !is_amount && !words_.TellsOtherHouse(text) &&
+  const bool is_part = village.empty() && !is_amount && !TellsOtherHouse(text, words_) &&
                        words_.MayBeBehindHouse(text);
   if (is_part) {
     AppendPart(address_.part, text);
@@ -74,10 +68,10 @@ int StreetFirstReader::EvidenceOfStreet(const ListPart& part) const {
   int most = -1;
   for (const Number& number : numbers.All()) {
     const std::string_view name = numbers.Before(number);
-    const bool may_be_house =
-        number.counts == Counts::kHouse && kernel::HasLetter(name) &&
-        !IsDay(number, numbers.Behind(number)) && !words_.MayBeBehindHouse(text) &&
-        !names_.IsRemark(name.substr(0, name.find(' ')), "") && !names_.FollowsNote(name);
+    const bool may_be_house = number.counts == Counts::kHouse && kernel::HasLetter(name) &&
+                              !IsDay(number, numbers) && !words_.MayBeBehindHouse(text) &&
+                              !names_.IsRemark(name.substr(0, name.find(' ')), "") &&
+                              !names_.FollowsNote(name);
     if (!may_be_house) continue;
     const int by_words = names_.IsStreet(name) ? (part.use == ColumnUse::kFlat ? 2 : 3) : 0;
     const int by_column = part.use == ColumnUse::kRoad ? 1 : 0;
@@ -146,7 +140,7 @@ void StreetFirstReader::ReadBehindHouse(const std::string& text, const PartNumbe
   const bool is_next_house = kernel::LastWord(last).size() > 1 && numbers.Before(next).empty() &&
                              house_.MayBeNeighbours(address_.number, next.value);
   if (is_next_house) return house_.AddLastHouse(HouseAndUnits::TextOf(next), true);
-  if (IsOfStreet(address_.number, last)) {  // "Q 7, 24"
+  if (streets_.MayBeCalled(last, address_.number)) {  // "Q 7, 24"
     names_.AddToLast(std::exchange(address_.number, {}), Sign::kBehindNumber);
     address_.guesses.push_back(std::string(names_.Last()) + ", " + text + " to number " + text);
     TakeHouse(numbers, next);
@@ -215,13 +209,13 @@ const Number* StreetFirstReader::FindHouse(const PartNumbers& numbers, ColumnUse
   const bool may_begin_street = use != ColumnUse::kPremise && names_.Last().empty();
   const Number* house = nullptr;
   for (const Number& number : numbers.All()) {
-    if (number.counts != Counts::kHouse || IsDay(number, numbers.Behind(number))) continue;
+    if (number.counts != Counts::kHouse || IsDay(number, numbers)) continue;
     if (house == nullptr) {
       house = &number;
       continue;
     }
     const std::string_view before = numbers.Before(*house), behind = numbers.Behind(*house);
-    const bool is_named = behind.empty() && IsOfStreet(house->value, before);
+    const bool is_named = behind.empty() && streets_.MayBeCalled(before, house->value);
     if (is_named) {
       address_.guesses.push_back(std::string(numbers.Rest(0)) + " to number " +
                                  std::string(number.whole));
@@ -237,21 +231,19 @@ const Number* StreetFirstReader::FindHouse(const PartNumbers& numbers, ColumnUse
     // "De Kuil 1 nr. 316"
     const bool is_other = has_sign && !is_named && !follows_street &&
                           kernel::LastWord(before).size() > 1 && !names_.NamesBuilding(before) &&
-                          !IsOfStreet(house->value, before);
+                          !streets_.MayBeCalled(before, house->value);
     if (is_other) address_.doubt = "nothing tells which number is the house's";
     house = &number;
   }
   return house;
 }
 
-// The 1944 of "Plein 1944 85", the 12 of "Straße 12 5", and the 7 of "Q 7 24".
-bool StreetFirstReader::IsOfStreet(std::string_view number, std::string_view name) const {
-  constexpr int kFirstYear = 1500, kLastYear = 2099;
-  const int value = kernel::ToLong(number);
-  const bool may_be_year = !name.empty() && value >= kFirstYear && value <= kLastYear;
-  const std::string_view last = kernel::LastWord(name);
-  const bool is_square = last.size() == 1 && (last == name || name.starts_with("Quadrat "));
-  return may_be_year || is_square || streets_.IsMereType(name);
+// The 17 of "Straße des 17. Juni" and the 4 of "4 Meiplein", unlike that of "Dorf 7 b. Meier".
+bool StreetFirstReader::IsDay(const Number& number, const PartNumbers& numbers) const {
+  const std::string_view behind = numbers.Behind(number);
+  return kernel::HasLetter(behind) && number.addition.empty() &&
+         (behind.starts_with('.') || streets_.GoesOn(numbers.Before(number)) ||
+          (numbers.Before(number).empty() && streets_.IsOfMonth(behind)));
 }
 
 }  // namespace

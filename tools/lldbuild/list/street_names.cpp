@@ -178,6 +178,31 @@ bool StreetNames::MayHaveNumber(std::string_view street) const {
           (kernel::EqualNoCase(type, "Road") || kernel::EqualNoCase(type, "Rd")));
 }
 
+bool StreetNames::MayBeCalled(std::string_view street, std::string_view number) const {
+  if (!country_.number_follows_street) return MayHaveNumber(street);
+  constexpr int kFirstYear = 1500, kLastYear = 2099;
+  const int value = kernel::ToLong(number);
+  const bool may_be_year = !street.empty() && value >= kFirstYear && value <= kLastYear;
+  const std::string_view last = kernel::LastWord(street);
+  const bool is_square = last.size() == 1 && (last == street || street.starts_with("Quadrat "));
+  return may_be_year || is_square || IsMereType(street);
+}
+
+bool StreetNames::GoesOn(std::string_view begun) const {
+  const std::string_view last = kernel::LastWord(begun), first = kernel::TakeWord(begun);
+  const bool has_type = words_.Has(WordKind::kLeadingType, first);
+  return last == first ? has_type : country_.IsSmallWord(last) && (has_type || IsMereType(first));
+}
+
+bool StreetNames::IsOfMonth(std::string_view name) const {
+  const std::string small = kernel::Lower(name);
+  return std::ranges::any_of(endings_, [&](const Ending& ending) {
+    const std::string_view month = small;
+    return month.ends_with(ending.full) &&
+           words_.Has(WordKind::kDate, month.substr(0, month.size() - ending.full.size()));
+  });
+}
+
 std::string StreetNames::InFull(const std::string& street) const {
   if (country_.streets == Streets::kWhole) return WithWholeEnding(street);
   std::vector<std::string> parts = Parts(street);
@@ -204,10 +229,26 @@ std::string StreetNames::WithWholeEnding(const std::string& street) const {
   return street;
 }
 
+std::string StreetNames::WithTypeApart(const std::string& street) const {
+  const std::string small = kernel::Lower(street);
+  const auto type = std::ranges::find_if(
+      endings_, [&](const Ending& ending) { return small.ends_with(ending.full); });
+  if (type == endings_.end()) return street;
+  const size_t start = street.size() - type->full.size();
+  return street.substr(0, start) + " " + street.substr(start);
+}
+
 std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   if (street.empty()) return {};
   if (country_.streets == Streets::kCanadian) return CanadianParts(street);
   if (country_.streets == Streets::kWhole) return {street};
+  // "State Highway 3" for "SH 3"
+  const size_t number = std::min(street.find_first_of("0123456789"), street.size());
+  const WordRow* road = words_.Find(WordKind::kNumberedRoad,
+                                    kernel::Trim(std::string_view(street).substr(0, number)));
+  if (road != nullptr && number < street.size()) {
+    return {road->forms.front() + " " + street.substr(number)};
+  }
 
   // "High", "Street" and "North" for "High St N"
   std::vector<std::string> parts;

@@ -40,10 +40,19 @@ class StreetNames {
   // Whether a number may end the name of a North American street: that of "Grey Road 25", but not
   // of "Mill St 2".
   bool MayHaveNumber(std::string_view street) const;
+  // Whether a number may be a street's own: "Plein 1944", "Straße 12", "Q 7" and "Range Road 210".
+  bool MayBeCalled(std::string_view street, std::string_view number) const;
+  // Whether the name goes on behind the text, with a number too: "Rue 8", "rue du 24 Juin" and
+  // "Platz des 8 Mai"
+  bool GoesOn(std::string_view begun) const;
+  // Whether a day of the month begins the name: "4 Meiplein"
+  bool IsOfMonth(std::string_view name) const;
   // "N" for "North" and "N."; empty for what is no direction.
   std::string DirectionOf(std::string_view word) const;
   // "High Street" for "High St.", and for Canada "Main St" for "Main Street"
   std::string InFull(const std::string& street) const;
+  // "Berg straße" for "Bergstraße"
+  std::string WithTypeApart(const std::string& street) const;
   // The parts of a name in full: "High" and "Street"
   std::vector<std::string> Parts(const std::string& street) const;
 

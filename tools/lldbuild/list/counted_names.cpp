@@ -1,0 +1,110 @@
+#include "tools/lldbuild/list/counted_names.h"
+
+#include <algorithm>
+
+#include "engine/indexes/numbered_roads.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+namespace {
+
+using settings::WordKind;
+
+std::string_view WithoutMarks(std::string_view name) {
+  while (!name.empty() && kernel::IsAmong(name.back(), " #:-")) name.remove_suffix(1);
+  return name;
+}
+
+// "Postfach" for "Postfach-Nr.:"
+std::string_view WithoutSign(std::string_view name, const CountryWords& words) {
+  name = WithoutMarks(name);
+  const std::string_view plain = name.substr(0, name.size() - (name.ends_with('.') ? 1 : 0));
+  for (const settings::WordRow& row : words.Habits().words.Rows()) {
+    if (row.kind != WordKind::kNumber) continue;
+    for (const std::string& form : row.forms) {
+      const size_t start = plain.size() - std::min(plain.size(), form.size());
+      if (start > 0 && kernel::EqualNoCase(plain.substr(start), form))
+        return WithoutMarks(plain.substr(0, start));
+    }
+  }
+  return name;
+}
+
+// "RR" for "R.R." and "Rural Route"; empty for what is called otherwise.
+std::string_view RouteCalled(std::string_view name, const CountryWords& words) {
+  const std::string letters = LettersOf(name);
+  for (const settings::WordRow& row : words.Habits().words.Rows()) {
+    if (row.kind != WordKind::kRoute && row.kind != WordKind::kRound) continue;
+    for (const std::string& form : row.forms) {
+      if (LettersOf(form) == letters) return row.forms.front();
+    }
+  }
+  return {};
+}
+
+// Whether a number behind the name belongs to it.
+bool IsCounted(std::string_view name, const CountryWords& words) {
+  return words.Boxes().Has(name) || words.Has(WordKind::kPlot, kernel::LastWord(name)) ||
+         indexes::EndsInNumberedRoad(words.Habits(), name);
+}
+
+}  // namespace
+
+std::optional<Route> FindRoute(std::string_view text, const CountryWords& words) {
+  constexpr size_t kMostDigits = 2;  // "Mill Rd 318" is a house
+  for (size_t from = 0, digit, end; from < text.size(); from = end) {
+    digit = kernel::SkipWhile(text, from, [](char c) { return !kernel::IsDigit(c); });
+    end = kernel::SkipWhile(text, digit, kernel::IsDigit);
+    if (end == digit || end - digit > kMostDigits) continue;
+    const bool has_letter =  // "RD 18C"
+        kernel::IsLetter(kernel::CharAt(text, end)) &&
+        !kernel::IsAlnum(kernel::CharAt(text, end + 1));
+    if (has_letter) ++end;
+    const std::string_view before = text.substr(0, digit), name = WithoutSign(before, words);
+    const size_t comma = name.rfind(',') + 1;
+    for (size_t at = std::max(from, comma); at < name.size(); at = kernel::WordEnd(name, at)) {
+      at = kernel::SkipWhile(name, at, [](char c) { return !kernel::IsAnyLetter(c); });
+      const std::string_view route = RouteCalled(name.substr(at), words);
+      if (route.empty() || !kernel::StartsWord(text, at)) continue;
+      const std::string_view street = kernel::Trim(text.substr(0, at));
+      const bool may_be_type = words.Has(WordKind::kType, route) && !street.empty() &&
+                               kernel::IsAnyLetter(street.back()) &&
+                               !words.Streets().HasType(street);
+      if (may_be_type && name.size() < kernel::Trim(before).size()) continue;
+      return Route{at, end, std::string(route).append(" ").append(text.substr(digit, end - digit))};
+    }
+  }
+  return {};
+}
+
+int CountNames(std::string_view text) {
+  int names = 0;
+  for (; !text.empty(); ++names) {
+    const std::string_view name = kernel::TakeWord(text), number = kernel::TakeWord(text);
+    if (kernel::HasDigit(name) || !kernel::HasDigit(number)) return 0;
+  }
+  return names;
+}
+
+std::string WithoutNumberSigns(std::string_view text, const CountryWords& words) {
+  std::string plain;
+  for (size_t from = 0, digit; from < text.size();) {
+    digit = kernel::SkipWhile(text, from, [](char c) { return !kernel::IsDigit(c); });
+    const std::string_view before = text.substr(from, digit - from);
+    const std::string_view name = WithoutSign(before, words);
+    const size_t start = std::min(name.rfind(',') + 1, name.size());
+    const bool has_sign = digit < text.size() && name.size() < kernel::Trim(before).size() &&
+                          IsCounted(kernel::Trim(name.substr(start)), words);
+    plain.append(has_sign ? name : before).append(has_sign ? " " : "");
+    from = kernel::SkipWhile(text, digit, kernel::IsDigit);
+    plain.append(text.substr(digit, from - digit));
+  }
+  if (const auto route = FindRoute(plain, words)) {
+    plain.replace(route->start, route->end - route->start, route->name);
+  }
+  return indexes::WithRoadNumbersApart(words.Habits(), plain);
+}
+
+}  // namespace lldbuild
