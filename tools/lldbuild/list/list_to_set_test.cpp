@@ -438,6 +438,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "14 The Strand closed 3/2020", "S11:The Strand; P11:14"},
       {"LPG", "14 Mill Rd Flat 4 burnt 2020", "S11:Mill^Road; P11:14; P21:Flat^4"},
       {"LPG", "14 Above Bar St", "S11:Above Bar^Street; P11:14"},
+      {"LPG", "14 Mill Road Ext", "S11:Mill Road^Extension; P11:14"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
       {"CAN", "\"101, 5020 - 48 Street Close\"", "S11:^48 Street^Cl; P11:5020; P21:Unit^101"},
       {"CAN", "9 Oak Ave Apt 4", "S11:^Oak^Ave; P11:9; P21:Unit^4"},
