@@ -1230,7 +1230,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Taxi,Castlegate,555 0199,Wexcombe,,\n"
                       "Flat 3,40 Mill Road,,Wexcombe,,\n"
                       "\"Flat 4, Mill Lodge\",42 Mill Road,,Wexcombe,,\n"
-                      "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"),
+                      "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"
+                      "Sam Or,46 Mill Road,,Wexcombe,,\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
@@ -1240,7 +1241,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:26\n"
             "L21:Wexcombe; S11:Mill^Road; P11:34\n"
             "L21:Wexcombe; S11:Mill^Road; P11:40; P21:Flat^3\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:46\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
