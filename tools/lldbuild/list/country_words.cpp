@@ -205,7 +205,7 @@ bool CountryWords::ShortensCounty(std::string_view text) const {
   const auto is_begun = [&](const std::string& county) {  // but "Hume" is a slip of Hulme
     return kernel::StartsWithNoCase(county, text) || kernel::Upper(text) == text;
   };
-  return country_.may_lack_county &&
+  return country_.may_lack_county && !kernel::HasDigit(text) &&  // unlike the "SY1" of Shrewsbury
          std::ranges::any_of(record_->words.Rows(), [&](const settings::WordRow& row) {
            return row.kind == WordKind::kRegion && is_begun(row.forms.front()) &&
                   tokeniser::ShortensRegion(text, row.forms.front());

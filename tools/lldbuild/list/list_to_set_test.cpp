@@ -1116,8 +1116,13 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
   EXPECT_EQ(Addresses("Adresse;PLZ;Ort\nLindenweg 5;;0106 Musterstadt\nMarkt 7;0106;Musterstadt\n",
                       "DEU"),
             "L21:Musterstadt; S11:Lindenweg; P11:5\nL21:Musterstadt; S11:Markt; P11:7\n");
-  EXPECT_EQ(Addresses("Address,Town\n3 Mill Road,AB1 Wexcombe\n"),
-            "L21:Wexcombe; S11:Mill^Road; P11:3\n");
+  EXPECT_EQ(
+      Addresses("Address,Town,Postcode\n3 Mill Road,AB1 Wexcombe,\n5 Mill Road,Wexcombe SY1,\n"
+                "7 Mill Road,Wexcombe AB1 2CE,AB1 2CD\n"),
+      "L21:Wexcombe; S11:Mill^Road; P11:3\nL21:Wexcombe; S11:Mill^Road; P11:5\n"
+      "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:7\n");
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("AB1 to nothing"), HasSubstr("SY1 to nothing"),
+                                           HasSubstr("AB1 2CE to nothing")));
   EXPECT_EQ(Addresses("Address,Suburb\n3 Mill Road,399 Sampleton\n", "AUS"),
             "L21:Sampleton; S11:Mill^Road; P11:3\n");
   EXPECT_EQ(

@@ -191,6 +191,8 @@ void PlaceReader::FindPostcode() {
       // They may have changed places.
       if (field.town.empty()) field.town = address_.postcode;
       address_.postcode = field.postcode;
+    } else if (!address_.postcode.starts_with(field.postcode)) {
+      address_.Lose(field.postcode, "the row has another postcode");
     }
     if (address_.county.empty()) address_.county = field.region;
     address_.town = field.town;
