@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/column_names.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/settings/records/habits.h"
@@ -47,8 +48,7 @@ constexpr struct {
     {kArea, " area community "},
     {kTown,
      " town twn city posttown postoffice mailtown place where municipality ort stadt wohnort "
-     "plaats "
-     "woonplaats wpl stad ville municipalite "},
+     "plaats woonplaats wpl stad ville municipalite "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
@@ -78,9 +78,16 @@ bool SaysNumber(std::string_view word) {
 }
 
 ColumnUse ListedUse(std::string_view word) {
-  const auto* found =
-      std::ranges::find_if(kColumnNames, [&](const auto& row) { return IsAmong(row.names, word); });
-  return found != std::end(kColumnNames) ? found->use : kUnused;
+  static const auto uses = [] {  // of each name, as every town of a list is looked up
+    std::unordered_map<std::string_view, ColumnUse> by_name;
+    for (const auto& [use, names] : kColumnNames) {
+      for (const std::string_view name : kernel::Split(names, ' ')) by_name.try_emplace(name, use);
+    }
+    by_name.erase("");
+    return by_name;
+  }();
+  const auto found = uses.find(word);
+  return found != uses.end() ? found->second : kUnused;
 }
 
 ColumnUse UseOfWord(std::string_view word) {

@@ -89,6 +89,7 @@ int CountNames(std::string_view text) {
 }
 
 std::string WithoutNumberSigns(std::string_view text, const CountryWords& words) {
+  if (!kernel::HasDigit(text)) return std::string(text);
   std::string plain;
   for (size_t from = 0, digit; from < text.size();) {
     digit = kernel::SkipWhile(text, from, [](char c) { return !kernel::IsDigit(c); });
