@@ -56,7 +56,7 @@ void PartReader::Read() {
         is_below_street && !is_above && address_.losses.size() > losses;
   }
   names_.Sort();
-  house_.Finish();
+  house_.Finish(has_own_house_);
   names_.DoubtHouse(has_own_house_);
   // "Key under pot - 50"
   const bool may_be_house =

@@ -1163,11 +1163,14 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
   EXPECT_EQ(Addresses("Straße;Hausnummer;PLZ;Ort\n"
                       "Lindenstr.;12;01067;Weißbach\n"
                       "Lindenstr. 14;Kessel 2;01067;Weißbach\n"
-                      "Kessel 2;Lindenstr. 16;01067;Weißbach\n",
+                      "Kessel 2;Lindenstr. 16;01067;Weißbach\n"
+                      "Lindenstr. 18;20;01067;Weißbach\n",
                       "DEU"),
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:12\n"
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:14\n"
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:16\n");
+  EXPECT_EQ(Addresses("Number,Street,City\n18-20,Main St,Ashby\n4-14,Main St,Ashby\n", "CAN"),
+            "L31:Ashby; S11:^Main^St; P11:18-20\nL31:Ashby; S11:^Main^St; P11:14; P21:Unit^4\n");
 }
 
 // A note there is no firm, and one that nobody reads is named.
