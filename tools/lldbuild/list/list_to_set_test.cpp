@@ -1719,9 +1719,13 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n",
         "Address & postcode\n\"14 High St, Wexcombe, AB1 2CD\"\n",
         "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
-        "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n"}) {
+        "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n",
+        "Who & where,Paid\n\"A Lee, 14 High St, Wexcombe AB1 2CD\",£20\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
+  EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
+            "L21:Ashby; P12:Rose Farm\nL21:Ashby; P12:Mill House\n"
+            "L21:Ashby; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"
                       "The Barn,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"
