@@ -507,6 +507,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NZL", "9 State Highway 3 RD 2", "S11:RD 2; S21:State Highway 3; P11:9"},
       {"NZL", "9 SH3 RD#2A gone away", "S11:RD 2A; S21:State Highway 3; P11:9"},
       {"NZL", "9 School Rd #2", "S21:School^Road; P11:9; P32:Flat^2"},
+      {"NZL", "School Rd 9", "S21:School^Road; P11:9"},
+      {"NZL", "9 School Rd 2nd floor", "S21:School^Road; P11:9; P31:2nd floor"},
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "Postf. 12 34", "B11:1234"},
       {"DEU", "Postfach-Nr. 12 34 gekündigt 2020", "B11:1234"},
