@@ -51,7 +51,7 @@ void PartReader::Read() {
     }
     // But "14 High Street, gone away | Nether End" has it above the village.
     const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
-    const bool is_above = part.goes_on && !std::ranges::all_of(next, &ListPart::goes_on);
+    const bool is_above = !std::ranges::all_of(next, &ListPart::goes_on);
     address_.has_note_below_street |=
         is_below_street && !is_above && address_.losses.size() > losses;
   }

@@ -245,10 +245,9 @@ class NameReader {
     const bool is_unit_number =
         !is_joined_ && ((use_ == kFlat && SaysNumber(word)) || (is_number_ && next == kFlat));
     is_number_ = use_ == kNameless && SaysNumber(word);
-    const bool is_known = use_ != kNameless && use_ != kUnused;
     const bool is_place = HoldsStreet(use_) || HoldsPlace(use_);  // also in "Town / phone"
     // "Address & postcode"
-    const bool has_street = HoldsStreet(use_) || (HoldsStreet(next) && is_known);
+    const bool has_street = HoldsStreet(use_) || HoldsStreet(next);
     if (is_unit_number) {
       use_ = kFlat;
     } else if (is_joined_ && has_street && next != kUnused) {
@@ -257,9 +256,8 @@ class NameReader {
       use_ = both;
     } else if (use_ != next && !(is_joined_ && next == kUnused && is_place)) {
       // "Address 1 - City" and "Plaats bezoekadres"
-      const bool is_of_address = use_ == kLine && !is_joined_;
-      const bool is_of_this_address = next == kLine && !is_joined_ && is_known;
-      if (!is_of_this_address) use_ = use_ == kNameless || is_of_address ? next : kUnused;
+      const bool is_of_this_address = next == kLine && use_ != kNameless && use_ != kUnused;
+      if (!is_of_this_address) use_ = use_ == kNameless || use_ == kLine ? next : kUnused;
     }
     is_joined_ = false;
   }
