@@ -123,6 +123,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("SGP", {{"blk 36 contoh ave 3 unit 03-05", "36 #03-05 Contoh Avenue 3"},
                  {"990036 #03-05", "36 #03-05 Contoh Avenue 3"}});
   Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt"},
+                 {"hauptstr. 3 D - 05999 musterstadt", "3 Hauptstraße Musterstadt"},
                  {"hauptstr. 5/3, musterstadt", "5 Hauptstraße Musterstadt [3]"},
                  {"hauptstr. 2/2a, musterstadt",
                   "2 Hauptstraße Musterstadt [2a]|2a Hauptstraße Musterstadt [2a]|2ab "
