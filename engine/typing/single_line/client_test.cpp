@@ -36,6 +36,7 @@ const std::vector<Case> kBritishCases = {
     {"red lion, samplebury", "The Red Lion 21 High Street Samplebury 100"},
     {"*bakery, anytown", "Sample Bakery 40 High Street Anytown 100"},
     {"7 sta* rd, any*", "7 Station Road Anytown 100"},
+    {"any* high street 12", "12 High Street Anytown 100"},
     {"Mr Nobody, 7 station rd, anytown", "7 Station Road Anytown 75 [Mr Nobody]"},
     {"7 tsation road, anytown, sampleshire", "7 Station Road Anytown 95"},
     {"12 high street, anytown, ab1 3ef", "12 High Street Anytown 85 [ab1 3ef]"},
