@@ -37,6 +37,7 @@ const std::vector<Case> kBritishCases = {
     {"*bakery, anytown", "Sample Bakery 40 High Street Anytown 100"},
     {"7 sta* rd, any*", "7 Station Road Anytown 100"},
     {"any* high street 12", "12 High Street Anytown 100"},
+    {"flat caretaker's, carlton court", "14 Carlton Court Station Road Samplebury 86"},
     {"Mr Nobody, 7 station rd, anytown", "7 Station Road Anytown 75 [Mr Nobody]"},
     {"7 tsation road, anytown, sampleshire", "7 Station Road Anytown 95"},
     {"12 high street, anytown, ab1 3ef", "12 High Street Anytown 85 [ab1 3ef]"},
