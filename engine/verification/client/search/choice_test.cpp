@@ -111,8 +111,10 @@ TEST_F(Choice, AFlatIsKnownByItsFloorAndSideInAnyOrder) {
   ExpectInBothOrders(
       "GBR", "L2 S1 C1 P1 P2\n" + samples::SettingsLine("british", "gbr"),
       {"S11:Vine^Street; C11:AB1 1AA; P11:19; P22:Front Basement Flat",
+       "S11:Vine^Street; C11:AB1 1AA; P11:21", "S11:Floor^Lane; C11:AB1 1AB; P11:21",
        "S11:Vine^Street; C11:AB1 1AA; P11:19; P22:Rear Basement Flat"},
       {{"Basement Flat Front,19 Vine Street,Sampleford", "R5 Front Basement Flat|19 Vine Street"},
+       {"2nd Floor Right,21 Vine Street,Sampleford", "R5 21 Vine Street"},
        {"Basement Flat Rear,19 Vine Street,Sampleford", "R5 Rear Basement Flat|19 Vine Street"}});
 }
 
