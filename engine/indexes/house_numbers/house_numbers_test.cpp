@@ -116,6 +116,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DEU", "Hauptstr. 5/ 99999 Musterstadt", "house 5, house 99999"},
       {"GBR", "51 Stock Lane", "house 51"},
       {"GBR", "51 Storey Lane", "house 51"},
+      {"GBR", "51 Storey Laen", "house 51"},
+      {"GBR", "12 High St 2 Floor Anytown", "house 12, floor 2"},
       {"ESP", "Calle de la Puerta 51", "house 51"},
       {"ESP", "Calle Mayor 2 Puerta 5", "house 2, unit 5"},
       {"NLD", "Hoge Kamer 51", "house 51"},

@@ -342,13 +342,16 @@ class Reader {
   bool HouseGoesFirst() const { return habits_.number_follows_street && numbers_.All().empty(); }
 
   // Whether the number is that of the floor behind it: "2nd Floor", but not "51 Storey Lane" and
-  // "2 Floor 12 High St".
+  // "2 Floor 12 High St", nor "51 Storey Laen" with its misspelt type.
   bool CountsFloor(const Word& number, const Word& floor) const {
     if (!IsFloor(floor.text)) return false;
     const std::string_view behind = Next(floor).text;
     const std::string_view ending = number.text.substr(DigitsAt(number.text));
+    const bool is_known = behind.empty() || Is(WordKind::kFloorName, behind) || IsUnit(behind);
+    const bool may_be_type =
+        !is_known && !habits_.number_follows_street && numbers_.House() == nullptr;
     return IsOrdinal(number, floor) || Is(WordKind::kOrdinalEnding, ending) || IsDoor(behind) ||
-           !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
+           !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind) || may_be_type);
   }
 
   // "5 to 7"
