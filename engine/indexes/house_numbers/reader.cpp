@@ -47,6 +47,8 @@ class Reader {
   }
 
  private:
+  static constexpr size_t kLongestHouse = 3;  // longer numbers behind a street are postcodes
+
   struct Word {
     std::string_view text = {};
     size_t start = 0, end = 0;
@@ -111,7 +113,6 @@ class Reader {
   // Whether a street with its number follows a number: the 2 of "Stock 2 Am Markt 4", but not the
   // 51 of "Hoge Kamer 51 3 hoog", "Hoge Kamer 51 kamer 3" or "Hoge Kamer 51 9998 ZA Proefdam".
   bool HasStreetBehind(const Word& number) const {
-    constexpr size_t kLongestHouse = 3;
     Word before = Next(number), word = Next(before);
     if (before.text.empty() || !IsAnyLetter(before.text.front())) return false;
     for (; !word.text.empty(); before = std::exchange(word, Next(word))) {
@@ -407,8 +408,11 @@ class Reader {
       const std::string_view both = text_.substr(word.start, second.end - word.start);
       return Add(Counts::kUnit, word.start, second.end, {.value = both});
     }
-    const bool is_range =
-        stands_apart && habits_.hyphen == Hyphen::kRange && IsGreater(second.text, first);
+    // "Hauptstr. 5 - 05999 Musterstadt"
+    const bool is_postcode = habits_.number_follows_street &&
+                             DigitsAt(second.text) > std::max(kLongestHouse, first.size());
+    const bool is_range = stands_apart && !is_postcode && habits_.hyphen == Hyphen::kRange &&
+                          IsGreater(second.text, first);
     if (!is_range) return 0;
     return Add(Counts::kHouse, word.start, second.end, {.value = first, .last = second.text});
   }
