@@ -96,6 +96,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DNK", "Havnegade 7, 2. sal t.h.", "house 7, floor 2, door t.h"},
       {"DNK", "Havnegade 7 1099 Stad", "house 7, house 1099"},
       {"DEU", "Hauptstr. 12a-c", "house 12a to c"},
+      {"DEU", "Hauptstr. 12a/b", "house 12a to b"},
       {"DEU", "Hauptstr. 5 - 05999 Musterstadt", "house 5, house 05999"},
       {"GBR", "12A-12C High St", "house 12A to 12C"},
       {"GBR", "14 to 18 High St", "house 14 to 18"},

@@ -565,8 +565,9 @@ class Reader {
     const char first = CharAt(ending, 0), last = CharAt(ending, 2);
     const bool has_later = ending.size() == 3 && IsAnyLetter(last) &&
                            kernel::FoldUpper(first) < kernel::FoldUpper(last);
-    return habits_.hyphen == Hyphen::kRange && IsAnyLetter(first) && CharAt(ending, 1) == '-' &&
-           (IsDigit(last) || has_later);
+    return habits_.hyphen == Hyphen::kRange && IsAnyLetter(first) &&
+           ((CharAt(ending, 1) == '-' && IsDigit(last)) ||
+            (kernel::IsAmong(CharAt(ending, 1), "-/") && has_later));
   }
 
   size_t ReadHouse(const Word& word) { return ReadHouse(word, word.start); }
@@ -577,7 +578,7 @@ class Reader {
     const size_t second = ending.find_first_of(MarksOfAddition()) + 1;
     if (IsRangeOfLetters(ending)) {
       house.value = word.text.substr(0, digits + 1);
-      house.last = ending.substr(second);
+      house.last = ending.substr(2);
       return Add(Counts::kHouse, start, word.end, house);
     }
     if (second > 0 && IsDigit(CharAt(ending, second))) {
