@@ -250,10 +250,11 @@ bool CountryWords::NamesPart(std::string_view text) const {
 
 bool CountryWords::IsPart(std::string_view text) const {
   const std::vector<std::string_view> words = kernel::Split(text, ' ');
-  const auto names_floor = [this](std::string_view word) {  // but the "Garden" may be one
+  // But the "Garden" may be one, and "left 2018" is a note.
+  const auto names_floor = [&](std::string_view word) {
     const settings::WordRow* floor = record_->words.Find(WordKind::kFloorName, word);
     return floor != nullptr && kernel::IsAnyLetter(floor->forms.front()[0]) &&
-           !Has(WordKind::kFirm, word);
+           !Has(WordKind::kFirm, word) && !IsYear(kernel::LastWord(text));
   };
   const bool has_number = kernel::HasDigit(text) || kernel::LastWord(text).size() == 1;
   const auto is_part = [&](std::string_view word) {

@@ -383,7 +383,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"4 Mill Close, High Street\"", "S11:Mill^Close; P11:4"},
       {"LPG", "28 East St Helen Street", "S11:East St Helen^Street; P11:28"},
       {"LPG", "\"14 High Street, Annexe\"", "S11:High^Street; P11:14"},
-      {"LPG", "\"14 High Street, Top Right\"", "S11:High^Street; P11:14"},
+      {"LPG", "\"14 High Street, Top Right\"", "S11:High^Street; P11:14; P22:Top Right"},
       {"LPG", "\"3/4 Mill Court, 208 Mill Rd\"",
        "S11:Mill^Road; P11:208; P12:Mill Court; P21:Flat^3//4"},
       {"LPG", "\"14 & up the hill, Mill Rd\"", "S11:Mill^Road; P11:14"},
