@@ -1108,6 +1108,7 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
         "Address,Suburb,State/PC\n3 Mill Road,Sampleton,\"Vic., 3999\"\n",
         "Address,Suburb,State\n3 Mill Road,Sampleton,VIC 3999\n",
         "Address,Suburb,State,PC\n3 Mill Road,Sampleton,3999,VIC\n",
+        "Address\n\"3 Mill Road, Sampleton (VIC) 3999\"\n",
         "Address\n\"3 Mill Road, Sampleton - 3999 - VIC\"\n"}) {
     EXPECT_EQ(Addresses(list, "AUS"), "L21:Sampleton; S11:Mill^Road; C11:3999; P11:3\n") << list;
     EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L12:Victoria")) << list;
