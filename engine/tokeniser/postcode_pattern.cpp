@@ -182,9 +182,10 @@ class PostcodeAttempt {
 
 bool MayBelongToHouse(std::string_view text, size_t letter) {
   const size_t before = kernel::SkipBackWhile(text, letter, kernel::IsSpace);
+  const size_t behind = kernel::SkipBlanks(text, letter + 1);
   return before > 0 && before < letter && kernel::IsDigit(text[before - 1]) &&
-         kernel::IsAnyLetter(kernel::CharAt(text, letter)) &&
-         kernel::IsSpace(kernel::CharAt(text, letter + 1));
+         kernel::IsAnyLetter(kernel::CharAt(text, letter)) && behind > letter + 1 &&
+         kernel::CharAt(text, behind) != '-';
 }
 
 KXStatus PostcodePatterns::Match(const settings::PostcodeFormat& format, std::string_view text,

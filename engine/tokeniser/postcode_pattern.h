@@ -29,7 +29,7 @@ struct PostcodeMatch {
 };
 
 // Whether a country's letter in front of a postcode may be the house's instead: the d of "Hauptstr.
-// 12 d 05999 Musterstadt", but not that of "Hauptstr. 12 D-05999".
+// 12 d 05999 Musterstadt", but not that of "Hauptstr. 12 D-05999" and "Hauptstr. 12 D - 05999".
 bool MayBelongToHouse(std::string_view text, size_t letter);
 
 enum class TypingMistakes { kAllowed, kNone };

@@ -47,6 +47,8 @@ class Reader {
   }
 
  private:
+  static constexpr size_t kLongestHouse = 3;  // longer numbers behind a street are postcodes
+
   struct Word {
     std::string_view text = {};
     size_t start = 0, end = 0;
@@ -111,7 +113,6 @@ class Reader {
   // Whether a street with its number follows a number: the 2 of "Stock 2 Am Markt 4", but not the
   // 51 of "Hoge Kamer 51 3 hoog", "Hoge Kamer 51 kamer 3" or "Hoge Kamer 51 9998 ZA Proefdam".
   bool HasStreetBehind(const Word& number) const {
-    constexpr size_t kLongestHouse = 3;
     Word before = Next(number), word = Next(before);
     if (before.text.empty() || !IsAnyLetter(before.text.front())) return false;
     for (; !word.text.empty(); before = std::exchange(word, Next(word))) {
@@ -342,13 +343,16 @@ class Reader {
   bool HouseGoesFirst() const { return habits_.number_follows_street && numbers_.All().empty(); }
 
   // Whether the number is that of the floor behind it: "2nd Floor", but not "51 Storey Lane" and
-  // "2 Floor 12 High St".
+  // "2 Floor 12 High St", nor "51 Storey Laen" with its misspelt type.
   bool CountsFloor(const Word& number, const Word& floor) const {
     if (!IsFloor(floor.text)) return false;
     const std::string_view behind = Next(floor).text;
     const std::string_view ending = number.text.substr(DigitsAt(number.text));
+    const bool is_known = behind.empty() || Is(WordKind::kFloorName, behind) || IsUnit(behind);
+    const bool may_be_type =
+        !is_known && !habits_.number_follows_street && numbers_.House() == nullptr;
     return IsOrdinal(number, floor) || Is(WordKind::kOrdinalEnding, ending) || IsDoor(behind) ||
-           !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind));
+           !(IsDigit(CharAt(behind, 0)) || EndsStreet(behind) || may_be_type);
   }
 
   // "5 to 7"
@@ -404,8 +408,11 @@ class Reader {
       const std::string_view both = text_.substr(word.start, second.end - word.start);
       return Add(Counts::kUnit, word.start, second.end, {.value = both});
     }
-    const bool is_range =
-        stands_apart && habits_.hyphen == Hyphen::kRange && IsGreater(second.text, first);
+    // "Hauptstr. 5 - 05999 Musterstadt"
+    const bool is_postcode = habits_.number_follows_street &&
+                             DigitsAt(second.text) > std::max(kLongestHouse, first.size());
+    const bool is_range = stands_apart && !is_postcode && habits_.hyphen == Hyphen::kRange &&
+                          IsGreater(second.text, first);
     if (!is_range) return 0;
     return Add(Counts::kHouse, word.start, second.end, {.value = first, .last = second.text});
   }
@@ -558,8 +565,9 @@ class Reader {
     const char first = CharAt(ending, 0), last = CharAt(ending, 2);
     const bool has_later = ending.size() == 3 && IsAnyLetter(last) &&
                            kernel::FoldUpper(first) < kernel::FoldUpper(last);
-    return habits_.hyphen == Hyphen::kRange && IsAnyLetter(first) && CharAt(ending, 1) == '-' &&
-           (IsDigit(last) || has_later);
+    return habits_.hyphen == Hyphen::kRange && IsAnyLetter(first) &&
+           ((CharAt(ending, 1) == '-' && IsDigit(last)) ||
+            (kernel::IsAmong(CharAt(ending, 1), "-/") && has_later));
   }
 
   size_t ReadHouse(const Word& word) { return ReadHouse(word, word.start); }
@@ -570,7 +578,7 @@ class Reader {
     const size_t second = ending.find_first_of(MarksOfAddition()) + 1;
     if (IsRangeOfLetters(ending)) {
       house.value = word.text.substr(0, digits + 1);
-      house.last = ending.substr(second);
+      house.last = ending.substr(2);
       return Add(Counts::kHouse, start, word.end, house);
     }
     if (second > 0 && IsDigit(CharAt(ending, second))) {

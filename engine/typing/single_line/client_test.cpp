@@ -36,6 +36,8 @@ const std::vector<Case> kBritishCases = {
     {"red lion, samplebury", "The Red Lion 21 High Street Samplebury 100"},
     {"*bakery, anytown", "Sample Bakery 40 High Street Anytown 100"},
     {"7 sta* rd, any*", "7 Station Road Anytown 100"},
+    {"any* high street 12", "12 High Street Anytown 100"},
+    {"flat caretaker's, carlton court", "14 Carlton Court Station Road Samplebury 86"},
     {"Mr Nobody, 7 station rd, anytown", "7 Station Road Anytown 75 [Mr Nobody]"},
     {"7 tsation road, anytown, sampleshire", "7 Station Road Anytown 95"},
     {"12 high street, anytown, ab1 3ef", "12 High Street Anytown 85 [ab1 3ef]"},
@@ -123,6 +125,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("SGP", {{"blk 36 contoh ave 3 unit 03-05", "36 #03-05 Contoh Avenue 3"},
                  {"990036 #03-05", "36 #03-05 Contoh Avenue 3"}});
   Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt"},
+                 {"hauptstr. 3 D - 05999 musterstadt", "3 Hauptstraße Musterstadt"},
                  {"hauptstr. 5/3, musterstadt", "5 Hauptstraße Musterstadt [3]"},
                  {"hauptstr. 2/2a, musterstadt",
                   "2 Hauptstraße Musterstadt [2a]|2a Hauptstraße Musterstadt [2a]|2ab "

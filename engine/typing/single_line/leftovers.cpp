@@ -322,10 +322,13 @@ void Leftovers::CompareNames(const Piece& piece, size_t first_number, LL2Data& d
     if ((item.flags & kMatchKinds) == 0 || !MayBeNamed(piece, words, item, data)) continue;
     const bool type_is_known =
         item.object == piece.match->object && item.level == piece.match->level;
-    // The word of "Box 7" belongs to the element that has answered the 7.
+    // The word of "Box 7" belongs to the element that has answered the 7, and that of "Rear First
+    // Floor Flat" to the First Floor Rear Flat.
+    const bool is_flat = item.object == kPremise && item.level > 0;
     const bool goes_on = std::ranges::any_of(
-        std::span(taken_).subspan(first_number, numbers), [&](const LL2MatchItem& number) {
-          return std::tie(number.object, number.level, number.tag, number.member) ==
+        is_flat ? std::span(taken_) : std::span(taken_).subspan(first_number, numbers),
+        [&](const LL2MatchItem& other) {
+          return std::tie(other.object, other.level, other.tag, other.member) ==
                  std::tie(item.object, item.level, item.tag, item.member);
         });
     const bool answers = Accept(piece, {item, words, BKGWordScore(item, type_is_known), goes_on},

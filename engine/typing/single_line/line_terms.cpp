@@ -316,11 +316,9 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   if (term.empty()) return;
   text.Change(std::move(term));
   text.Change(WithAdditionJoined(text.Numbers(), ends_line));
-  // Only the last word of a term may still be typed.
-  if (text.Numbers().Text().find("* ") != std::string_view::npos) {
-    text.Change(WithHouseInFront(text.Numbers()));
-  }
   term = text.Take();
+  // Only the last word of a term may be begun: "hauptstr* 3".
+  for (size_t star = 0; (star = term.find("* ", star)) != term.npos; ++star) term[star + 1] = ',';
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
   const std::vector<std::string>& postcodes = rules.brenvik->spotPostcode;

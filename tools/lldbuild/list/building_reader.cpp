@@ -51,12 +51,12 @@ void PartReader::Read() {
     }
     // But "14 High Street, gone away | Nether End" has it above the village.
     const auto next = parts_.subspan(static_cast<size_t>(&part - parts_.data()) + 1);
-    const bool is_above = part.goes_on && !std::ranges::all_of(next, &ListPart::goes_on);
+    const bool is_above = !std::ranges::all_of(next, &ListPart::goes_on);
     address_.has_note_below_street |=
         is_below_street && !is_above && address_.losses.size() > losses;
   }
   names_.Sort();
-  house_.Finish();
+  house_.Finish(has_own_house_);
   names_.DoubtHouse(has_own_house_);
   // "Key under pot - 50"
   const bool may_be_house =

@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/column_names.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/settings/records/habits.h"
@@ -47,8 +48,7 @@ constexpr struct {
     {kArea, " area community "},
     {kTown,
      " town twn city posttown postoffice mailtown place where municipality ort stadt wohnort "
-     "plaats "
-     "woonplaats wpl stad ville municipalite "},
+     "plaats woonplaats wpl stad ville municipalite "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
@@ -78,9 +78,16 @@ bool SaysNumber(std::string_view word) {
 }
 
 ColumnUse ListedUse(std::string_view word) {
-  const auto* found =
-      std::ranges::find_if(kColumnNames, [&](const auto& row) { return IsAmong(row.names, word); });
-  return found != std::end(kColumnNames) ? found->use : kUnused;
+  static const auto uses = [] {  // of each name, as every town of a list is looked up
+    std::unordered_map<std::string_view, ColumnUse> by_name;
+    for (const auto& [use, names] : kColumnNames) {
+      for (const std::string_view name : kernel::Split(names, ' ')) by_name.try_emplace(name, use);
+    }
+    by_name.erase("");
+    return by_name;
+  }();
+  const auto found = uses.find(word);
+  return found != uses.end() ? found->second : kUnused;
 }
 
 ColumnUse UseOfWord(std::string_view word) {
@@ -238,10 +245,9 @@ class NameReader {
     const bool is_unit_number =
         !is_joined_ && ((use_ == kFlat && SaysNumber(word)) || (is_number_ && next == kFlat));
     is_number_ = use_ == kNameless && SaysNumber(word);
-    const bool is_known = use_ != kNameless && use_ != kUnused;
     const bool is_place = HoldsStreet(use_) || HoldsPlace(use_);  // also in "Town / phone"
     // "Address & postcode"
-    const bool has_street = HoldsStreet(use_) || (HoldsStreet(next) && is_known);
+    const bool has_street = HoldsStreet(use_) || HoldsStreet(next);
     if (is_unit_number) {
       use_ = kFlat;
     } else if (is_joined_ && has_street && next != kUnused) {
@@ -250,9 +256,8 @@ class NameReader {
       use_ = both;
     } else if (use_ != next && !(is_joined_ && next == kUnused && is_place)) {
       // "Address 1 - City" and "Plaats bezoekadres"
-      const bool is_of_address = use_ == kLine && !is_joined_;
-      const bool is_of_this_address = next == kLine && !is_joined_ && is_known;
-      if (!is_of_this_address) use_ = use_ == kNameless || is_of_address ? next : kUnused;
+      const bool is_of_this_address = next == kLine && use_ != kNameless && use_ != kUnused;
+      if (!is_of_this_address) use_ = use_ == kNameless || use_ == kLine ? next : kUnused;
     }
     is_joined_ = false;
   }

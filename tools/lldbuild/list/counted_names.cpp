@@ -25,7 +25,7 @@ std::string_view WithoutSign(std::string_view name, const CountryWords& words) {
     if (row.kind != WordKind::kNumber) continue;
     for (const std::string& form : row.forms) {
       const size_t start = plain.size() - std::min(plain.size(), form.size());
-      if (start > 0 && kernel::EqualNoCase(plain.substr(start), form))
+      if (kernel::EqualNoCase(plain.substr(start), form))
         return WithoutMarks(plain.substr(0, start));
     }
   }
@@ -57,22 +57,24 @@ std::optional<Route> FindRoute(std::string_view text, const CountryWords& words)
   for (size_t from = 0, digit, end; from < text.size(); from = end) {
     digit = kernel::SkipWhile(text, from, [](char c) { return !kernel::IsDigit(c); });
     end = kernel::SkipWhile(text, digit, kernel::IsDigit);
-    if (end == digit || end - digit > kMostDigits) continue;
-    const bool has_letter =  // "RD 18C"
-        kernel::IsLetter(kernel::CharAt(text, end)) &&
-        !kernel::IsAlnum(kernel::CharAt(text, end + 1));
-    if (has_letter) ++end;
+    const size_t last = kernel::SkipWhile(text, end, kernel::IsAlnum);
+    const bool is_number =  // also "18C", but not the "2nd" of "Mill Rd 2nd floor"
+        end > digit && end - digit <= kMostDigits && last - end <= 1;
+    end = last;
+    if (!is_number) continue;
     const std::string_view before = text.substr(0, digit), name = WithoutSign(before, words);
     const size_t comma = name.rfind(',') + 1;
     for (size_t at = std::max(from, comma); at < name.size(); at = kernel::WordEnd(name, at)) {
       at = kernel::SkipWhile(name, at, [](char c) { return !kernel::IsAnyLetter(c); });
       const std::string_view route = RouteCalled(name.substr(at), words);
-      if (route.empty() || !kernel::StartsWord(text, at)) continue;
+      if (route.empty()) continue;
       const std::string_view street = kernel::Trim(text.substr(0, at));
       const bool may_be_type = words.Has(WordKind::kType, route) && !street.empty() &&
                                kernel::IsAnyLetter(street.back()) &&
                                !words.Streets().HasType(street);
-      if (may_be_type && name.size() < kernel::Trim(before).size()) continue;
+      const bool has_sign = name.size() < kernel::Trim(before).size();
+      const bool is_small = kernel::Upper(name.substr(at)) != name.substr(at);
+      if (may_be_type && (has_sign || is_small)) continue;  // "School Rd #3" and "School Rd 3"
       return Route{at, end, std::string(route).append(" ").append(text.substr(digit, end - digit))};
     }
   }
@@ -89,22 +91,23 @@ int CountNames(std::string_view text) {
 }
 
 std::string WithoutNumberSigns(std::string_view text, const CountryWords& words) {
+  if (!kernel::HasDigit(text)) return std::string(text);
   std::string plain;
   for (size_t from = 0, digit; from < text.size();) {
     digit = kernel::SkipWhile(text, from, [](char c) { return !kernel::IsDigit(c); });
     const std::string_view before = text.substr(from, digit - from);
     const std::string_view name = WithoutSign(before, words);
     const size_t start = std::min(name.rfind(',') + 1, name.size());
-    const bool has_sign = digit < text.size() && name.size() < kernel::Trim(before).size() &&
-                          IsCounted(kernel::Trim(name.substr(start)), words);
-    plain.append(has_sign ? name : before).append(has_sign ? " " : "");
+    const bool is_counted =
+        digit < text.size() && IsCounted(kernel::Trim(name.substr(start)), words);
+    plain.append(is_counted ? name : before).append(is_counted ? " " : "");
     from = kernel::SkipWhile(text, digit, kernel::IsDigit);
     plain.append(text.substr(digit, from - digit));
   }
   if (const auto route = FindRoute(plain, words)) {
     plain.replace(route->start, route->end - route->start, route->name);
   }
-  return indexes::WithRoadNumbersApart(words.Habits(), plain);
+  return plain;
 }
 
 }  // namespace lldbuild

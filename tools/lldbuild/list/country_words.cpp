@@ -196,8 +196,7 @@ bool CountryWords::LiesAbroad(std::string_view town) const {
 }
 
 std::string CountryWords::RegionOf(std::string_view text) const {
-  const auto* province =
-      text.ends_with('.') ? provinces_.FindAlsoShort(text) : provinces_.Find(text);
+  const auto* province = provinces_.Find(text);
   return province != nullptr ? province->front() : CountyOf(text);
 }
 
@@ -205,7 +204,7 @@ bool CountryWords::ShortensCounty(std::string_view text) const {
   const auto is_begun = [&](const std::string& county) {  // but "Hume" is a slip of Hulme
     return kernel::StartsWithNoCase(county, text) || kernel::Upper(text) == text;
   };
-  return country_.may_lack_county &&
+  return country_.may_lack_county && !kernel::HasDigit(text) &&  // unlike the "SY1" of Shrewsbury
          std::ranges::any_of(record_->words.Rows(), [&](const settings::WordRow& row) {
            return row.kind == WordKind::kRegion && is_begun(row.forms.front()) &&
                   tokeniser::ShortensRegion(text, row.forms.front());
@@ -251,10 +250,11 @@ bool CountryWords::NamesPart(std::string_view text) const {
 
 bool CountryWords::IsPart(std::string_view text) const {
   const std::vector<std::string_view> words = kernel::Split(text, ' ');
-  const auto names_floor = [this](std::string_view word) {  // but the "Garden" may be one
+  // But the "Garden" may be one, and "left 2018" is a note.
+  const auto names_floor = [&](std::string_view word) {
     const settings::WordRow* floor = record_->words.Find(WordKind::kFloorName, word);
     return floor != nullptr && kernel::IsAnyLetter(floor->forms.front()[0]) &&
-           !Has(WordKind::kFirm, word);
+           !Has(WordKind::kFirm, word) && !IsYear(kernel::LastWord(text));
   };
   const bool has_number = kernel::HasDigit(text) || kernel::LastWord(text).size() == 1;
   const auto is_part = [&](std::string_view word) {
@@ -346,8 +346,7 @@ size_t CountryWords::EndOfBuilding(std::string_view text) const {
 size_t CountryWords::EndOfHouse(std::string_view text) const {
   if (country_.number_follows_street) return text.size();
   size_t end = text.size();
-  const size_t number = kernel::IsDigit(kernel::CharAt(text, 0)) ? kernel::WordEnd(text, 0) + 1 : 0;
-  for (size_t at = kernel::WordEnd(text, number); at < text.size();) {
+  for (size_t at = kernel::WordEnd(text, 0); at < text.size();) {
     const size_t next = kernel::WordEnd(text, at + 1);
     const std::string_view house = text.substr(0, at), behind = text.substr(at + 1, next - at - 1);
     const auto is_building = [this](std::string_view word) {
@@ -356,7 +355,7 @@ size_t CountryWords::EndOfHouse(std::string_view text) const {
     const bool is_note =  // but "Mill Arms cottage" and "Church hill"
         !MayEndName(behind) &&
         (country_.IsRemark(behind, house) || !house_numbers::WithOtherOrdinal(behind).empty());
-    const bool has_name = house.find(' ', number) != house.npos;  // unlike "Bungalow at Mill Farm"
+    const bool has_name = house.find(' ') != house.npos;  // unlike "Bungalow at Mill Farm"
     if (has_name && is_building(kernel::LastWord(house))) end = is_note ? at : text.size();
     at = next;
   }
@@ -454,8 +453,6 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
     const bool is_denial = kernel::EqualNoCase(word, "no") &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 1)) &&
                            kernel::IsAnyLetter(kernel::CharAt(text, end + 2));
-    const bool is_times = at > 0 && word.size() == 2 && kernel::IsDigit(word[0]) &&
-                          word[1] == 'x' && kernel::HasLetter(text.substr(end));  // "2x gebeld"
     // "Hindmarsh Is" is no sentence.
     const bool is_cut = word.size() == 2 && end == text.size() &&
                         kernel::IsLetter(kernel::CharAt(text, at - 2)) &&
@@ -473,13 +470,13 @@ size_t CountryWords::StartOfNote(std::string_view text) const {
         (at > 0 || kernel::HasLetter(word)) && !may_be_house && IsTime(word, *this);
     const bool is_date =  // "3/2020", but "1/2/14" may be a flat and its house
         at > 0 && IsYear(word.substr(word.find_last_of("/.") + 1)) && IsDate(word, *this);
-    const bool is_note = is_denial || IsAmount(word) || is_times || is_time || is_date ||
+    const bool is_note = is_denial || IsAmount(word) || is_time || is_date ||
                          (!is_street && ((Has(WordKind::kRemark, word) && !is_cut) ||
                                          (Has(WordKind::kBeside, word) && !is_beside_number(at))));
     if (is_note) return std::min(start, at);
-    // "new tenant", "under refurbishment", "rechts klingeln" and "bis 31.12.2020"
+    // "new tenant", "under refurbishment" and "rechts klingeln"
     const bool stands_alone = !Has(WordKind::kArticle, word) && !country_.IsSmallWord(word) &&
-                              !Has(WordKind::kDoor, word) && !JoinsNumbers(word, *this);
+                              !Has(WordKind::kDoor, word);
     start = stands_alone ? text.size() : std::min(start, at);
   }
   return text.size();

@@ -162,20 +162,21 @@ bool HouseAndUnits::TakeHouseForUnit() {
   return true;
 }
 
-// "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12.
-void HouseAndUnits::JoinNeighbours() {
+// "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12, and so is
+// "18-20" in a column for houses.
+void HouseAndUnits::JoinNeighbours(bool has_own_house) {
   constexpr int kSurelyHouse = 100;
   if (!words_.Habits().unit_goes_first || units_.size() != 1 || !units_.back().may_be_house) return;
   const std::string& first = units_.back().value;
-  const bool are_neighbours =
-      kernel::ToLong(first) >= kSurelyHouse && StepBetween(first, address_.number) == 2;
+  const bool are_neighbours = (has_own_house || kernel::ToLong(first) >= kSurelyHouse) &&
+                              StepBetween(first, address_.number) == 2;
   if (!are_neighbours) return;
   address_.number = RangeOf(first, address_.number);
   units_.pop_back();
 }
 
-void HouseAndUnits::Finish() {
-  JoinNeighbours();
+void HouseAndUnits::Finish(bool has_own_house) {
+  JoinNeighbours(has_own_house);
   if (!stroke_.empty()) {
     const long first = kernel::ToLong(units_.back().value), last = kernel::ToLong(address_.number);
     const bool may_be_houses =  // "12/14" and "13/14"

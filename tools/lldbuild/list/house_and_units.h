@@ -46,8 +46,9 @@ class HouseAndUnits {
   // second.
   bool MayBeNeighbours(std::string_view first, std::string_view second) const;
 
-  // Names the units in the address, when all of it has been read.
-  void Finish();
+  // Names the units in the address, when all of it has been read. The house may have a column of
+  // its own.
+  void Finish(bool has_own_house);
 
   // As it is written, but "5 a" and "5/a" are 5a, and "5 - 7" is 5-7.
   static std::string TextOf(const house_numbers::Number& number);
@@ -56,7 +57,7 @@ class HouseAndUnits {
 
  private:
   void JoinHouses(std::string_view both, const std::string& range);
-  void JoinNeighbours();
+  void JoinNeighbours(bool has_own_house);
   void JoinStroke();
 
   struct Unit {

@@ -135,9 +135,8 @@ bool HasNumber(const ListRow& row) {
       row.cells, [](const std::string& cell) { return kernel::IsDigit(kernel::CharAt(cell, 0)); });
 }
 
-// Whether a field begins with a house and its street: "14 High Street, Newtown".
-bool HoldsHouse(std::string_view text, const CountryWords& words) {
-  text = text.substr(0, text.find_first_of(",\n"));
+// Whether a text is a house and its street: "14 High Street"
+bool IsHouse(std::string_view text, const CountryWords& words) {
   const size_t digit = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
   if (digit == text.size()) return false;
   if (words.Country().number_follows_street) {
@@ -145,6 +144,13 @@ bool HoldsHouse(std::string_view text, const CountryWords& words) {
   }
   kernel::TakeWord(text);
   return digit == 0 && words.Streets().HasType(text.substr(0, words.Streets().EndWithin(text)));
+}
+
+// "14 High Street, Newtown", and also "Ann Lee, 14 High Street"
+bool HoldsHouse(std::string_view text, const CountryWords& words) {
+  return std::ranges::any_of(kernel::Split(text, ','), [&](std::string_view part) {
+    return IsHouse(kernel::Trim(part.substr(0, part.find('\n'))), words);
+  });
 }
 
 // Beside columns with known names, the fields of the others show who has the street and the

@@ -383,7 +383,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"4 Mill Close, High Street\"", "S11:Mill^Close; P11:4"},
       {"LPG", "28 East St Helen Street", "S11:East St Helen^Street; P11:28"},
       {"LPG", "\"14 High Street, Annexe\"", "S11:High^Street; P11:14"},
-      {"LPG", "\"14 High Street, Top Right\"", "S11:High^Street; P11:14"},
+      {"LPG", "\"14 High Street, Top Right\"", "S11:High^Street; P11:14; P22:Top Right"},
       {"LPG", "\"3/4 Mill Court, 208 Mill Rd\"",
        "S11:Mill^Road; P11:208; P12:Mill Court; P21:Flat^3//4"},
       {"LPG", "\"14 & up the hill, Mill Rd\"", "S11:Mill^Road; P11:14"},
@@ -438,6 +438,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "14 The Strand closed 3/2020", "S11:The Strand; P11:14"},
       {"LPG", "14 Mill Rd Flat 4 burnt 2020", "S11:Mill^Road; P11:14; P21:Flat^4"},
       {"LPG", "14 Above Bar St", "S11:Above Bar^Street; P11:14"},
+      {"LPG", "14 Mill Road Ext", "S11:Mill Road^Extension; P11:14"},
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
       {"CAN", "\"101, 5020 - 48 Street Close\"", "S11:^48 Street^Cl; P11:5020; P21:Unit^101"},
       {"CAN", "9 Oak Ave Apt 4", "S11:^Oak^Ave; P11:9; P21:Unit^4"},
@@ -506,6 +507,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"NZL", "9 State Highway 3 RD 2", "S11:RD 2; S21:State Highway 3; P11:9"},
       {"NZL", "9 SH3 RD#2A gone away", "S11:RD 2A; S21:State Highway 3; P11:9"},
       {"NZL", "9 School Rd #2", "S21:School^Road; P11:9; P32:Flat^2"},
+      {"NZL", "School Rd 9", "S21:School^Road; P11:9"},
+      {"NZL", "9 School Rd 2nd floor", "S21:School^Road; P11:9; P31:2nd floor"},
       {"DEU", "Postfach 12 34", "B11:1234"},
       {"DEU", "Postf. 12 34", "B11:1234"},
       {"DEU", "Postfach-Nr. 12 34 gekündigt 2020", "B11:1234"},
@@ -516,6 +519,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Herrnmühle", "P21:Herrnmühle"},
       {"DEU", "Heim Abendruh Zi. 12 Hauptstr. 4", "S11:Hauptstraße; P11:4"},
       {"DEU", "Hauptstr. 5 III. Etage", "S11:Hauptstraße; P11:5; P21:III. Etage"},
+      {"DEU", "Hauptstr. 5 2.Stock", "S11:Hauptstraße; P11:5; P21:2. Stock"},
       {"DEU", "Hauptstr. 5 verzogen 03/2019", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 5 Block C", "S11:Hauptstraße; P11:5; P21:Block C"},
       {"DEU", "Hauptstr. 5 bis 31.12.2020", "S11:Hauptstraße; P11:5"},
@@ -531,6 +535,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "\"Gasthof Krone, Am Markt\"", "S11:Am Markt; P21:Gasthof Krone"},
       {"NLD", "burg. Jansenlaan 5", "S11:burg. Jansenlaan; P11:5"},
       {"NLD", "4 Meiplein 7", "S11:4 Meiplein; P11:7"},
+      {"NLD", "Laan 5 2-hoog", "S11:Laan; P11:5^2"},
       {"NLD", "Plein 40 45 7", "S11:Plein 40 45; P11:7"},
       {"DEU", "\"Hauptstr.5, OT Dorf, bei Meier\"", "L22:Dorf; S11:Hauptstraße; P11:5"},
       {"DEU", "\"Q 7, 24, 3. OG\"", "S11:Q 7; P11:24; P21:3. OG"},
@@ -1102,6 +1107,8 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
         "Address,Suburb (PC)\n3 Mill Road,VIC / Sampleton (3999)\n",
         "Address,Suburb,State/PC\n3 Mill Road,Sampleton,\"Vic., 3999\"\n",
         "Address,Suburb,State\n3 Mill Road,Sampleton,VIC 3999\n",
+        "Address,Suburb,State,PC\n3 Mill Road,Sampleton,3999,VIC\n",
+        "Address\n\"3 Mill Road, Sampleton (VIC) 3999\"\n",
         "Address\n\"3 Mill Road, Sampleton - 3999 - VIC\"\n"}) {
     EXPECT_EQ(Addresses(list, "AUS"), "L21:Sampleton; S11:Mill^Road; C11:3999; P11:3\n") << list;
     EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L12:Victoria")) << list;
@@ -1115,8 +1122,13 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
   EXPECT_EQ(Addresses("Adresse;PLZ;Ort\nLindenweg 5;;0106 Musterstadt\nMarkt 7;0106;Musterstadt\n",
                       "DEU"),
             "L21:Musterstadt; S11:Lindenweg; P11:5\nL21:Musterstadt; S11:Markt; P11:7\n");
-  EXPECT_EQ(Addresses("Address,Town\n3 Mill Road,AB1 Wexcombe\n"),
-            "L21:Wexcombe; S11:Mill^Road; P11:3\n");
+  EXPECT_EQ(
+      Addresses("Address,Town,Postcode\n3 Mill Road,AB1 Wexcombe,\n5 Mill Road,Wexcombe SY1,\n"
+                "7 Mill Road,Wexcombe AB1 2CE,AB1 2CD\n"),
+      "L21:Wexcombe; S11:Mill^Road; P11:3\nL21:Wexcombe; S11:Mill^Road; P11:5\n"
+      "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:7\n");
+  EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("AB1 to nothing"), HasSubstr("SY1 to nothing"),
+                                           HasSubstr("AB1 2CE to nothing")));
   EXPECT_EQ(Addresses("Address,Suburb\n3 Mill Road,399 Sampleton\n", "AUS"),
             "L21:Sampleton; S11:Mill^Road; P11:3\n");
   EXPECT_EQ(
@@ -1155,11 +1167,14 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
   EXPECT_EQ(Addresses("Straße;Hausnummer;PLZ;Ort\n"
                       "Lindenstr.;12;01067;Weißbach\n"
                       "Lindenstr. 14;Kessel 2;01067;Weißbach\n"
-                      "Kessel 2;Lindenstr. 16;01067;Weißbach\n",
+                      "Kessel 2;Lindenstr. 16;01067;Weißbach\n"
+                      "Lindenstr. 18;20;01067;Weißbach\n",
                       "DEU"),
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:12\n"
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:14\n"
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:16\n");
+  EXPECT_EQ(Addresses("Number,Street,City\n18-20,Main St,Ashby\n4-14,Main St,Ashby\n", "CAN"),
+            "L31:Ashby; S11:^Main^St; P11:18-20\nL31:Ashby; S11:^Main^St; P11:14; P21:Unit^4\n");
 }
 
 // A note there is no firm, and one that nobody reads is named.
@@ -1229,7 +1244,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Taxi,Castlegate,555 0199,Wexcombe,,\n"
                       "Flat 3,40 Mill Road,,Wexcombe,,\n"
                       "\"Flat 4, Mill Lodge\",42 Mill Road,,Wexcombe,,\n"
-                      "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"),
+                      "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"
+                      "Sam Or,46 Mill Road,,Wexcombe,,\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
@@ -1239,7 +1255,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:26\n"
             "L21:Wexcombe; S11:Mill^Road; P11:34\n"
             "L21:Wexcombe; S11:Mill^Road; P11:40; P21:Flat^3\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:46\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
@@ -1706,9 +1723,13 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n",
         "Address & postcode\n\"14 High St, Wexcombe, AB1 2CD\"\n",
         "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
-        "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n"}) {
+        "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n",
+        "Who & where,Paid\n\"A Lee, 14 High St, Wexcombe AB1 2CD\",£20\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
+  EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
+            "L21:Ashby; P12:Rose Farm\nL21:Ashby; P12:Mill House\n"
+            "L21:Ashby; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"
                       "The Barn,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"

@@ -280,7 +280,7 @@ bool TellsOtherHouse(std::string_view note, const CountryWords& words) {
         has(WordKind::kFormer) || has(WordKind::kBeside) || words.Country().IsSmallWord(word.text);
     before = word.text;
   }
-  return words.Has(WordKind::kOr, before);
+  return words.Has(WordKind::kOr, before) && BeginsSmall(before);  // unlike "Schmidt O."
 }
 
 std::string TakeBrackets(std::string& text) {

@@ -102,12 +102,14 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
     }
     const size_t number = kernel::SkipWhile(word, 0, kernel::IsDigit);
     constexpr size_t kShortestName = 4;  // "21Mill", but "21ST"
-    const bool has_name = number > 0 && word.size() - number >= kShortestName &&
+    const size_t letter = number + (kernel::IsAmong(kernel::CharAt(word, number), ".-") ? 1 : 0);
+    const bool has_name = word.size() - number >= kShortestName &&
                           std::ranges::all_of(word.substr(number), kernel::IsAnyLetter) &&
                           kernel::ToUpper(word[number]) == word[number];
-    if (has_name) {
-      add(word.substr(0, number));
-      word.remove_prefix(number);
+    const bool has_floor_name = words.Has(WordKind::kFloor, word.substr(letter));  // "2.Stock"
+    if (number > 0 && (has_name || has_floor_name)) {
+      add(word.substr(0, word[number] == '.' ? letter : number));
+      word.remove_prefix(letter);
     }
     // "G05/28" is a flat and its house.
     const size_t stroke = word.find('/');

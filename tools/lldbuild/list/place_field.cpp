@@ -10,8 +10,8 @@ namespace lldbuild {
 
 namespace {
 
-constexpr char kDash = '\x96';  // as word processors write it
-constexpr std::string_view kSigns = ",;/()[]\x96\x97";
+constexpr char kDash = '\x96';  // for that of "01067 - Musterstadt", unlike a hyphen
+constexpr std::string_view kSigns = ",;/()[]\x96";
 constexpr char kGap = '\n';  // where something was taken off
 
 bool IsInWord(char c) { return !kernel::IsSpace(c) && !kernel::IsAmong(c, kSigns); }
@@ -58,13 +58,15 @@ std::string TakeRegion(std::string& text, const CountryWords& words) {
     const size_t start = kernel::SkipBackWhile(text, end, [&](char c) { return !is_sign(c); });
     const std::string_view piece = kernel::Trim(std::string_view(text).substr(start, end - start));
     const std::string region = words.RegionOf(piece);
-    const bool is_all =
-        !kernel::HasLetter(text.substr(0, start)) && !kernel::HasLetter(text.substr(end));
+    const bool has_town =
+        kernel::HasLetter(text.substr(0, start)) || kernel::HasLetter(text.substr(end));
     // The "Cork" of "Douglas, Cork" is a town, but not that of "Douglas (Cork)".
-    const bool may_be_town = !words.Country().village.empty() &&
-                             (start == 0 || kernel::IsAmong(text[start - 1], ",\n")) &&
-                             KindOfPlace(piece, words) != PlaceKind::kRegion;
-    if (!region.empty() && !is_all && !may_be_town) {
+    const auto may_be_town = [&] {
+      return !words.Country().village.empty() &&
+             (start == 0 || kernel::IsAmong(text[start - 1], ",\n")) &&
+             KindOfPlace(piece, words) != PlaceKind::kRegion;
+    };
+    if (!region.empty() && has_town && !may_be_town()) {
       text.replace(start, end - start, 1, kGap);
       return region;
     }

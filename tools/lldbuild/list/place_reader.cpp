@@ -191,11 +191,16 @@ void PlaceReader::FindPostcode() {
       // They may have changed places.
       if (field.town.empty()) field.town = address_.postcode;
       address_.postcode = field.postcode;
+    } else if (!address_.postcode.starts_with(field.postcode)) {
+      address_.Lose(field.postcode, "the row has another postcode");
     }
     if (address_.county.empty()) address_.county = field.region;
     address_.town = field.town;
   } else if (address_.postcode.empty()) {
-    address_.postcode = TakePostcode(Last(), country_);
+    std::string& last = Last();
+    const bool is_region = parts_.size() > 2 && !words_.RegionOf(last).empty();
+    std::string& place = is_region ? parts_[parts_.size() - 2].text : last;  // "Wexcombe 3999, VIC"
+    address_.postcode = TakePostcode(place, country_);
   }
   // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode. Between
   // others "Rose House, 1234, High Street" has a number, but "Lindenweg 5, 01067, Musterstadt"

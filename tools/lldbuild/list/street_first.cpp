@@ -200,8 +200,13 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
 // "Hauptstr." for a "Hauptstr. 5" beside the column with the 5, but "Plein 1944" is called so.
 std::string_view StreetFirstReader::WithoutOwnHouse(std::string_view street) const {
   const auto house = std::ranges::find(parts_, ColumnUse::kPremise, &ListPart::use);
-  const bool is_same = kernel::LastWord(street) == house->text;
-  return is_same ? kernel::Trim(street.substr(0, street.size() - house->text.size())) : street;
+  const std::string_view number = kernel::LastWord(street);
+  const std::string_view name = kernel::Trim(street.substr(0, street.size() - number.size()));
+  if (number == house->text) return name;
+  const bool has_other =
+      kernel::IsDigit(number[0]) && names_.IsStreet(name) && !streets_.MayBeCalled(name, number);
+  if (has_other) address_.doubt = "nothing tells which number is the house's";
+  return street;
 }
 
 // The first number, unless it belongs to the street: "Straße des 17. Juni 5", "Plein 1944 85".

@@ -107,6 +107,17 @@ TEST_F(Choice, WhatUsesAllThatWasTypedBeatsAStreetThatSharesAWord) {
        {"Rose,Garden House,High Street,Sampleford", "R9 Rose|Garden House"}});
 }
 
+TEST_F(Choice, AFlatIsKnownByItsFloorAndSideInAnyOrder) {
+  ExpectInBothOrders(
+      "GBR", "L2 S1 C1 P1 P2\n" + samples::SettingsLine("british", "gbr"),
+      {"S11:Vine^Street; C11:AB1 1AA; P11:19; P22:Front Basement Flat",
+       "S11:Vine^Street; C11:AB1 1AA; P11:21", "S11:Floor^Lane; C11:AB1 1AB; P11:21",
+       "S11:Vine^Street; C11:AB1 1AA; P11:19; P22:Rear Basement Flat"},
+      {{"Basement Flat Front,19 Vine Street,Sampleford", "R5 Front Basement Flat|19 Vine Street"},
+       {"2nd Floor Right,21 Vine Street,Sampleford", "R5 21 Vine Street"},
+       {"Basement Flat Rear,19 Vine Street,Sampleford", "R5 Rear Basement Flat|19 Vine Street"}});
+}
+
 TEST_F(Choice, TwinsAreToldApartByTheRulesOfTheirCountry) {
   Install("LPG", "@set LPG date=15/03/2026\n@order\nL2 S1 C1 P1\n" +
                      samples::SettingsLine("british", "lpg") +

@@ -523,6 +523,7 @@ TEST_F(Countries, ANumberIsKnownInItsOtherWritings) {
       {{"Flat 02 25 High Street Anytown", "R9 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"}});
   Expect("DEU", "", {},
          {{"Hauptstr 2 ab Musterstadt", "R9 Hauptstraße 2ab|05999 Musterstadt"},
+          {"Hauptstr 2 D - 05999 Musterstadt", "R9 Hauptstraße 2|05999 Musterstadt"},
           {"Hauptstr 2 abc Musterstadt", "R5 Hauptstraße 2|05999 Musterstadt [abc]"}});
   Expect("NLD", "", {},
          {{"Burgemeester van Voorbeeldlaan 12 III Voorbeeldstad",

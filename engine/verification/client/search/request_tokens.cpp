@@ -80,9 +80,29 @@ void WriteOutNumeroSign(std::string& text) {
   }
 }
 
-// That is no place, wherever it was typed.
+// "2nd Floor" and "Second Floor Right" are no places, wherever they were typed.
 bool IsPartOfBuilding(const ClientSettings& settings, std::string_view text) {
-  return house_numbers::TypedNumbers(*settings.habits, text).AreWithinHouse();
+  const house_numbers::Habits& habits = *settings.habits;
+  const house_numbers::TypedNumbers numbers(habits, text);
+  const auto is_other = [&](std::string_view word) {
+    return numbers.At(static_cast<size_t>(word.data() - text.data())) == nullptr &&
+           !habits.words.Has(settings::WordKind::kFloorName, word) &&
+           !house_numbers::NamesUnit(habits, word);
+  };
+  return !numbers.All().empty() &&
+         std::ranges::all_of(numbers.All(), &house_numbers::Number::IsWithinHouse) &&
+         !kernel::AnyWord(text, is_other);
+}
+
+// The "2nd Floor" beside "30 Church Road" is in no Floor Lane.
+void RuleOutStreetOfPart(SLCInstance& instance, TOKToken& token) {
+  const bool has_street_elsewhere =
+      std::ranges::any_of(instance.Tokens(), [&](const TOKToken& other) {
+        return &other != &token && !other.consumed && SLCNamesHouse(instance.settings, other.text);
+      });
+  if (!has_street_elsewhere || !IsPartOfBuilding(instance.settings, token.text)) return;
+  token.determined.RemoveIf(
+      [](const DDFElementCode& code) { return code.object == datafiles::kStreet; });
 }
 
 // But a line of names stays one.
@@ -232,6 +252,7 @@ void WriteFilteredTexts(SLCInstance& instance, TOKToken& token, protocol::Token&
   instance.search.fuzzy_street = instance.search.fuzzy_street || filtered.fuzzy_street;
   instance.request.box_wording = instance.request.box_wording || filtered.box_wording;
   instance.request.box_types |= filtered.box_types;
+  RuleOutStreetOfPart(instance, token);
 
   // A street type does not rule out the firm or the village that has it in its name.
   const std::optional<ElementMasks>& found = filtered.element;

@@ -203,6 +203,36 @@ bool HasMoreOfStreet(const SLGInstance&, const Contender& winner, const Contende
          });
 }
 
+// --- All of the flat.
+
+// How many words of the flat's name were typed, in any order: the points know the "Basement Flat
+// Front" only as a Basement Flat, and so may prefer the Rear Basement Flat.
+int WordsOfFlat(const SLGInstance& instance, const Contender& address) {
+  const MapView map = address.match.map;
+  const auto flat = std::ranges::find_if(map, [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPremise && entry.element.level > 0 &&
+           IsTypedName(instance, entry);
+  });
+  const LL2Tag* tag = flat != map.end() ? LL2FindTag(address.record, flat->element) : nullptr;
+  if (tag == nullptr) return 0;
+  const std::string_view name = NameOfText(tag->sTagData, flat->name_number).text;
+  int words = 0;
+  kernel::AnyWord(instance.request.tokens[flat->token].text, [&](std::string_view word) {
+    const size_t at = kernel::FindNoCase(name, word);
+    words += at != name.npos && kernel::StartsWord(name, at);
+    return false;
+  });
+  return words;
+}
+
+bool HasMoreOfFlat(const SLGInstance& instance, const Contender& winner, const Contender& loser) {
+  if (winner.figures.mismatches > loser.figures.mismatches ||
+      !NoWorseIn(winner.figures, loser.figures, kStreetClass, kPlaceClass))
+    return false;
+  const int other = WordsOfFlat(instance, loser);
+  return other > 0 && WordsOfFlat(instance, winner) > other;
+}
+
 // --- Blanks.
 
 size_t CountWords(std::string_view text) {
@@ -255,8 +285,9 @@ bool IsAllTyped(const SLGInstance& instance, const Contender& winner, const Cont
 
 // Whether the first wins over the second. The first row that holds for either of them decides.
 constexpr bool (*kWins[])(const SLGInstance&, const Contender&, const Contender&) = {
-    IsRightBesideRefused, IsAllTyped,        HasNameBehindNumber, HasOneNameForSeveral,
-    IsInTownOfPostcode,   IsInTypedDistrict, HasMoreOfPlace,      HasMoreOfStreet,
+    IsRightBesideRefused, IsAllTyped,         HasNameBehindNumber,
+    HasOneNameForSeveral, IsInTownOfPostcode, IsInTypedDistrict,
+    HasMoreOfPlace,       HasMoreOfStreet,    HasMoreOfFlat,
 };
 
 }  // namespace

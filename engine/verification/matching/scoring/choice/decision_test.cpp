@@ -127,6 +127,7 @@ TEST(Decision, PrefersTheBritishNameThatSpansTwo) {
   whole.map = {entry("P12", 0, 0, 16)};
   parts.map = {entry("P22", 0, 0, 3), entry("P12", 0, 5, 16)};
   ScoringRig rig("AdjustScore=CountryAdjust");
+  rig.Type("Rose Garden House, Garden House");
   EXPECT_TRUE(Replaces(rig.instance, whole, parts));
   EXPECT_FALSE(Replaces(rig.instance, parts, whole));
 
