@@ -462,6 +462,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Mill St 2 cords", "S11:^Mill^St; P11:9"},
       {"CAN", "9 Highway 6 closed in winter", "S11:^Highway 6; P11:9"},
       {"CAN", "5116 50 St", "S11:^50^St; P11:5116"},
+      {"CAN", "588 W 45th Ave", "S11:^W 45th^Ave; P11:588"},
       {"CAN", "5116 50 St bsmt", "S11:^50^St; P11:5116; P22:bsmt"},
       {"CAN", "3806 48 Ave Unit 110", "S11:^48^Ave; P11:3806; P21:Unit^110"},
       {"CAN", "Basement suite 1352 107th St", "S11:^107th^St; P11:1352; P22:Basement suite"},
