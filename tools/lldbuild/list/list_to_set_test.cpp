@@ -1195,6 +1195,10 @@ TEST_F(List, KnowsFirmsFromNotes) {
             "L21:Wexcombe; S11:High^Street; P11:16\n");
   EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,Shore,Wexcombe\n"),
             "L21:Wexcombe; L31:Shore; O11:Ashby Inn\n");
+  // Among persons, "Tebb Orr" is one.
+  EXPECT_EQ(Addresses("Customer,Address,Town\nAnn Lee,14 Mill Road,Wexcombe\n"
+                      "Tebb Orr,Main Road,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P11:14\n");
 }
 
 // The letter O is no nought, and other countries have other forms.
