@@ -1333,6 +1333,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"14 Mill Rd\nnow Ashby, 3 High St\"", "3 High St may be meant as well"},
       {"LPG", "14 Mill Lane? Close?", "14 Mill Lane? Close? leaves it open"},
       {"LPG", "14 Mill Lane? no High Street", "leaves it open"},
+      {"CAN", "7-9 Mill St", "may be two houses, or a flat and its house"},
       {"LPG", "14 Mill Rd - gone to 3 High St", "3 High St may be meant as well"},
       {"LPG", "\"14 Mill Rd, moved 2021 to 3 High St\"", "3 High St may be meant as well"},
       {"NLD", "\"Kerkstr. 5 hs, nu Dorpsweg 7 hs\"", "Dorpsweg 7 hs may be meant as well"},
