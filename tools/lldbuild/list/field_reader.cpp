@@ -194,6 +194,8 @@ class CellReader {
     const bool is_behind =
         std::ranges::any_of(parts_, [](const ListPart& part) { return HoldsStreet(part.use); });
     if (is_behind || !kernel::HasLetter(name)) return;
+    address_.is_persons |= words_.BeginsLikePerson(name);
+    address_.is_firms |= words_.NamesFirm(name);
     const bool is_remark = kernel::Upper(name) != name && country_.IsRemark(name, "");
     const bool may_be_firm = words_.MayNameFirm(name) && !words_.Streets().HasType(name) &&
                              !kernel::HasDigit(name) && !is_remark;

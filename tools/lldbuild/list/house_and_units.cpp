@@ -163,14 +163,17 @@ bool HouseAndUnits::TakeHouseForUnit() {
 }
 
 // "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12, and so is
-// "18-20" in a column for houses.
+// "18-20" in a column for houses. But "7-9 Mill St" may be either.
 void HouseAndUnits::JoinNeighbours(bool has_own_house) {
   constexpr int kSurelyHouse = 100;
   if (!words_.Habits().unit_goes_first || units_.size() != 1 || !units_.back().may_be_house) return;
   const std::string& first = units_.back().value;
-  const bool are_neighbours = (has_own_house || kernel::ToLong(first) >= kSurelyHouse) &&
-                              StepBetween(first, address_.number) == 2;
-  if (!are_neighbours) return;
+  if (StepBetween(first, address_.number) != 2) return;
+  if (!has_own_house && kernel::ToLong(first) < kSurelyHouse) {
+    if (is_behind_stroke_) return;  // "7/9" has a flat
+    address_.doubt = first + "-" + address_.number + " may be two houses, or a flat and its house";
+    return;
+  }
   address_.number = RangeOf(first, address_.number);
   units_.pop_back();
 }

@@ -52,6 +52,8 @@ int RowsOf(const std::map<std::string, int>& counts, const std::string& key) {
 void ListNames::Learn(const ListedAddress& address) {
   ++rows_;
   has_notes_ |= address.has_note;
+  persons_ += address.is_persons ? 1 : 0;
+  firms_ += address.is_firms ? 1 : 0;
   ++codes_[address.postcode];
   if (!address.elsewhere.empty()) ++elsewhere_[address.elsewhere];
   names_below_streets_ += address.below_street.empty() ? 0 : 1;

@@ -21,6 +21,8 @@ class ListNames {
   bool IsShort() const { return rows_ < 20; }
   // Whether rows have notes, so that what nothing supports may be one as well.
   bool HasNotes() const { return has_notes_; }
+  // Whether hardly any of those who have an address there are firms.
+  bool IsOfPersons() const { return persons_ > 10 * firms_; }
   // How many rows have the postcode.
   int RowsOfCode(std::string_view postcode) const;
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
@@ -53,7 +55,7 @@ class ListNames {
  private:
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
-  int rows_ = 0;
+  int rows_ = 0, persons_ = 0, firms_ = 0;
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
   std::map<std::string, int> places_;    // towns, and villages that are surely ones

@@ -462,6 +462,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Mill St 2 cords", "S11:^Mill^St; P11:9"},
       {"CAN", "9 Highway 6 closed in winter", "S11:^Highway 6; P11:9"},
       {"CAN", "5116 50 St", "S11:^50^St; P11:5116"},
+      {"CAN", "588 W 45th Ave", "S11:^W 45th^Ave; P11:588"},
       {"CAN", "5116 50 St bsmt", "S11:^50^St; P11:5116; P22:bsmt"},
       {"CAN", "3806 48 Ave Unit 110", "S11:^48^Ave; P11:3806; P21:Unit^110"},
       {"CAN", "Basement suite 1352 107th St", "S11:^107th^St; P11:1352; P22:Basement suite"},
@@ -1194,6 +1195,10 @@ TEST_F(List, KnowsFirmsFromNotes) {
             "L21:Wexcombe; S11:High^Street; P11:16\n");
   EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,Shore,Wexcombe\n"),
             "L21:Wexcombe; L31:Shore; O11:Ashby Inn\n");
+  // Among persons, "Tebb Orr" is one.
+  EXPECT_EQ(Addresses("Customer,Address,Town\nAnn Lee,14 Mill Road,Wexcombe\n"
+                      "Tebb Orr,Main Road,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P11:14\n");
 }
 
 // The letter O is no nought, and other countries have other forms.
@@ -1328,6 +1333,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"14 Mill Rd\nnow Ashby, 3 High St\"", "3 High St may be meant as well"},
       {"LPG", "14 Mill Lane? Close?", "14 Mill Lane? Close? leaves it open"},
       {"LPG", "14 Mill Lane? no High Street", "leaves it open"},
+      {"CAN", "7-9 Mill St", "may be two houses, or a flat and its house"},
       {"LPG", "14 Mill Rd - gone to 3 High St", "3 High St may be meant as well"},
       {"LPG", "\"14 Mill Rd, moved 2021 to 3 High St\"", "3 High St may be meant as well"},
       {"NLD", "\"Kerkstr. 5 hs, nu Dorpsweg 7 hs\"", "Dorpsweg 7 hs may be meant as well"},

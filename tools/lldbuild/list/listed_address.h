@@ -31,6 +31,7 @@ struct ListedAddress {
   std::string elsewhere;         // a house in a column that has none
   std::string told_country;      // that such a column names, and which may be the address's
   std::string owner;             // a building that a column without use names
+  bool is_persons = false, is_firms = false;  // whether such a column surely names one
   std::string street_end;        // a word behind the street that may belong to it
   std::string unknown;           // a lost name, which may have been the village's
   bool names_building = false;   // whether anything tells so of the house

@@ -185,7 +185,9 @@ bool RowNames::TakeOwnerForHouse() {
   const bool is_any =  // "Parkplatz Edeka", where a street has its house
       country_.number_follows_street && !street.empty() && !IsStreet(street) && !KnowsPlace(street);
   if (owner.empty() || has_house || is_any) return false;
-  if (!words_.NamesFirm(owner) && !streets_.HasType(street)) return false;
+  // "Long Dock", but in a list of persons "Kit Lee" is one.
+  const bool may_be_firm = streets_.HasType(street) && !list_.IsOfPersons();
+  if (!words_.NamesFirm(owner) && !may_be_firm) return false;
   if (IsRoomOfOwner(house)) address_.LoseNote(std::exchange(house, {}));
   const bool may_be_place = !kernel::HasDigit(house) && !IsRemark(house, "") &&
                             !NamesHouse(house) && KindOfPlace(house, words_) == PlaceKind::kPlace &&

@@ -168,9 +168,11 @@ size_t RowNames::StartOfRemark(std::string_view text) const {
                                          (!rest.empty() && streets_.DirectionOf(rest).empty())
                                    : !rest.empty() || streets_.HasType(name) ||
                                          words_.Has(WordKind::kNameEnding, kernel::LastWord(name));
-    // "Bruce Road 11" and "Road 37 N"
-    const bool is_road = words_.Habits().has_directions && streets_.MayHaveNumber(name) &&
-                         (rest.empty() || !streets_.DirectionOf(rest).empty());
+    // "Bruce Road 11", "Road 37 N" and "West 45th Ave"
+    const bool is_road =
+        words_.Habits().has_directions &&
+        ((streets_.MayHaveNumber(name) && (rest.empty() || !streets_.DirectionOf(rest).empty())) ||
+         streets_.BeginsWithType(rest));
     const bool ends_name =  // "Church street North", but "rue du Lac fermé" is no farm
         (is_french ? !streets_.DirectionOf(word).empty() : words_.MayEndName(word)) &&
         !(!rest.empty() && IsRemark(rest, name));
