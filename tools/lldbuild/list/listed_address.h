@@ -25,13 +25,14 @@ struct ListedAddress {
   std::string plot;             // of a house that has no number yet: "Plot 7"
   std::string box_element, box;
   std::string round, street, locality, town, county, postcode;
-  std::string country;           // where it lies, if the list's data have no place for it
-  std::string behind_street;     // names that are villages if the list knows them
-  std::string below_street;      // such names in fields or between commas of their own
-  std::string elsewhere;         // a house in a column that has none
-  std::string told_country;      // that such a column names, and which may be the address's
-  std::string owner;             // a building that a column without use names
-  bool is_persons = false, is_firms = false;  // whether such a column surely names one
+  std::string country;        // where it lies, if the list's data have no place for it
+  std::string behind_street;  // names that are villages if the list knows them
+  std::string below_street;   // such names in fields or between commas of their own
+  std::string elsewhere;      // a house in a column that has none
+  std::string told_country;   // that such a column names, and which may be the address's
+  std::string owner;          // a building that a column without use names
+  // Whether such a column surely names persons, or firms.
+  bool is_persons = false, is_firms = false;
   std::string street_end;        // a word behind the street that may belong to it
   std::string unknown;           // a lost name, which may have been the village's
   bool names_building = false;   // whether anything tells so of the house
