@@ -170,10 +170,11 @@ ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
       {kRoad, kPremise, kLine},    {kRoad, kFlat, kLine},       {kRoad, kLine, kLine},
       {kRoad, kBox, kLine},        {kLine, kBox, kLine},        {kLine, kPremise, kLine},
       {kLine, kFlat, kLine},       {kCode, kTown, kTown},       {kCode, kVillage, kTown},
-      {kVillage, kTown, kTown},    {kVillage, kArea, kVillage}, {kPremise, kFlat, kPremise},
-      {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown},     {kTown, kRegion, kTown},
-      {kTown, kCountry, kTown},    {kVillage, kCounty, kTown},  {kVillage, kRegion, kTown},
-      {kCode, kCounty, kCode},     {kCode, kRegion, kCode}};
+      {kVillage, kTown, kTown},    {kVillage, kArea, kVillage}, {kVillage, kRound, kVillage},
+      {kRoad, kRound, kLine},      {kLine, kRound, kLine},      {kTown, kRound, kTown},
+      {kPremise, kFlat, kPremise}, {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown},
+      {kTown, kRegion, kTown},     {kTown, kCountry, kTown},    {kVillage, kCounty, kTown},
+      {kVillage, kRegion, kTown},  {kCode, kCounty, kCode},     {kCode, kRegion, kCode}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });

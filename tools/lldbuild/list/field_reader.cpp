@@ -147,7 +147,8 @@ class CellReader {
       case kFlat:
         return CountsThings(cell) ? address_.LoseNote(cell) : AddFlat(std::move(cell), unit);
       case kBox:
-        if (kernel::IsDigit(cell[0])) cell.insert(0, "PO Box ");
+        // "412" and "12 34", but "30 Park St" and "502 1/2" have slipped.
+        if (cell.find_first_not_of("0123456789 ") == cell.npos) cell.insert(0, "PO Box ");
         return AddParts(std::move(cell), kLine);
       case kPremise:  // also "Unit / building"
         if (!unit.empty() && CountsThings(cell)) return address_.LoseNote(cell);

@@ -1784,6 +1784,11 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
             "L31:Wexcombe; S11:^67^Ave^NW; P11:14\n");
 }
 
+  // So may several uses of one column.
+  EXPECT_THAT(Addresses("Address,Suburb / RD,Town\n14 High St,RD 2,Wexcombe\n", "NZL"),
+              HasSubstr("S11:RD 2; S21:High^Street"));
+  EXPECT_EQ(Addresses("Address,PO Box,Town\nMill Inn,30 High St,Wexcombe\n,12 34,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:30; P12:Mill Inn\nL21:Wexcombe; B11:1234\n");
 TEST_F(List, LeavesASetThatWasWrittenByHand) {
   folder_.Write("own.set", "@set GBR\n");
   Addresses("1,Quay Road,Wexcombe,AB1 2CD\n");
