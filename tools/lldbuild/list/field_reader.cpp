@@ -161,6 +161,22 @@ class CellReader {
     }
   }
 
+  // "43a" in a column for flats is the house, if nothing else is: "43a | Mill Road".
+  void TakeFlatForHouse() {
+    const auto flat = std::ranges::find(parts_, mere_flat_, &ListPart::text);
+    if (flat == parts_.end() || country_.number_follows_street) return;
+    const bool has_house =
+        words_.Has(settings::WordKind::kBuilding, kernel::LastWord(address_.owner)) ||
+        std::ranges::any_of(parts_, [&](const ListPart& part) {
+          return &part != &*flat && (kernel::HasDigit(part.text) || words_.NamesHouse(part.text));
+        });
+    const bool has_street = std::ranges::any_of(
+        parts_, [this](const ListPart& part) { return words_.Streets().HasType(part.text); });
+    if (has_street && !has_house) {
+      *flat = {std::string(kernel::LastWord(flat->text)), kPremise, flat->goes_on};
+    }
+  }
+
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
@@ -380,6 +396,9 @@ class CellReader {
     // "2", "2a", "2/1" and "2 (vacant)", but neither "2 dogs" nor "2. OG"
     const house_numbers::TypedNumbers numbers(words_.Habits(), WithoutBrackets(cell));
     const bool is_number = kernel::IsDigit(cell[0]) && numbers.AreAll() &&
+    // "Flat 2, 14 Mill Road"
+    const std::string_view line = kernel::Trim(std::string_view(cell).substr(cell.rfind(',') + 1));
+    if (IsHouseInStreet(line)) return AddParts(std::move(cell), kLine);
                            numbers.Find(house_numbers::Counts::kFloor) == nullptr;
     const bool is_letter =
         !country_.number_follows_street && (cell.size() == 1 || IsLetterAndNumber(cell));
@@ -389,6 +408,7 @@ class CellReader {
     AddParts(std::string(kernel::Trim(cell)), kFlat);
   }
 
+    if (is_number) mere_flat_ = cell;
   // "Home: 14 High Street" and "Flat 2: 14 High Street", but "Attn: Jones" is one text.
   void TakeLabel(std::string& cell) {
     const size_t colon = cell.find(':');
@@ -550,6 +570,7 @@ class CellReader {
 };
 
 // Columns may stand in any order, but what follows the street of a British address is a village.
+  std::string mere_flat_;   // "Flat 2" for a mere "2"
 bool IsReadFirst(ColumnUse use, const ListCountry& country) {
   return !country.number_follows_street && (use == kFlat || use == kPremise);
 }
@@ -582,6 +603,7 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   PartFlats(reader.Parts(), words);
   JoinHouse(reader.Parts(), words);
   JoinRoute(reader.Parts(), words);
+  reader.TakeFlatForHouse();
   ReadAsLines(reader.Parts(), words);
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);

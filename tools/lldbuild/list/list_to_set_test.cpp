@@ -1176,6 +1176,15 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:16\n");
   EXPECT_EQ(Addresses("Number,Street,City\n18-20,Main St,Ashby\n4-14,Main St,Ashby\n", "CAN"),
             "L31:Ashby; S11:^Main^St; P11:18-20\nL31:Ashby; S11:^Main^St; P11:14; P21:Unit^4\n");
+  EXPECT_EQ(Addresses("Flat,Address,Village,Town\n"
+                      "43a,Mill Road,,Wexcombe\n"
+                      "3,Rose House,,Wexcombe\n"
+                      "\"Flat 2, 45 Mill Road\",,,Wexcombe\n"
+                      "Plot 7,Dale Road,,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P11:43A\n"
+            "L21:Wexcombe; P12:Rose House; P21:Flat^3\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:45; P21:Flat^2\n"
+            "L21:Wexcombe; S11:Dale^Road; P12:Plot 7\n");
 }
 
 // A note there is no firm, and one that nobody reads is named.

@@ -53,7 +53,8 @@ class NumberFirstReader : public PartReader {
 // What is left without a floor, or nothing if all of it is one, or a note.
 std::string_view NumberFirstReader::WithoutFloor(std::string_view text, ColumnUse use) {
   // A house may have its name in the column for flats, but what is neither is a note.
-  const bool is_note = use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) &&
+  const bool is_plot = words_.Has(WordKind::kPlot, text.substr(0, text.find(' ')));
+  const bool is_note = use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) && !is_plot &&
                        !names_.NamesBuilding(text) &&
                        (kernel::HasDigit(text) || names_.IsRemark(text, ""));
   if (is_note) {
