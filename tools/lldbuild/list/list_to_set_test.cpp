@@ -1286,11 +1286,17 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
                       "Ashby Castle,clerk of works,Hopton,Wexcombe,\n"
                       "Ann Lee,The Library,High Street,Wexcombe,\n"),
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Lock-up 9\n"
+                      "Lyric Theatre,Wardrobe,Mill Road,Wexcombe,\n"
+                      "Hopton Transmitter,Canteen,Hopton,Wexcombe,\n"
+                      "St Giles' Church,tea garden,Dale Road,Wexcombe,\n"
             "L21:Wexcombe; S11:Eastgate; C11:AB1 2CE; P12:Rear of 47\n"
             "L21:Wexcombe; S11:High^Street; O11:Ashby College\n"
             "L21:Wexcombe; L31:Hopton; O11:Ashby Castle\n"
             "L21:Wexcombe; S11:High^Street; P12:The Library\n");
   EXPECT_EQ(Addresses("House,Street,Village,Town\n"
+            "L21:Wexcombe; S11:Mill^Road; O11:Lyric Theatre\n"
+            "L21:Wexcombe; L31:Hopton; O11:Hopton Transmitter\n"
+            "L21:Wexcombe; S11:Dale^Road; O11:St Giles' Church\n"
                       "Plot 9,,Hopton,Wexcombe\n"
                       "gate past The Yews,Mill Road,,Wexcombe\n"
                       "Shed 3,Mill Road,,Wexcombe\n"

@@ -166,12 +166,20 @@ void RowNames::DoubtName(const std::string& house) {
   if (is_village) address_.doubt = house + " is a village";
 }
 
-// "Reception" and "clerk of works", where the row names the firm that has them
+// "Wardrobe" and "clerk of works", where the row names the firm that has them, but not "Eastgate",
+// where the firm may stand. Nobody else's house is called "Canteen" or "School kitchen" either.
 bool RowNames::IsRoomOfOwner(std::string_view house) const {
   const std::string_view first = house.substr(0, house.find(' '));
+  const auto says_what = [this](std::string_view word) {
+    return words_.Has(WordKind::kFirm, word) || words_.IsPartWord(word);
+  };
+  const bool has_name = words_.Has(WordKind::kBuilding, kernel::LastWord(house)) ||
+                        !std::ranges::all_of(kernel::Split(house, ' '), says_what);
   const bool is_room =
-      words_.Has(WordKind::kFirm, house) || words_.Has(WordKind::kAddressee, first);
-  return is_room && words_.NamesFirm(address_.owner) &&
+      (first == house && !address_.street.empty()) || words_.Has(WordKind::kAddressee, first);
+  const bool is_owners =
+      has_name ? is_room && words_.NamesFirm(address_.owner) : !address_.owner.empty();
+  return is_owners && !house.empty() && !kernel::HasDigit(house) &&
          !(address_.street + address_.locality).empty();
 }
 
@@ -187,8 +195,9 @@ bool RowNames::TakeOwnerForHouse() {
   if (owner.empty() || has_house || is_any) return false;
   // "Long Dock", but in a list of persons "Kit Lee" is one.
   const bool may_be_firm = streets_.HasType(street) && !list_.IsOfPersons();
-  if (!words_.NamesFirm(owner) && !may_be_firm) return false;
-  if (IsRoomOfOwner(house)) address_.LoseNote(std::exchange(house, {}));
+  const bool has_room = IsRoomOfOwner(house);
+  if (!has_room && !words_.NamesFirm(owner) && !may_be_firm) return false;
+  if (has_room) address_.LoseNote(std::exchange(house, {}));
   const bool may_be_place = !kernel::HasDigit(house) && !IsRemark(house, "") &&
                             !NamesHouse(house) && KindOfPlace(house, words_) == PlaceKind::kPlace &&
                             (!country_.number_follows_street || KnowsPlace(house));

@@ -131,8 +131,11 @@ bool RowNames::IsNote(const Name& name, const Name* street) const {
   }
   if (words_.Has(WordKind::kAddressee, name.text)) return true;  // "Secretary"
   const bool has_own_place = name.is_in_column && HasOwnCapitals(name.text);
-  return !kernel::HasDigit(kernel::LastWord(name.text)) && !has_own_place &&
-         !words_.NamesHouse(name.text) && IsRemark(name.text, "");
+  const std::string_view last = kernel::LastWord(name.text);
+  // "rose cottage", but not "tea garden"
+  const bool names_house = words_.Has(WordKind::kBuilding, last) ||
+                           (HasOwnCapitals(name.text) && words_.NamesHouse(name.text));
+  return !kernel::HasDigit(last) && !has_own_place && !names_house && IsRemark(name.text, "");
 }
 
 bool RowNames::NamesBuilding(std::string_view name) const {
