@@ -346,10 +346,13 @@ class CellReader {
            words_.Has(settings::WordKind::kNothing, word);
   }
 
-  // "2 miles out" is no village.
+  // "2 miles out" is no village, and "near the church" is none either, unlike "near Ashby".
   std::string_view VillageIn(std::string_view cell) {
-    const std::string_view village = PlaceWithoutNote(WithoutQuotes(cell), words_, address_);
-    if (!kernel::HasDigit(village)) return village;
+    const std::string_view name = WithoutQuotes(cell);
+    const std::string_view village = PlaceWithoutNote(name, words_, address_);
+    const bool lies_beside = village.data() != name.data() && names_.RowsOfPlace(village) == 0 &&
+                             names_.RowsOfTown(village, "") == 0;
+    if (!kernel::HasDigit(village) && !lies_beside) return village;
     address_.Lose(village, "it names no village");
     return {};
   }

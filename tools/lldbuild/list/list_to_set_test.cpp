@@ -695,12 +695,14 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
                       "2 tenants,,5,High St,,Wexcombe\n"
                       "left 2018,,7,High St,,Wexcombe\n"
                       "1st Floor Flat,Sold!,9?,High St,(Nether End),Wexcombe - moved\n"
+                      ",,15,High St,(nr. Green Dragon),Wexcombe\n"
                       "The Laurels,,11 or so,High St,2 miles out,Wexcombe (new)\n"
                       "no,The Mill,2-Mar,High St,,Wexcombe UK\n"
                       "2 (vacant),,13,High St,,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n"
             "L21:Wexcombe; S11:High^Street; P11:7\n"
             "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:9; P22:1st Floor Flat\n"
+            "L21:Wexcombe; S11:High^Street; P11:15\n"
             "L21:Wexcombe; S11:High^Street; P11:11; P12:The Laurels\n"
             "L21:Wexcombe; S11:High^Street; P12:The Mill\n"
             "L21:Wexcombe; S11:High^Street; P11:13; P21:Flat^2\n");
