@@ -1176,8 +1176,6 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:12\n"
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:14\n"
             "L21:Weißbach; S11:Lindenstraße; C11:01067; P11:16\n");
-  EXPECT_EQ(Addresses("Number,Street,City\n18-20,Main St,Ashby\n4-14,Main St,Ashby\n", "CAN"),
-            "L31:Ashby; S11:^Main^St; P11:18-20\nL31:Ashby; S11:^Main^St; P11:14; P21:Unit^4\n");
   EXPECT_EQ(Addresses("Flat,Address,Village,Town\n"
                       "43a,Mill Road,,Wexcombe\n"
                       "3,Rose House,,Wexcombe\n"
@@ -1187,6 +1185,8 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
             "L21:Wexcombe; P12:Rose House; P21:Flat^3\n"
             "L21:Wexcombe; S11:Mill^Road; P11:45; P21:Flat^2\n"
             "L21:Wexcombe; S11:Dale^Road; P12:Plot 7\n");
+  EXPECT_EQ(Addresses("Number,Street,City\n18-20,Main St,Ashby\n4-14,Main St,Ashby\n", "CAN"),
+            "L31:Ashby; S11:^Main^St; P11:18-20\nL31:Ashby; S11:^Main^St; P11:14; P21:Unit^4\n");
 }
 
 // A note there is no firm, and one that nobody reads is named.
@@ -1286,19 +1286,19 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
                       "Ann Lee,R/O 47 Eastgate,,Wexcombe,AB1 2CE\n"
                       "Ashby College,Reception,High Street,Wexcombe,\n"
                       "Ashby Castle,clerk of works,Hopton,Wexcombe,\n"
-                      "Ann Lee,The Library,High Street,Wexcombe,\n"),
-            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Lock-up 9\n"
                       "Lyric Theatre,Wardrobe,Mill Road,Wexcombe,\n"
                       "Hopton Transmitter,Canteen,Hopton,Wexcombe,\n"
                       "St Giles' Church,tea garden,Dale Road,Wexcombe,\n"
+                      "Ann Lee,The Library,High Street,Wexcombe,\n"),
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Lock-up 9\n"
             "L21:Wexcombe; S11:Eastgate; C11:AB1 2CE; P12:Rear of 47\n"
             "L21:Wexcombe; S11:High^Street; O11:Ashby College\n"
             "L21:Wexcombe; L31:Hopton; O11:Ashby Castle\n"
-            "L21:Wexcombe; S11:High^Street; P12:The Library\n");
-  EXPECT_EQ(Addresses("House,Street,Village,Town\n"
             "L21:Wexcombe; S11:Mill^Road; O11:Lyric Theatre\n"
             "L21:Wexcombe; L31:Hopton; O11:Hopton Transmitter\n"
             "L21:Wexcombe; S11:Dale^Road; O11:St Giles' Church\n"
+            "L21:Wexcombe; S11:High^Street; P12:The Library\n");
+  EXPECT_EQ(Addresses("House,Street,Village,Town\n"
                       "Plot 9,,Hopton,Wexcombe\n"
                       "gate past The Yews,Mill Road,,Wexcombe\n"
                       "Shed 3,Mill Road,,Wexcombe\n"
@@ -1592,6 +1592,14 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("2: left out, as Sampelham may be Samplham"),
                                      HasSubstr("Nether End to nothing, as it may be Nethr End")}));
+  // But a village that also names a house is another one.
+  std::string rows = "Address,Village,Town\n1 Mill Road,,Obam\nBrinton Hall,Brinton,Oban\n";
+  for (int house = 10; house < 20; ++house) {
+    rows += std::to_string(house) + " Quay Road,Briston,Oban\n";
+  }
+  const std::string addresses = Addresses(rows);
+  EXPECT_THAT(addresses, testing::AllOf(testing::Not(HasSubstr("Obam")),
+                                        HasSubstr("L31:Brinton; P12:Brinton Hall")));
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {
@@ -1776,6 +1784,11 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
               HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));
+  // So may several uses of one column.
+  EXPECT_THAT(Addresses("Address,Suburb / RD,Town\n14 High St,RD 2,Wexcombe\n", "NZL"),
+              HasSubstr("S11:RD 2; S21:High^Street"));
+  EXPECT_EQ(Addresses("Address,PO Box,Town\nMill Inn,30 High St,Wexcombe\n,12 34,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:30; P12:Mill Inn\nL21:Wexcombe; B11:1234\n");
   // The street may be spread over several columns.
   EXPECT_THAT(
       Addresses("Number,Street name,Street type,Street direction,Town\n14,Main,St,N,Wexcombe\n"),
@@ -1801,11 +1814,6 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
             "L31:Wexcombe; S11:^67^Ave^NW; P11:14\n");
 }
 
-  // So may several uses of one column.
-  EXPECT_THAT(Addresses("Address,Suburb / RD,Town\n14 High St,RD 2,Wexcombe\n", "NZL"),
-              HasSubstr("S11:RD 2; S21:High^Street"));
-  EXPECT_EQ(Addresses("Address,PO Box,Town\nMill Inn,30 High St,Wexcombe\n,12 34,Wexcombe\n"),
-            "L21:Wexcombe; S11:High^Street; P11:30; P12:Mill Inn\nL21:Wexcombe; B11:1234\n");
 TEST_F(List, LeavesASetThatWasWrittenByHand) {
   folder_.Write("own.set", "@set GBR\n");
   Addresses("1,Quay Road,Wexcombe,AB1 2CD\n");

@@ -70,11 +70,16 @@ class Places {
         if (!address.locality.empty()) places_[address.locality].towns.insert(address.town);
       }
     }
-    // "Wexcombe Road" speaks for Wexcombe.
+    // "Wexcombe Road" and "Wexcombe Hall" speak for Wexcombe.
     for (const AddressRow& row : rows) {
-      const std::string& street = row.address.street;
-      const auto place = places_.find(street.substr(0, street.rfind(' ')));
-      if (place != places_.end()) ++place->second.rows;
+      for (const std::string* name : {&row.address.street, &row.address.house}) {
+        for (size_t end = name->find(' '); end != name->npos; end = name->find(' ', end + 1)) {
+          const auto place = places_.find(name->substr(0, end));
+          if (place == places_.end()) continue;
+          ++place->second.rows;
+          place->second.has_namesake = true;
+        }
+      }
     }
     // The names of many rows come first, so that a slip of a slip is known.
     std::vector<const NamedPlace*> places;
@@ -101,6 +106,7 @@ class Places {
  private:
   struct Place {
     int rows = 0;
+    bool has_namesake = false;                               // the "Wexcombe Road" of Wexcombe
     std::set<std::string> codes, streets, districts, areas;  // by postcode
     std::set<std::string> beside;                            // names that stand in a row with it
     std::set<std::string> towns;                             // of a village
@@ -166,7 +172,7 @@ class Places {
   // The likeliest of these.
   void Judge(const NamedPlace& judged) {
     const auto& [name, place] = judged;
-    constexpr int kMany = 10;
+    constexpr int kMany = 10, kMostDoubtful = 30;
     std::tuple<Closeness, int, int> most(Closeness::kFar, 0, 0);
     for (const NamedPlace* other : LikeNames(judged)) {
       const auto& [meant, better] = *other;
@@ -175,9 +181,16 @@ class Places {
       const Closeness closeness = ClosenessOf(place, better);
       if (closeness == Closeness::kFar) continue;
       const int difference = DifferenceOf(name, meant);
-      const bool may_be_slip = place.rows == 1 || better.rows >= kMany * place.rows;
+      const bool may_be_slip =
+          place.rows == 1 || (better.rows >= kMany * place.rows && !place.has_namesake);
       const bool is_slip = may_be_slip && difference < MostDifference(closeness);
-      if (!is_slip && !IsShortened(name, place, meant, closeness)) continue;
+      if (!is_slip && !IsShortened(name, place, meant, closeness)) {
+        const bool may_be_same =  // "Obam", where ten rows have Oban
+            place.rows == 1 && better.rows >= kMany && closeness >= Closeness::kDistrict &&
+            difference < kMostDoubtful && !LieApart(place, better);
+        if (may_be_same) doubts_.try_emplace(name, meant);
+        continue;
+      }
       const bool is_near = difference < MostDifference(Closeness::kDistrict);
       const bool is_other =  // "Ash, Aldershot", and the longer one of "Newtown" and "N'town"
           IsTownWithRegion(meant, name) ||
