@@ -396,22 +396,22 @@ class CellReader {
   }
 
   void AddFlat(std::string cell, std::string_view unit) {
-    // "2", "2a", "2/1" and "2 (vacant)", but neither "2 dogs" nor "2. OG"
-    const house_numbers::TypedNumbers numbers(words_.Habits(), WithoutBrackets(cell));
-    const bool is_number = kernel::IsDigit(cell[0]) && numbers.AreAll() &&
     // "Flat 2, 14 Mill Road"
     const std::string_view line = kernel::Trim(std::string_view(cell).substr(cell.rfind(',') + 1));
     if (IsHouseInStreet(line)) return AddParts(std::move(cell), kLine);
+    // "2", "2a", "2/1" and "2 (vacant)", but neither "2 dogs" nor "2. OG"
+    const house_numbers::TypedNumbers numbers(words_.Habits(), WithoutBrackets(cell));
+    const bool is_number = kernel::IsDigit(cell[0]) && numbers.AreAll() &&
                            numbers.Find(house_numbers::Counts::kFloor) == nullptr;
     const bool is_letter =
         !country_.number_follows_street && (cell.size() == 1 || IsLetterAndNumber(cell));
     // A column for whatever else there is may have the house too: "Am Markt | 3".
     const bool may_be_house = country_.number_follows_street && unit.empty();
     if ((is_number || is_letter) && !may_be_house) cell.insert(0, words_.UnitType(unit) + " ");
+    if (is_number) mere_flat_ = cell;
     AddParts(std::string(kernel::Trim(cell)), kFlat);
   }
 
-    if (is_number) mere_flat_ = cell;
   // "Home: 14 High Street" and "Flat 2: 14 High Street", but "Attn: Jones" is one text.
   void TakeLabel(std::string& cell) {
     const size_t colon = cell.find(':');
@@ -570,10 +570,10 @@ class CellReader {
   ListedAddress& address_;
   std::vector<ListPart> parts_;
   std::string road_start_;  // the "Rue" of a column before "Principale"
+  std::string mere_flat_;   // "Flat 2" for a mere "2"
 };
 
 // Columns may stand in any order, but what follows the street of a British address is a village.
-  std::string mere_flat_;   // "Flat 2" for a mere "2"
 bool IsReadFirst(ColumnUse use, const ListCountry& country) {
   return !country.number_follows_street && (use == kFlat || use == kPremise);
 }
@@ -603,10 +603,10 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
   // "Jersey", with a British postcode, and the Denmark of Nova Scotia
   if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
     address.country.clear();
+  reader.TakeFlatForHouse();
   PartFlats(reader.Parts(), words);
   JoinHouse(reader.Parts(), words);
   JoinRoute(reader.Parts(), words);
-  reader.TakeFlatForHouse();
   ReadAsLines(reader.Parts(), words);
   ReadBuilding(reader.Parts(), words, names, address);
   FitToData(words, address);
