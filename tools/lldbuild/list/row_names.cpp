@@ -130,7 +130,7 @@ bool RowNames::IsNote(const Name& name, const Name* street) const {
            IsRemark(name.text, street->text);
   }
   if (words_.Has(WordKind::kAddressee, name.text)) return true;  // "Secretary"
-  const bool has_own_place = name.is_in_column && HasOwnCapitals(name.text);
+  const bool has_own_place = name.is_in_column && !IsRemark(name.text, "");
   const std::string_view last = kernel::LastWord(name.text);
   // "rose cottage", but not "tea garden"
   const bool names_house = words_.Has(WordKind::kBuilding, last) ||
