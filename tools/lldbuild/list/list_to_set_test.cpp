@@ -1053,11 +1053,13 @@ TEST_F(List, TakesOnlyTownsForTowns) {
   EXPECT_EQ(Addresses("Address,Suburb,Town\n"
                       "3 Mill Road,Basement,Sampleton\n"
                       "5 Mill Road,South Island,Sampleton\n"
-                      "7 Mill Road,Business,Sampleton\n",
+                      "7 Mill Road,Business,Sampleton\n"
+                      "9 Mill Road,Hon Treasurer,Sampleton\n",
                       "NZL"),
             "L21:Sampleton; S21:Mill^Road; P11:3; P31:Basement\n"
             "L21:Sampleton; S21:Mill^Road; P11:5\n"
-            "L21:Sampleton; S21:Mill^Road; P11:7\n");
+            "L21:Sampleton; S21:Mill^Road; P11:7\n"
+            "L21:Sampleton; S21:Mill^Road; P11:9\n");
   EXPECT_EQ(Addresses("Stra\u00DFe;PLZ;Ort\n"
                       "Lindenweg 5;01067;Musterstadt/Main\n"
                       "Lindenweg 7;01067 Musterstadt/Main;Dorf\n",
@@ -1301,10 +1303,10 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
   EXPECT_EQ(Addresses("House,Street,Village,Town\n"
                       "Plot 9,,Hopton,Wexcombe\n"
                       "gate past The Yews,Mill Road,,Wexcombe\n"
-                      "Shed 3,Mill Road,,Wexcombe\n"
-                      "Key under pot - 50,Mill Road,,Wexcombe\n"
                       "No. 7 garages,behind Mill Road,Hopton,Wexcombe\n"
                       "Vestry table,Mill Road,,Wexcombe\n"
+                      "Shed 3,Mill Road,,Wexcombe\n"
+                      "Key under pot - 50,Mill Road,,Wexcombe\n"
                       "rose cottage,Mill Road,,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P12:Rose Cottage\n");
 }
@@ -1595,13 +1597,16 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
               testing::IsSupersetOf({HasSubstr("2: left out, as Sampelham may be Samplham"),
                                      HasSubstr("Nether End to nothing, as it may be Nethr End")}));
   // But a village that also names a house is another one.
-  std::string rows = "Address,Village,Town\n1 Mill Road,,Obam\nBrinton Hall,Brinton,Oban\n";
-  for (int house = 10; house < 20; ++house) {
+  std::string rows =
+      "Address,Village,Town\n1 Mill Road,,Obam\nBrinton Hall,Brinton,Oban\n"
+      "3 Mill Road,,Samsung 43 left at no 5\n";
+  for (int house = 10; house < 30; ++house) {
     rows += std::to_string(house) + " Quay Road,Briston,Oban\n";
   }
   const std::string addresses = Addresses(rows);
-  EXPECT_THAT(addresses, testing::AllOf(testing::Not(HasSubstr("Obam")),
-                                        HasSubstr("L31:Brinton; P12:Brinton Hall")));
+  EXPECT_THAT(addresses,
+              testing::AllOf(testing::Not(HasSubstr("Obam")), testing::Not(HasSubstr("Samsung")),
+                             HasSubstr("L31:Brinton; P12:Brinton Hall")));
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {

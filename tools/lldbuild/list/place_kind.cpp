@@ -36,7 +36,7 @@ bool IsRegion(std::string_view text, const CountryWords& words) {
          (is_listed && !IsAmongNames(country.towns_like_regions, text));
 }
 
-// Whose address it is: "Head Office", "Delivery", "Postal address"
+// Whose address it is: "Head Office", "Delivery", "Postal address", "Hon Treasurer"
 bool IsLabel(std::string_view text, const CountryWords& words) {
   const std::string_view last = kernel::LastWord(text);
   // Australia has many a "Sandy Flat".
@@ -45,6 +45,7 @@ bool IsLabel(std::string_view text, const CountryWords& words) {
       !(words.Habits().unit_goes_first && words.UnitType(last) == words.Country().flat);
   const ColumnUse use = MeaningOfColumn(text).use;
   return ends_in_part || use == ColumnUse::kLine || use == ColumnUse::kFirm ||
+         (words.Has(WordKind::kAddressee, last) && words.BeginsLikePerson(text)) ||
          std::ranges::all_of(kernel::Split(text, ' '), [](std::string_view word) {
            return kernel::EqualNoCase(MeaningOfColumn(word).owner, word);
          });

@@ -80,9 +80,14 @@ void PlaceReader::TakeNumberOffTown() {
   const bool may_be_district =
       start > 0 && start == digit && town.size() - digit <= kLongestDistrict;
   if (digit == town.size() || may_be_district) return;
-  address_.Lose(std::string_view(town).substr(start), "it names no town");
+  const std::string_view number = std::string_view(town).substr(start);
+  const bool has_note = number.find(' ') != number.npos && !list_.IsShort();
+  address_.Lose(number, "it names no town");
   town.resize(start);
   kernel::TrimInPlace(town);
+  if (has_note && list_.RowsOfTown(town, "") < 2) {  // "Samsung 43 left at the door"
+    address_.doubt = "nothing tells that " + town + " is a town";
+  }
 }
 
 // Lists without a column for the town have it on the last line, and so do rows that have slipped.

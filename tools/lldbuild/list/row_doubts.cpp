@@ -87,7 +87,8 @@ void RowNames::DoubtPlace() {
   const bool may_lack_street = country_.number_follows_street && address_.losses.empty();
   const bool has_place = (may_lack_street && address_.street.size() != 1) ||
                          address_.street.size() > 1 || !address_.house.empty() ||
-                         (!address_.locality.empty() && address_.plot.empty());
+                         (!address_.locality.empty() && address_.plot.empty() &&
+                          address_.losses.empty());  // "No. 7 garages, Hopton"
   // "Farm 643" and its town may be all, but neither "Plot 31" nor "Stall 41", whose market was lost
   // as a note.
   const std::string_view plot = address_.plot;
