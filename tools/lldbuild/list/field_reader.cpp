@@ -7,6 +7,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/building_reader.h"
 #include "tools/lldbuild/list/counted_names.h"
+#include "tools/lldbuild/list/data_places.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
@@ -40,47 +41,6 @@ std::string_view WithoutBrackets(std::string_view text) { return text.substr(0, 
 bool IsLetterAndNumber(std::string_view text) {
   return kernel::IsLetter(text.front()) && text.size() > 1 &&
          std::ranges::all_of(text.substr(1), kernel::IsDigit);
-}
-
-// Puts the parts where the country's data have them.
-void FitToData(const CountryWords& words, ListedAddress& address) {
-  const ListCountry& country = words.Country();
-  const StreetNames& streets = words.Streets();
-  const bool is_repeated = kernel::EqualNoCase(address.locality, address.town) ||
-                           (streets.HasType(address.locality) &&
-                            streets.InFull(address.locality) == streets.InFull(address.street));
-  if (is_repeated) address.locality.clear();
-  if (country.IsRemark(address.locality, address.town)) {  // "blue gate" in a column for villages
-    address.LoseNote(std::exchange(address.locality, {}));
-  }
-  // "private" in a column for firms, but "mill & co" is one, and "ebay" in a list without capitals.
-  const std::string_view last = kernel::LastWord(address.firm);
-  const bool is_company = last != address.firm && words.Has(settings::WordKind::kCompany, last);
-  const bool is_note = !is_company && kernel::Lower(address.firm) == address.firm &&
-                       kernel::Lower(address.town) != address.town;
-  if (is_note) address.LoseNote(std::exchange(address.firm, {}));
-  // A German house has no name of its own.
-  if (country.house.empty() && !country.part.empty()) {
-    AppendPart(address.part, std::exchange(address.house, {}));
-  }
-  if (country.plot.empty()) {
-    AppendPart(address.plot, std::exchange(address.house, {}));
-    address.house = std::exchange(address.plot, {});
-  }
-  if (!address.unit.empty() && country.unit == country.part) {
-    AppendPart(address.part, address.unit_type + " " + std::exchange(address.unit, {}));
-  }
-  // Where houses have no units, their numbers have additions: "5 A-2".
-  if (country.unit.empty() && !address.part.empty()) {
-    std::string additions = std::exchange(address.part, {});
-    for (size_t at = 0; (at = additions.find(", ")) != additions.npos;)
-      additions.replace(at, 2, "-");
-    address.number.append(" ").append(additions);
-    // "12 3 hoog" is 12-3.
-    const house_numbers::TypedNumbers numbers(words.Habits(), address.number);
-    const std::string with_floor = house_numbers::WithFloorAsAddition(numbers);
-    if (!with_floor.empty()) address.number = with_floor;
-  }
 }
 
 // The fields of a row, by what their columns hold.
