@@ -122,7 +122,9 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
   const bool follows_name = !name.empty() && !Last().empty();
   if (follows_name && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
-    const bool is_note = (follows_street && !says_what_it_counts) || IsRemark(name, Last());
+    const bool is_of_name =  // "Ashby Reserve #29", but "Mill Towers #29" has a flat
+        !says_what_it_counts || (number.word == "#" && !words_.NamesHouse(name));
+    const bool is_note = (follows_street && is_of_name) || IsRemark(name, Last());
     if (is_note) return start_of(name);
   }
   // Behind the whole address a mere number needs a street of its own.
