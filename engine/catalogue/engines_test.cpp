@@ -380,13 +380,14 @@ TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
                      .catalogue = &catalogue::Everything(),
                      .server_override = "[KXDefault]\nDataMappings=GBT,,GBR+GBRTEL\n+DEU,,DEU\n"});
   EXPECT_EQ(search.Ask(UFPrompt{search.instance}).lines.at(0).text, "Enter Telephone Number");
-  for (const char* number :
-       {"(01632) 960040", "+44 (0)1632 960040", "960040", "1632 960040", "Tel. 01632 960040 (shop)",
-        "Phone: +44 1632 960040 ext. 7", "07700 900123 or 1632 960040"}) {
+  for (const char* number : {"(01632) 960040", "+44 (0)1632 960040", "960040", "1632 960040",
+                             "Tel. 01632 960040 (shop)", "Phone: +44 1632 960040 ext. 7",
+                             "07700 900123 or 1632 960040", "01632 960040, +44 1632 960040"}) {
     EXPECT_THAT(search.Search(number), ElementsAre(StartsWith("Sample Bakery"))) << number;
   }
   EXPECT_EQ(search.Address(), "Sample Bakery|40 High Street|Anytown|AB1 2CE");
   EXPECT_THAT(search.Search("01632960044"), SizeIs(2));
+  EXPECT_THAT(search.Search("01632 960040 / 01632 960012"), SizeIs(2));
   EXPECT_THAT(search.Search("+44 114 496 0110"), ElementsAre(StartsWith("Grand Hotel")))
       << "no pattern has this area";
   search.Search("01632960012");

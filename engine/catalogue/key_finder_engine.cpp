@@ -1,7 +1,9 @@
 #include "engine/catalogue/key_finder_engine.h"
 
-#include <algorithm>
+#include <set>
+#include <utility>
 
+#include "engine/datafiles/records/range.h"
 #include "engine/framework/base/address_questions.h"
 #include "engine/framework/base/flags.h"
 #include "engine/transport/housekeeping/data_sets.h"
@@ -26,6 +28,13 @@ bool IsWholeAddress(const LL2Data& data) {
   const uint16_t flags = deepest != nullptr ? deepest->wAdsFlags : 0;
   return (flags & (datafiles::kLevelBaseEnd | datafiles::kLevelAdditionalEnd)) != 0 &&
          (flags & datafiles::kLevelHasAdditional) == 0;
+}
+
+// Its position, and the member if it is one house of a run.
+std::pair<uint32_t, uint32_t> PlaceOf(LL2Data& address) {
+  const LL2Range* run = LL2GetRangeOfData(address);
+  return {framework::GreatestPosition(address),
+          run != nullptr ? datafiles::ChosenMember(*run) : datafiles::kNoMember};
 }
 
 class KeyFinderEngine : public UFEngineClient {
@@ -72,9 +81,10 @@ class KeyFinderEngine : public UFEngineClient {
     RETURN_IF_ERROR(OpenPreProcessor());
     KFCFindNumbers typed{pre_processor_.get(), request.text};
     RETURN_IF_ERROR(KFCDispatch(typed));
-    for (const std::string& number : typed.numbers) {
-      if (client_->matches.empty()) RETURN_IF_ERROR(Find(number, request.flags));
-    }
+    for (const std::string& number : typed.numbers) RETURN_IF_ERROR(Find(number, request.flags));
+    std::set<std::pair<uint32_t, uint32_t>> known;  // a house may have both numbers
+    std::erase_if(client_->matches,
+                  [&](LL2Data& match) { return !known.insert(PlaceOf(match)).second; });
     return 0;
   }
 

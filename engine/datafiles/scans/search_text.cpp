@@ -320,22 +320,29 @@ void SearchText::FindRuns(uint16_t object, std::string_view text, std::span<Run>
   }
 }
 
-// The number of words before this one that name the type of a box: "PO BOX" for every type.
+// The number of words before this one that name the type of a box. "PO BOX" does so for a Postbus,
+// but not for a Private Bag, whose country has PO Boxes too.
 size_t SearchText::BoxTypeBefore(size_t word, uint16_t tag) const {
   constexpr size_t kLongestType = 64;
-  char type[2 * kLongestType], typed[kLongestType];
-  size_t type_length = 0;
-  if (tag < options_.po_box_types.size()) {
-    type_length = NormaliseFolded(options_.po_box_types[tag], TextKind::kPoBoxTypes,
-                                  dialling::kEnglish, type);
-  }
+  char typed[kLongestType];
+  const std::span<const std::string> types = options_.po_box_types;
+  const auto is_called = [](std::string_view type, std::string_view name) {
+    char text[2 * kLongestType];
+    return name == std::string_view(text, NormaliseFolded(type, TextKind::kPoBoxTypes,
+                                                          dialling::kEnglish, text));
+  };
+  const auto is_type = [&](std::string_view name) {
+    if (tag < types.size() && is_called(types[tag], name)) return true;
+    return name == kPoBoxWord && std::ranges::none_of(types, [&](std::string_view type) {
+             return is_called(type, name);
+           });
+  };
   for (size_t count = std::min<size_t>(word, 5); count > 0; --count) {
     const char* start = words_[word - count].text.data();
     const std::string_view& last = words_[word - 1].text;
     std::string_view before(start, static_cast<size_t>(last.data() + last.size() - start));
     if (before.size() > kLongestType) continue;
-    std::string_view name(typed, Normalise(before, TextKind::kPoBoxTypes, typed));
-    if (name == kPoBoxWord || name == std::string_view(type, type_length)) return count;
+    if (is_type({typed, Normalise(before, TextKind::kPoBoxTypes, typed)})) return count;
   }
   return 0;
 }

@@ -20,13 +20,16 @@ size_t LengthOf(std::string_view text) {
   return static_cast<size_t>(std::ranges::count_if(text, kernel::IsAlnum));
 }
 
+// A state or country, whose name may be a code.
+bool IsRegion(uint16_t object, uint16_t level) {
+  return object == datafiles::kCountry || (object == datafiles::kPlace && level == 0);
+}
+
 // The E of "530 e 5th ave" is that of 5th Ave E, and "rd 1 mill road" is an address in RD 1. But
 // the new of "5 new mill road" is not that of New Zealand or New York.
 bool StandsInAddress(const LL2Data& data, std::string_view words) {
   return datafiles::AnyText(data, [&](const DDFElementCode& element, std::string_view text) {
-    const bool is_region = element.object == datafiles::kCountry ||
-                           (element.object == datafiles::kPlace && element.level == 0);
-    return !is_region && kernel::HoldsWords(text, words);
+    return !IsRegion(element.object, element.level) && kernel::HoldsWords(text, words);
   });
 }
 
@@ -233,13 +236,17 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
     found = FindName(term, match, spelt_out);
   }
   if (found.level == nullptr) return {};
+  constexpr size_t kLongestCode = 3;
   const std::string name = ForComparing(found.text), typed = ForComparing(found.typed);
-  // A postcode with another digit is that of other people, and Flat A no misspelt Flat 4.
+  // A postcode with another digit is that of other people, Flat A no misspelt Flat 4, and Mr Chan
+  // no CAN.
   const bool has_name = typed.find(name) != std::string::npos;
   const bool is_other_unit = match.object == datafiles::kPremise && match.level > 0 &&
                              IsNumber(MarkOf(habits, typed)) &&
                              MarkOf(habits, typed) != MarkOf(habits, name);
-  if ((match.object == datafiles::kPostcode && !has_name) || is_other_unit) return found.typed;
+  const bool is_other_code = name.size() <= kLongestCode && IsRegion(match.object, match.level);
+  const bool is_other_postcode = match.object == datafiles::kPostcode && !has_name;
+  if (is_other_postcode || is_other_unit || is_other_code) return found.typed;
   // "Nortown" is hardly the Newtown by which some know Anytown, and nobody sees that name.
   const bool is_unlikely = match.object == datafiles::kPlace && found.number > 0 &&
                            match.differences > 1 && !std::ranges::is_permutation(typed, name);

@@ -40,7 +40,7 @@ constexpr DDFElementCode kAnyBox = {kPoBox};
 // Reports the boxes at the place that fit the step's text.
 KXStatus ScanPlace(Task& task, const Step& step, const LL2ScanCallback& found) {
   const JoinedTree& tree = task.instance.data->Tree();
-  // The search text says only "PO Box", which stands for all types.
+  // The search text is the number alone.
   auto take = [&](const LL2ScanHit& hit) {
     const bool is_other = step.box_type && hit.items.front().tag != *step.box_type;
     return is_other ? 0 : found(hit);
@@ -48,7 +48,6 @@ KXStatus ScanPlace(Task& task, const Step& step, const LL2ScanCallback& found) {
   LL2ScanRequest scan{.search = task.instance.data,
                       .text = step.text,
                       .elements = {&kAnyBox, 1},
-                      .po_box_types = task.instance.settings.po_box_types,
                       .callback = take,
                       .progress = task.progress.ForScans()};
   uint32_t scanned_up_to = 0;  // a town may hold a district of the same name
@@ -238,8 +237,7 @@ class NumberRetry {
       if (MayBecomeBox()) AskForMore();
       return 0;
     }
-    const std::string_view number = typed_.substr(name_end, kLongestNumberWord + 1);
-    step_.text = "PO Box " + std::string(kernel::Trim(number));
+    step_.text = kernel::Trim(typed_.substr(name_end, kLongestNumberWord + 1));
     step_.box_type = TypeOfBox(typed_.substr(start));
     step_.request.step_flags = kBoxes;
     return task_.instance.ScansForBoxes() ? 0 : AddNumberedBoxes(task_, step_);

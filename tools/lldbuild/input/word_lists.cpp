@@ -1,6 +1,7 @@
 #include "tools/lldbuild/input/word_lists.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <span>
 
@@ -57,6 +58,8 @@ constexpr Use kUses[] = {
      .is_qualifier = false,
      .premise = ""},
 };
+
+constexpr const char* kState = "State ";  // who owns "VT Route 12"
 
 std::vector<std::string> LinesOfList(const std::string& value) {
   std::vector<std::string> rows;
@@ -139,7 +142,7 @@ class WordLists {
       const auto use = std::ranges::find(kUses, row.kind, &Use::kind);
       if (use != std::end(kUses)) Make(row, *use);
     }
-    MakeAnyNumberedRoad();
+    MakeRoadsByOwner();
   }
 
  private:
@@ -174,31 +177,41 @@ class WordLists {
     }
   }
 
-  // "State Hwy" ends in "Highway", which has a row too.
-  bool EndsInPlainRoad(const std::string& form) const {
-    const WordRow* row = words_.Find(WordKind::kNumberedRoad, form.substr(form.rfind(' ') + 1));
-    return row != nullptr && std::ranges::any_of(words_.Rows(), [&](const WordRow& other) {
-             return other.kind == row->kind &&
-                    other.forms.front().ends_with(" " + row->forms.front());
-           });
-  }
-
-  // "Highway 12" may be Route 12, State Highway 12 or VT Route 12.
-  void MakeAnyNumberedRoad() {
-    Forms all, of_states;
+  // "Highway 12" may be State Highway 12 or US Highway 12, but neither of these is the other one.
+  // State Road 12 is State Highway 12 too, but nobody calls it Highway 12.
+  void MakeRoadsByOwner() {
+    struct Owned {
+      Forms highways, roads;
+    };
+    std::map<std::string, Owned> owners;
+    std::set<std::string> plain;
     for (const WordRow& row : words_.Rows()) {
-      if (row.kind != WordKind::kNumberedRoad) continue;
-      for (const std::string& form : row.forms) {
-        if (!EndsInPlainRoad(form)) continue;
-        all.push_back(form);
-        if (form.find(' ') != form.npos) continue;
-        for (const std::string& state : states_) {
-          of_states.push_back(state.substr(0, state.find(',')) + " " + form);
-        }
+      const std::string& full = row.forms.front();
+      const size_t type = full.rfind(' ') + 1;
+      if (row.kind != WordKind::kNumberedRoad || type == 0) continue;
+      const WordRow* highway = words_.Find(row.kind, full.substr(type));
+      const bool is_highway = highway != nullptr && highway != &row;
+      if (is_highway) plain.insert(highway->forms.begin(), highway->forms.end());
+      Owned& owned = owners[full.substr(0, type)];
+      Forms& forms = is_highway ? owned.highways : owned.roads;
+      forms.insert(forms.end(), row.forms.begin(), row.forms.end());
+    }
+    for (const std::string& state : states_) {
+      for (const std::string& form : plain) {
+        owners[kState].highways.push_back(state.substr(0, state.find(',')) + " " + form);
       }
     }
-    all.insert(all.end(), of_states.begin(), of_states.end());
-    if (!all.empty()) qualifiers_.Add(all.front(), kernel::Lower(Joined(all)));
+    for (auto& [owner, owned] : owners) {
+      if (owned.highways.empty()) continue;
+      if (!owned.roads.empty()) AddQualifier(owned.roads, owned.highways);
+      AddQualifier(owned.highways, plain);
+    }
+  }
+
+  template <typename Others>
+  void AddQualifier(Forms forms, const Others& others) {
+    forms.insert(forms.end(), others.begin(), others.end());
+    qualifiers_.Add(forms.front(), kernel::Lower(Joined(forms)));
   }
 
   // All that the row has, each once.
