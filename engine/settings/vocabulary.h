@@ -72,6 +72,7 @@ enum class WordKind : uint8_t {
   kThing,          // Lock-up 9: it has a number, but nobody is addressed there
   kDoubt,          // two flats, which?: whoever wrote this was not sure of the address
   kRound,          // 12 Mill Road, RD 2: a route that the data keep apart from the street
+  kRuler,          // Rue Louis XIV: who types a 14 there means the name
 };
 
 struct WordKindName {
@@ -120,6 +121,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kThing, "Thing"},
     {WordKind::kDoubt, "Doubt"},
     {WordKind::kRound, "Round"},
+    {WordKind::kRuler, "Ruler"},
     {WordKind::kNumeral, "Numeral"},
     {WordKind::kOrdinalEnding, "OrdinalEnding"},
     {WordKind::kRoute, "Route"},

@@ -13,7 +13,7 @@
 namespace house_numbers {
 namespace {
 
-constexpr size_t kTen = 10, kEnding = 2;
+constexpr size_t kTen = 10, kEnding = 2, kMostInWords = 99;
 constexpr size_t kMostCompleted = 19;  // "tw" is rather the twelfth than the twenty-second
 
 // "First" to "Ninety-Ninth", each at its number.
@@ -52,6 +52,54 @@ std::string InDigits(size_t number) {
   const size_t ones = number % kTen;
   const bool is_regular = number / kTen % kTen == 1 || ones >= std::size(kEndings);
   return std::to_string(number).append(kEndings[is_regular ? 0 : ones]);
+}
+
+std::string InRoman(size_t number) {
+  constexpr std::pair<size_t, std::string_view> kDigits[] = {
+      {50, "L"}, {40, "XL"}, {10, "X"}, {9, "IX"}, {5, "V"}, {4, "IV"}, {1, "I"}};
+  std::string roman;
+  for (const auto& [value, digits] : kDigits) {
+    for (; number >= value; number -= value) roman += digits;
+  }
+  return roman;
+}
+
+// A number up to the 99th in front of the text, however it is written.
+struct NameNumber {
+  size_t value = 0, length = 0;  // 0 for any other text
+};
+NameNumber ReadNumber(const Habits& habits, std::string_view text) {
+  if (text.empty()) return {};
+  if (const size_t number = ReadWords(text); number > 0) {
+    return {number, OrdinalsInWords()[number].size()};
+  }
+  const size_t length = kernel::SkipWhile(text, 0, kernel::IsAlnum), digits = DigitsAt(text);
+  const std::string_view word = text.substr(0, length), ending = word.substr(digits);
+  const settings::WordRow* row = habits.words.Find(WordKind::kNumeral, word);
+  const bool is_number = digits > 0 && (ending.empty() || StartsWithOrdinal(word) ||
+                                        habits.words.Has(WordKind::kOrdinalEnding, ending));
+  const std::string_view value = is_number ? word : row != nullptr ? row->Short() : "";
+  const auto number = static_cast<size_t>(kernel::ToLong(value.substr(0, DigitsAt(value))));
+  return number <= kMostInWords ? NameNumber{number, length} : NameNumber();
+}
+
+// "King Edward VII Avenue" for "King Edward the 7th Avenue", and "Rue Louis XIV" for "Rue Louis
+// 14".
+std::string WithRomanNumber(const Habits& habits, std::string_view text) {
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = kernel::WordEnd(text, at), start = kernel::SkipBlanks(text, end);
+    const bool is_ruler = habits.words.Has(WordKind::kRuler, text.substr(at, end - at));
+    at = start;
+    if (!is_ruler) continue;
+    std::string_view rest = text.substr(start), behind = rest;
+    if (habits.words.Has(WordKind::kArticle, kernel::TakeWord(behind))) rest = behind;
+    const NameNumber number = ReadNumber(habits, rest);
+    if (number.value == 0) continue;
+    return std::string(text.substr(0, start))
+        .append(InRoman(number.value))
+        .append(rest.substr(number.length));
+  }
+  return {};
 }
 
 }  // namespace
@@ -101,8 +149,8 @@ std::string WithOtherOrdinal(std::string_view text) {
 }
 
 std::string WithOtherNumber(const Habits& habits, std::string_view text, bool is_name) {
+  if (std::string other = WithRomanNumber(habits, text); !other.empty()) return other;
   if (std::string other = WithOtherOrdinal(text); !other.empty()) return other;
-  using settings::WordKind;
   // The number of a name stands in front of a word, and the house's beyond it: before the name, or
   // behind it where the number follows the street.
   std::string_view found;
@@ -122,9 +170,13 @@ std::string WithOtherNumber(const Habits& habits, std::string_view text, bool is
     }
     has_word_before = true;
   }
-  const bool is_house = habits.number_follows_street && !is_name && !found.empty() &&
+  if (found.empty()) return {};
+  // But "Calle 2 de Mayo" has no house.
+  const std::string_view before = kernel::Trim({text.begin(), found.begin()});
+  const bool is_house = habits.number_follows_street && !is_name &&
+                        !habits.words.Has(WordKind::kLeadingType, kernel::LastWord(before)) &&
                         std::none_of(found.end(), text.end(), kernel::IsDigit);
-  if (found.empty() || is_house) return {};
+  if (is_house) return {};
   const settings::WordRow* row = habits.words.Find(WordKind::kNumeral, found);
   const std::string& other = kernel::IsDigit(found.front()) ? row->forms.front() : row->Short();
   return std::string(text.begin(), found.begin()).append(other).append(found.end(), text.end());

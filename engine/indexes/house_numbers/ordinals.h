@@ -12,8 +12,9 @@ namespace house_numbers {
 
 // The text with its first ordinal in the other writing. Empty when it has none up to the 99th.
 std::string WithOtherOrdinal(std::string_view text);
-// So too, or else with another number of a name: "5 Six Mile Road" for "5 6 Mile Road", and "4 rue
-// du 4 Septembre" for "4 rue du Quatre Septembre". That of the house stays; a name alone has none.
+// So too, or with another number of a name: "5 Six Mile Road" for "5 6 Mile Road", "4 rue du 4
+// Septembre" for "4 rue du Quatre Septembre", and "5 rue Louis XIV" for "5 rue Louis 14". That of
+// the house stays; a name alone has none.
 std::string WithOtherNumber(const Habits& habits, std::string_view text, bool is_name = false);
 // The text with a last word that begins ordinals as each of them: "6th" and "7th" for "s". None
 // for other words.
