@@ -188,9 +188,9 @@ std::string_view WithoutBegunWords(const Habits& habits, std::string_view text);
 std::string_view DirectionOf(const Habits& habits, std::string_view word);
 // The whole word for one that is still being typed: "North" for "n" and "nor". Empty for any other.
 std::string_view DirectionBegunBy(const Habits& habits, std::string_view begun);
-// "104 n main st" for "104 main st n", and the other way round, where streets have directions.
-// Empty for a text without one. A name alone has no house in front.
-std::string WithDirectionMoved(const Habits& habits, std::string_view text, bool is_name = false);
+// "n main st" for "main st n", and the other way round, where streets have directions. Empty for a
+// text without one.
+std::string WithDirectionMoved(const Habits& habits, std::string_view street);
 
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
 bool NamesUnit(const Habits& habits, std::string_view word);

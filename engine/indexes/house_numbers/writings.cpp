@@ -382,19 +382,15 @@ std::string_view DirectionBegunBy(const Habits& habits, std::string_view begun) 
   return whole != row->forms.end() ? std::string_view(*whole) : std::string_view();
 }
 
-std::string WithDirectionMoved(const Habits& habits, std::string_view text, bool is_name) {
-  if (!habits.has_directions) return {};
-  const bool has_house = !is_name && IsDigit(CharAt(text, 0)) && !StartsWithOrdinal(text);
-  const size_t start = has_house ? kernel::SkipBlanks(text, kernel::WordEnd(text, 0)) : 0;
-  const std::string_view house = text.substr(0, start), street = text.substr(start);
+std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
   const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
-  if (last == 0) return {};
+  if (!habits.has_directions || last == 0) return {};
   const std::string_view begin = street.substr(0, first_end), end = street.substr(last);
   if (!DirectionOf(habits, end).empty()) {
-    return std::string(house).append(end).append(" ").append(street.substr(0, last - 1));
+    return std::string(end).append(" ").append(street.substr(0, last - 1));
   }
   if (DirectionOf(habits, begin).empty()) return {};
-  return std::string(house).append(street.substr(first_end + 1)).append(" ").append(begin);
+  return std::string(street.substr(first_end + 1)).append(" ").append(begin);
 }
 
 }  // namespace house_numbers

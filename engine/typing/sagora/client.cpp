@@ -89,7 +89,7 @@ void AddOtherWritings(const house_numbers::Habits& habits, std::vector<TQETermLi
     add(whole, tarquesh::kComplete);
   }
   add(indexes::WithEndingInFull(habits, whole), 0);
-  add(house_numbers::WithDirectionMoved(habits, whole, /*is_name=*/true), 0);
+  add(house_numbers::WithDirectionMoved(habits, whole), 0);
   add(house_numbers::WithOtherNumber(habits, whole, /*is_name=*/true), 0);
   if (habits.has_directions) add(house_numbers::WithOrdinalEnding(whole), 0);
 }

@@ -318,7 +318,10 @@ Reading WithDirectionMoved(const Source& source) {
   const Task& line = source.line;
   const house_numbers::Habits& habits = *line.instance.habits;
   const auto with_moved = [&](std::string_view text) {
-    return house_numbers::WithDirectionMoved(habits, text);
+    const size_t house = kernel::SkipWhile(text, 0, kernel::IsDigit);
+    const size_t street = house > 0 ? kernel::SkipBlanks(text, house) : 0;
+    const std::string moved = house_numbers::WithDirectionMoved(habits, text.substr(street));
+    return moved.empty() ? moved : std::string(text.substr(0, street)) + moved;
   };
   Reading reading = WithOtherTexts(line, with_moved);
   for (size_t term = 1; term < line.terms.size() && reading.terms.empty(); ++term) {

@@ -254,24 +254,10 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
-// "5 Upper Main Street, Anytown" for "5 Main Street Upper, Anytown", or nothing. The house tells
-// the street from the town of South Sample.
-std::string WithDirectionMoved(const house_numbers::Habits& habits, std::string_view text) {
-  for (const std::string_view part : kernel::Split(text, ',')) {
-    const std::string_view street = kernel::Trim(part);
-    const bool has_house = kernel::IsDigit(kernel::CharAt(street, 0));
-    const std::string moved = has_house ? house_numbers::WithDirectionMoved(habits, street) : "";
-    if (!moved.empty()) {
-      return std::string(text.begin(), part.begin()).append(moved).append(part.end(), text.end());
-    }
-  }
-  return {};
-}
-
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
 // "Second Floor" as Level 2, "Flat One" as Flat 1, "12 Main St 14" as 12 Main St #14, "Fifth
-// Avenue" as 5th Avenue, "42 St" as 42nd St, and "Main St Upper" as Upper Main St. The number of a
-// name was found as it was typed, unless it is left over, or the house or the street's type is.
+// Avenue" as 5th Avenue, and "42 St" as 42nd St. The number of a name was found as it was typed,
+// unless it is left over, or the house or the street's type is.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const Quality as_typed(instance);
   if (as_typed.is_sure) return 0;
@@ -294,13 +280,11 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const std::string marked = house_numbers::WithUnitMarked(numbers);
   const std::string in_digits = house_numbers::WithPlainNumbers(habits, text),
                     with_ending = SLCWithOtherEnding(instance.settings, text);
-  const bool has_all = has_found && left_over.empty();
-  const std::string moved = has_all ? "" : WithDirectionMoved(habits, text);
   const std::string floors = in_digits.empty() ? std::string(text) : in_digits;
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition(numbers),
         house_numbers::WithUsualFloor({habits, floors}), house_numbers::WithHouseApart(numbers),
-        marked, in_digits, of_name, with_ending, moved}) {
+        marked, in_digits, of_name, with_ending}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
