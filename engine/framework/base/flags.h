@@ -31,6 +31,7 @@ inline constexpr uint32_t kMatchedStreet = 0x1;
 inline constexpr uint32_t kMatchedOrganisation = 0x2;
 inline constexpr uint32_t kMatchedPoBox = 0x4;
 inline constexpr uint32_t kMatchedName = 0x8;
+inline constexpr uint32_t kDoubtful = 0x10;  // verification's: another one may be meant
 inline constexpr uint32_t kHiddenStage1 = 0x100;
 
 inline constexpr uint32_t kBaseAddress = 0x200;  // an address without a name ends here

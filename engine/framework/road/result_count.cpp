@@ -4,8 +4,6 @@
 
 #include "engine/framework/moniker/state.h"
 #include "engine/framework/road/road.h"
-#include "kernel/text/characters.h"
-#include "kernel/text/scanning.h"
 
 namespace framework {
 namespace {
@@ -19,17 +17,6 @@ uint32_t VerifyLevelOf(const UFMatch& match) {
   const auto item = std::ranges::find(items, kVerifyLevelInformation, &UFMatchInformation::type);
   const uint32_t* level = item != items.end() ? std::get_if<uint32_t>(&item->value) : nullptr;
   return level != nullptr && *level <= kLastVerifyLevel ? *level : 0;
-}
-
-// Whether words are left over behind what has matched: the Road of "99 High Road" at High Street,
-// but not the 99, which people look for there. Or the letter of another house: the B of "20B".
-bool IsOfOtherPlace(const UFMatch& match) {
-  constexpr size_t kPosition = 2, kIsLetterOfHouse = 4;
-  constexpr int32_t kBehind = 2;
-  return std::ranges::any_of(match.unused_input, [](const UFUnusedInput& unused) {
-    return unused.numbers[kIsLetterOfHouse] != 0 ||
-           (unused.numbers[kPosition] == kBehind && !kernel::HasDigit(unused.text));
-  });
 }
 
 bool HoldsAny(const UFMatch& match, uint16_t object) {
@@ -78,7 +65,7 @@ uint32_t SelectionHints(const UFInstance& instance, const ListCount& count) {
   if (is_whole_range || first.Is(entry::kCantSelect)) return 0;
   // A street or building is only a step on the way to the address, but it must be the right one.
   const bool is_verification = instance.dwCurrentEngineID == kVerificationEngine;
-  const bool is_doubted = first.Is(entry::kBottom) || IsOfOtherPlace(first);
+  const bool is_doubted = first.Is(entry::kBottom) || first.Is(entry::kDoubtful);
   if (is_verification && is_doubted && VerifyLevelOf(first) != kVerified) return 0;
 
   if (held.size() == 1) {

@@ -4,6 +4,8 @@
 #include "engine/framework/base/flags.h"
 #include "engine/framework/base/texts.h"
 #include "engine/transport/housekeeping/valid_combinations.h"
+#include "engine/verification/client/protocol/match_flags.h"
+#include "engine/verification/client/protocol/unused_flags.h"
 #include "engine/verification/client/search/countries/countries.h"
 #include "engine/verification/client/search/results/building.h"
 #include "engine/verification/client/search/search_road.h"
@@ -13,6 +15,7 @@
 #include "kernel/logs/engine_log.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
+#include "kernel/text/scanning.h"
 
 SLCInstance::~SLCInstance() {
   KXELGEnd end{log};
@@ -52,9 +55,24 @@ bool IsMatchedByAlias(const LL2Tag& tag) {
   return false;
 }
 
+// Whether an input that is left over speaks of another street or building. People look for the 99
+// of "99 High Street" below that street, but not for the West of "5 West High Street", the Road of
+// "99 High Road" or the B of "20B".
+bool NamesOther(const protocol::UnusedItem& item) {
+  const auto is = [&](uint32_t flag) { return (item.flags & flag) != 0; };
+  if (is(UnusedFlags::kSuffixLetter | UnusedFlags::kPartlySpent)) return true;
+  if (!is(UnusedFlags::kBeforeMatch))
+    return is(UnusedFlags::kAfterMatch) && !kernel::HasDigit(item.text);
+  const std::string_view beside = kernel::LastWord(item.text);  // the B of "Flat B High Street"
+  return is(UnusedFlags::kPartOfToken) && beside.size() > 1 && !kernel::HasDigit(beside);
+}
+
 uint32_t EntryFlags(const SLCMatch& match, bool list_mode) {
   namespace entry = framework::entry;
   uint32_t flags = (match.result_flags & ResultFlags::kPartial) == 0 ? entry::kBottom : 0;
+  const bool is_doubtful = (match.match_flags & MatchFlags::kFlaggedClose) != 0 ||
+                           std::ranges::any_of(match.unused, NamesOther);
+  if (is_doubtful) flags |= entry::kDoubtful;
   if (!list_mode) return flags | entry::kAlteredData | entry::kDontFormat;
   datafiles::ForEachLevel(match.data, [&](uint16_t, const LL2Level& level) {
     if (std::ranges::any_of(level.tags, IsMatchedByAlias)) flags |= entry::kAliasMatch;

@@ -272,8 +272,10 @@ KXStatus PartialTrial::Compare(bool is_last) {
 
   own.deficit = SLGScoreUnmatchedInput(instance_, record_, match_, level_.mask);
   if (scoring_.unmatched_number) ChargeUnmatchedNumber(instance_, match_, level_.mask);
-  const bool is_sure = own.deficit == 0 && order.charged == 0 &&
-                       (match_.match_flags & MatchFlags::kPreferredFailed) == 0 && !IsDoubtful();
+  if (IsDoubtful()) match_.match_flags |= MatchFlags::kFlaggedClose;
+  constexpr uint32_t kDoubts = MatchFlags::kPreferredFailed | MatchFlags::kFlaggedClose;
+  const bool is_sure =
+      own.deficit == 0 && order.charged == 0 && (match_.match_flags & kDoubts) == 0;
   own.confidence = is_sure ? kHighConfidence : kAverageConfidence;
   const Contender candidate(match_, record_), stored(search_.best);
   const int direction = SLGBestTieBreak(candidate, stored, 0);
