@@ -157,8 +157,8 @@ bool MayBePlace(const LeftOver& left_over) {
 }
 
 // A region, or a place below it but none next to it.
-bool IsOwnPlace(const LeftOver& left_over, const DDFElementCode& element) {
-  const uint16_t neighbours = left_over.instance.options.Country().neighbours_tag;
+bool IsOwnPlace(const SLGInstance& instance, const DDFElementCode& element) {
+  const uint16_t neighbours = instance.options.Country().neighbours_tag;
   const bool is_neighbour = neighbours != 0 && element.level == 1 && element.tag == neighbours;
   return element.object == datafiles::kPlace && !is_neighbour;
 }
@@ -191,7 +191,7 @@ bool RepeatsAddress(const LeftOver& left_over) {
       case datafiles::kPostcode:
         return element.level == 0 && element.tag == 0;
       case datafiles::kPlace:
-        return IsOwnPlace(left_over, element) && (may_be_place || element.level == 0) &&
+        return IsOwnPlace(left_over.instance, element) && (may_be_place || element.level == 0) &&
                (has_word || StandsBesidePlace(left_over));
       case datafiles::kStreet:
         return has_word;
@@ -264,14 +264,9 @@ bool NamesCounty(const LeftOver& left_over) {
   return false;
 }
 
-// The "Neustadt" of "Markt 5, Neustadt" at Neustadt am Fluss.
 bool NamesPartOfPlace(const LeftOver& left_over) {
-  if (!MayBePlace(left_over) || SLHHasDigit(left_over.text)) return false;
-  const auto holds = [&](const DDFElementCode& element, std::string_view text) {
-    return IsOwnPlace(left_over, element) && element.level > 0 &&
-           HoldsTyped(left_over.instance, text, left_over.text);
-  };
-  return SLGWalkElements(left_over.record, holds);
+  return MayBePlace(left_over) && !SLHHasDigit(left_over.text) &&
+         IsPartOfPlace(left_over.instance, left_over.record, left_over.text);
 }
 
 // The "North" behind "Main Street" at Main St N.
@@ -433,6 +428,12 @@ bool IsWordOfBareFlat(const LeftOver& left_over) {
   return is_bare && SLGTextIsPremiseItem(left_over.instance, word) &&
          !HasFloorWord(left_over.instance, word) &&
          !words.Has(settings::WordKind::kFloorName, word);
+}
+
+bool IsPartOfPlace(const SLGInstance& instance, const LL2Data& record, std::string_view text) {
+  return SLGWalkElements(record, [&](const DDFElementCode& element, std::string_view names) {
+    return IsOwnPlace(instance, element) && element.level > 0 && HoldsTyped(instance, names, text);
+  });
 }
 
 bool NamesRegion(const SLGInstance& instance, std::string_view region, std::string_view text) {

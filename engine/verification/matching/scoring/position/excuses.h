@@ -51,6 +51,8 @@ bool IsOtherWordOfFlat(const LeftOver& left_over);
 // Whether the text is the "Flat" of "Flat 2" for a gazetteer that knows it as 2, of "Flat 1F2" in
 // Scotland, or the "Unit" of "Unit #05-12" in Singapore.
 bool IsWordOfBareFlat(const LeftOver& left_over);
+// Whether the text is the "Neustadt" of "Markt 5, Neustadt" at Neustadt am Fluss.
+bool IsPartOfPlace(const SLGInstance& instance, const LL2Data& record, std::string_view text);
 // Whether the text names the region, perhaps in fewer words: "Sussex" for East Sussex, and
 // "Newfoundland" for Newfoundland and Labrador, but not "Virginia" for West Virginia.
 bool NamesRegion(const SLGInstance& instance, std::string_view region, std::string_view text);

@@ -137,6 +137,10 @@ bool SomeTokenIsOnly(const RuleTerm& term) {
     if (bit == ObjectBit(datafiles::kPostcode) &&
         kernel::EqualNoCase(HalfOfPostcode(term.record), token.text))
       return false;
+    // Nor does a part of its town's name.
+    if (bit == ObjectBit(datafiles::kPlace) &&
+        IsPartOfPlace(term.instance, term.record, token.text))
+      return false;
     return element.level == kAnyElement ||
            std::ranges::all_of(may_be.items, [&](const DDFElementCode& item) {
              return item.level == element.level &&
