@@ -33,7 +33,7 @@ bool MayNameNumber(const Habits& habits, std::string_view begun) {
          });
 }
 bool NamesNumber(const Habits& habits, std::string_view word) {
-  return habits.words.Has(WordKind::kNumber, word);
+  return habits.words.Has(WordKind::kNumber, word) || habits.words.Has(WordKind::kHouse, word);
 }
 bool NamesRoute(const Habits& habits, std::string_view text) {
   const size_t letters = kernel::SkipWhile(text, 0, IsAnyLetter);
