@@ -81,6 +81,14 @@ void AddPiece(InputPiece piece, const InputLayout& layout, LoneLetters letters,
   }
 }
 
+// A part that is longer than a token may be goes on in the next one, behind the last word that
+// fits.
+size_t EndOfPiece(std::string_view part) {
+  if (part.size() < kLongestText) return part.size();
+  const size_t end = kernel::WordStart(part, kLongestText - 1);
+  return end > 0 ? end : kernel::WordEnd(part, 0);
+}
+
 void AppendToLine(std::string& line, std::string piece, bool joined = false) {
   std::erase(piece, '"');
   if (piece.empty()) return;
@@ -152,16 +160,19 @@ void CutIntoTokens(std::string_view text, const InputLayout& layout, LoneLetters
   uint16_t line = 0;
   for (uint16_t number = 0; more && has_room() && number < UINT16_MAX; ++number) {
     const size_t comma = text.find(',');
-    const std::string_view raw =
-        kernel::Trim(kernel::Trim(text.substr(0, comma)).substr(0, kLongestText));
-    more = comma != std::string_view::npos;
-    if (more) text.remove_prefix(comma + 1);
+    const std::string_view part = kernel::Trim(text.substr(0, comma));
+    const size_t end = EndOfPiece(part);
+    const std::string_view raw = kernel::Trim(part.substr(0, std::min(end, kLongestText)));
+    const bool goes_on = end < part.size();
+    more = goes_on || comma != std::string_view::npos;
+    const size_t start = static_cast<size_t>(part.data() - text.data());
+    if (more) text.remove_prefix(goes_on ? start + end : comma + 1);
 
     if (IsFurtherNumber(raw, line, layout)) --line;
     if (std::ranges::count(raw, '"') % 2 != 0) in_quotes = !in_quotes;
     AddPiece({std::string(raw), line, number, in_quotes && more}, layout, letters, block);
     block.line_count = line + 1u;
-    if (!in_quotes) ++line;
+    if (!in_quotes && !goes_on) ++line;
   }
   block.layout_mismatch =
       layout.HasElements() && has_room() && block.line_count != layout.lines.size();

@@ -4,7 +4,8 @@
 //
 // has three lines and four pieces. The first two pieces are tokens of line 0, because the comma
 // between them stands in quotes. The dash has no letter or digit: it is a filler, which is kept
-// only so that the lines can be rebuilt. Pieces beyond the 32nd are passed over.
+// only so that the lines can be rebuilt. A piece that is longer than a token goes on in the next
+// one. Pieces beyond the 32nd are passed over.
 #pragma once
 
 #include <string_view>

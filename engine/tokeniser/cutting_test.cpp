@@ -30,6 +30,9 @@ TEST(Cutting, StopsAtItsLimits) {
   TestTokeniser tokeniser;
   const TOKTokenBlock& block = tokeniser.instance->block;
   EXPECT_EQ(tokeniser.Cut(std::string(10000, 'x')), std::string(kLongestText, 'x'));
+  const std::string long_part = std::string(90, 'a') + " long note";
+  EXPECT_EQ(tokeniser.Cut(long_part + ",Anytown"), std::string(90, 'a') + "|long note|Anytown");
+  EXPECT_EQ(block.line_count, 2);
 
   std::string text = "-,";
   for (int i = 0; i < 40; ++i) text += "two words,";

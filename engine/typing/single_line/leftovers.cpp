@@ -105,8 +105,9 @@ std::string Leftovers::Piece::Without(uint32_t covered) const {
 
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   pieces_.clear();
+  not_compared_.clear();
   numbers_.Read(matches);
-  for (uint16_t term = 0; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
+  for (uint16_t term = 0; term < matches.size(); ++term) {
     const BKSTermMatch& match = matches[term];
     // The 96 of "96, rue du Lac" is found as its department, and may be the house's number.
     const bool may_be_house = match.state == BKSTermMatch::State::kMatched &&
@@ -115,7 +116,8 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
     if (match.state == BKSTermMatch::State::kMatched && !may_be_house) continue;
     const bool is_whole = may_be_house || !match.TookPart();
     AddPiece(term, is_whole ? task_.terms[term].text : numbers_.TextAside(term), match, false);
-    if (may_be_house && !pieces_.empty()) pieces_.back().is_place_too = true;
+    const bool was_added = !pieces_.empty() && pieces_.back().term == term;
+    if (may_be_house && was_added) pieces_.back().is_place_too = true;
   }
   SortPieces();
 }
@@ -135,6 +137,11 @@ void Leftovers::TakePassedOver(uint16_t term, std::string_view words, const BKST
 void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match,
                          bool passed_over) {
   if (!kernel::HasAlnum(text)) return;
+  if (pieces_.size() == kMostPieces) {
+    const bool is_whole = text.size() == task_.terms[term].text.size();
+    not_compared_.push_back({term, std::string(is_whole ? "" : text)});
+    return;
+  }
   Piece piece{.term = term, .text = text, .match = &match, .is_passed_over = passed_over};
   piece.names_street =
       !match.TookPart() && (task_.IsRoute(term) || (numbers_.IsStreetUnknown() &&
@@ -408,7 +415,7 @@ void Leftovers::Note(const Piece& piece, const Covered& covered, const LL2Data& 
 }
 
 Fit Leftovers::Compare(LL2Data& data) {
-  Fit fit;
+  Fit fit{.uncovered = static_cast<uint16_t>(not_compared_.size()), .unmatched = not_compared_};
   taken_.clear();
   for (const Piece& piece : pieces_) ComparePiece(piece, data, fit);
   ChooseFoundMembers(data, taken_);

@@ -125,7 +125,8 @@ class Leftovers {
 
   const Task& task_;
   LineNumbers numbers_;
-  std::vector<Piece> pieces_;  // those that can fit the fewest elements first
+  std::vector<Piece> pieces_;                // those that can fit the fewest elements first
+  std::vector<UnmatchedText> not_compared_;  // behind so many pieces that no address has more
   std::vector<LL2MatchItem> found_;
   std::vector<LL2MatchItem> taken_;  // `start` counts through the whole line
 };

@@ -232,17 +232,17 @@ class LineSearch {
     const Task& task = attempt.task;
     const bool has_units_below =
         !task.is_begun && !task.below.empty() && task.IsUnit(task.below[0]);
-    const bool has_names =
-        (way.change == nullptr || has_units_below) && attempt.search.HasAllNames();
-    if (has_names) found_ = std::max(found_, Found::kNames);
+    const Found names = way.change == nullptr || has_units_below ? Found::kNames : way.names_found;
+    if (attempt.search.HasAllNames()) found_ = std::max(found_, names);
     if (KXTraceFlags != 0) Trace(way, attempt);
     return 0;
   }
 
   // "by names: 12 high street | anytown; 0 differences, 0 missing; so far found every word"
   void Trace(const Way& way, const Attempt& attempt) const {
-    constexpr const char* kFound[] = {"nothing",   "something",     "a name",
-                                      "all names", "all but slips", "every word"};
+    constexpr const char* kFound[] = {
+        "nothing",   "something",     "a name",    "all names but some beside it",
+        "all names", "all but slips", "every word"};
     std::string terms;
     for (const Item& term : attempt.task.terms) terms += (terms.empty() ? "" : " | ") + term.text;
     line_.watch.Trace(kernel::Format(

@@ -435,6 +435,42 @@ Reading WithUnitBelow(const Source& source) {
   return WithTermsBelow(line, line, std::move(units));
 }
 
+// The term that has the house's number and more, "12 high street", or the end.
+std::vector<Item>::const_iterator FindStreetOfHouse(const Task& line) {
+  return std::ranges::find_if(line.terms, [&](const Item& term) {
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
+    return numbers.House() != nullptr && !numbers.AreAll();
+  });
+}
+
+// People write who lives there in front of an address, and further names behind the street. One
+// that has all the rest as it was typed comes before the misspelt names that could be meant.
+Reading WithNamesBesideBelow(const Source& source) {
+  constexpr ptrdiff_t kFewestTerms = 3;  // a street and its town say enough
+  const Task& line = source.line;
+  const auto street = FindStreetOfHouse(line);
+  const ptrdiff_t in_front = street - line.terms.begin(), all = std::ssize(line.terms);
+  if (line.IsExact() || in_front == all || all < kFewestTerms) return {};
+  // "NSW 2998" is no street, though its number may be a house's.
+  const house_numbers::Habits& habits = *line.instance.habits;
+  if (kernel::IsDigit(street->text.front()) == habits.number_follows_street) return {};
+  // Behind "258 Mill" and "21 impasse du Moulin" the rest of a misspelt street may follow.
+  const bool is_whole = !habits.type_leads &&
+                        habits.words.Has(settings::WordKind::kType, kernel::LastWord(street->text));
+  if (in_front == 0 && !is_whole) return {};
+  std::vector<uint16_t> names;
+  const ptrdiff_t first = in_front > 0 ? 0 : 1, end = in_front > 0 ? in_front : 2;
+  for (auto term = static_cast<uint16_t>(first); term < end; ++term) {
+    // The "2nd floor", "G1A" or "C" of the house is looked for as what it is.
+    const Item& item = line.terms[term];
+    const bool may_be_unit = HasDigit(item) || kernel::LastWord(item.text).size() == 1 ||
+                             line.IsUnit(term) ||
+                             !house_numbers::TypedNumbers(habits, item.text).All().empty();
+    if (!may_be_unit) names.push_back(term);
+  }
+  return WithTermsBelow(line, line, std::move(names));
+}
+
 // "bakery, high street": the dictionary knows the Sample Bakery only by its first word. And "12
 // mill rd, anytown" is in Old Mill Rd, if Anytown has no Mill Rd.
 Reading WithNamesBelow(const Source& source) {
@@ -443,10 +479,7 @@ Reading WithNamesBelow(const Source& source) {
   std::vector<uint16_t> names = source.search.UnknownAsTyped();
   const bool are_known = names.empty();
   if (are_known) {
-    const auto street = std::ranges::find_if(line.terms, [&](const Item& term) {
-      const house_numbers::TypedNumbers numbers(*line.instance.habits, term.text);
-      return numbers.House() != nullptr && !numbers.AreAll();
-    });
+    const auto street = FindStreetOfHouse(line);
     names = {static_cast<uint16_t>(street != line.terms.end() ? street - line.terms.begin() : 0)};
   }
   std::erase_if(names, [&](uint16_t term) { return line.IsRoute(term); });
@@ -531,6 +564,9 @@ constexpr Way kWays[] = {
     {"comma within a name", Step::kAsTyped, Cut::kCommas, WithNameJoined, Found::kSomething, true},
     // 12 high street anytown ab9 9zz
     {"postcode or state wrong", Step::kAsTyped, Cut::kNames, WithoutDoubtedTerm, Found::kWhole},
+    // mrs king 5 mount street, testwick
+    {"names beside below", Step::kAsTyped, Cut::kNames, WithNamesBesideBelow, Found::kName, false,
+     Found::kAddress},
 
     // 25 hihg stret any
     {"misspelt, town begun", Step::kMisspelt, Cut::kTown, WithTownBegun, Found::kAll},
@@ -546,9 +582,9 @@ constexpr Way kWays[] = {
     {"town misspelt too", Step::kMisspelt, Cut::kLastWord, WithTownMisspelt, Found::kNames},
 
     // 99 high street xx 2, anytown
-    {"by names, in part", Step::kMissing, Cut::kNames, nullptr, Found::kNames},
+    {"by names, in part", Step::kMissing, Cut::kNames, nullptr, Found::kAddress},
     // maple tower, 400 king st w u 3, sample bay
-    {"in part", Step::kMissing, Cut::kCommas, nullptr, Found::kNames},
+    {"in part", Step::kMissing, Cut::kCommas, nullptr, Found::kAddress},
     // 12 xyz street, anytown
     {"names below the rest", Step::kAsTyped, Cut::kNames, WithNamesBelow, Found::kSomething},
     // 3 mill lane, samplebury

@@ -49,9 +49,10 @@ struct Way {
   const char* name;
   Step step;
   Cut cut;
-  Change change;           // or none
-  Found until;             // when so much has been found, this way can add nothing
-  bool needs_all = false;  // the words of the line, to add anything to what is known
+  Change change;                        // or none
+  Found until;                          // when so much has been found, this way can add nothing
+  bool needs_all = false;               // the words of the line, to add anything to what is known
+  Found names_found = Found::kNothing;  // by a change, if what it has left is there as it was typed
 };
 
 // In the order in which they are tried.

@@ -139,10 +139,11 @@ struct Reading {
 enum class Found : uint8_t {
   kNothing,
   kSomething,
-  kName,   // one of its names, as it was typed
-  kNames,  // all names
-  kAll,    // every word, or it was taken for a typing mistake
-  kWhole,  // every word
+  kName,     // one of its names, as it was typed
+  kAddress,  // all names but those that stand beside the street
+  kNames,    // all names
+  kAll,      // every word, or it was taken for a typing mistake
+  kWhole,    // every word
   kNever
 };
 
