@@ -252,6 +252,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"12 New Road, Block C\"", "S11:New^Road; P11:12; P12:Block C"},
       {"LPG", "12 New Road Top Floor Flat", "S11:New^Road; P11:12; P22:Top Floor Flat"},
       {"LPG", "\"Flat 5/3, Mill House, New Road\"", "S11:New^Road; P12:Mill House; P21:Flat^5//3"},
+      {"LPG", "\"Mill Manor, lodge 42\"", "P12:lodge 42, Mill Manor"},
       {"LPG", "\"House 7, New Road\"", "S11:New^Road; P12:House 7"},
       {"LPG", "\"Lower Ground Floor Flat, 14 Mill Rd\"",
        "S11:Mill^Road; P11:14; P22:Lower Ground Floor Flat"},

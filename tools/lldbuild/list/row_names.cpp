@@ -149,7 +149,8 @@ bool RowNames::NamesBuilding(std::string_view name) const {
   const bool has_own_word = has_number || words.find(' ') != words.npos;
   const size_t letters = kernel::SkipWhile(words, 0, kernel::IsDigit);  // "2 Ivy Cottages"
   const bool is_way = kernel::HasDigit(words.substr(letters));  // "L 3091 behind the Church"
-  return has_own_word && !is_way && words_.NamesHouse(words) && !IsRemark(name, "");
+  const bool is_counted = has_number && words.find(' ') == words.npos;  // "Mill Manor, lodge 42"
+  return has_own_word && !is_way && words_.NamesHouse(words) && (is_counted || !IsRemark(name, ""));
 }
 
 // Whether anything but its place tells that a name is a building's: quotes, a column for houses, or

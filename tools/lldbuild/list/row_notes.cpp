@@ -121,7 +121,10 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   const bool is_code = number.word.size() == 1 && kernel::IsLetter(number.word[0]);
   if (is_code && (follows_street || !name.empty())) return numbers.StartOf(number);
   const bool follows_name = !name.empty() && !Last().empty();
-  if (follows_name && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
+  const bool counts_houses =  // "Mill Manor, lodge 42"
+      address_.number.empty() && !words_.Habits().has_directions &&
+      (words_.Has(WordKind::kBuilding, name) || words_.Has(WordKind::kFirm, name));
+  if (follows_name && !counts_houses && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
     const bool is_of_name =  // "Ashby Reserve #29", but "Mill Towers #29" has a flat
         !says_what_it_counts || (number.word == "#" && !words_.NamesHouse(name));
     const bool is_note = (follows_street && is_of_name) || IsRemark(name, Last());
