@@ -1,10 +1,10 @@
 // How the numbers of a text are read, one word after the other.
 #include <algorithm>
-#include <functional>
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/house_numbers/number_words.h"
+#include "engine/indexes/house_numbers/text_words.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -33,12 +33,10 @@ bool IsGreater(std::string_view digits, std::string_view than) {
 
 }  // namespace
 
-// Goes through the words of a text. Words end at blanks, commas and full stops: "1." is 1, and
-// "1.th" and "No.12" are two words. But "J.Smith" is one.
-class Reader {
+class Reader : TextWords {
  public:
   Reader(const Habits& habits, TypedNumbers& numbers)
-      : habits_(habits), numbers_(numbers), text_(numbers.text_) {}
+      : TextWords(numbers.text_), habits_(habits), numbers_(numbers) {}
 
   void Read() {
     for (Word word = WordFrom(0); !word.text.empty();) {
@@ -48,34 +46,6 @@ class Reader {
 
  private:
   static constexpr size_t kLongestHouse = 3;  // longer numbers behind a street are postcodes
-
-  struct Word {
-    std::string_view text = {};
-    size_t start = 0, end = 0;
-    bool follows_comma = false;
-  };
-
-  Word WordFrom(size_t at) const {
-    auto ends_word = [](char c) {
-      return !kernel::IsAlnum(c) && (kernel::IsSpace(c) || kernel::IsAmong(c, ",;()\""));
-    };
-    Word word{.start = at};
-    for (; word.start < text_.size() && ends_word(text_[word.start]); ++word.start) {
-      word.follows_comma = word.follows_comma || kernel::IsAmong(text_[word.start], ",;");
-    }
-    word.end = kernel::SkipWhile(text_, word.start, std::not_fn(ends_word));
-    const size_t initial = IsAnyLetter(CharAt(text_, word.start)) ? 1 : 0;
-    const size_t point = text_.substr(0, word.end).find('.', word.start + initial + 1);
-    if (point != text_.npos && kernel::IsAlnum(CharAt(text_, point + 1))) word.end = point + 1;
-    word.text = text_.substr(word.start, word.end - word.start);
-    while (word.text.ends_with('.')) word.text.remove_suffix(1);
-    return word.text.empty() && word.end > word.start ? WordFrom(word.end) : word;
-  }
-  // The next word, unless a comma parts them.
-  Word Next(const Word& word) const {
-    const Word next = WordFrom(word.end);
-    return next.follows_comma ? Word{} : next;
-  }
 
   // A door may be called by two words: "til højre".
   Word WithSecondOfDoor(Word word) const {
@@ -88,11 +58,6 @@ class Reader {
       word.end = word.start + both.size();
     }
     return word;
-  }
-
-  // The word in front, unless a comma parts them.
-  std::string_view WordBefore(size_t start) const {
-    return kernel::LastWord(text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace)));
   }
 
   bool Is(WordKind kind, std::string_view word) const { return habits_.words.Has(kind, word); }
@@ -606,7 +571,6 @@ class Reader {
 
   const Habits& habits_;
   TypedNumbers& numbers_;
-  const std::string_view text_;
 };
 
 TypedNumbers::TypedNumbers(const Habits& habits, std::string_view text)
