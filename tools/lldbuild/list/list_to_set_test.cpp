@@ -1335,6 +1335,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Plot 14, new estate off Mill Rd\"", "new estate is a street"},
       {"DEU", "Hauptstr. 5 u. 7", "5 & 7 may be several houses"},
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
+      {"LPG", "\"14 Mill Rd ex wife, 9 Mill Rd girlfriend\"", "9 Mill Rd girlfriend may be meant"},
       {"LPG", "\"3rd house past chapel, Nether End\"", "it is a note"},
       {"LPG", "\"Yard at Dale Farm, Mill Rd\"", "it is a note"},
       {"LPG", "\"Plot 6, Mill Rd allotments\"", "nothing tells that post comes there"},

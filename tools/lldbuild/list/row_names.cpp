@@ -242,9 +242,12 @@ void RowNames::LoseNote(std::string_view note) {
   for (size_t digit = kernel::SkipWhile(note, 0, is_no_digit), start = 0; digit < note.size();) {
     const size_t end = kernel::WordEnd(note, digit);
     const std::string_view before = kernel::Trim(note.substr(start, digit - start));
-    const std::string_view street = !country_.number_follows_street ? kernel::Trim(note.substr(end))
-                                    : start == 0                    ? before
-                                                                    : kernel::LastWord(before);
+    const std::string_view behind = kernel::Trim(note.substr(end));
+    const std::string_view street =
+        !country_.number_follows_street
+            ? behind.substr(0, EndOfStreet(behind))  // "9 Mill Road ex-wife"
+        : start == 0 ? before
+                     : kernel::LastWord(before);
     if ((IsStreet(street) || (!country_.number_follows_street && KnowsStreet(street))) &&
         !IsRemark(street, "")) {
       address_.doubt = std::string(note) + " may be meant as well";
