@@ -108,11 +108,10 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
   const bool is_only_place = parts_.size() == 1 && !address_.county.empty() &&
                              country_.IsOfAddress(address_.postcode) && MayBeTown(parts_[0].text) &&
                              !words_.NamesHouse(parts_[0].text);
-  // What stands in the column for streets is none.
-  if ((parts_.size() < 2 && !is_only_place) || parts_.back().use != ColumnUse::kLine ||
-      IsHouse(parts_.back().text)) {
-    return;
-  }
+  if (parts_.empty() || (parts_.size() < 2 && !is_only_place)) return;
+  // What stands in the column for streets is none, unless other rows have it.
+  const bool may_be_town = parts_.back().use == ColumnUse::kLine || KnowsTown(parts_.back().text);
+  if (!may_be_town || IsHouse(parts_.back().text)) return;
   // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
   const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
                         !words_.Streets().HasType(parts_.front().text) &&
