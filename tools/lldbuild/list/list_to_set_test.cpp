@@ -1210,6 +1210,17 @@ TEST_F(List, KnowsFirmsFromNotes) {
             "L21:Wexcombe; S11:High^Street; P11:16\n");
   EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,Shore,Wexcombe\n"),
             "L21:Wexcombe; L31:Shore; O11:Ashby Inn\n");
+  // With its postcode a firm needs no more than its town, which may stand in any column.
+  EXPECT_EQ(Addresses("Customer,House,Street,Town,Postcode\n"
+                      "Ann Lee,Rose House,Mill Road,Wexcombe,AB1 2CD\n"
+                      "Jim Lee,14,Mill Road,Wexcombe,AB1 2CD\n"
+                      "Kim Lee,The Laurels,Wexcombe,,AB1 2CE\n"
+                      "Mill Inn,Wexcombe,,,AB1 2CF\n"
+                      "Golf Club,barn by hole 7,Wexcombe,,AB1 2CG\n"),
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P12:Rose House\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:14\n"
+            "L21:Wexcombe; C11:AB1 2CE; P12:The Laurels\n"
+            "L21:Wexcombe; C11:AB1 2CF; O11:Mill Inn\n");
   // Among persons, "Tebb Orr" is one.
   EXPECT_EQ(Addresses("Customer,Address,Town\nAnn Lee,14 Mill Road,Wexcombe\n"
                       "Tebb Orr,Main Road,Wexcombe\n"),

@@ -104,9 +104,11 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
     address_.Lose(parts_.back().text, "it is no town");
     parts_.pop_back();
   }
-  // "Nether End, Co. Galway, H91 AB12"
-  const bool is_only_place = parts_.size() == 1 && !address_.county.empty() &&
-                             country_.IsOfAddress(address_.postcode) && MayBeTown(parts_[0].text) &&
+  // "Nether End, Co. Galway, H91 AB12", and "Nether End, AB1 2CD" of the Mill Inn
+  const bool is_told =
+      (!address_.county.empty() && country_.IsOfAddress(address_.postcode)) ||
+      (words_.NamesFirm(address_.owner) && !country_.PostcodeOf(address_.postcode).empty());
+  const bool is_only_place = parts_.size() == 1 && is_told && MayBeTown(parts_[0].text) &&
                              !words_.NamesHouse(parts_[0].text);
   if (parts_.empty() || (parts_.size() < 2 && !is_only_place)) return;
   // What stands in the column for streets is none, unless other rows have it.
@@ -120,8 +122,8 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
   if (TakeTownBeside(parts_.back().text)) return;
   // What ends a row that lacks its town may be anything, unless its postcode tells the house.
   const std::string& last = parts_.back().text;
-  const bool is_told = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
-  if (has_town_column && list_.HasNotes() && !is_told && !KnowsTown(last)) return;
+  const bool is_place = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
+  if (has_town_column && list_.HasNotes() && !is_place && !KnowsTown(last)) return;
   address_.town = std::move(parts_.back().text);
   parts_.pop_back();
   TakeCountryOffTown();

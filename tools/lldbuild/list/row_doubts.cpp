@@ -213,7 +213,10 @@ bool RowNames::TakeOwnerForHouse() {
     (is_village ? address_.locality : address_.street) = std::exchange(house, {});
   }
   const bool is_nowhere = !has_village && (address_.street + address_.locality).empty();
-  if (is_nowhere && !country_.IsOfAddress(address_.postcode)) return false;
+  const bool has_code =
+      country_.HasLetters() && !country_.PostcodeOf(address_.postcode).empty() &&
+      (address_.losses.empty() || country_.IsOfAddress(address_.postcode));  // "barn by hole 7"
+  if (is_nowhere && !has_code) return false;
   address_.firm = owner;
   address_.guesses.push_back("no house to " + owner + ", which no column for houses has");
   return true;
