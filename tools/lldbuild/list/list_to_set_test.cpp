@@ -443,6 +443,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "5020 - 48 St. NW", "S11:^48^St^NW; P11:5020"},
       {"CAN", "\"101, 5020 - 48 Street Close\"", "S11:^48 Street^Cl; P11:5020; P21:Unit^101"},
       {"CAN", "\"9 Oak Ave, Ashby Reserve #29\"", "S11:^Oak^Ave; P11:9"},
+      {"CAN", "\"9 Oak Ave, Unit # 4\"", "S11:^Oak^Ave; P11:9; P21:Unit^4"},
       {"CAN", "9 Oak Ave Apt 4", "S11:^Oak^Ave; P11:9; P21:Unit^4"},
       {"CAN", "4-9 St Clair Ave W", "S11:^St Clair^Ave^W; P11:9; P21:Unit^4"},
       {"CAN", "9 Rue du 24 Juin", "S11:Rue^du 24 Juin; P11:9"},
