@@ -134,7 +134,7 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
                           words.Has(WordKind::kPlot, one);
     if (is_known && kernel::IsDigit(kernel::CharAt(part, 0))) word = one;
     const bool is_sign =
-        follows_unit && words.Has(WordKind::kNumber, word) &&
+        follows_unit && (words.Has(WordKind::kNumber, word) || word == "#") &&
         (kernel::IsDigit(kernel::CharAt(part, 0)) || kernel::WordEnd(part, 0) == 1);
     if (!is_sign) add(word);
     follows_unit = words.Has(WordKind::kUnit, word) || words.Has(WordKind::kFloor, word);

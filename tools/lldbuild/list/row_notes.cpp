@@ -125,9 +125,8 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
       address_.number.empty() && !words_.Habits().has_directions &&
       (words_.Has(WordKind::kBuilding, name) || words_.Has(WordKind::kFirm, name));
   if (follows_name && !counts_houses && !streets_.HasType(name)) {  // "3 Mill Lane, Baxi 24"
-    const bool is_of_name =  // "Ashby Reserve #29", but "Mill Towers #29" and "Unit # 29" are flats
-        !says_what_it_counts ||
-        (number.word == "#" && !words_.NamesHouse(name) && !words_.NamesPart(name));
+    const bool is_of_name =  // "Ashby Reserve #29", but "Mill Towers #29" has a flat
+        !says_what_it_counts || (number.word == "#" && !words_.NamesHouse(name));
     const bool is_note = (follows_street && is_of_name) || IsRemark(name, Last());
     if (is_note) return start_of(name);
   }
