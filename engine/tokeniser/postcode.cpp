@@ -147,10 +147,14 @@ class PostcodeLocator {
 
     size_t parts_behind = 0, end = match.end;
     bool between_words = false;
+    const TOKToken* last = nullptr;
     for (const TOKToken& token : tokens) {
       const std::string_view text = token.text;
       if (!token.consumed && end < text.size() && kernel::HasAlnum(text.substr(end))) {
-        ++parts_behind;
+        // A long note has several tokens, but is one part.
+        const bool is_rest = last != nullptr && last->line == token.line && !last->open_quote;
+        parts_behind += !is_rest;
+        last = &token;
         if (match.start > 0 && end > 0) between_words = true;
       }
       end -= std::min(end, text.size() + 1);

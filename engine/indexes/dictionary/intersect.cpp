@@ -196,8 +196,9 @@ class TreeSweep {
     const std::span<Hit*> own = std::span(stack_).subspan(first);
     const bool is_spent = std::ranges::any_of(own, &Hit::is_spent);
     if (!is_spent && std::ssize(stack_) >= meeting_.required) {
+      // Of equal hits the last one is chosen: that which has the whole name.
       std::ranges::sort(own, {}, [](const Hit* hit) {
-        return std::tuple(hit->at.member, hit->differences, hit);
+        return std::tuple(hit->at.member, hit->differences, !hit->has_further_qualifiers, hit);
       });
       for (size_t i = 0; i < own.size(); ++i) {
         if (i > 0 && own[i]->at.member == own[i - 1]->at.member) continue;

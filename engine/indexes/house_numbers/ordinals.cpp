@@ -84,20 +84,23 @@ NameNumber ReadNumber(const Habits& habits, std::string_view text) {
 }
 
 // "King Edward VII Avenue" for "King Edward the 7th Avenue", and "Rue Louis XIV" for "Rue Louis
-// 14".
+// 14". Empty for any other text.
 std::string WithRomanNumber(const Habits& habits, std::string_view text) {
   for (size_t at = 0; at < text.size();) {
     const size_t end = kernel::WordEnd(text, at), start = kernel::SkipBlanks(text, end);
     const bool is_ruler = habits.words.Has(WordKind::kRuler, text.substr(at, end - at));
     at = start;
     if (!is_ruler) continue;
-    std::string_view rest = text.substr(start), behind = rest;
-    if (habits.words.Has(WordKind::kArticle, kernel::TakeWord(behind))) rest = behind;
+    std::string_view rest = text.substr(start), named = rest;
+    if (habits.words.Has(WordKind::kArticle, kernel::TakeWord(named))) rest = named;
     const NameNumber number = ReadNumber(habits, rest);
-    if (number.value == 0) continue;
-    return std::string(text.substr(0, start))
-        .append(InRoman(number.value))
-        .append(rest.substr(number.length));
+    const std::string_view behind = rest.substr(number.length);
+    // The 5 of "Richard 5 Second Avenue" is the house's.
+    const bool is_house = !habits.number_follows_street &&
+                          !kernel::HasDigit(text.substr(0, start)) &&
+                          !WithOtherNumber(habits, behind, /*is_name=*/true).empty();
+    if (number.value == 0 || is_house) continue;
+    return std::string(text.substr(0, start)).append(InRoman(number.value)).append(behind);
   }
   return {};
 }

@@ -14,6 +14,7 @@ namespace {
 
 constexpr dictionary::FilterElement kAnyPlace = {datafiles::kPlace},
                                     kAnyPostcode = {datafiles::kPostcode};
+constexpr size_t kFewestTerms = 3;  // to leave one out: a street and its town say enough
 
 bool HasLetter(const Item& term) { return kernel::HasLetter(term.text); }
 bool HasDigit(const Item& term) { return kernel::HasDigit(term.text); }
@@ -408,7 +409,6 @@ Reading WithNameJoined(const Source& source) {
 // An address that has all the rest as it was typed comes before the misspelt names that could be
 // meant there.
 Reading WithoutDoubtedTerm(const Source& source) {
-  constexpr size_t kFewestTerms = 3;  // a street and its town say enough
   const Task& line = source.line;
   const Item* doubted = line.IsExact() ? nullptr : FindDoubtedTerm(source);
   if (doubted == nullptr || line.terms.size() < kFewestTerms) return {};
@@ -446,27 +446,25 @@ std::vector<Item>::const_iterator FindStreetOfHouse(const Task& line) {
 // People write who lives there in front of an address, and further names behind the street. One
 // that has all the rest as it was typed comes before the misspelt names that could be meant.
 Reading WithNamesBesideBelow(const Source& source) {
-  constexpr ptrdiff_t kFewestTerms = 3;  // a street and its town say enough
   const Task& line = source.line;
   const auto street = FindStreetOfHouse(line);
-  const ptrdiff_t in_front = street - line.terms.begin(), all = std::ssize(line.terms);
-  if (line.IsExact() || in_front == all || all < kFewestTerms) return {};
+  const bool has_street = street != line.terms.end();
+  if (line.IsExact() || !has_street || line.terms.size() < kFewestTerms) return {};
   // "NSW 2998" is no street, though its number may be a house's.
   const house_numbers::Habits& habits = *line.instance.habits;
   if (kernel::IsDigit(street->text.front()) == habits.number_follows_street) return {};
   // Behind "258 Mill" and "21 impasse du Moulin" the rest of a misspelt street may follow.
   const bool is_whole = !habits.type_leads &&
                         habits.words.Has(settings::WordKind::kType, kernel::LastWord(street->text));
-  if (in_front == 0 && !is_whole) return {};
+  const bool is_first = street == line.terms.begin();
+  if (is_first && !is_whole) return {};
   std::vector<uint16_t> names;
-  const ptrdiff_t first = in_front > 0 ? 0 : 1, end = in_front > 0 ? in_front : 2;
-  for (auto term = static_cast<uint16_t>(first); term < end; ++term) {
+  const auto end = is_first ? street + 2 : street;
+  for (auto name = is_first ? street + 1 : line.terms.begin(); name != end; ++name) {
     // The "2nd floor", "G1A" or "C" of the house is looked for as what it is.
-    const Item& item = line.terms[term];
-    const bool may_be_unit = HasDigit(item) || kernel::LastWord(item.text).size() == 1 ||
-                             line.IsUnit(term) ||
-                             !house_numbers::TypedNumbers(habits, item.text).All().empty();
-    if (!may_be_unit) names.push_back(term);
+    const bool may_be_unit = HasDigit(*name) || kernel::LastWord(name->text).size() == 1 ||
+                             !house_numbers::TypedNumbers(habits, name->text).All().empty();
+    if (!may_be_unit) names.push_back(static_cast<uint16_t>(name - line.terms.begin()));
   }
   return WithTermsBelow(line, line, std::move(names));
 }

@@ -197,8 +197,10 @@ class WordLists {
       forms.insert(forms.end(), row.forms.begin(), row.forms.end());
     }
     for (const std::string& state : states_) {
-      for (const std::string& form : plain) {
-        owners[kState].highways.push_back(state.substr(0, state.find(',')) + " " + form);
+      for (const std::string& type : plain) {
+        const std::string form = state.substr(0, state.find(',')) + " " + type;
+        const bool is_of_other = words_.Has(WordKind::kNumberedRoad, form);  // the County's Co Hwy
+        if (!is_of_other) owners[kState].highways.push_back(form);
       }
     }
     for (auto& [owner, owned] : owners) {

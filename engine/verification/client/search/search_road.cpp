@@ -478,7 +478,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
     // Some part their lines by semicolons.
     std::ranges::replace(text, ';', ',');
     text = WithoutRepeats(text);
-    // No part may be longer than that, and a line without commas would lose its postcode.
+    // A longer part is cut at any word, and that of a line without commas may be the street's.
     if (text.size() > tokeniser::kLongestText && text.find(',') == text.npos) {
       const size_t street = SLCStreetEnd(settings, text);
       text.insert(street > 0 ? street : std::min(text.find(' ', text.size() / 2), text.size()),
