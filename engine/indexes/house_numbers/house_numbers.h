@@ -147,6 +147,9 @@ std::string WithUnitFirst(const TypedNumbers& numbers);
 std::vector<std::string> WithOtherMarks(const TypedNumbers& numbers);
 // "Flat 2, 25 High Street" for "Flat 2-25 High Street". Empty for any other text.
 std::string WithHouseApart(const TypedNumbers& numbers);
+// "Corner Shop, 4 High Street" for "Corner Shop 4 High Street", where no other number is the
+// house's. Empty for any other text, such as "Shop 4 High Street".
+std::string WithNameBeforeHouse(const TypedNumbers& numbers);
 // "104 Main St #102" for the "104 Main St 102" of those who leave out the word for a unit, where
 // the number stands before the street. Empty for any other text.
 std::string WithUnitMarked(const TypedNumbers& numbers);

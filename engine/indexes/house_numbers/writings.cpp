@@ -194,6 +194,23 @@ std::string WithHouseApart(const TypedNumbers& numbers) {
                                      : std::string();
 }
 
+std::string WithNameBeforeHouse(const TypedNumbers& numbers) {
+  const auto is_type = [&](std::string_view word) {
+    return numbers.ReadBy().words.Has(WordKind::kType, word);
+  };
+  for (const Number& number : numbers.All()) {
+    const std::string_view before = kernel::Trim(numbers.Before(number));
+    const bool follows_name = !number.word.empty() && !before.empty() &&
+                              kernel::IsAlnum(before.back()) && numbers.MayBeHouse(number, false);
+    std::string_view street = numbers.Behind(number);
+    street = kernel::Trim(street.substr(0, street.find(',')));
+    kernel::TakeWord(street);  // the St of "4 St Albans" is no type
+    if (follows_name && std::ranges::any_of(kernel::Split(street, ' '), is_type))
+      return Replaced(numbers.Text(), {number.word.end(), number.value.begin()}, ", ");
+  }
+  return {};
+}
+
 void WriteOutFractions(std::string& text) {
   constexpr std::pair<char, std::string_view> kFractions[] = {
       {'\xBC', " 1/4"}, {'\xBD', " 1/2"}, {'\xBE', " 3/4"}};

@@ -317,9 +317,12 @@ std::vector<Cut> Classify(std::string_view input, std::string_view data_set) {
   const std::string line = house_numbers::WithoutCountryOfPostcode(habits, input);
   const house_numbers::TypedNumbers numbers(habits, line);
   Line(numbers, *tables).Read(cuts);
-  // "B/5 Arbor Glen" may be number 5B as well as its Flat B.
-  const std::string other = house_numbers::WithLetterAtHouse(numbers);
-  if (!other.empty()) Line({habits, other}, *tables).Read(cuts);
+  // "B/5 Arbor Glen" may be number 5B as well as its Flat B, and the 4 of "Corner Shop 4 High
+  // Street" the house's.
+  for (const std::string& other :
+       {house_numbers::WithLetterAtHouse(numbers), house_numbers::WithNameBeforeHouse(numbers)}) {
+    if (!other.empty()) Line({habits, other}, *tables).Read(cuts);
+  }
   return cuts;
 }
 

@@ -181,11 +181,15 @@ MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view te
     return is_new;
   };
   const SearchState& search = instance.search;
-  if (std::string apart = WithUnitApart({*instance.settings.habits, text}); !apart.empty())
-    texts.push_back(std::move(apart));
+  const house_numbers::TypedNumbers numbers(*instance.settings.habits, text);
+  if (std::string apart = WithUnitApart(numbers); !apart.empty()) texts.push_back(std::move(apart));
   add(OtherStreetEnd(instance, text));
   std::ranges::for_each(CommasBehindStreet(instance, text), add);
-  if (!search.HasAddress()) add(EndOfBoxBeforeHouse(instance, text));
+  if (!search.HasAddress()) {
+    add(EndOfBoxBeforeHouse(instance, text));
+    if (std::string named = house_numbers::WithNameBeforeHouse(numbers); !named.empty())
+      texts.push_back(std::move(named));
+  }
   const bool may_hide_town = !search.HasFound() && !instance.Block().postcode.token;
   const bool has_last_word = may_hide_town && add(StartOfLastWord(text));
   return {std::move(texts), has_last_word};
