@@ -474,6 +474,22 @@ KXStatus AddWhatLiesIn(UFInstance& instance, UFPicklist& refined) {
   return FormatTexts(ListContextOf(instance), refined);
 }
 
+// "parks and gardens" for "parks & gardens", and the other way round; else the same text.
+std::string WithOtherAnd(const settings::Habits& habits, std::string_view text) {
+  using settings::WordKind, settings::WordRow;
+  const std::vector<WordRow>& rows = habits.words.Rows();
+  const auto written_out = std::ranges::find(rows, WordKind::kAnd, &WordRow::kind);
+  std::string other(text);
+  std::string_view rest = text;
+  for (std::string_view word; !(word = kernel::TakeWord(rest)).empty();) {
+    const auto start = static_cast<size_t>(word.data() - text.data());
+    const bool is_sign = word == "&" && written_out != rows.end();
+    if (is_sign) return other.replace(start, 1, written_out->forms.front());
+    if (habits.words.Has(WordKind::kAnd, word)) return other.replace(start, word.size(), "&");
+  }
+  return other;
+}
+
 }  // namespace
 
 bool RefinesTypedownsList(const UFInstance& instance) {
@@ -520,6 +536,8 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     std::vector<std::string> others = house_numbers::WithOtherMarks({*instance.data->habits, text});
     // Where there is no unit 3, "#3" is the house.
     if (text.starts_with('#')) others = {std::string(text.substr(1))};
+    const std::string with_other_and = WithOtherAnd(*instance.data->habits, text);
+    if (with_other_and != text) others.push_back(with_other_and);
     // Some data write "L Epinette".
     if (text.find('\'') != text.npos) std::ranges::replace(others.emplace_back(text), '\'', ' ');
     for (const std::string& other : others) {

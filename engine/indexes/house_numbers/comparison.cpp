@@ -112,14 +112,18 @@ Answer UnitBeforeName(const Question& asked) {
   return answer;
 }
 
-// "10b": the house 10 and its Flat B.
+// "10b": the house 10 and its Flat B. But a door has the same letter on each floor, so nobody can
+// be sure of "1º B".
 Answer FlatOfLetter(const Question& asked) {
   const Number alone = Without(asked.typed, &Number::addition);
   if (OwnNumber(asked.With(alone)).verdict != Verdict::kWhole) return {};
-  const Number flat{.counts = asked.line.habits->has_doors ? Counts::kDoor : Counts::kUnit,
+  const bool is_door = asked.line.habits->has_doors;
+  const Number flat{.counts = is_door ? Counts::kDoor : Counts::kUnit,
                     .value = asked.typed.addition};
-  const Answer answer = Unit(asked.With(flat));
-  return answer.IsThere() ? answer : Answer();
+  Answer answer = Unit(asked.With(flat));
+  if (!answer.IsThere()) return {};
+  if (is_door) answer.verdict = Verdict::kMore;
+  return answer;
 }
 
 // "35/39" and "35, 39" are also 35-39, and "A/8" and "Flat A, 8" also 8A.

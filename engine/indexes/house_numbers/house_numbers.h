@@ -167,6 +167,9 @@ std::string WithDoorAtFloor(const TypedNumbers& numbers);
 // first word of a name may be one too, "Seven Oaks", so only the data tell. Empty for any other
 // text.
 std::string WithPlainNumbers(const Habits& habits, std::string_view text);
+// "Hauptstr. 3" for "Hauptstr.3" and, where the number follows the street, "Hauptstr3", and "n° 3"
+// for "n°3": rules for the end of a word look for a blank behind it.
+std::string WithNumbersApart(const Habits& habits, std::string_view text);
 // "6 Rue Haute, 9991" for "6 Rue Haute, L-9991" and "LU9991", also when the postcode is still being
 // typed.
 std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view text);

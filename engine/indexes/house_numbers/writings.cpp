@@ -322,6 +322,21 @@ std::string WithPlainNumbers(const Habits& habits, std::string_view text) {
   return other.empty() ? other : other.append(text.substr(copied));
 }
 
+std::string WithNumbersApart(const Habits& habits, std::string_view typed) {
+  constexpr size_t kShortestName = 3;
+  auto is_point = [](char c) { return c == '.' || c == '\xB0' || c == '\xBA'; };
+  std::string text;
+  size_t letters = 0;  // in front of the place
+  for (size_t at = 0; at < typed.size(); ++at) {
+    text += typed[at];
+    const bool ends_word = is_point(typed[at]) && letters > 0;
+    letters = IsAnyLetter(typed[at]) ? letters + 1 : 0;
+    const bool ends_name = habits.number_follows_street && letters >= kShortestName;
+    if ((ends_word || ends_name) && IsDigit(CharAt(typed, at + 1))) text += ' ';
+  }
+  return text;
+}
+
 std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view typed) {
   constexpr size_t kShortestPostcode = 4, kMostLetters = 2;
   const std::string& country = habits.postcode_letters;

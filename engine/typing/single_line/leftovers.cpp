@@ -24,8 +24,10 @@ constexpr size_t kMostPieces = 16;
 constexpr unsigned kForPartOfName = 20, kForOtherSpelling = 10, kForWrongOrder = 40;
 constexpr unsigned kForOtherWord = 20, kForPartOfNumber = 30;
 // A number behind a street may also be a postcode: "Main St 12395". But that of "12395 Main St" is
-// the house's, and so is the only one of "Main St 12".
-constexpr DDFElementCode kHouses[] = {{kPremise}, {kPoBox}, {kPostcode}};
+// the house's, and so is the only one of "Main St 12". That of a box is no house's: there is no PO
+// Box 30 at "30 Bridge Street".
+constexpr DDFElementCode kHouses[] = {{kPremise}, {kPostcode}};
+constexpr DDFElementCode kBoxes[] = {{kPoBox}, {kPremise}};
 
 // The type in front of a number may have been matched by the dictionary already.
 unsigned BKGWordScore(const LL2MatchItem& item, bool type_is_known) {
@@ -222,11 +224,13 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
     options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
   } else if (is_route) {
     options.elements = kRoutes;
+  } else if (piece.IsHouseNumber() && piece.match->object == kPoBox) {
+    options.elements = kBoxes;
   } else if (piece.IsHouseNumber()) {
     const Number* house = numbers_.House();
     const bool may_be_postcode = task_.terms[piece.term].text.ends_with(piece.text) &&
                                  (house == nullptr || !Overlap(house->whole, piece.text));
-    options.elements = std::span(kHouses).first(may_be_postcode ? 3 : 2);
+    options.elements = std::span(kHouses).first(may_be_postcode ? 2 : 1);
   }
   size_t count = 0;
   found_.resize(kMostItems);

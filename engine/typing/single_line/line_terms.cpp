@@ -67,23 +67,6 @@ class TermText {
 
 // These rewrite a term, and return an empty text where there is nothing to change.
 
-// "Hauptstr. 3" for "Hauptstr.3" and, where the number follows the street, "Hauptstr3", and "n° 3"
-// for "n°3": rules for the end of a word look for a blank behind it.
-std::string WithNumbersApart(const Habits& habits, std::string_view typed) {
-  constexpr size_t kShortestName = 3;
-  auto is_point = [](char c) { return c == '.' || c == '\xB0' || c == '\xBA'; };
-  std::string text;
-  size_t letters = 0;  // in front of the place
-  for (size_t at = 0; at < typed.size(); ++at) {
-    text += typed[at];
-    const bool ends_word = is_point(typed[at]) && letters > 0;
-    letters = kernel::IsAnyLetter(typed[at]) ? letters + 1 : 0;
-    const bool ends_name = habits.number_follows_street && letters >= kShortestName;
-    if ((ends_word || ends_name) && kernel::IsDigit(kernel::CharAt(typed, at + 1))) text += ' ';
-  }
-  return text.size() > typed.size() ? text : std::string();
-}
-
 // "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave". But the
 // "Number" of "12 Number 9 Road" is the street's.
 std::string WithoutHouseWords(const TypedNumbers& numbers) {
@@ -298,7 +281,7 @@ size_t FindPostcodeAtEnd(std::string_view text, std::span<const std::string> tem
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));
-  text.Change(WithNumbersApart(*rules.habits, text.Numbers().Text()));
+  text.Change(house_numbers::WithNumbersApart(*rules.habits, text.Numbers().Text()));
   text.Change(house_numbers::WithoutCountryOfPostcode(*rules.habits, text.Numbers().Text()));
   text.Change(WithoutHouseWords(text.Numbers()));
   text.Change(house_numbers::WithRangeJoined(text.Numbers()));

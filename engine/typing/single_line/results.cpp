@@ -186,7 +186,8 @@ class ResultMaker {
     }
     // A long street has a Flat 2 in most of its houses, some of which have but a name. That is no
     // reason to end the search before it has tried the street without the flat.
-    const bool names_flat = std::ranges::any_of(terms_, IsFlat);
+    const bool names_flat =
+        std::ranges::any_of(terms_, [this](const auto& term) { return IsPartOfHouse(term); });
     if (names_flat && HasHouseNumber(record_) && leftovers_.IsElsewhere(record_)) {
       flats_elsewhere_.insert(item);
       KeepAround(item, Wrong::kUnit);
@@ -206,6 +207,13 @@ class ResultMaker {
     answered_.insert(item);
     if (HasHouse()) settled_.insert(item);
     return Finish();
+  }
+
+  // A flat, or the "bis" of "24 rue Haute bis", which is not that of 22 BIS.
+  bool IsPartOfHouse(const BKSTermMatch& term) const {
+    const std::string& text = task_.terms[static_cast<size_t>(&term - terms_.data())].text;
+    return IsFlat(term) ||
+           (term.object == kPremise && house_numbers::IsAddition(*task_.instance.habits, text));
   }
 
   // What of the line has led to a premise of somebody else.
@@ -254,8 +262,8 @@ class ResultMaker {
     Other other{terms_, 0, shift_};
     for (size_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = other.terms[i];
-      const bool is_unit =
-          IsUnitOrBox(term) || (term.object == kPremise && leftovers_.NumbersOf(i).AreAll());
+      const bool is_unit = IsUnitOrBox(term) || IsPartOfHouse(terms_[i]) ||
+                           (term.object == kPremise && leftovers_.NumbersOf(i).AreAll());
       const bool is_wrong = wrong == Wrong::kPostcode  ? term.object == kPostcode
                             : wrong == Wrong::kPremise ? IsPremise(term)
                                                        : is_unit;

@@ -101,7 +101,8 @@ class TIGHandler final : public transport::Handler {
     TIGSearchRequest request;
     RETURN_IF_ERROR(ReadSearchRequest(message, &request));
     const bool is_step = message.code == kSearchWithin;
-    request.text = house_numbers::WithoutCountryOfPostcode(*instance.habits, request.text);
+    request.text = house_numbers::WithNumbersApart(
+        *instance.habits, house_numbers::WithoutCountryOfPostcode(*instance.habits, request.text));
     Progress progress(client, progress_interval_);
     TIGReply reply;
     Task task{instance, request, progress, reply};

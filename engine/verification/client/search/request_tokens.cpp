@@ -346,6 +346,7 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
     if (token.user.IsOnly(datafiles::kName)) continue;
     tokeniser::CloseUpSeparators(token.text, "/");
     OpenBehindAbbreviations(token.text);
+    token.text = house_numbers::WithNumbersApart(*instance.settings.habits, token.text);
     const house_numbers::TypedNumbers numbers(*instance.settings.habits, token.text);
     if (std::string range = house_numbers::WithRangeJoined(numbers); !range.empty()) {
       token.text = std::move(range);
