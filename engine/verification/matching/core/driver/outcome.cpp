@@ -194,6 +194,7 @@ constexpr struct {
     {"it is a flat, and none was typed", IsUntypedFlat},
     {"a firm of nearly that name may be meant", MayNameOtherFirm},
     {"the data have a firm or building that is called like the person", HasFirmAsPerson, true},
+    {"the number need not be a flat's", MayNotNameFlat},
     {"the number need not be a floor's", MayNotNameFloor},
     {"the numbers may be a range", IsPerhapsRange},
     {"another street, place or postcode is called as it was typed", SLGBestHasOtherName},
