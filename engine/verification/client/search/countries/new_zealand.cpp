@@ -156,7 +156,6 @@ class NewZealandTokens {
 
     const std::string typed(flat);
     if (!TOKSplitToken(block_, {index, behind})) return false;
-    block_.tokens[index].raw = typed;
     Text(index) = (is_letter ? "FLAT " : "") + typed;
     if (is_letter) block_.tokens[index].flags |= TokenFlags::kFlatPrefixAdded;
     (separator == '-' ? request_.hyphen_seen : request_.slash_seen) = true;

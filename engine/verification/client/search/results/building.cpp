@@ -134,6 +134,7 @@ void DecodeMatch(const SLCInstance& instance, SLCMatch& match,
     }
     item.text = token.raw.substr(0, protocol::kLongestTokenText);
     std::erase(item.text, '"');
+    item.text.resize(item.text.find_last_not_of("/- ") + 1);  // the 2 of "2/14 Queen Street"
   }
   unmatched.insert(unmatched.end(), match.unused.begin(), match.unused.end());
   std::ranges::copy_if(match.unused, std::back_inserter(match.joined), IsConsumed);

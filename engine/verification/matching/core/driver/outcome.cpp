@@ -85,9 +85,13 @@ void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
   const bool ends_there =
       instance.options.verification && !has_own_units && building == SLGGetLastPosition(match.data);
   if (building == 0 || ends_there) return;
-  const bool has_other_flat = match.figures.deficit > 0 && (HasUntypedFlat(match, first_level) ||
-                                                            HasOtherUnit(instance, match.data) ||
-                                                            IsFirmBesideDoor(instance, match));
+  // All doors of a house may lie on its first floor, which then is what they share. Where a person
+  // lives, the name tells.
+  const bool may_have_flat =
+      match.figures.deficit > 0 || (match.IsPartial() && match.figures.name_score == 0);
+  const bool has_other_flat =
+      may_have_flat && (HasUntypedFlat(match, first_level) || HasOtherUnit(instance, match.data) ||
+                        IsFirmBesideDoor(instance, match));
   const bool has_typed_house = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
     return entry.element.object == datafiles::kPremise && entry.element.level < first_level;
   });
@@ -190,6 +194,7 @@ constexpr struct {
     {"it is a flat, and none was typed", IsUntypedFlat},
     {"a firm of nearly that name may be meant", MayNameOtherFirm},
     {"the data have a firm or building that is called like the person", HasFirmAsPerson, true},
+    {"the number need not be a flat's", MayNotNameFlat},
     {"the number need not be a floor's", MayNotNameFloor},
     {"the numbers may be a range", IsPerhapsRange},
     {"another street, place or postcode is called as it was typed", SLGBestHasOtherName},
@@ -231,11 +236,7 @@ void AdjustOutcome(SLGInstance& instance) {
     best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
   }
   LowerConfidenceByCountry(instance, best);
-  // Of a building that one firm has for itself the data know no address without the firm.
-  const bool stands_for_house = (best.match_flags & MatchFlags::kPremisePartial) != 0 ||
-                                (!best.IsWhole() && !instance.options.verification);
-  const bool is_other_firm = stands_for_house && HasOtherFirm(instance, best);
-  if (best.HasRecord() && (best.IsWhole() || is_other_firm)) LeaveOutOtherFlat(instance, best);
+  if (best.HasRecord()) LeaveOutOtherFlat(instance, best);
   if (IsDoubtful(instance)) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;

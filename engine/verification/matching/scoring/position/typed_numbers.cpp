@@ -313,6 +313,27 @@ bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapVie
   });
 }
 
+bool MayNotNameFlat(SLGInstance& instance) {
+  const SLGMatch& best = instance.search.best;
+  const house_numbers::Habits& habits = *instance.options.habits;
+  return std::ranges::any_of(best.map, [&](const SLGMapEntry& entry) {
+    const std::string_view text = instance.request.tokens[entry.token].text;
+    const size_t first = entry.characters.first;
+    const size_t end = kernel::SkipBackWhile(text, first, std::not_fn(kernel::IsAlnum));
+    const size_t start = kernel::SkipBackWhile(text, end, kernel::IsAnyLetter);
+    const bool is_flat = entry.element.object == datafiles::kPremise && entry.element.level > 0 &&
+                         kernel::IsDigit(text[first]);
+    const Span place = {static_cast<uint8_t>(start), static_cast<uint8_t>(end - 1)};
+    if (!is_flat || start == end || IsMapped(best.map, entry.token, place)) return false;
+    // The data may call a flat 1F2 alone.
+    const std::string_view word = text.substr(start, end - start);
+    const std::string_view flat = datafiles::ElementName(best.data, entry.element);
+    const bool has_own_word = kernel::IsAnyLetter(kernel::CharAt(flat, 0));
+    return !house_numbers::NamesNumber(habits, word) &&
+           (has_own_word || !house_numbers::NamesUnit(habits, word));
+  });
+}
+
 bool MayNotNameFloor(SLGInstance& instance) {
   const house_numbers::Habits& habits = *instance.options.habits;
   if (habits.has_sides) return false;  // the 2 of "Havnegade 7, 2." is one

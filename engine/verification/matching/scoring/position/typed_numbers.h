@@ -18,6 +18,10 @@ void MoveOffOtherNumbers(const SLGInstance& instance, Map& map);
 // right before the street, may be the house's as well.
 bool GivesUnitToOther(const SLGInstance& instance, const LL2Data& record, MapView map);
 
+// Whether a number has led to a flat, and the word before it says that it may count something else:
+// "Dept 5" need not be Apt 5, though the settings may keep the word beside it.
+bool MayNotNameFlat(SLGInstance& instance);
+
 // Whether a number has led to a floor, and no word says that it counts one: "60 Broadway #2" may be
 // another suite than the 2nd floor.
 bool MayNotNameFloor(SLGInstance& instance);
