@@ -6,6 +6,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/habits.h"
 #include "engine/tokeniser/postcode_pattern.h"
+#include "engine/tokeniser/regions.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -28,11 +29,6 @@ bool IsBetterPostcode(const PostcodeCandidate& match, const PostcodeCandidate& b
   if (match.marker != best.marker) return best.marker;
   if (match.marker && match.consumed > best.consumed) return true;
   return match.mistakes < best.mistakes || (match.clean && !best.clean);
-}
-
-// Punctuation is passed singly, so that the postcode of "(AB1 2CD)" starts a word.
-size_t NextPostcodeStart(std::string_view text, size_t at) {
-  return kernel::SkipBlanks(text, kernel::IsAlnum(text[at]) ? kernel::WordEnd(text, at) : at + 1);
 }
 
 class PostcodeLocator {
@@ -78,12 +74,29 @@ class PostcodeLocator {
     return text;
   }
 
+  // Punctuation is passed singly, so that the postcode of "(AB1 2CD)" starts a word. That of
+  // "Anytown NY12395" and "Sampleton NSW-2998" stands right behind its state.
+  size_t NextStart(std::string_view text, size_t at) const {
+    if (!kernel::IsAlnum(text[at])) return kernel::SkipBlanks(text, at + 1);
+    const size_t end = kernel::SkipWhile(text, at, kernel::IsLetter);
+    const size_t next = kernel::CharAt(text, end) == '-' ? end + 1 : end;
+    const bool is_state =
+        kernel::IsDigit(kernel::CharAt(text, next)) && IsState(text.substr(at, end - at));
+    return is_state ? next : kernel::SkipBlanks(text, kernel::WordEnd(text, at));
+  }
+
+  bool IsState(std::string_view word) const {
+    return instance_.kind == DataSetKind::kUsa
+               ? instance_.common && !FindShortRegion(*instance_.common, word).empty()
+               : settings::IsKnownAnywhere(settings::WordKind::kRegion, word);
+  }
+
   KXStatus BestIn(size_t token, std::optional<PostcodeCandidate>& best) const {
     if (!TakesPart(token)) return 0;
     const std::string text = ScanText(token);
     for (const settings::PostcodeFormat& format : record_.postcodeFormats) {
       if (!(instance_.certified ? format.certified : format.uncertified)) continue;
-      for (size_t at = 0; at < block_.tokens[token].text.size(); at = NextPostcodeStart(text, at)) {
+      for (size_t at = 0; at < block_.tokens[token].text.size(); at = NextStart(text, at)) {
         if (format.pattern.starts_with('/') && MayBelongToHouse(text, at)) continue;
         std::optional<PostcodeMatch> found;
         RETURN_IF_ERROR(patterns_.Match(format, text, at, found));
