@@ -31,6 +31,15 @@ bool IsBetterPostcode(const PostcodeCandidate& match, const PostcodeCandidate& b
   return match.mistakes < best.mistakes || (match.clean && !best.clean);
 }
 
+// Of "Anytown AB1 2" the 2 belongs to the half of the postcode before it. But that of "Anytown AB1
+// 2 High Street" is a house.
+size_t EndOfSector(std::string_view text, size_t end) {
+  const size_t digit = kernel::SkipBlanks(text, end);
+  const bool is_sector = digit > end && kernel::IsDigit(kernel::CharAt(text, digit)) &&
+                         kernel::SkipBlanks(text, digit + 1) == text.size();
+  return is_sector ? digit + 1 : end;
+}
+
 class PostcodeLocator {
  public:
   explicit PostcodeLocator(TOKInstance& instance)
@@ -102,10 +111,11 @@ class PostcodeLocator {
         RETURN_IF_ERROR(patterns_.Match(format, text, at, found));
         if (!found) continue;
 
-        const PostcodeCandidate match = {*found, &format, token};
+        PostcodeCandidate match = {*found, &format, token};
         TraceMatch(match, text);
         if ((token == 0 && !match.IsPerfect()) || CountsHouse(match)) continue;
         if (IsPartOfBritishPremise(match) || TakesWordForHalf(match, text)) continue;
+        if (!format.full) match.end = EndOfSector(block_.tokens[token].text, match.end);
         if (!best || IsBetterPostcode(match, *best)) best = match;
         if (best->IsPerfect()) return 0;
       }
