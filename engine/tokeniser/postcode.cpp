@@ -6,6 +6,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/habits.h"
 #include "engine/tokeniser/postcode_pattern.h"
+#include "engine/tokeniser/regions.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -30,9 +31,13 @@ bool IsBetterPostcode(const PostcodeCandidate& match, const PostcodeCandidate& b
   return match.mistakes < best.mistakes || (match.clean && !best.clean);
 }
 
-// Punctuation is passed singly, so that the postcode of "(AB1 2CD)" starts a word.
-size_t NextPostcodeStart(std::string_view text, size_t at) {
-  return kernel::SkipBlanks(text, kernel::IsAlnum(text[at]) ? kernel::WordEnd(text, at) : at + 1);
+// Of "Anytown AB1 2" the 2 belongs to the half of the postcode before it. But that of "Anytown AB1
+// 2 High Street" is a house.
+size_t EndOfSector(std::string_view text, size_t end) {
+  const size_t digit = kernel::SkipBlanks(text, end);
+  const bool is_sector = digit > end && kernel::IsDigit(kernel::CharAt(text, digit)) &&
+                         kernel::SkipBlanks(text, digit + 1) == text.size();
+  return is_sector ? digit + 1 : end;
 }
 
 class PostcodeLocator {
@@ -78,21 +83,39 @@ class PostcodeLocator {
     return text;
   }
 
+  // Punctuation is passed singly, so that the postcode of "(AB1 2CD)" starts a word. That of
+  // "Anytown NY12395" and "Sampleton NSW-2998" stands right behind its state.
+  size_t NextStart(std::string_view text, size_t at) const {
+    if (!kernel::IsAlnum(text[at])) return kernel::SkipBlanks(text, at + 1);
+    const size_t end = kernel::SkipWhile(text, at, kernel::IsLetter);
+    const size_t next = kernel::CharAt(text, end) == '-' ? end + 1 : end;
+    const bool is_state =
+        kernel::IsDigit(kernel::CharAt(text, next)) && IsState(text.substr(at, end - at));
+    return is_state ? next : kernel::SkipBlanks(text, kernel::WordEnd(text, at));
+  }
+
+  bool IsState(std::string_view word) const {
+    return instance_.kind == DataSetKind::kUsa
+               ? instance_.common && !FindShortRegion(*instance_.common, word).empty()
+               : settings::IsKnownAnywhere(settings::WordKind::kRegion, word);
+  }
+
   KXStatus BestIn(size_t token, std::optional<PostcodeCandidate>& best) const {
     if (!TakesPart(token)) return 0;
     const std::string text = ScanText(token);
     for (const settings::PostcodeFormat& format : record_.postcodeFormats) {
       if (!(instance_.certified ? format.certified : format.uncertified)) continue;
-      for (size_t at = 0; at < block_.tokens[token].text.size(); at = NextPostcodeStart(text, at)) {
+      for (size_t at = 0; at < block_.tokens[token].text.size(); at = NextStart(text, at)) {
         if (format.pattern.starts_with('/') && MayBelongToHouse(text, at)) continue;
         std::optional<PostcodeMatch> found;
         RETURN_IF_ERROR(patterns_.Match(format, text, at, found));
         if (!found) continue;
 
-        const PostcodeCandidate match = {*found, &format, token};
+        PostcodeCandidate match = {*found, &format, token};
         TraceMatch(match, text);
         if ((token == 0 && !match.IsPerfect()) || CountsHouse(match)) continue;
         if (IsPartOfBritishPremise(match) || TakesWordForHalf(match, text)) continue;
+        if (!format.full) match.end = EndOfSector(block_.tokens[token].text, match.end);
         if (!best || IsBetterPostcode(match, *best)) best = match;
         if (best->IsPerfect()) return 0;
       }

@@ -14,8 +14,8 @@ size_t PostcodeLength(const Tables& tables) {
   return tables.country == Country::kUsa || tables.country == Country::kFrance ? 5 : 4;
 }
 
-// The length of the first of two words that were typed as one, as in "RD1", "U2/14", "12bis" and
-// "Anytown12395"; 0 for any other word.
+// The length of the first of two words that were typed as one, as in "RD1", "U2/14", "12bis",
+// "Anytown12395" and "NY12395"; 0 for any other word.
 size_t GluedLength(std::string_view text, const Tables& tables) {
   if (const size_t digits = text.find_first_not_of(kDigits); digits > 0) {
     return digits != text.npos && tables.suffixes.Has(KeyOf(text.substr(digits))) ? digits : 0;
@@ -23,8 +23,9 @@ size_t GluedLength(std::string_view text, const Tables& tables) {
   const size_t letters = text.find_first_of(kDigits);
   if (letters == text.npos) return 0;
   const std::string_view number = text.substr(letters);
-  if (letters > 2 && number.size() == PostcodeLength(tables) && AreDigits(number)) return letters;
   const std::string key = KeyOf(text.substr(0, letters));
+  const bool is_postcode = number.size() == PostcodeLength(tables) && AreDigits(number);
+  if (is_postcode && (letters > 2 || tables.states.Has(key))) return letters;
   return tables.units.Has(key) || tables.rural.Has(key) || tables.boxes.Has(key) ? letters : 0;
 }
 

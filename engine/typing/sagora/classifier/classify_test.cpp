@@ -47,6 +47,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
       {"USA", "104 Main St, Anytown, NY 12395-1003, leave at the rear door",
        "2:104|4:Main St|5:Anytown|8:NY|6:12395"},
       {"USA", "12395 104 main st", "6:12395|2:104|4:main st"},
+      {"USA", "104 main st anytown ny12395", "2:104|4:main st|5:anytown|8:ny|6:12395"},
       {"USA", "RR 1 Box 7 Anytown", "13:RR 1|25:Box 7|5:Anytown"},
       {"USA", "Attn Sales, P.O. Box 12395 Anytown", "18:Attn Sales|7:PO Box 12395|5:Anytown"},
       {"FRX", "12 bis rue de l'eglise 96100 villexemple france",

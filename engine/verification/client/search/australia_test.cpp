@@ -90,7 +90,7 @@ builtin=yes
 constexpr Case kSampleCases[] = {
     {"12 High Street,Sampleton VIC", "R9 12 High Street|Sampleton VIC 3998"},
     {"12 High Street,NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
-    {"12 High Street,Sampleton", "M9 12 High Street|Sampleton"},
+    {"12 High Street,Sampleton", "M5 12 High Street|Sampleton"},
     {"12 High St Sampleton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
     {"12 High St Sampleton VIC,3998", "R9 12 High Street|Sampleton VIC 3998"},
     {"12 High Street Sampleton 2998", "R9 12 High Street|Sampleton NSW 2998"},

@@ -190,7 +190,7 @@ constexpr struct {
   bool (*holds)(SLGInstance&);
   bool of_several = false;  // also when several addresses fit equally well
 } kDoubts[] = {
-    {"another address fits as well", FitsElsewhere},
+    {"another address fits as well", FitsElsewhere, true},
     {"it is a flat, and none was typed", IsUntypedFlat},
     {"a firm of nearly that name may be meant", MayNameOtherFirm},
     {"the data have a firm or building that is called like the person", HasFirmAsPerson, true},

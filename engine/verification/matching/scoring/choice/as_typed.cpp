@@ -161,12 +161,11 @@ bool IsInTownOfPostcode(const SLGInstance& instance, const Contender& winner,
 // The typed half of a postcode, as in "London SW19", is that of the winner alone.
 bool IsInTypedDistrict(const SLGInstance& instance, const Contender& winner,
                        const Contender& loser) {
-  const std::string_view own = HalfOfPostcode(winner.record);
-  return !own.empty() && !kernel::EqualNoCase(own, HalfOfPostcode(loser.record)) &&
-         winner.figures.input_coverage >= loser.figures.input_coverage &&
+  return winner.figures.input_coverage >= loser.figures.input_coverage &&
          NoWorseIn(winner.figures, loser.figures, kPremiseClass, kStreetClass, kPlaceClass) &&
          std::ranges::any_of(instance.request.tokens, [&](const SLGToken& token) {
-           return kernel::EqualNoCase(own, token.text);
+           return BeginsPostcode(winner.record, token.text) &&
+                  !BeginsPostcode(loser.record, token.text);
          });
 }
 
@@ -327,11 +326,9 @@ bool IsCalledOtherwise(const SLGInstance& instance, const LL2Data& record, MapVi
 
 // Whether the map takes all of the input, but for the half of a postcode that the record has.
 bool TakesAllInput(const SLGInstance& instance, const LL2Data& record, MapView map) {
-  const std::string_view half = HalfOfPostcode(record);
   size_t typed = 0, taken = 0;
   for (const SLGToken& token : instance.request.tokens) {
-    const bool is_said = !half.empty() && kernel::EqualNoCase(half, token.text);
-    if (!is_said) typed += token.units.units.size();
+    if (!BeginsPostcode(record, token.text)) typed += token.units.units.size();
   }
   for (const SLGMapEntry& entry : map) taken += entry.input_span.Length();
   return taken >= typed && std::ranges::all_of(map, [&](const SLGMapEntry& entry) {

@@ -84,7 +84,7 @@ bool IsHalfOfPostcode(const LeftOver& left_over) {
   const size_t next = left_over.gap.right;
   return !left_over.gap.inside && (next == map.size() || Is(&map[next], datafiles::kPlace)) &&
          FindEntryOfObject(map, datafiles::kPostcode) == nullptr &&
-         kernel::EqualNoCase(HalfOfPostcode(left_over.record), kernel::Trim(left_over.text));
+         BeginsPostcode(left_over.record, kernel::Trim(left_over.text));
 }
 
 bool IsMostOf(std::string_view name, std::string_view text) {
@@ -372,10 +372,12 @@ bool IsSaidAlready(const LeftOver& left_over) {
   return excuse != nullptr && !excuse->leaves_doubt;
 }
 
-std::string_view HalfOfPostcode(const LL2Data& record) {
-  std::string_view postcode = datafiles::FirstName(datafiles::ElementName(record, "C11"_element));
-  const std::string_view half = kernel::TakeWord(postcode);
-  return postcode.empty() || PositionOfHouse(record) == 0 ? std::string_view() : half;
+bool BeginsPostcode(const LL2Data& record, std::string_view text) {
+  const std::string_view postcode =
+      datafiles::FirstName(datafiles::ElementName(record, "C11"_element));
+  const size_t half = postcode.find(' ');
+  return half != postcode.npos && text.size() >= half && text.size() < postcode.size() &&
+         kernel::StartsWithNoCase(postcode, text) && PositionOfHouse(record) != 0;
 }
 
 bool IsArticleOfName(const LeftOver& left_over) {

@@ -38,9 +38,9 @@ struct Excuse {
 const Excuse* FindExcuse(const LeftOver& left_over);
 // Whether the address says it already, so that nothing is lost and nothing doubtful.
 bool IsSaidAlready(const LeftOver& left_over);
-// The half of the address's postcode that people type where a town has several: the SW19 of "London
-// SW19". Empty for a postcode of one word, and for a street, which may have further ones.
-std::string_view HalfOfPostcode(const LL2Data& record);
+// Whether the text is the beginning of the address's postcode that people type where a town has
+// several: the SW19 or SW19 5 of "London SW19 5". Never for a street, which may have further ones.
+bool BeginsPostcode(const LL2Data& record, std::string_view text);
 // Whether the text is the "The" of "The Grand Hotel", where the data have a Grand Hotel.
 bool IsArticleOfName(const LeftOver& left_over);
 // Whether the text is the "lieu-dit" of "lieu-dit La Chapelle", the "Co." of "Samplesbridge, Co.

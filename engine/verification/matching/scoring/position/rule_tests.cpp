@@ -134,8 +134,7 @@ bool SomeTokenIsOnly(const RuleTerm& term) {
     const TokenItems& may_be = token.determined.mask == bit ? token.determined : token.user;
     if (may_be.mask != bit) return false;
     // Half of the address's own postcode asks for no other.
-    if (bit == ObjectBit(datafiles::kPostcode) &&
-        kernel::EqualNoCase(HalfOfPostcode(term.record), token.text))
+    if (bit == ObjectBit(datafiles::kPostcode) && BeginsPostcode(term.record, token.text))
       return false;
     // Nor does a part of its town's name.
     if (bit == ObjectBit(datafiles::kPlace) &&
