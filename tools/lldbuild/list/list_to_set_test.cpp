@@ -1515,6 +1515,11 @@ TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {
                         "7 Quay Road,S'port,AB1 1DJ\n9 Quay Road,Southp.,AB1 1DJ\n"
                         "11 Quay Road,S'prt,AB1 1DK\n"),
               HasSubstr("L21:Southport; S11:Quay^Road; C11:AB1 1DK; P11:11\n"));
+  // The first is short for the second, which is a slip of the others.
+  EXPECT_THAT(Addresses("Address,Town,Postcode\n1 Quay Road,Ashby o/S,AB1 1DH\n"
+                        "3 Quay Road,Ashby on See,AB1 1DH\n5 Quay Road,Ashby on Sea,AB1 1DJ\n"
+                        "7 Quay Road,Ashby on Sea,AB1 1DJ\n9 Quay Road,Ashby on Sea,AB1 1DH\n"),
+              testing::StartsWith("L21:Ashby on Sea; S11:Quay^Road; C11:AB1 1DH; P11:1\n"));
   EXPECT_THAT(Addresses("Adres,Plaats,Postcode\nKerkstraat 2,Adorf,9774 AA\n"
                         "Kerkstraat 4,Adorf/Beispiel,9774 AA\n",
                         "NLD"),

@@ -90,6 +90,13 @@ class Places {
     std::ranges::stable_sort(places, std::greater(),
                              [](const auto* place) { return place->second.rows; });
     for (const auto* place : places) Judge(*place);
+    constexpr int kMostSlips = 3;  // the "Sea" that is meant by the "See" that "o/S" is short for
+    for (auto& [name, meant] : meant_) {
+      for (int slip = 0; slip < kMostSlips; ++slip) {
+        const std::string* right = MeantBy(meant);
+        if (right != nullptr && *right != name) meant = *right;
+      }
+    }
   }
 
   // What a name is meant for; null if it is right.
@@ -201,9 +208,9 @@ class Places {
       const std::tuple likely(closeness, -difference, better.rows);
       if (better.rows == place.rows && (is_slip || is_same)) {
         if (place.rows == 1 && !is_same) doubts_.try_emplace(name, meant);
-      } else if (const std::string* right = MeantBy(meant); likely > most) {
+      } else if (likely > most) {
         most = likely;
-        meant_[name] = right != nullptr ? *right : meant;
+        meant_[name] = meant;
       }
     }
   }
