@@ -78,7 +78,8 @@ NameNumber ReadNumber(const Habits& habits, std::string_view text) {
   const settings::WordRow* row = habits.words.Find(WordKind::kNumeral, word);
   const bool is_number = digits > 0 && (ending.empty() || StartsWithOrdinal(word) ||
                                         habits.words.Has(WordKind::kOrdinalEnding, ending));
-  const std::string_view value = is_number ? word : row != nullptr ? row->Short() : "";
+  const std::string_view in_digits = row != nullptr ? std::string_view(row->Short()) : "";
+  const std::string_view value = is_number ? word : in_digits;
   const auto number = static_cast<size_t>(kernel::ToLong(value.substr(0, DigitsAt(value))));
   return number <= kMostInWords ? NameNumber{number, length} : NameNumber();
 }
