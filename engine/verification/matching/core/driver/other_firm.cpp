@@ -61,22 +61,28 @@ bool MayBeMisspelt(const std::string& a, const std::string& b) {
   return CountSlips(a, b) <= most_slips && OwnLetterOf(a, b) != 0 && OwnLetterOf(b, a) != 0;
 }
 
-// What the words of a text are to another's. Numbers and short words tell no firms apart.
+// Studio 54 is not "Studio 55", nor J Tester "R Tester".
+bool IsNumberOrInitial(std::string_view word) {
+  return SLHHasDigit(word) || (word.size() == 1 && kernel::IsAlnum(word[0]));
+}
+
+// What the words of a text are to another's. Short words tell no firms apart.
 struct Likeness {
   Likeness(const SLGInstance& instance, std::string_view text, std::string_view other) {
     constexpr size_t kShortWord = 3;
     while (!text.empty()) {
       const std::string_view word = kernel::TakeWord(text);
-      if (word.size() <= kShortWord || SLHHasDigit(word)) continue;
+      const bool is_exact = IsNumberOrInitial(word);
+      if (word.size() <= kShortWord && !is_exact) continue;
       const std::string wanted = PlainWord(instance, word);
-      bool is_there = false;
-      for (std::string_view rest = other; !rest.empty() && !is_there;) {
-        const std::string_view next = kernel::TakeWord(rest);
-        if (next.size() <= kShortWord) continue;
+      const bool is_there = kernel::AnyWord(other, [&](std::string_view next) {
+        if (is_exact || next.size() <= kShortWord)
+          return is_exact && PlainWord(instance, next) == wanted;
         const std::string known = PlainWord(instance, next);
-        is_there = AreFormsOfOneWord(instance, wanted, known) || MayBeMisspelt(wanted, known);
-      }
-      (is_there ? shares_word : has_own_word) = true;
+        return AreFormsOfOneWord(instance, wanted, known) || MayBeMisspelt(wanted, known);
+      });
+      has_own_word |= !is_there;
+      shares_word |= is_there && !is_exact;
     }
   }
   bool shares_word = false, has_own_word = false;
