@@ -32,7 +32,7 @@ std::shared_ptr<const Record> ReadRecord(const SettingsText& settings) {
 }
 
 // The fields of a setting's rows, in capitals. Of "+Mr,M" only the first one is a title, and names
-// may be written with or without accents.
+// may be written with or without accents. The "N23" before them is none.
 std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view section,
                                std::string_view key, bool has_names) {
   std::set<std::string> fields;
@@ -40,7 +40,9 @@ std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view se
   for (std::string_view row : kernel::Split(value, '\n')) {
     if (row.starts_with('+')) row.remove_prefix(1);
     for (const std::string_view field : kernel::Split(row, ',')) {
-      if (!field.empty()) fields.insert(has_names ? LettersOf(field) : kernel::Upper(field));
+      const bool is_element = has_names && kernel::HasDigit(field);
+      if (!field.empty() && !is_element)
+        fields.insert(has_names ? LettersOf(field) : kernel::Upper(field));
       if (has_names) break;
     }
   }
@@ -395,6 +397,11 @@ bool CountryWords::BeginsLikePerson(std::string_view text) const {
          });
 }
 
+bool CountryWords::IsPersonWithTitle(std::string_view text) const {
+  const std::string_view title = text.substr(0, kernel::WordEnd(text, 0));
+  return titles_.contains(LettersOf(title)) && MayNamePerson(text) && BeginsLikePerson(text);
+}
+
 bool CountryWords::NamesFirm(std::string_view text) const {
   const auto is_firm = [this](std::string_view word) {
     return Has(WordKind::kBuilding, word) || Has(WordKind::kFirm, word) ||
@@ -415,10 +422,12 @@ bool CountryWords::MayNameFirm(std::string_view text) const {
 
 bool CountryWords::MayNamePerson(std::string_view text) const {
   if (kernel::HasDigit(text) || text.find(' ') == text.npos || streets_.HasType(text)) return false;
-  while (!text.empty()) {
-    if (Has(WordKind::kBuilding, kernel::TakeWord(text))) return false;
-  }
-  return true;
+  const std::string_view last = kernel::LastWord(text);  // "Lydia Park", "Richard Moss Unit"
+  return !Has(WordKind::kName, last) && !Has(WordKind::kUnit, last) &&
+         !kernel::AnyWord(text, [this](std::string_view word) {  // "Ivy House", "Dan y Graig"
+           return Has(WordKind::kBuilding, word) ||
+                  (country_.IsSmallWord(word) && !Has(WordKind::kArticle, word));
+         });
 }
 
 bool CountryWords::NamesThing(std::string_view text) const {

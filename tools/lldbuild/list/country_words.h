@@ -112,6 +112,8 @@ class CountryWords {
   std::string UnitType(std::string_view word) const;
   // "Mrs Sample" and "John Sample", but neither "Rose Hill" nor "George Hotel"
   bool BeginsLikePerson(std::string_view text) const;
+  // "Mr Orr", but neither "Dr Orr Park" nor "Miss Orr's House"
+  bool IsPersonWithTitle(std::string_view text) const;
   // "Maidstone Hospital A&E", but neither "Susan Hall", "J Hall" nor "Bakery"
   bool NamesFirm(std::string_view text) const;
   // Whether it has several words and is not written like a person's name: "Red Lion" too

@@ -511,7 +511,9 @@ class CellReader {
           HasSize(part) ||  // and "20, 3 pumps"
           (use == kPremise && goes_on && CountsThings(part) && !words_.NamesHouse(part) &&
            country_.IsRemark(part, parts_.back().text));
-      if (is_amount && !words_.Streets().HasType(part)) {
+      const bool is_person =  // "Mr Orr", but "Canon Pyon" is a village
+          words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
+      if ((is_amount && !words_.Streets().HasType(part)) || is_person) {
         address_.LoseNote(part);
         continue;
       }

@@ -93,8 +93,10 @@ void RowNames::DoubtPlace() {
   // as a note.
   const std::string_view plot = address_.plot;
   const bool is_plot = words_.Has(WordKind::kPlot, plot.substr(0, kernel::WordEnd(plot, 0)));
+  const bool is_flat_alone =
+      !address_.unit.empty() && (address_.box + address_.firm + address_.locality).empty();
   const bool may_lack_place =
-      address_.number.empty() &&
+      address_.number.empty() && !is_flat_alone &&
       (plot.empty() || (address_.losses.empty() && !(is_plot && address_.postcode.empty())));
   if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
   DoubtThing();
@@ -250,6 +252,10 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool is_place = has_own_code && (names_village || list_.HasBelowStreet(house));
   if (!address_.box.empty() || !address_.firm.empty() || is_place) {
     return AppendPart(address_.locality, std::exchange(house, {}));
+  }
+  // "Jim Orr, Mill Road"
+  if (words_.MayNamePerson(house) && words_.BeginsLikePerson(house)) {
+    address_.doubt = house + " may be somebody";
   }
   if (has_own_code && !address_.street.empty()) return;
   const bool is_alone = address_.street.empty() && address_.locality.empty() &&
