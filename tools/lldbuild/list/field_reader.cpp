@@ -225,7 +225,12 @@ class CellReader {
     if (use == kUnused || use == kNameless || use == kFirm || (is_code && may_be_number))
       return use;
     if (is_code && use != kTown) return kCode;  // the town may be in the other's place
-    if (use == kVillage && IsHouseInStreet(cell)) return kLine;
+    const bool has_street =                     // "14 Mill Road, Nether End"
+        use == kVillage && std::ranges::any_of(kernel::Split(cell, ','), [this](auto part) {
+          part = kernel::Trim(part);
+          return !part.empty() && (IsHouseInStreet(part) || IsRoadAlone(part));
+        });
+    if (has_street) return kLine;
     const bool is_region =
         use == kCode && address_.county.empty() && !words_.RegionOf(cell).empty();
     if (is_region) return kRegion;

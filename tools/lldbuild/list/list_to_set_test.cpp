@@ -1084,6 +1084,19 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:7\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:9\n"
             "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:11\n");
+  EXPECT_EQ(Addresses("Customer,House,Street,Village,Town\n"
+                      "Plough Inn,Mill Road,Hopton,,Wexcombe\n"
+                      "Ann,12,Rose Court,Mill Road,Wexcombe\n"
+                      "Ann,Dale House,,\"Mill Road, Hopton\",Wexcombe\n"
+                      "Ann,,Hopton,14 Mill Road,Wexcombe\n"
+                      "Mill Almshouses,No 4,High Street,,Wexcombe\n"
+                      "Wexcombe Library,Mr Orr,High Street,,Wexcombe\n"),
+            "L21:Wexcombe; L31:Hopton; S11:Mill^Road; O11:Plough Inn\n"
+            "L21:Wexcombe; S11:Mill^Road; P12:12 Rose Court\n"
+            "L21:Wexcombe; L31:Hopton; S11:Mill^Road; P12:Dale House\n"
+            "L21:Wexcombe; L31:Hopton; S11:Mill^Road; P11:14\n"
+            "L21:Wexcombe; S11:High^Street; P12:4 Mill Almshouses\n"
+            "L21:Wexcombe; S11:High^Street; O11:Wexcombe Library\n");
 }
 
 // Who swaps them writes the address where the name stands. Where many rows have the same, it is a
@@ -1341,6 +1354,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Flats 1 to 3, 14 Mill Rd\"", "may be several flats"},
       {"LPG", "Units 3 & 9 Mill Park", "3 & 9 may be several flats"},
       {"LPG", "\"Flat 1 + Flat 4, 14 Mill Rd\"", "there are several flats"},
+      {"LPG", "\"Mrs A. Jones, Mill Rd\"", "it has neither a house nor a firm"},
+      {"LPG", "\"Jim Orr, Mill Rd\"", "Jim Orr may be somebody"},
+      {"LPG", "Flat 7", "nothing tells its street"},
       {"LPG", "SO 218 503", "nothing tells what SO counts"},
       {"LPG", "Plots 21 & 22 New Road", "Plot 21 is one of several"},
       {"LPG", "\"Plot 14, new estate off Mill Rd\"", "new estate is a street"},
@@ -1354,9 +1370,6 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "Rear of 14 Mill Rd", "nothing tells that post comes there"},
       {"NLD", "perron 2", "nothing tells that post comes there"},
       {"DEU", "Garage 7", "nothing tells that post comes there"},
-      {"LPG", "\"Mrs A. Jones, Mill Rd\"", "it has neither a house nor a firm"},
-      {"LPG", "\"Jim Orr, Mill Rd\"", "Jim Orr may be somebody"},
-      {"LPG", "Flat 7", "nothing tells its street"},
       {"CAN", "\"14 rue Haute, deux portes, laquelle?\"", "leaves it open"},
       {"LPG", "The Mill or Dale Cottage", "or Dale Cottage may be meant as well"},
       {"LPG", "Tything or Dale Cottage", "may be either"},

@@ -99,6 +99,7 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   if (street > 0 && street < text.size()) ReadPart(std::string(text.substr(street + 1)), part);
   if (street > 0) return;
   if (IsOfGroupBefore(numbers, part)) {
+    if (names_.Last().empty()) AddName(std::exchange(address_.owner, {}), Sign::kNone);
     return names_.AddToLast(HouseAndUnits::TextOf(numbers.All()[0]), Sign::kNone);
   }
   size_t end = 0, note = text.size();  // of what has been taken, and where a note begins
@@ -257,17 +258,18 @@ size_t NumberFirstReader::TakeNumberedStreet(std::string_view text) {
   return end;
 }
 
-// The 4 of "Mill Cottages, no 4", above the street on which they lie.
+// The 4 of "Mill Cottages, no 4", above the street on which they lie. The cottages may stand in the
+// column for customers.
 bool NumberFirstReader::IsOfGroupBefore(const PartNumbers& numbers, const ListPart& part) const {
-  const std::string_view group = names_.Last();
+  const std::string_view group = names_.Last().empty() ? address_.owner : names_.Last();
   const ListPart* next = &part + 1;
   const bool has_street = next != parts_.data() + parts_.size() && !next->goes_on &&
                           streets_.HasType(next->text) && !kernel::IsDigit(next->text[0]);
-  return part.goes_on && has_street && numbers.All().size() == 1 &&
+  const bool has_sign = !kernel::IsDigit(part.text[0]);
+  return (part.goes_on || has_sign) && has_street && numbers.All().size() == 1 &&
          numbers.All()[0].counts == Counts::kHouse &&
          numbers.EndOf(numbers.All()[0]) == numbers.Rest(0).size() && streets_.HasType(group) &&
-         names_.MayBeBuilding(group) &&
-         (!words_.EndsLikeHouse(group) || !kernel::IsDigit(part.text[0]));
+         names_.MayBeBuilding(group) && (!words_.EndsLikeHouse(group) || has_sign);
 }
 
 // Returns whether it is a house's.

@@ -65,14 +65,23 @@ void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words) {
 }
 
 void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words) {
-  const auto house = std::ranges::find(parts, kPremise, &ListPart::use);
+  const StreetNames& streets = words.Streets();
   const auto street = std::ranges::find(parts, kRoad, &ListPart::use);
-  if (house == parts.end() || street == parts.end() || words.Country().number_follows_street)
-    return;
-  std::string_view road = house->text;
-  const std::string_view number = kernel::TakeWord(road);
-  const bool has_street = kernel::IsDigit(number[0]) && words.Streets().IsRoad(road);
-  if (has_street && !words.Streets().HasType(street->text)) house->use = street->use = kLine;
+  const bool has_road = street == parts.end() || streets.IsRoad(street->text);
+  if (has_road || words.Country().number_follows_street) return;
+  const bool is_elsewhere = std::ranges::any_of(parts, [&](const ListPart& part) {
+    std::string_view road = part.text;
+    if (kernel::IsDigit(road[0])) kernel::TakeWord(road);
+    return (part.use == kPremise || part.use == kLine) && streets.IsRoad(road);
+  });
+  if (!is_elsewhere) return;
+  const auto house = std::ranges::find(parts, kPremise, &ListPart::use);
+  street->use = kLine;
+  if (house == parts.end()) return;
+  house->use = kLine;
+  if (kernel::HasLetter(house->text)) return;
+  street->text.insert(0, house->text + " ");  // "12 | Rose Court | Mill Road"
+  parts.erase(house);
 }
 
 void PartFlats(std::vector<ListPart>& parts, const CountryWords& words) {

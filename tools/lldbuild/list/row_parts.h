@@ -19,6 +19,7 @@ void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words);
 void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words);
 
 // "6 Victoria Road" and "Roche" in the columns for a house and its street are lines of an address.
+// So are "Rose Court" and "Mill Road" in those for a street and its village.
 void ReadAsLines(std::vector<ListPart>& parts, const CountryWords& words);
 
 // "Flat 2, Vine Lodge" for "Flat 2 Vine Lodge" and "Flat 2, round side", and "12 Mill
