@@ -1089,12 +1089,14 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
                       "Ann,12,Rose Court,Mill Road,Wexcombe\n"
                       "Ann,Dale House,,\"Mill Road, Hopton\",Wexcombe\n"
                       "Ann,,Hopton,14 Mill Road,Wexcombe\n"
+                      "Ann,Hopton,16 Mill Road,,Wexcombe\n"
                       "Mill Almshouses,No 4,High Street,,Wexcombe\n"
                       "Wexcombe Library,Mr Orr,High Street,,Wexcombe\n"),
             "L21:Wexcombe; L31:Hopton; S11:Mill^Road; O11:Plough Inn\n"
             "L21:Wexcombe; S11:Mill^Road; P12:12 Rose Court\n"
             "L21:Wexcombe; L31:Hopton; S11:Mill^Road; P12:Dale House\n"
             "L21:Wexcombe; L31:Hopton; S11:Mill^Road; P11:14\n"
+            "L21:Wexcombe; L31:Hopton; S11:Mill^Road; P11:16\n"
             "L21:Wexcombe; S11:High^Street; P12:4 Mill Almshouses\n"
             "L21:Wexcombe; S11:High^Street; O11:Wexcombe Library\n");
 }

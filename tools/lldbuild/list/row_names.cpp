@@ -158,7 +158,8 @@ bool RowNames::NamesBuilding(std::string_view name) const {
 bool RowNames::IsBuilding(const Name& name) const {
   const bool is_person = words_.MayNamePerson(name.text) && words_.BeginsLikePerson(name.text);
   return !is_person &&
-         (NamesBuilding(name.text) || (name.is_in_column && !IsRemark(name.text, "")));
+         (NamesBuilding(name.text) ||
+          (name.is_in_column && !IsRemark(name.text, "") && !list_.HasBelowStreet(name.text)));
 }
 
 // "The last house on the left" and "Yard at Dale Farm", but "The old mill" is a name.
