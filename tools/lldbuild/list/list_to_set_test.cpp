@@ -903,6 +903,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "14 Dame Street,Dublin 2,,\n"
                       "3 Mill Road,\"Exampur, India\",,\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
+                      "5 Mill Road,Exampleton 9999,,\n"
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
   EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Fife; L21:Kirkmor"));
   EXPECT_EQ(Addresses("Address,Town\n5 Mill Road,\"Sampleton, Co Kerry\"\n"), "");

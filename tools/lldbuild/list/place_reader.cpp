@@ -82,6 +82,10 @@ void PlaceReader::TakeNumberOffTown() {
   if (digit == town.size() || may_be_district) return;
   const std::string_view number = std::string_view(town).substr(start);
   const bool has_note = number.find(' ') != number.npos && !list_.IsShort();
+  constexpr size_t kShortestCode = 4;
+  const bool is_code = number.size() >= kShortestCode && !IsYear(number) &&
+                       std::ranges::all_of(number, kernel::IsDigit);
+  if (is_code) address_.doubt = town + " may lie in another country";  // "Victoria 3550"
   address_.Lose(number, "it names no town");
   town.resize(start);
   kernel::TrimInPlace(town);
