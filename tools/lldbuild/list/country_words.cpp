@@ -441,9 +441,10 @@ bool CountryWords::NamesThing(std::string_view text) const {
 
 bool CountryWords::PointsToNumber(std::string_view text) const {
   const std::string_view last = kernel::LastWord(text);
+  const std::string_view before = kernel::Trim(text.substr(0, text.size() - last.size()));
   return (country_.IsSmallWord(last) && !Has(WordKind::kArticle, last)) ||
-         Has(WordKind::kBeside, last) ||
-         (kernel::EqualNoCase(last, "to") && text.size() > last.size());
+         Has(WordKind::kBeside, last) ||  // "next to", but not "bill to"
+         (kernel::EqualNoCase(last, "to") && Has(WordKind::kBeside, kernel::LastWord(before)));
 }
 
 size_t CountryWords::StartOfNote(std::string_view text) const {

@@ -402,6 +402,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"Ashby Castle, Home Farm\"", "P12:Ashby Castle, Home Farm"},
       {"LPG", "\"14 Mill Rd, No 5\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"d. 2023, 5 Mill Rd\"", "S11:Mill^Road; P11:5"},
+      {"LPG", "bill to 27 Mill Rd", "S11:Mill^Road; P11:27"},
       {"LPG", "\"vicar: Fr Haydn\n14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, agent pays - Leech & Co\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, Digby Co\"", "S11:Mill^Road; P11:14"},
@@ -902,8 +903,8 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "\"12 rue Haute, 99999 Exempleville\",France,,\n"
                       "14 Dame Street,Dublin 2,,\n"
                       "3 Mill Road,\"Exampur, India\",,\n"
-                      "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
                       "5 Mill Road,Exampleton 9999,,\n"
+                      "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
   EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Fife; L21:Kirkmor"));
   EXPECT_EQ(Addresses("Address,Town\n5 Mill Road,\"Sampleton, Co Kerry\"\n"), "");
@@ -1360,6 +1361,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Mrs A. Jones, Mill Rd\"", "it has neither a house nor a firm"},
       {"LPG", "\"Jim Orr, Mill Rd\"", "Jim Orr may be somebody"},
       {"LPG", "Flat 7", "nothing tells its street"},
+      {"CAN", "71 Ave", "nothing tells which Ave it is"},
       {"LPG", "SO 218 503", "nothing tells what SO counts"},
       {"LPG", "Plots 21 & 22 New Road", "Plot 21 is one of several"},
       {"LPG", "\"Plot 14, new estate off Mill Rd\"", "new estate is a street"},

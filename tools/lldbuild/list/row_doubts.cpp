@@ -51,6 +51,9 @@ void RowNames::DoubtStreet() {
   if (name.find('"') != name.npos) {  // Yacht "Marguerite"
     address_.doubt = "nothing tells that " + name + " is a street";
   }
+  if (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) {  // "71 Ave"
+    address_.doubt = "nothing tells which " + name + " it is";
+  }
   const size_t stroke = name.find('/');  // "East Street/West Street"
   if (stroke != name.npos && streets_.HasType(name.substr(0, stroke))) {
     address_.doubt = "nothing tells which is its street";
