@@ -1092,6 +1092,7 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
                       "Ann,Dale House,,\"Mill Road, Hopton\",Wexcombe\n"
                       "Ann,,Hopton,14 Mill Road,Wexcombe\n"
                       "Ann,Hopton,16 Mill Road,,Wexcombe\n"
+                      "Ann,18,Wexcombe,,Rose Court\n"
                       "Mill Almshouses,No 4,High Street,,Wexcombe\n"
                       "Wexcombe Library,Mr Orr,High Street,,Wexcombe\n"),
             "L21:Wexcombe; L31:Hopton; S11:Mill^Road; O11:Plough Inn\n"
