@@ -134,6 +134,22 @@ TEST_F(DataSetLoader, ASetWithAWrongSettingOrTheNameOfAnotherTakesNoneAway) {
   EXPECT_THAT(installation.kernel.Log(), HasSubstr("tst in "));
 }
 
+TEST_F(DataSetLoader, AnIndexUnderAnotherNameDoesNotTakeThePlaceOfItsSet) {
+  const std::string settings = TestInstallation::BaseSettings("LP1", kRelease, "Local premises");
+  for (const char* file : {"lp1/lp1.tpx", "tst/tst.tpx", "lp1/lp1.dts", "tst/tst.dts"}) {
+    const char* build = std::string_view(file) == "tst/tst.dts" ? "2" : "1";
+    installation.WriteDataFile(file,
+                               "[KXDefault]\nBuild=" + std::string(build) + settings.substr(11));
+  }
+  const KXIni configuration =
+      kernel::IniFromText("[KXDefault]\nInstalledData=tst," + installation.folder.Path("tst") +
+                          "\n+lp1," + installation.folder.Path("lp1") + "\n");
+  EXPECT_EQ(HKSLoadInstalledData(configuration, "InstalledData", false, sets), 0);
+  ASSERT_EQ(Loaded(), "LP1");
+  EXPECT_EQ(sets.front().file, "lp1");
+  EXPECT_THAT(installation.kernel.Log(), HasSubstr("'tst.dts' was made from other addresses"));
+}
+
 TEST_F(DataSetLoader, OnlyASetInStepWithItsSearchFilesMayStandBesideAnother) {
   installation.WriteDataFile("tst/tst.dts", TestInstallation::Release(kRelease));
   installation.WriteDataFile("tst/tst.old", TestInstallation::Release("01/06/2025"));

@@ -171,6 +171,15 @@ KXStatus HKSCheckDate(const std::string& date, const std::string& expected, cons
                                           "'");
 }
 
+// The index beside the tree of another set would take the name and the place of the set that it was
+// made with.
+KXStatus CheckTree(const HKHDataSet& set) {
+  DataFile tree;
+  const KXStatus status = OpenDataFile(set.file, set.directory, "!dts", &tree);
+  if (!tree.found) return 0;  // a search says so
+  return status != 0 ? status : CheckBuild(tree.settings, set, WithExtension(set.file, "dts"));
+}
+
 }  // namespace
 
 KXStatus HKSReadDescriptor(const DDFInstance& own, const DDFInstance& base_settings,
@@ -210,7 +219,7 @@ KXStatus HKSCheckSynchronisation(const DDFInstance& base_settings, const KXIni& 
     if (status == 0) status = CheckBuild(own, set, WithExtension(set.file, kind));
   }
   for (size_t i = 0; i < entries.size() && status == 0; ++i) status = HKSCheckFile(entries[i], set);
-  return status;
+  return status == 0 && set.kind == HKHDataSet::kBase ? CheckTree(set) : status;
 }
 
 KXStatus HKSCheckFile(const std::string& entry, const HKHDataSet& set) {
