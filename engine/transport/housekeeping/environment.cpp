@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
 #include <random>
 #include <set>
@@ -34,6 +35,7 @@ struct State {
   // The last refresh, which also answers those who asked before it began.
   int64_t refresh_begun = 0;
   KXStatus refresh_result = 0;
+  std::atomic<int64_t> refresh_took = 0;  // milliseconds
 
   const std::string server = std::to_string(std::random_device()());
 
@@ -131,7 +133,13 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   environment->key = NewKey(&TheState().last_tick);
   RETURN_IF_ERROR(HKSReadServerConfig(environment->configuration));
   RETURN_IF_ERROR(Load(mappings, *environment));
-  if (mappings != nullptr) RETURN_IF_ERROR(CheckMaps(*environment));
+  if (mappings != nullptr) {
+    RETURN_IF_ERROR(CheckMaps(*environment));
+  } else {
+    const auto lines = kernel::DataMappingLines(environment->configuration);
+    const auto wanted = lines.size() - std::ranges::count(lines, "");
+    environment->lacks_maps = environment->maps.size() < wanted;
+  }
   // Where nothing has changed, all go on sharing one environment, and clients need not fetch it.
   const Environment current = HKSAcquireDataEnvironment();
   if (current == nullptr || ContentOf(*current) != ContentOf(*environment)) {
@@ -176,7 +184,16 @@ KXStatus HKSRefreshDataEnvironment(std::optional<int64_t> asked_at) {
   if (state.refresh_begun > asked) return state.refresh_result;
   state.refresh_begun = kernel::SteadyMilliseconds();
   state.refresh_result = kernel::AtDoor([] { return HKSBuildEnvironment(nullptr); });
+  state.refresh_took = kernel::SteadyMilliseconds() - state.refresh_begun;
   return state.refresh_result;
+}
+
+void HKSLookForMissingMaps() {
+  constexpr int64_t kShortestRest = 100, kRestForWork = 20;  // milliseconds; times what it took
+  const Environment current = HKSAcquireDataEnvironment();
+  if (current == nullptr || !current->lacks_maps) return;
+  const int64_t rest = std::max(kShortestRest, kRestForWork * TheState().refresh_took);
+  (void)HKSRefreshDataEnvironment(kernel::SteadyMilliseconds() - rest);
 }
 
 KXStatus HKSTryConfiguration(const KXIni& configuration) {

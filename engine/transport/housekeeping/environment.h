@@ -19,6 +19,8 @@ struct HKSDataEnvironment {
   HKHDataSets sets;
   HKHDataMaps maps;
   KXIni configuration;
+  // A line of DataMappings gave no map. The disk with its data may be away.
+  bool lacks_maps = false;
 };
 
 // Builds the first environment, unless there is one. -1010 without a configuration file; a later
@@ -34,6 +36,8 @@ std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment();
 // current environment stays, and the error is the result. Those who wait for a refresh share the
 // next one: `asked_at`, in milliseconds of the steady clock, says since when; none: from now on.
 [[nodiscard]] KXStatus HKSRefreshDataEnvironment(std::optional<int64_t> asked_at = {});
+// The same when the current environment lacks maps, but so seldom that it takes little of the time.
+void HKSLookForMissingMaps();
 // The same with the data maps of other settings (DataMappings, MappingNames).
 [[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
 

@@ -152,20 +152,23 @@ TEST(Housekeeping, ReportsAFailedRefreshAndServesTheOldData) {
 }
 
 TEST(Housekeeping, ServesDataAgainThatWereAwayAtARefresh) {
-  const TestHousekeeping housekeeping;
-  const std::string& folder = housekeeping.installation.folder.Path();
-  housekeeping.installation.Configure(
-      "[KXDefault]\nInstalledData=usa,DATA/usa\nDataMappings=USA,United States,USA\n");
-  std::filesystem::rename(folder + "/usa", folder + "/away");
-  const Program program = housekeeping.Start();
-  ASSERT_EQ(Refresh(program), 0);
-  EXPECT_THAT(program.Maps(), IsEmpty());
+  for (const std::string others : {"", "+lp1,DATA/lp1\n"}) {
+    const TestHousekeeping housekeeping;
+    const std::string& folder = housekeeping.installation.folder.Path();
+    housekeeping.installation.Configure("[KXDefault]\nInstalledData=usa,DATA/usa\n" + others +
+                                        "DataMappings=USA,,USA\n+LP1,,LP1\n");
+    std::filesystem::rename(folder + "/usa", folder + "/away");
+    const Program program = housekeeping.Start();
+    ASSERT_EQ(Refresh(program), 0);
+    const size_t left = program.Maps().size();
+    EXPECT_EQ(left, others.empty() ? 0U : 1U);
 
-  std::filesystem::rename(folder + "/away", folder + "/usa");
-  const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-  while (housekeeping.Start().Maps().empty()) {
-    ASSERT_LT(std::chrono::steady_clock::now(), latest);
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    std::filesystem::rename(folder + "/away", folder + "/usa");
+    const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (housekeeping.Start().Maps().size() == left) {
+      ASSERT_LT(std::chrono::steady_clock::now(), latest);
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
   }
 }
 

@@ -203,16 +203,12 @@ KXStatus HKGInit(transport::EndPoint& end_point) {
 }
 
 std::shared_ptr<const HKSDataEnvironment> HKGConnectionEnvironment(COMConnection& client) {
-  constexpr int64_t kBetweenLooks = 100;  // milliseconds
   ClientContext& context = ClientContext::Of(client);
   const auto& held = context.environment;
-  if (held == nullptr) context.TakeEnvironment(client, HKSAcquireDataEnvironment());
-
-  // The disk with the data may have been away when the server started, or at the last refresh.
-  const bool lacks_data =
-      held != nullptr && held->maps.empty() && HKSHasDataMappings(held->configuration);
-  if (lacks_data) {
-    (void)HKSRefreshDataEnvironment(kernel::SteadyMilliseconds() - kBetweenLooks);
+  const bool can_search = held != nullptr && !held->maps.empty();
+  if (!can_search) {
+    // A disk with data may have been away when the server started, or at the last refresh.
+    HKSLookForMissingMaps();
     context.TakeEnvironment(client, HKSAcquireDataEnvironment());
   }
   return held;
