@@ -20,6 +20,7 @@
 #include "kernel/files/append_file.h"
 #include "kernel/files/file.h"
 #include "kernel/lasting.h"
+#include "kernel/logs/only_news.h"
 #include "kernel/program/start.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -61,6 +62,8 @@ class Log {
 };
 
 Log& TheLog() { return kernel::OfProcess<Log>(); }
+
+constinit thread_local kernel::LogOnlyNews* only_news = nullptr;
 
 Log::Lock Log::Enter() {
   if (!dying) return Lock(mutex_);
@@ -190,7 +193,11 @@ void Log::Deliver(Lock& lock) {
 
 void KXLogWrite(const char* text) { TheLog().Write(kernel::OrEmpty(text), kernel::kToLog, false); }
 
-void KXLogMessage(const char* text) { TheLog().Write(kernel::OrEmpty(text), kernel::kToLog, true); }
+void KXLogMessage(const char* text) {
+  const std::string_view message = kernel::OrEmpty(text);
+  if (only_news != nullptr && !only_news->IsNews(message)) return;
+  TheLog().Write(message, kernel::kToLog, true);
+}
 
 void KXLogTrace(const char* text) {
   Log& log = TheLog();
@@ -232,6 +239,21 @@ std::string Printable(std::string_view text) {
     c = c == '\r' || c == '\n' ? ' ' : '.';
   }
   return printable;
+}
+
+LogOnlyNews::LogOnlyNews(Messages& known) : known_(known) { only_news = this; }
+
+LogOnlyNews::~LogOnlyNews() {
+  only_news = nullptr;
+  known_.swap(now_);
+}
+
+bool LogOnlyNews::IsNews(std::string_view message) {
+  try {
+    return !known_.contains(*now_.emplace(message).first);
+  } catch (const std::bad_alloc&) {
+    return true;
+  }
 }
 
 }  // namespace kernel

@@ -21,6 +21,7 @@
 #include "kernel/files/folder_memory.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/lasting.h"
+#include "kernel/logs/only_news.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
 
@@ -36,6 +37,7 @@ struct State {
   int64_t refresh_begun = 0;
   KXStatus refresh_result = 0;
   std::atomic<int64_t> refresh_took = 0;  // milliseconds
+  kernel::LogOnlyNews::Messages complaints;
 
   const std::string server = std::to_string(std::random_device()());
 
@@ -129,6 +131,7 @@ KXStatus CheckOverrides(const HKSDataEnvironment& environment) {
 }
 
 KXStatus HKSBuildEnvironment(const KXIni* mappings) {
+  const kernel::LogOnlyNews each_fault_is_named_once(TheState().complaints);
   auto environment = std::make_unique<HKSDataEnvironment>();
   environment->key = NewKey(&TheState().last_tick);
   RETURN_IF_ERROR(HKSReadServerConfig(environment->configuration));

@@ -46,6 +46,13 @@ TEST(Environment, GroupsWhatIsInstalledAndPassesOverWhatIsNot) {
   EXPECT_THAT(log, HasSubstr("nofile at " + installation.folder.Path("none")));
   EXPECT_THAT(log, HasSubstr("InstalledData is incorrect or missing: 'badline'"));
   EXPECT_THAT(log, HasSubstr("Invalid DataMappings line 'BAD,Broken'"));
+
+  // Anybody may ask for refreshes.
+  ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  EXPECT_EQ(installation.kernel.Log(), log);
+  installation.Configure("[KXDefault]\nInstalledData=gbr,DATA/gbr1\nDataMappings=GBR,,GBR\n+NEW\n");
+  ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  EXPECT_THAT(installation.kernel.Log(), HasSubstr("Invalid DataMappings line 'NEW'"));
 }
 
 TEST(Environment, NamesMapsInTheLanguageOfTheBuild) {
@@ -88,7 +95,7 @@ TEST(Environment, SaysWhyALineGivesNoMap) {
   }
 }
 
-// Anybody may ask for refreshes, and each of them complains again.
+// Anybody may save others, and each refresh complains of those.
 TEST(Environment, DoesNotComplainOfCountlessLines) {
   TestInstallation installation;
   std::string names = "044MappingNames=GBR,Great Britain\n";
