@@ -6,14 +6,11 @@
 #include <atomic>
 #include <mutex>
 #include <random>
-#include <set>
 #include <utility>
 
-#include "engine/settings/records/habits.h"
-#include "engine/settings/records/picklist_record.h"
-#include "engine/settings/settings.h"
 #include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/data_set_loader.h"
+#include "engine/transport/housekeeping/overrides.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/transfer_form.h"
 #include "kernel/date.h"
@@ -102,34 +99,6 @@ KXStatus CheckMaps(const HKSDataEnvironment& environment) {
   return takes_all ? KXReportError(housekeeping::kNoDataMap, "DataMappings") : 0;
 }
 
-// Only what the configuration says is judged, not the data themselves.
-template <typename Record>
-KXStatus TryRecord(const DDFInstance& settings, KXIni configuration) {
-  DDFGetRecord<Record> request{&settings};
-  if (DDFDispatch(request) == 0) return 0;
-  const auto& [section, key] = request.refused;
-  if (!KXIniHasSection(configuration, section.c_str())) return 0;
-  return KXReportError(housekeeping::kInvalidConfiguration, "[" + section + "] " + key);
-}
-
-// Every search begins with these records. The configuration may have values in place of the data
-// sets' own, and must leave one data map that can be searched.
-KXStatus CheckOverrides(const HKSDataEnvironment& environment) {
-  KXStatus status = 0;
-  std::set<const HKHDataSet*> tried;
-  for (const HKDataMap_t& map : environment.maps) {
-    if (!tried.insert(map.base).second) continue;
-    const KXIni& configuration = environment.configuration;
-    DDFCreateInstance create{
-        .data = map.base->settings, .overrides = configuration, .overrideText = map.base->name};
-    RETURN_IF_ERROR(DDFDispatch(create));
-    status = TryRecord<settings::PickListRecord>(*create.instance, configuration);
-    if (status == 0) status = TryRecord<settings::Habits>(*create.instance, configuration);
-    if (status == 0) return 0;
-  }
-  return status;
-}
-
 KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   const kernel::LogOnlyNews each_fault_is_named_once(TheState().complaints);
   auto environment = std::make_unique<HKSDataEnvironment>();
@@ -205,7 +174,9 @@ KXStatus HKSTryConfiguration(const KXIni& configuration) {
     trial.configuration = configuration;
     RETURN_IF_ERROR(Load(nullptr, trial));
     RETURN_IF_ERROR(CheckMaps(trial));
-    return CheckOverrides(trial);
+    const Environment current = HKSAcquireDataEnvironment();
+    return housekeeping::CheckOverrides(trial.maps, configuration,
+                                        current != nullptr ? current->configuration : KXIni());
   });
 }
 

@@ -42,6 +42,6 @@ void HKSLookForMissingMaps();
 [[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
 
 // 0 for a configuration that a refresh could use. -4885 for one that would leave everybody without
-// data maps, while there are some; -4886 for one whose own values for data sets keep everybody from
-// searching.
+// data maps, while there are some; -4886 for one whose own values for a data set keep an engine
+// from searching it.
 [[nodiscard]] KXStatus HKSTryConfiguration(const KXIni& configuration);

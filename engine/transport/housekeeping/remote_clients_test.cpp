@@ -156,11 +156,17 @@ TEST_F(RemoteClientThreads, CannotHideWhatWillBeReadLater) {
 }
 
 TEST_F(RemoteClientThreads, CannotKeepOthersFromSearching) {
+  const std::pair<const char*, const char*> cases[] = {{"Override.Words", "Habits"},
+                                                       {"Override.Words", "USAHabits"}};
+  for (const auto& [section, key] : cases) {
+    KXIni edited = Configuration();
+    ASSERT_EQ(KXIniSetStr(edited, section, key, "None"), 0);
+    EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
+              housekeeping::kInvalidConfiguration);
+    EXPECT_THAT(installation_.kernel.Log(),
+                HasSubstr("([" + std::string(section) + "] " + key + ")"));
+  }
   KXIni edited = Configuration();
-  ASSERT_EQ(KXIniSetStr(edited, "Override.Words", "Habits", "None"), 0);
-  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
-            housekeeping::kInvalidConfiguration);
-  EXPECT_THAT(installation_.kernel.Log(), HasSubstr("([Override.Words] Habits)"));
   ASSERT_EQ(KXIniSetStr(edited, "Override.Words", "Habits", "NumberFollowsStreet"), 0);
   EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
 }

@@ -59,4 +59,21 @@ TEST(SampleInstallation, HasAllThatItsConfigurationNames) {
   EXPECT_EQ(housekeeping.installation.kernel.Log(), "");
 }
 
+TEST(SampleInstallation, KeepsEachEngineFromOverridesThatItCannotRead) {
+  const TestHousekeeping housekeeping("ProgDir=" ZEL_SAMPLE_DATA "\n");
+  const struct {
+    const char *section, *key, *value;
+    KXStatus status;
+  } cases[] = {{"Override.Brenvik", "Filters", "?", housekeeping::kInvalidConfiguration},
+               {"Override.Velmora", "SearchModes", "?", housekeeping::kInvalidConfiguration},
+               {"NLD.Velmora", "StreetExact", "?", housekeeping::kInvalidConfiguration},
+               {"Override.VelmoraShared", "CareOf", "?,,=", housekeeping::kInvalidConfiguration},
+               {"Override.Velmora", "ScoreThreshold1", "S11:70;95", 0}};
+  for (const auto& [section, key, value, status] : cases) {
+    KXIni edited = kernel::IniCopy(HKSAcquireDataEnvironment()->configuration);
+    ASSERT_EQ(KXIniSetStr(edited, section, key, value), 0);
+    EXPECT_EQ(HKSTryConfiguration(edited), status) << key;
+  }
+}
+
 }  // namespace
