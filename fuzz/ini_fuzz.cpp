@@ -53,7 +53,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   Require(kernel::IniToText(kernel::IniFromText(saved)) == saved);
   KXIni again = kernel::IniFromText(kernel::SettingsText(kernel::IniFileText(ini)));
   Require(kernel::IniSections(ini) == kernel::IniSections(again));
-  const std::vector<kernel::IniLine> judged = kernel::ReadIniLines(saved);
+  std::vector<kernel::IniLine> judged;
+  for (const kernel::IniLine& line : kernel::IniTextLines(saved)) judged.push_back(line);
   for (const std::string& section : kernel::IniSections(ini)) {
     Require(kernel::IniKeys(ini, section.c_str()) == kernel::IniKeys(again, section.c_str()));
     for (const std::string& key : kernel::IniKeys(ini, section.c_str())) {

@@ -45,7 +45,7 @@ struct Part {
 std::vector<Part> PartsOf(std::string_view text) {
   std::vector<Part> parts(1);
   size_t switched_off = SIZE_MAX;  // where the setting stands whose further lines are read
-  for (const IniLine& line : ReadIniLines(text)) {
+  for (const IniLine& line : IniTextLines(text)) {
     if (IsIniHeader(line.text)) {
       LineViews& above = parts.back().lines;
       auto comment = above.end();

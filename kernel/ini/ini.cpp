@@ -434,6 +434,15 @@ void IniDeleteSections(KXIni& ini, const NameSet& names) {
   });
 }
 
+KXIni IniFoundSections(const KXIni& ini) {
+  KXIni found = IniCopy(ini);
+  Change(found, [](IniText& text) -> KXStatus {
+    text.LeaveFoundSections();
+    return 0;
+  });
+  return found;
+}
+
 void IniRenameSection(KXIni& ini, const std::string& from, const std::string& to) {
   Change(ini, [&](IniText& text) -> KXStatus {
     const uint32_t section = text.FindSection(from, Exact(ini));

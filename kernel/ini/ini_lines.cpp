@@ -69,21 +69,17 @@ std::string_view TakeIniLine(std::string_view& text) {
   return line;
 }
 
-std::vector<IniLine> ReadIniLines(std::string_view text) {
-  std::vector<IniLine> lines;
-  std::string_view section;
-  IniLineOwner owner;
-  while (!text.empty()) {
-    const std::string_view line = TakeIniLine(text);
-    if (IsIniHeader(line)) {
-      section = Trim(NameInIniHeader(line));
-      owner = {};
-      lines.push_back({line, section, {}});
-    } else {
-      lines.push_back({line, section, owner.Of(line)});
-    }
+IniTextLines::Iterator& IniTextLines::Iterator::operator++() {
+  is_end_ = rest_.empty();
+  line_.text = TakeIniLine(rest_);
+  if (IsIniHeader(line_.text)) {
+    line_.section = Trim(NameInIniHeader(line_.text));
+    line_.key = {};
+    owner_ = {};
+  } else {
+    line_.key = owner_.Of(line_.text);
   }
-  return lines;
+  return *this;
 }
 
 }  // namespace kernel

@@ -14,8 +14,8 @@
 // shared list may name its key again for each entry. IniText knows it.
 #pragma once
 
+#include <iterator>
 #include <string_view>
-#include <vector>
 
 namespace kernel {
 
@@ -49,8 +49,31 @@ struct IniLine {
   std::string_view section;  // empty before the first one
   std::string_view key;      // whose value the line is a part of, if any
 };
-// Views into the text.
-std::vector<IniLine> ReadIniLines(std::string_view text);
+// The lines of a text, which may be hundreds of thousands, to be gone through from the top. Views
+// into the text.
+class IniTextLines {
+ public:
+  class Iterator {
+   public:
+    explicit Iterator(std::string_view text) : rest_(text) { ++*this; }
+    const IniLine& operator*() const { return line_; }
+    Iterator& operator++();
+    bool operator==(std::default_sentinel_t) const { return is_end_; }
+
+   private:
+    std::string_view rest_;
+    IniLine line_;
+    IniLineOwner owner_;
+    bool is_end_ = false;
+  };
+
+  explicit IniTextLines(std::string_view text) : text_(text) {}
+  Iterator begin() const { return Iterator(text_); }
+  std::default_sentinel_t end() const { return {}; }
+
+ private:
+  std::string_view text_;
+};
 
 // Takes the first line off a text. Lines may end in CR, LF or CR LF.
 std::string_view TakeIniLine(std::string_view& text);

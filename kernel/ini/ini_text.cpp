@@ -107,6 +107,20 @@ void IniText::DeleteSections(const std::function<bool(std::string_view name)>& g
   IndexSections();
 }
 
+void IniText::LeaveFoundSections() {
+  std::vector<SharedSection> found(1);
+  for (uint32_t i = 1; i < SectionCount(); ++i) {
+    const std::string_view name = Trim(SectionName(i));
+    if (name.empty() || FindSection(name, false) != i) continue;
+    const std::string header = "[" + std::string(name) + "]";
+    SharedSection& section = found.emplace_back(sections_[i]);
+    if (section->header != header) section.Own().header = header;
+  }
+  sections_ = std::move(found);
+  open_end_ = false;
+  IndexSections();
+}
+
 void IniText::IndexSections() {
   names_.clear();
   for (uint32_t i = 1; i < SectionCount(); ++i) {

@@ -45,6 +45,9 @@ class IniText {
   uint32_t AddSection(std::string_view name);
   void RenameSection(uint32_t section, std::string_view name);
   void DeleteSections(const std::function<bool(std::string_view name)>& goes);
+  // Leaves what readers find: no lines before the first section, no section without a name or with
+  // that of an earlier one, and nothing beside a section's name.
+  void LeaveFoundSections();
   std::string SectionText(uint32_t section) const;
 
   // The lines that hold the value of a key; none when the section has no such key. Whose they are

@@ -21,6 +21,8 @@ using NameSet = std::unordered_set<std::string, HashNoCase, SameNoCase>;
 using IniValues = std::vector<std::pair<std::string, std::vector<std::string>>>;
 [[nodiscard]] KXStatus IniSetValues(KXIni& ini, const char* section, const IniValues& values);
 void IniDeleteSections(KXIni& ini, const NameSet& names);
+// A copy of the sections that readers find, without what else the text may hold.
+KXIni IniFoundSections(const KXIni& ini);
 
 // All values of one section, copied out of the text. What is changed here reaches the text when all
 // is done.

@@ -7,7 +7,6 @@
 #include "engine/transport/housekeeping/data_sets.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/server_config.h"
-#include "engine/transport/housekeeping/transfer_form.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/files/change_lock.h"
@@ -52,7 +51,7 @@ struct PasteFile {
 std::vector<PasteFile> PasteFiles(const KXIni& configuration) {
   const std::string text = kernel::IniToText(configuration);
   std::vector<PasteFile> files;
-  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+  for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
     if (!IsSetting(line.key, "PasteMode")) continue;
     const std::string_view mode = kernel::Trim(kernel::ValueInIniLine(line.text));
     if (!kernel::StartsWithNoCase(mode, "F")) continue;
@@ -70,7 +69,7 @@ KXStatus CheckSections(const KXIni& edited) {
   constexpr size_t kMostSections = 5000;
   const std::string text = kernel::IniToText(edited);
   std::set<std::string> names;
-  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+  for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
     if (!kernel::IsIniHeader(line.text)) continue;
     if (line.section.empty() || !names.insert(kernel::Upper(line.section)).second) {
       return KXReportError(
@@ -108,7 +107,7 @@ KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
   const std::string text = kernel::IniToText(edited);
   std::string kept;
   std::set<std::string> placed;
-  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+  for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
     if (!IsLocalSetting(line.key)) {
       kept.append(line.text).append("\n");
       continue;
@@ -140,7 +139,7 @@ std::string FileText(const KXIni& current, KXIni& edited) {
   std::map<std::string_view, std::string_view> headers;
   std::set<std::string> seen;
   std::string* kept = &text;
-  for (const kernel::IniLine& line : kernel::ReadIniLines(before)) {
+  for (const kernel::IniLine& line : kernel::IniTextLines(before)) {
     if (kernel::IsIniHeader(line.text)) {
       const std::string name(line.section);
       const bool is_repeat = !seen.insert(kernel::Upper(name)).second;
@@ -152,7 +151,7 @@ std::string FileText(const KXIni& current, KXIni& edited) {
     if (kept != nullptr && !parts_hidden_ones) kept->append(line.text).append("\n");
   }
 
-  for (const kernel::IniLine& line : kernel::ReadIniLines(now)) {
+  for (const kernel::IniLine& line : kernel::IniTextLines(now)) {
     const auto header = headers.find(line.section);
     const bool is_known = kernel::IsIniHeader(line.text) && header != headers.end();
     text.append(is_known ? header->second : line.text).append("\n");
@@ -160,19 +159,11 @@ std::string FileText(const KXIni& current, KXIni& edited) {
   return text + hidden;
 }
 
-// Of a whole file, what a client gets to see.
-KXStatus TakeSections(const KXIni& file, KXIni& sections) {
-  ByteWriter message;
-  HKSWriteSettings(file, message);
-  ByteReader in(message.View());
-  return HKSReadSettings(in, sections);
-}
-
 // What stands there in place of the data sets' own settings, such as in [Override.PickList].
 std::vector<std::string> Overrides(const KXIni& configuration) {
   const std::string text = kernel::IniToText(configuration);
   std::vector<std::string> lines;
-  for (const kernel::IniLine& line : kernel::ReadIniLines(text)) {
+  for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
     const bool overrides = line.section.find('.') != line.section.npos && !line.key.empty();
     if (overrides) lines.push_back(std::string(line.section) + "\n" + std::string(line.text));
   }
@@ -222,10 +213,9 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   // Data that the engine refuses are replaced, and all else with them. Where nobody else has
   // changed what is installed, those sent hold anyway.
   if (seen.text && (HaveSameData(seen, current) || HKSTryConfiguration(current) == 0)) {
-    KXIni before;
-    RETURN_IF_ERROR(TakeSections(seen, before));
-    RETURN_IF_ERROR(TakeSections(current, edited));
-    RETURN_IF_ERROR(kernel::ApplyIniEdits(before, sent, edited));
+    // Of a whole file, a client gets to see the sections.
+    edited = kernel::IniFoundSections(current);
+    RETURN_IF_ERROR(kernel::ApplyIniEdits(kernel::IniFoundSections(seen), sent, edited));
   }
   if (!from_this_process) RETURN_IF_ERROR(KeepLocalSettings(current, edited));
   const std::string text = FileText(current, edited);
