@@ -638,6 +638,24 @@ TEST_F(AtTheDesk, ATargetThatClosesInTheMiddleLeavesTheRestUntypedAndTheAddressO
   });
 }
 
+TEST_F(AtTheDesk, AnAddressThatWasNotToBePastedThereIsKeptForTheNextPopUp) {
+  PasteWith(installation_, "PasteWarning=Yes");
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm form;
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+    answers_.Will(gui::Answer::kNo);
+    display_->Press("Return");
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+
+    display_->Press("alt+q");
+    ASSERT_TRUE(Operator::Await([&] { return person.window.isActiveWindow(); }));
+    person.AwaitRest();
+    EXPECT_EQ(person.Address(), "12 High Street|Anytown|AB1 2CD");
+    EXPECT_EQ(form.Text(), "");
+  });
+}
+
 TEST_F(AtTheDesk, WhoLeavesInTheMiddleOfAPasteIsNotCalledBackButFindsTheAddressOnShow) {
   PasteWith(installation_, "PasteSpeed=1000");
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {

@@ -357,7 +357,7 @@ void CZimDlg::AcceptFinalAddress() {
   visit_.undelivered = undelivered;
 }
 
-// False when the address stays on show.
+// False when the address stays: on show, or for the next pop-up if it was not to be pasted here.
 bool CZimDlg::PasteToApplication() {
   const QScopedValueRollback pasting(in_other_program_, true);
   next_visit_.reset();
@@ -375,17 +375,20 @@ bool CZimDlg::PasteToApplication() {
   const bool wanted = !warns || target == 0 || ConfirmPaste(target);
 
   KXStatus status = 0;
-  {
+  if (wanted) {
     std::optional<gui::TypingHold> hold;
-    if (wanted && target != 0) {
+    if (target != 0) {
       hold.emplace(target);
     } else {
       popup_.WaitUntilKeysAreUp();
     }
     const QScopedValueRollback holding(typing_hold_, hold ? &*hold : nullptr);
     if (popup_.CanBePutAway()) PutAway(target);
-    if (wanted) status = PasteLines(lines, section, manager_.CurrentDataSet().code, target);
+    status = PasteLines(lines, section, manager_.CurrentDataSet().code, target);
     if (hold) gui::CatchUpWithDisplay();
+  } else {
+    popup_.WaitUntilKeysAreUp();
+    Minimise();
   }
   if (status != 0) {
     if (!manager_.IsEnding()) ShowPasteFailure(status, target);
@@ -396,7 +399,7 @@ bool CZimDlg::PasteToApplication() {
                        .tone = gui::Tone::kInformation,
                        .on_top = true});
   }
-  return true;
+  return wanted;
 }
 
 bool CZimDlg::ConfirmPaste(KXWindow target) {
