@@ -458,6 +458,7 @@ TEST_F(Program, RemembersTheUsersChoices) {
   installation.folder.Write("kxwserve.ini", without_france);
   Session(installation,
           [](Operator& person) { EXPECT_THAT(person.Title(), Not(HasSubstr("France"))); });
+  EXPECT_THAT(answers_.asked.back(), HasSubstr("The data 'FRX'"));
   installation.folder.Write("kxwserve.ini", all);
   Session(installation, [](Operator& person) {
     EXPECT_THAT(person.Title(), HasSubstr("France"));

@@ -176,6 +176,9 @@ void CStatusManager::OpenEngine(Layers& layers, const Start& start, const std::s
   if (allowed != 0 && allowed != engine) bridge_.ChangeDatabase("", allowed, "");
   CAppCommon::Instance().customer_id = bridge_.GetCustomerID();
   started_ = true;
+  if (stand_in_.empty()) return;
+  const std::string name = CTokeniser(bridge_.State().active_line).Field(1);
+  gui::Tell(nullptr, gui::QtText(text::kDataStandIn, database, name));
 }
 
 bool CStatusManager::TryLayout(const std::string& name) {
