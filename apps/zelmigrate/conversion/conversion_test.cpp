@@ -124,6 +124,7 @@ TEST(Migration, ConvertsOptions) {
       {"PasteLine2={Tab}", "PasteLine1", "{Tab}"},
       {"PasteLine2={Tab}\n+{wait 9}", "PasteLine1", "{Tab}|{wait 9}"},
       {"PasteHeader=a\n+b", "PasteHeader", "a|b"},
+      {"PasteLine={<9 Tab 2}{Ctrl-Tabb}", "PasteLine", "{<9 Tab 2}{Ctrl-Tabb}", "0E 1W"},
       {"Capitalise=LONDON W5 ... TOWN", "CapitaliseItem", "L21", "3E 0W"},
   });
 }

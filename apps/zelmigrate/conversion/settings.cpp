@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "gui/framework/paste/key_parser.h"
+#include "gui/framework/paste/unknown_keys.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
@@ -86,16 +87,28 @@ KXStatus ConvertHotKey(Layout& layout) {
   return status;
 }
 
+void CopyKeys(Layout& layout, const std::string& old_key, const std::string& key,
+              const char* fallback) {
+  layout.Copy(old_key, key, fallback);
+  for (const std::string& line :
+       kernel::IniLines(layout.input, layout.old_section.c_str(), old_key.c_str())) {
+    for (const std::string& name : gui::UnknownNamesIn(line)) {
+      layout.log.Warning("There is no key {" + name + "}, so nothing will be pressed for it: \"" +
+                         key + "=" + line + "\"");
+    }
+  }
+}
+
 }  // namespace
 
 void MIGConvertPasteKeys(Layout& layout) {
-  for (const auto& [key, fallback] : kPasteKeys) layout.Copy(key, key, fallback);
+  for (const auto& [key, fallback] : kPasteKeys) CopyKeys(layout, key, key, fallback);
 
   for (int line = 1; line <= layout.address_lines + layout.addenza_lines; ++line) {
     const int old_line =
         line + (line <= layout.address_lines ? kOldLinesBeforeAddress : kOldLinesBeforeAddenza);
     for (const char* key : {"PasteSelect", "PasteLine", "PasteIgnore"}) {
-      layout.Copy(key + std::to_string(old_line), key + std::to_string(line), "");
+      CopyKeys(layout, key + std::to_string(old_line), key + std::to_string(line), "");
     }
   }
 }

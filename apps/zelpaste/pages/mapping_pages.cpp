@@ -5,8 +5,7 @@
 #include "apps/zelpaste/logic/mappings.h"
 #include "apps/zelpaste/pages/outputs.h"
 #include "apps/zelpaste/pages/page.h"
-#include "gui/framework/paste/key_parser.h"
-#include "gui/framework/paste/paste_line.h"
+#include "gui/framework/paste/unknown_keys.h"
 #include "kernel/text/text.h"
 
 namespace zelpaste {
@@ -52,23 +51,6 @@ class WizardForm8 : public Page {
     // Also when none differs: entries that were added since have no mapping yet.
     LSTResetMappings(state_);
     return kGoOn;
-  }
-};
-
-// Pasting passes over a key that it does not know, and so would select another entry or none.
-class UnknownKey : public gui::PasteOutput {
- public:
-  explicit UnknownKey(std::string_view keys) {
-    uint32_t flags = 0;
-    if (!LSTCheckKeyText(keys, &flags)) gui::PasteLine(*this, keys, 0);
-  }
-  std::string name;
-
- private:
-  void Key(std::string_view key, uint16_t) override {
-    const bool is_command = kernel::EqualNoCase(key, "match") || kernel::EqualNoCase(key, "wait");
-    if (!is_command && key.size() > 1 && gui::KeyParser::OfAnyKeyboard().Parse(key) == 0)
-      name = key;
   }
 };
 
@@ -192,8 +174,12 @@ class EditMapForm : public Window {
     if (mapping.keys.empty()) {
       return Refuse(kKeys, "You must specify text in the mapping field.", "Empty field");
     }
-    if (const std::string unknown = UnknownKey(mapping.keys).name; !unknown.empty()) {
-      const std::string text = "There is no key {" + unknown + "}.\nPlease correct it.";
+    uint32_t flags = 0;
+    const std::vector<std::string> unknown = LSTCheckKeyText(mapping.keys, &flags)
+                                                 ? std::vector<std::string>()
+                                                 : gui::UnknownKeysIn(mapping.keys);
+    if (!unknown.empty()) {
+      const std::string text = "There is no key {" + unknown.front() + "}.\nPlease correct it.";
       return Refuse(kKeys, text.c_str(), "Unknown key");
     }
     return FitsItsLine(mapping) ||

@@ -17,6 +17,8 @@ constexpr std::pair<std::string_view, char> kFillCharacters[] = {
     {"BackSpace", 8}, {"BkSp", 8}, {"Tab", 9},    {"LineFeed", 10}, {"FormFeed", 12},
     {"Escape", 27},   {"Esc", 27}, {"Space", 32}, {"Delete", 127},  {"Del", 127}};
 
+}  // namespace
+
 std::optional<char> FillCharacterNamed(std::string_view name) {
   if (kernel::IsDigit(kernel::CharAt(name, 0))) return static_cast<char>(kernel::ToLong(name));
   if (name.size() == 1) return name[0];
@@ -25,8 +27,6 @@ std::optional<char> FillCharacterNamed(std::string_view name) {
   }
   return std::nullopt;
 }
-
-}  // namespace
 
 void TextOutput::Key(std::string_view name, uint16_t count) {
   if (const std::optional<char> fill = FillCharacterNamed(name)) text_.append(count, *fill);

@@ -2,11 +2,14 @@
 // here.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "gui/framework/paste/paste_line.h"
 
 namespace gui {
+
+std::optional<char> FillCharacterNamed(std::string_view name);
 
 class TextOutput : public PasteOutput {
  public:
