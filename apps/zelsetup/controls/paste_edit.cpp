@@ -7,13 +7,17 @@
 #include <QStyleOptionFrame>
 #include <QSyntaxHighlighter>
 #include <QTextBlock>
+#include <QTimer>
 #include <QToolButton>
 #include <algorithm>
 
 #include "apps/zelsetup/controls/info_area.h"
+#include "apps/zelsetup/controls/storable_text.h"
 #include "apps/zelsetup/model/key_sequence.h"
 #include "apps/zelsetup/texts.h"
 #include "apps/zelsetup/window/editor_host.h"
+#include "gui/framework/paste/unknown_keys.h"
+#include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
 #include "gui/framework/qt/keys.h"
@@ -141,8 +145,23 @@ int KXCPasteEdit::Room() const {
   return std::max(0, kMostCharacters - static_cast<int>(kept));
 }
 
+// The box is still at work on the key when it tells something.
+bool KXCPasteEdit::TakesLetters(const QString& text) {
+  if (zelsetup::IsStorable(text)) return true;
+  QTimer::singleShot(0, this, [this, text] { zelsetup::TellNotStorable(this, text); });
+  return false;
+}
+
+void KXCPasteEdit::TellUnknownKeys() {
+  const std::vector<std::string> unknown = gui::UnknownNamesIn(Text());
+  if (unknown.empty()) return;
+  QTimer::singleShot(0, this, [this, name = "{" + unknown.front() + "}"] {
+    gui::Tell(this, gui::QtText(text::kNoSuchKey, name));
+  });
+}
+
 void KXCPasteEdit::Insert(const QString& text, bool is_token) {
-  if (text.isEmpty() || text.size() > Room()) return;
+  if (text.isEmpty() || text.size() > Room() || !TakesLetters(text)) return;
   QTextCursor cursor = textCursor();
   cursor.insertText(text, PasteFormat(is_token));
   setTextCursor(cursor);
@@ -236,6 +255,7 @@ void KXCPasteEdit::keyPressEvent(QKeyEvent* event) {
     event->ignore();
   } else if (IsTyping(*event)) {
     Insert(event->text());
+    if (event->text() == u"}") TellUnknownKeys();
   } else {
     QTextEdit::keyPressEvent(event);
     SelectWholeTokens();
@@ -247,12 +267,14 @@ void KXCPasteEdit::inputMethodEvent(QInputMethodEvent* event) { Insert(event->co
 void KXCPasteEdit::insertFromMimeData(const QMimeData* source) {
   QString text = source->text();
   text.removeIf([](QChar character) { return !character.isPrint(); });
+  if (!TakesLetters(text)) return;
   if (text.size() > Room()) {
     text.truncate(Room());
     const qsizetype open = text.lastIndexOf(u'{');
     if (open > text.lastIndexOf(u'}')) text.truncate(open);
   }
   InsertWithTokens(text);
+  TellUnknownKeys();
 }
 
 void KXCPasteEdit::mousePressEvent(QMouseEvent* event) {

@@ -53,6 +53,9 @@ class KXCPasteEdit : public QTextEdit {
   Span UnitAt(int place) const;
   // Nothing happens when the text would not fit.
   void Insert(const QString& text, bool is_token = false);
+  // Whether the configuration can hold it. If not, the person is told.
+  bool TakesLetters(const QString& text);
+  void TellUnknownKeys();
   int Room() const;
   // Puts the text in the place of the selection; what stands in braces becomes a token.
   void InsertWithTokens(const QString& text);

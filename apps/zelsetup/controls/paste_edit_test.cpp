@@ -1,6 +1,6 @@
 #include "apps/zelsetup/controls/paste_edit.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <QtTest/qtestkeyboard.h>
 #include <QtTest/qtestmouse.h>
@@ -8,6 +8,7 @@
 #include <QToolButton>
 
 #include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/testing/scripted_answers.h"
 #include "gui/framework/qt/testing/test_application.h"
 
 namespace {
@@ -93,6 +94,23 @@ TEST_F(PasteEdit, TakesNinetyNineCharactersAndNeverHalfAToken) {
   const std::string from_the_file(600, '\xA0');
   edit_.SetText(from_the_file);
   EXPECT_EQ(edit_.Text(), from_the_file);
+}
+
+TEST_F(PasteEdit, TellsOfKeysThatAreNoneAndOfLettersThatTheConfigurationCannotHold) {
+  ScriptedAnswers answers;
+  const auto told = [&](const QString& pasted, const QString& typed) {
+    QApplication::clipboard()->setText(pasted);
+    Press("Ctrl+V");
+    QTest::keyClicks(&edit_, typed);
+    QApplication::processEvents();
+    return std::exchange(answers.asked, {});
+  };
+  EXPECT_THAT(told("{Shift-Tab}{wait 9}", "{<9 Tab 2}{FormFeed}"), testing::IsEmpty());
+  edit_.SetText("");
+  EXPECT_THAT(told("", "{Tabb}"), testing::ElementsAre(testing::HasSubstr("'{Tabb}'")));
+  EXPECT_EQ(edit_.Text(), "{Tabb}") << "it can be corrected";
+  EXPECT_THAT(told("Αθήνα", "x"), testing::ElementsAre(testing::HasSubstr("'Αθήνα'")));
+  EXPECT_EQ(edit_.Text(), "{Tabb}x");
 }
 
 }  // namespace
