@@ -103,6 +103,10 @@ KXStatus MIGOpenFiles(Run& run) {
     return Abort(run, "Unable to open input file for reading", run.input_name, status,
                  forms::kStopIcon);
   }
+  if (IsSameFile(run.input_name, run.output_name)) {
+    return Abort(run, "The output file is the input file", run.output_name,
+                 KXReportError(kFileInUse, run.output_name), forms::kStopIcon);
+  }
   run.old_file = kernel::PlainText(run.old_file);
 
   // Last, so that a mistyped input does not cost the backup of the import before.

@@ -139,6 +139,7 @@ TEST_F(Zelmigrate, ARunThatFailsOrOnlyAnswersSaysSoAndChangesNothing) {
       {"true", "", 1, "display"},
       {"true", "gone", 255, "Unable to open input file for reading"},
       {"true", "old_layouts gone", 255, "Unable to open output file for writing"},
+      {"true", "old_layouts old_layouts", 255, "The output file is the input file"},
       {"true", "-Q -S none", 255, "does not contain any sections"},
       {"mkdir kxwserve.bak", "old_layouts", 255, "No backup made."},
       {"true", "-Q old_layouts", 255, "kxwserve.bak)"},
