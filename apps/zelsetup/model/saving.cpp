@@ -199,7 +199,10 @@ KXStatus CCfgConfiguration::ShowWhatFailed(const std::vector<KXStatus>& results,
   if (failed.empty() && refused.empty()) return 0;
 
   if (!succeeded.empty()) message.push_back(AddressList(text::kSavedToServers, succeeded));
-  if (!failed.empty()) message.push_back(AddressList(text::kNotSavedToServers, failed));
+  if (!failed.empty()) {
+    message.push_back(AddressList(text::kNotSavedToServers, failed));
+    message.push_back(gui::Text(text::kTryAgainLater));
+  }
   if (!refused.empty()) {
     const std::set<std::string> reasons(refused.begin(), refused.end());
     for (const std::string& reason : reasons) {

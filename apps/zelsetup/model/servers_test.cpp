@@ -87,7 +87,9 @@ TEST_F(ServerThreads, ADeadServerIsNamedAndCatchesUpWithTheNextSave) {
   EXPECT_THAT(editor.told,
               ElementsAre("Succeeded in saving changes to " + servers_[0].Address() + ", " +
                           servers_[2].Address() + "\r\n\r\nFailed to save changes to " +
-                          servers_[1].Address()));
+                          servers_[1].Address() +
+                          "\r\n\r\nTry again once the server answers. Until then the editor "
+                          "keeps what is not saved."));
   EXPECT_EQ(servers_[1].copy.Text(), before);
   EXPECT_THAT(OnEach("Orders", "GBRComment"), ElementsAre("Edited", "Of server 1", "Edited"));
   EXPECT_TRUE(editor.model.IsModified());
@@ -266,7 +268,9 @@ TEST_F(ServerThreads, TheEditorStartsWhileAnyServerAnswers) {
   for (SampleServer& server : servers_) server.Kill();
   TestEditor editor(settings_);
   EXPECT_EQ(editor.Open(), kGivenUp);
-  EXPECT_THAT(editor.told, ElementsAre("Cannot connect to any server... exiting."));
+  EXPECT_THAT(editor.told,
+              ElementsAre(testing::AllOf(HasSubstr("Cannot connect to any server"),
+                                         HasSubstr("ServerAddress? " + servers_[0].Address()))));
 }
 
 TEST(HostThreads, IsToldOfNewDefaultLayoutsOnce) {

@@ -107,7 +107,9 @@ KXStatus CCfgConfiguration::ChooseServer(SharedConnection& connection) {
                       gui::Text(text::kThreadsNotStarted, query.threads_not_started));
   }
   if (query.best_connection == nullptr) {
-    log.ShowErrorDialog(gui::Text(text::kNoServerReached), true, 0, &query.errors);
+    const std::string help = gui::Text(text::kCheckServer, kernel::Join(servers_, ", "));
+    log.ShowErrorDialog(gui::Text(text::kNoServerReached) + "\r\n\r\n" + help, true, 0,
+                        &query.errors);
     return kGivenUp;
   }
 
