@@ -360,6 +360,17 @@ class CellReader {
            !country_.number_follows_street && words_.StartOfNote(things) == things.size();
   }
 
+  // "4 crates" and "2 doors up from the inn", but neither "4 wants a bill" nor "4 butts close"
+  bool CountsSeveral(std::string_view text) const {
+    const std::string_view number = kernel::TakeWord(text);
+    const std::string_view thing = text.substr(0, kernel::WordEnd(text, 0));
+    const std::string_view street = text.substr(0, words_.Streets().EndWithin(text));
+    return !country_.number_follows_street && std::ranges::all_of(number, kernel::IsDigit) &&
+           thing.size() > 2 && thing.ends_with('s') && !thing.ends_with("ss") &&
+           kernel::Lower(thing) == thing && !words_.Has(settings::WordKind::kRemark, thing) &&
+           !words_.Streets().HasType(street);
+  }
+
   void AddFlat(std::string cell, std::string_view unit) {
     // "Flat 2, 14 Mill Road"
     const std::string_view line = kernel::Trim(std::string_view(cell).substr(cell.rfind(',') + 1));
@@ -513,7 +524,7 @@ class CellReader {
           });
       if (part.empty() || is_repeated) continue;
       const bool is_amount =
-          HasSize(part) ||  // and "20, 3 pumps"
+          HasSize(part) || CountsSeveral(part) ||  // and "20, 3 pumps"
           (use == kPremise && goes_on && CountsThings(part) && !words_.NamesHouse(part) &&
            country_.IsRemark(part, parts_.back().text));
       const bool is_person =  // "Mr Orr", but "Canon Pyon" is a village

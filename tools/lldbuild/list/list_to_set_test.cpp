@@ -1336,6 +1336,7 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
                       "gate past The Yews,Mill Road,,Wexcombe\n"
                       "No. 7 garages,behind Mill Road,Hopton,Wexcombe\n"
                       "Vestry table,Mill Road,,Wexcombe\n"
+                      "2 doors up from the inn,Mill Road,,Wexcombe\n"
                       "Shed 3,Mill Road,,Wexcombe\n"
                       "Key under pot - 50,Mill Road,,Wexcombe\n"
                       "rose cottage,Mill Road,,Wexcombe\n"),
