@@ -238,7 +238,10 @@ class CellReader {
         use == kCounty && !has_code_ && !ReadPlaceField(std::string(cell), words_).postcode.empty();
     if (has_code) return kCode;
     if (use != kCode && use != kTown) return use;
-    if (use == kCode && words_.NamesOtherCountry(cell, /*may_be_town=*/false)) return kCountry;
+    const size_t letter =
+        kernel::SkipWhile(cell, 0, [](char c) { return !kernel::IsAnyLetter(c); });
+    if (use == kCode && words_.NamesOtherCountry(cell.substr(letter), /*may_be_town=*/false))
+      return kCountry;  // "France" and "99999 France"
     const std::string_view last = kernel::LastWord(cell);
     const bool is_house =  // "14 Mill Road" and "Hauptstr. 5"
         country_.number_follows_street

@@ -904,6 +904,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "14 Dame Street,Dublin 2,,\n"
                       "3 Mill Road,\"Exampur, India\",,\n"
                       "5 Mill Road,Exampleton 9999,,\n"
+                      "5 Rue Haute,Exempleville,,99999 France\n"
                       "9 Quay Road,Kirkmor,Fife,AB1 2CD\n"),
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 2CD; P11:9\n");
   EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Fife; L21:Kirkmor"));
