@@ -100,10 +100,22 @@ std::vector<std::string> OwnLines(KXIni view, const std::string& section, const 
   return kernel::IniLines(view, section.c_str(), key.c_str());
 }
 
+// All that says something of local settings, also where nobody reads it.
+std::vector<std::string> LocalLines(const KXIni& configuration) {
+  const std::string text = kernel::IniToText(configuration);
+  std::vector<std::string> lines;
+  for (const kernel::IniLine& line : kernel::IniTextLines(text)) {
+    if (!IsLocalSetting(line.key)) continue;
+    lines.push_back(std::string(line.section) + "\n" + std::string(line.text));
+  }
+  return lines;
+}
+
 // Replaces what a configuration from another machine says of local settings by what the file says.
 // Works on the lines, since a later one of equal keys would count once the first is gone. Each
 // setting keeps its place, where a comment may stand before it.
 KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
+  if (LocalLines(edited) == LocalLines(current)) return 0;
   const std::string text = kernel::IniToText(edited);
   std::string kept;
   std::set<std::string> placed;
