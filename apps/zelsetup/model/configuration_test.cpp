@@ -679,6 +679,17 @@ TEST_F(Editing, DamagedLayoutsAreNamedAndSavedAsTheyWere) {
   EXPECT_THAT(copy_.ChangesSince(before), testing::Each(StartsWith("+[KXDefault]")));
 }
 
+TEST_F(Editing, CountlessLayoutsNeitherStopTheEditorNorAreLost) {
+  std::string text = copy_.Text();
+  for (int i = 0; i < 1200; ++i) {
+    text += "[L" + std::to_string(i) + "]\nGBRConfigured=200\nGBRAddressLineCount=1\n";
+  }
+  copy_.SetText(text);
+  OpenAndSettle();
+  EXPECT_EQ(model_.FindDataMap("GBR")->Layouts().size(), 1000);
+  EXPECT_THAT(copy_.ChangesSince(text), testing::Each(StartsWith("+[KXDefault]")));
+}
+
 TEST_F(Editing, FiveHundredNewLayoutsComeBackAsTheyWereSaved) {
   ASSERT_EQ(editor_.Open(), 0);
   KXDataMap& mapping = *model_.FindDataMap("GBN");
