@@ -184,7 +184,7 @@ std::vector<std::string> Overrides(const KXIni& configuration) {
 
 // Whether both name the same data, with the same settings, and the same maps of them.
 bool HaveSameData(KXIni a, KXIni b) {
-  for (const char* key : {kernel::kInstalledDataKey, "AddressBookData"}) {
+  for (const char* key : {kernel::kInstalledDataKey, "AddressBookData", "AddressBook"}) {
     const char* section = KXDefaultSection();
     if (kernel::IniLines(a, section, key) != kernel::IniLines(b, section, key)) return false;
   }

@@ -174,9 +174,12 @@ KXStatus HKSTryConfiguration(const KXIni& configuration) {
     trial.configuration = configuration;
     RETURN_IF_ERROR(Load(nullptr, trial));
     RETURN_IF_ERROR(CheckMaps(trial));
-    const Environment current = HKSAcquireDataEnvironment();
-    return housekeeping::CheckOverrides(trial.maps, configuration,
-                                        current != nullptr ? current->configuration : KXIni());
+    const Environment environment = HKSAcquireDataEnvironment();
+    const KXIni current = environment != nullptr ? environment->configuration : KXIni();
+    if (housekeeping::CheckBooks(configuration, current) != 0) {
+      return KXReportError(housekeeping::kInvalidConfiguration, "AddressBook");
+    }
+    return housekeeping::CheckOverrides(trial.maps, configuration, current);
   });
 }
 

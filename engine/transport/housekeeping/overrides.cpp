@@ -3,6 +3,7 @@
 #include <set>
 #include <utility>
 
+#include "engine/indexes/book/address_book.h"
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/settings/records/element_table.h"
@@ -13,6 +14,8 @@
 #include "engine/settings/records/shared_record.h"
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace housekeeping {
 namespace {
@@ -74,6 +77,17 @@ KXStatus CheckOverrides(const HKHDataMaps& maps, const KXIni& edited, const KXIn
             tried)));
   }
   return 0;
+}
+
+KXStatus CheckBooks(KXIni edited, KXIni current) {
+  constexpr char kKey[] = "AddressBook";
+  const auto lines = kernel::IniLines(edited, KXDefaultSection(), kKey);
+  const bool are_read = !lines.empty() && kernel::IsTrue(lines[0]) &&
+                        lines != kernel::IniLines(current, KXDefaultSection(), kKey);
+  if (!are_read) return 0;
+  const KXErrorSuppression books_are_looked_for_later;
+  ABKBooks books;
+  return ABKCreateBooks({}, std::span(lines).subspan(1), &books);
 }
 
 }  // namespace housekeeping

@@ -11,4 +11,7 @@ namespace housekeeping {
 [[nodiscard]] KXStatus CheckOverrides(const HKHDataMaps& maps, const KXIni& edited,
                                       const KXIni& current);
 
+// The same for the lines of AddressBook, without which no single-line search begins.
+[[nodiscard]] KXStatus CheckBooks(KXIni edited, KXIni current);
+
 }  // namespace housekeeping

@@ -158,6 +158,12 @@ TEST_F(RemoteClientThreads, CannotHideWhatWillBeReadLater) {
 TEST_F(RemoteClientThreads, CannotKeepOthersFromSearching) {
   const std::pair<const char*, const char*> cases[] = {{"Override.Words", "Habits"},
                                                        {"Override.Words", "USAHabits"}};
+  KXIni without_prefix = Configuration();
+  ASSERT_EQ(KXIniSetStr(without_prefix, "KXDefault", "AddressBook", "Yes"), 0);
+  ASSERT_EQ(KXIniAddNext(without_prefix, ":STAFF"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), without_prefix}),
+            housekeeping::kInvalidConfiguration);
+
   for (const auto& [section, key] : cases) {
     KXIni edited = Configuration();
     ASSERT_EQ(KXIniSetStr(edited, section, key, "None"), 0);
