@@ -237,5 +237,14 @@ TEST(SettingsThreads, TheEnvironmentNamesTheServersWhenTheSettingsDoNot) {
   EXPECT_THAT(caller.Type("SYS:ServerList"), ElementsAre(dead.Address(), alive.Address()));
 }
 
+TEST(SettingsThreads, AServerThatCanSearchNothingNamesItsConfiguration) {
+  const OwnInstallation installation("[Misspelt]\n" + kTwoMaps);
+  const TestPort port;
+  testing::internal::CaptureStderr();
+  { const RunningServer server(port.Place()); }
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::ContainsRegex("no line of DataMappings in /.*/kxwserve.ini"));
+}
+
 }  // namespace
 }  // namespace api

@@ -20,6 +20,7 @@
 #include "engine/framework/server/map_dictionaries.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "engine/transport/housekeeping/environment.h"
+#include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/management.h"
 #include "engine/transport/server_threads.h"
 #include "engine/transport/tcp/sockets.h"
@@ -108,6 +109,16 @@ bool HasSoundDictionary(const HKHDataSet& set, const char* extension) {
   return BKSDispatch(open) == 0;
 }
 
+// Also where the configuration itself has nothing wrong in any line, such as one whose first
+// section is misspelt.
+void NameLackOfDataMaps() {
+  const auto environment = HKSAcquireDataEnvironment();
+  if (environment == nullptr || !environment->maps.empty()) return;
+  kernel::LogLine("! Nothing can be searched: no line of DataMappings in " + HKSServerConfigName() +
+                      " gives a data map",
+                  kernel::kToLog | kernel::kToConsole);
+}
+
 // Searches need more than the files by which a data set is known. One that lacks them is served all
 // the same, for typedown.
 void NameDataWithoutWordIndex() {
@@ -140,6 +151,7 @@ KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
   COMLimits limits{.end_point = open.end_point.get(), .connections = open.connections_limit};
   if (status == 0) status = COMDispatch(limits);
   if (status != 0) return status;
+  NameLackOfDataMaps();
   NameDataWithoutWordIndex();
 
   std::printf("Serving on %s\n", address.c_str());
