@@ -13,10 +13,6 @@ struct Translations {
 };
 
 constexpr Translations kWords[] = {
-    {"Error", "Fehler", "Erreur", "Fout"},
-    {"OK", "OK", "OK", "OK"},
-    {"Cancel", "Abbrechen", "Annuler", "Annuleren"},
-    {"Help", "Hilfe", "Aide", "Help"},
     {"&OK", "&OK", "&OK", "&OK"},
     {"&Cancel", "Abb&rechen", "&Annuler", "&Annuleren"},
     {"&Retry", "&Erneut versuchen", "&Réessayer", "&Opnieuw proberen"},
@@ -28,15 +24,8 @@ constexpr Translations kWords[] = {
      "&Vertoon bestanden van het type:"},
     {"&Directories:", "&Verzeichnisse:", "Réperto&ires :", "&Mappen:"},
     {"&Folders:", "&Ordner:", "&Dossiers :", "&Mappen:"},
-    {"&Directory:", "&Verzeichnis:", "Réperto&ire :", "&Map:"},
-    {"&Folder:", "&Ordner:", "&Dossier :", "&Map:"},
     {"Dri&ves:", "Lauf&werke:", "Le&cteurs :", "&Drives:"},
-    {"File Name", "Dateiname", "Nom du fichier", "Bestandsnaam"},
-    {"Directory", "Verzeichnis", "Répertoire", "Map"},
-    {"Folder", "Ordner", "Dossier", "Map"},
     {"file", "Datei", "fichier", "bestand"},
-    {"directory", "Verzeichnis", "répertoire", "map"},
-    {"folder", "Ordner", "dossier", "map"},
     {"Drive %c: does not exist.\n\nPlease verify that the correct drive is given.",
      "Laufwerk %c: existiert nicht.\n\nStellen Sie sicher, dass das korrekte Laufwerk angegeben "
      "ist.",
@@ -61,13 +50,8 @@ constexpr Translations kWords[] = {
      "%s\n %s existiert bereits.\n\nMöchten Sie %s ersetzen?",
      "%s\nCe(tte) %s existe déjà.\n\nSouhaitez-vous remplacer le/la %s existant ?",
      "%s\n%s bestaat al.\n\nHuidig(e) %s vervangen?"},
-    {"&Prev", "&Zurück", "&Précédent", "&Vorige"},
-    {"&Next", "&Weiter", "&Suivant", "V&olgende"},
-    {"&Contents", "&Inhalt", "S&ommaire", "&Inhoud"},
-    {"Help Contents", "Inhalt der Hilfe", "Sommaire de l'aide", "Inhoud van de Help"},
-    {"Help not found", "Hilfe nicht gefunden", "Aide introuvable", "Help niet gevonden"},
 };
-static_assert(std::size(kWords) == static_cast<size_t>(Word::kHelpNotFound) + 1);
+static_assert(std::size(kWords) == static_cast<size_t>(Word::kReplaceIt) + 1);
 
 const char* InCurrentLanguage(const Translations& word) {
   switch (KXCurrentLanguage()) {

@@ -9,10 +9,6 @@ namespace forms {
 
 // In the order of the table.
 enum class Word {
-  kError,
-  kPlainOk,
-  kPlainCancel,
-  kHelp,
   kOkCaption,
   kCancelCaption,
   kRetryCaption,
@@ -23,26 +19,14 @@ enum class Word {
   kTypeLabel,
   kDirectoriesLabel,
   kFoldersLabel,
-  kDirectoryLabel,
-  kFolderLabel,
   kDrivesLabel,
-  kFileNameTitle,
-  kDirectoryTitle,
-  kFolderTitle,
   kFile,
-  kDirectory,
-  kFolder,
   kNoSuchDrive,
   kDriveUnreadable,
   kNoSuchPath,
   kCreateIt,
   kDoesNotExist,
   kReplaceIt,
-  kPrevious,
-  kNext,
-  kContents,
-  kHelpContents,
-  kHelpNotFound,
 };
 
 // In the kernel's current language, else in English. The inserts take the places of "%s" and "%c".
