@@ -165,11 +165,11 @@ void CUnivCore::ChooseLayout() {
 int CUnivCore::SwitchCountry(const std::string& country, int engine) {
   uf_.SetActiveCountry(country == kAnyCountry ? "" : country);
   ChooseLayout();
-  KXStatus status = uf_.GetEngines(state_.engines);
+  const KXStatus status = uf_.GetEngines(state_.engines);
   const bool lacks_engine = status == 0 && !uf_.HasEngine(uf_.GetEngine());
   if (lacks_engine || status == KX_ERR_ENGINE_UNAVAILABLE) {
     uf_.SetEngine(KX_ENGINE_TYPEDOWN);
-    status = uf_.GetEngines(state_.engines);
+    uf_.GetEngines(state_.engines);
   }
   return engine != 0 ? engine : uf_.GetLayoutInfo().initial_engine;
 }

@@ -114,8 +114,8 @@ QIcon Icon(std::string_view name) { return QIcon(new DrawnIcon({ToQt(name)})); }
 
 QIcon Icon(std::string_view name, Tone tone) { return QIcon(new DrawnIcon({ToQt(name), tone})); }
 
-QIcon MarkedIcon(std::string_view name, std::string_view mark, Tone mark_tone) {
-  return QIcon(new DrawnIcon({ToQt(name)}, {ToQt(mark), mark_tone}));
+QIcon MarkedIcon(std::string_view name, std::string_view mark) {
+  return QIcon(new DrawnIcon({ToQt(name)}, {ToQt(mark), Tone::kInformation}));
 }
 
 QIcon ToneIcon(Tone tone) {

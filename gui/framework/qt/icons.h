@@ -13,7 +13,7 @@ namespace gui {
 QIcon Icon(std::string_view name);
 QIcon Icon(std::string_view name, Tone tone);
 // With a second icon as a small mark at its lower right.
-QIcon MarkedIcon(std::string_view name, std::string_view mark, Tone mark_tone = Tone::kInformation);
+QIcon MarkedIcon(std::string_view name, std::string_view mark);
 // The sign of a tone in its colour: a triangle for a warning.
 QIcon ToneIcon(Tone tone);
 
