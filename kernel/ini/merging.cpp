@@ -102,13 +102,18 @@ void MatchLayouts(SectionValues& before, SectionValues& now, SectionValues& thei
 }
 
 KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& merged,
-                        const std::string& section) {
+                        const std::string& section, Lines* replaced) {
   SectionValues before(origin, section), now(edited, section), target(merged, section);
   MatchLayouts(before, now, target);
   for (const std::string& key : KeysOf({&now, &before})) {
     const Lines &old_value = before.All(key), &value = now.All(key);
     if (old_value == value) continue;
     const SharedList* const list = FindSharedList(key);
+    const Lines& theirs = target.All(key);
+    const bool is_lost = !list && !theirs.empty() && theirs != old_value && theirs != value;
+    if (is_lost && replaced != nullptr) {
+      replaced->push_back("[" + section + "] " + key + "=" + Join(theirs, " + "));
+    }
     target.Set(key, list ? MergeLists(old_value, value, target.All(key), list->has_ids) : value);
   }
   return target.Write(merged, section);
@@ -205,7 +210,8 @@ KXStatus FindCommonOrigin(const KXIni& text, const KXIni& other, bool is_out_of_
   return 0;
 }
 
-KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current) {
+KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current,
+                       std::vector<std::string>* replaced) {
   const std::string before = IniToText(origin), now = IniToText(edited);
   if (before == now) return 0;
   const std::string theirs = IniToText(current);
@@ -218,7 +224,7 @@ KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current)
   for (const std::string& section : IniSections(merged)) {
     const auto text_now = SectionText(edited, section);
     if (!text_now || text_now == SectionText(origin, section)) continue;
-    RETURN_IF_ERROR(ApplyToSection(origin, edited, merged, section));
+    RETURN_IF_ERROR(ApplyToSection(origin, edited, merged, section, replaced));
   }
   RETURN_IF_ERROR(KeepHotKeys(current, edited, merged));
   RETURN_IF_ERROR(KeepHotKeys(edited, current, merged));

@@ -2,6 +2,9 @@
 // wizard, the migrator, an installer, a second editor.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "kernel/ini/ini.h"
 
 namespace kernel {
@@ -9,11 +12,13 @@ namespace kernel {
 // Makes the changes that lead from `origin` to `edited` in `current`, and no others: what a person
 // did not change stays as the others left it, comments and settings that are switched off too.
 //
-//   - Where somebody else has changed the same key, the edit wins.
+//   - Where somebody else has changed the same key, the edit wins. What they had written there is
+//     added to `replaced`: "[Orders] GBRComment=Theirs".
 //   - Of lists such as DataMappings each entry is merged by itself, and so is each line of a
 //     layout, whatever number it has by now.
 //   - A layout that one has removed and the other has changed stays whole.
-[[nodiscard]] KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current);
+[[nodiscard]] KXStatus ApplyIniEdits(const KXIni& origin, const KXIni& edited, KXIni& current,
+                                     std::vector<std::string>* replaced = nullptr);
 
 // For two texts that should say the same, as those of two servers, where nobody knows what they
 // said before: an origin by which ApplyIniEdits adds to `other` what only `text` has, and leaves

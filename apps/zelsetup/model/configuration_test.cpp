@@ -366,6 +366,7 @@ TEST_F(Editing, ASaveKeepsWhatOthersHaveWrittenMeanwhile) {
               ElementsAre("+[KXDefault]HotKey=ALT+W", "+[Orders]GBRCapitaliseItem=L21",
                           StartsWith("+[Orders]GBRLastEdited="), "-[KXDefault]HotKey=ALT+Q",
                           "-[Orders]GBRCapitaliseItem=C11"));
+  EXPECT_THAT(editor_.told, ElementsAre(HasSubstr("\r\n[Orders] GBRCapitaliseItem=C11")));
   EXPECT_EQ(editor_.Layout("GBR", "Imported").address_lines.size(), 1);
   EXPECT_FALSE(model_.IsModified());
 }

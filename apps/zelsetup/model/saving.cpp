@@ -148,7 +148,11 @@ KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
     if (!LayoutKeys(text, ids).Of(to, mapping).empty()) continue;
     RETURN_IF_ERROR(SectionKeys(before, to).Delete(LayoutKeys(before, ids).Of(to, mapping)));
   }
-  RETURN_IF_ERROR(kernel::ApplyIniEdits(before, edited, text));
+  Lines replaced;
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(before, edited, text, &replaced));
+  // Each editor writes the date.
+  std::erase_if(replaced,
+                [](const std::string& line) { return line.find("LastEdited=") != line.npos; });
   if (IsClientServer()) RETURN_IF_ERROR(StampMirrorTime(text));
 
   Lines refused;
@@ -166,6 +170,9 @@ KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited,
   if (has_arrived) {
     others_ = text;
     files_ = std::move(files);
+    if (!replaced.empty()) {
+      Warn(gui::Text(text::kOthersReplaced) + "\r\n\r\n" + kernel::Join(replaced, "\r\n"));
+    }
   }
   return IsClientServer() ? ShowWhatFailed(results, refused) : results[0];
 }
