@@ -1094,6 +1094,7 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
                       "Ann,,Hopton,14 Mill Road,Wexcombe\n"
                       "Ann,Hopton,16 Mill Road,,Wexcombe\n"
                       "Ann,18,Wexcombe,,Rose Court\n"
+                      "Garage 7,,Mill Road,,Wexcombe\n"
                       "Mill Almshouses,No 4,High Street,,Wexcombe\n"
                       "Wexcombe Library,Mr Orr,High Street,,Wexcombe\n"),
             "L21:Wexcombe; L31:Hopton; S11:Mill^Road; O11:Plough Inn\n"
@@ -1338,6 +1339,7 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
                       "No. 7 garages,behind Mill Road,Hopton,Wexcombe\n"
                       "Vestry table,Mill Road,,Wexcombe\n"
                       "2 doors up from the inn,Mill Road,,Wexcombe\n"
+                      "14 Mill Road and 16 Mill Road,,,Wexcombe\n"
                       "Shed 3,Mill Road,,Wexcombe\n"
                       "Key under pot - 50,Mill Road,,Wexcombe\n"
                       "rose cottage,Mill Road,,Wexcombe\n"),

@@ -274,7 +274,8 @@ bool TellsOtherHouse(std::string_view note, const CountryWords& words) {
     const bool tells_now = has(WordKind::kNow) || words.Has(WordKind::kNow, word.WithBefore());
     is_now = tells_now ||  // "now living at"
              (is_now && (has(WordKind::kAt) || words.Has(WordKind::kAt, word.next)));
-    is_told = tells_now || has(WordKind::kOr) || has(WordKind::kMoved) ||
+    const bool begins_with_and = before.empty() && has(WordKind::kAnd);  // "and 16"
+    is_told = tells_now || begins_with_and || has(WordKind::kOr) || has(WordKind::kMoved) ||
               (is_told && (is_now || !has(WordKind::kFormer)));
     is_known |=
         has(WordKind::kFormer) || has(WordKind::kBeside) || words.Country().IsSmallWord(word.text);

@@ -200,7 +200,7 @@ bool RowNames::TakeOwnerForHouse() {
   const std::string& street = address_.street;
   const bool is_any =  // "Parkplatz Edeka", where a street has its house
       country_.number_follows_street && !street.empty() && !IsStreet(street) && !KnowsPlace(street);
-  if (owner.empty() || has_house || is_any) return false;
+  if (owner.empty() || has_house || is_any || words_.NamesThing(owner)) return false;
   // "Long Dock", but in a list of persons "Kit Lee" is one.
   const bool may_be_firm = streets_.HasType(street) && !list_.IsOfPersons();
   const bool has_room = IsRoomOfOwner(house);
