@@ -1340,6 +1340,7 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
                       "Vestry table,Mill Road,,Wexcombe\n"
                       "2 doors up from the inn,Mill Road,,Wexcombe\n"
                       "14 Mill Road and 16 Mill Road,,,Wexcombe\n"
+                      "ring before 9,Mill Road,,Wexcombe\n"
                       "Shed 3,Mill Road,,Wexcombe\n"
                       "Key under pot - 50,Mill Road,,Wexcombe\n"
                       "rose cottage,Mill Road,,Wexcombe\n"),

@@ -240,7 +240,9 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();
   if (house.empty() || has_number || is_owners) return;
-  if (!has_column) DoubtName(house);
+  const bool may_be_note =  // "ring before 9 | Mill Road"
+      kernel::Lower(house) == house && HasOwnCapitals(address_.street + address_.town);
+  if (!has_column || may_be_note) DoubtName(house);
   const std::string_view first = std::string_view(house).substr(0, house.find(' '));
   const bool begins_small =  // "corner Mill Road and RR 23" and "by the steps", but "rear of 14"
       kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
