@@ -116,6 +116,16 @@ bool HasNameBehindNumber(const SLGInstance& instance, const Contender& winner,
 
 // --- All of the town.
 
+// Whether all that was typed for the entry are words of the name: "Neustadt (Weinstraße)" is
+// Neustadt an der Weinstraße.
+bool HasWordsOfName(const SLGInstance& instance, const LL2Data& record, const SLGMapEntry& entry) {
+  const LL2Tag* tag = LL2FindTag(record, entry.element);
+  if (tag == nullptr) return false;
+  const std::string_view name = NameOfText(tag->sTagData, entry.name_number).text;
+  return !kernel::AnyWord(TypedFor(instance, entry),
+                          [&](std::string_view word) { return !HoldsTyped(instance, name, word); });
+}
+
 // The winner has all that the loser has taken and, by its exact name, more of the place. A state
 // does not make up for that: "Port Example, NY" is the Port Example of California, and not Sample
 // Falls.
@@ -125,9 +135,10 @@ bool HasMoreOfPlace(const SLGInstance& instance, const Contender& winner, const 
     const bool is_state = taken.element.object == datafiles::kPlace && taken.element.level == 0;
     return is_state || std::ranges::any_of(winner.match.map, [&](const SLGMapEntry& own) {
              if (own.element.object != taken.element.object || !Encloses(own, taken)) return false;
-             has_more |= own.element.object == datafiles::kPlace &&
-                         own.characters.Length() > taken.characters.Length() &&
-                         IsExactMapping(instance, own);
+             has_more |=
+                 own.element.object == datafiles::kPlace &&
+                 own.characters.Length() > taken.characters.Length() &&
+                 (IsExactMapping(instance, own) || HasWordsOfName(instance, winner.record, own));
              return true;
            });
   });
