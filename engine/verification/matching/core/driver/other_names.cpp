@@ -48,6 +48,7 @@ class OtherNames {
     if (IsInPartOfStreet()) return ObjectBit(datafiles::kStreet);
     // One that both streets share says nothing, as a ZIP code does.
     speaks_by_postcode_ = HasRightPostcode(best_.data, best_.map);
+    if (!speaks_by_postcode_ && IsNumberOfStreetBelow()) return ObjectBit(datafiles::kStreet);
     for (const SLGMapEntry& entry : best_.map) {
       const bool is_other_street =
           entry.element.object == datafiles::kStreet && !IsExact(best_.data, best_.map, entry);
@@ -149,6 +150,26 @@ class OtherNames {
              SharesPlaces(step) && Shares(step, datafiles::kPostcode) &&
              instance_.data.tree->GetDataAt(step.position, &record) == 0 &&
              IsExact(record, step.map, *entry);
+    });
+  }
+
+  // "9 Bell Court, High Street" is not 9 High Street where that has a Bell Court, though this has
+  // no such number.
+  bool IsNumberOfStreetBelow() {
+    const SLGMapEntry* house = FindEntry(best_.map, "P11"_element);
+    if (house == nullptr) return false;
+    LL2Data& record = instance_.data.finders->step_record;
+    return std::ranges::any_of(steps_, [&](const Step& step) {
+      const auto below = std::ranges::find_if(step.map, [&](const SLGMapEntry& entry) {
+        return entry.element.object == datafiles::kStreet && entry.element.level > 0 &&
+               entry.token == house->token &&
+               std::ranges::none_of(best_.map, [&](const SLGMapEntry& taken) {
+                 return taken.token == entry.token && taken.characters.Overlaps(entry.characters);
+               });
+      });
+      return below != step.map.end() && Shares(step, datafiles::kStreet) && SharesPlaces(step) &&
+             instance_.data.tree->GetDataAt(step.position, &record) == 0 &&
+             IsExact(record, step.map, *below);
     });
   }
 
