@@ -211,12 +211,18 @@ std::string WithNameBeforeHouse(const TypedNumbers& numbers) {
   return {};
 }
 
-void WriteOutFractions(std::string& text) {
+void WriteOutFractions(const Habits& habits, std::string& text) {
   constexpr std::pair<char, std::string_view> kFractions[] = {
       {'\xBC', " 1/4"}, {'\xBD', " 1/2"}, {'\xBE', " 3/4"}};
   for (const auto& [sign, digits] : kFractions) {
     for (size_t at = 0; (at = text.find(sign, at)) != std::string::npos;) {
       text.replace(at, 1, digits.substr(kernel::StartsWord(text, at) ? 1 : 0));
+    }
+    if (habits.unit_goes_first) continue;  // "3-1/2 High Street" may be in house 2
+    for (size_t at = 1; (at = text.find(digits.substr(1), at)) != std::string::npos; ++at) {
+      const bool is_behind_number = at > 1 && text[at - 1] == '-' && kernel::IsDigit(text[at - 2]);
+      const bool ends_there = !kernel::IsDigit(kernel::CharAt(text, at + digits.size() - 1));
+      if (is_behind_number && ends_there) text[at - 1] = ' ';
     }
   }
 }

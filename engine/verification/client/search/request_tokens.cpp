@@ -320,10 +320,10 @@ void SLCEncodeToken(SLCInstance& instance, size_t index, protocol::Token& sent) 
 
 }  // namespace
 
-std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::string_view text) {
+std::string SLCApplySubstitutions(const ClientSettings& settings, std::string_view text) {
   std::string converted;
   while (!text.empty()) {
-    for (const Conversion& conversion : conversions) {
+    for (const Conversion& conversion : settings.ForceConversion) {
       if (!kernel::EqualFold(text.substr(0, conversion.from.size()), conversion.from)) continue;
       converted += conversion.to;
       text.remove_prefix(conversion.from.size());
@@ -332,7 +332,7 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
     if (text[0] != '"') converted += text[0];
     text.remove_prefix(1);
   }
-  house_numbers::WriteOutFractions(converted);
+  house_numbers::WriteOutFractions(*settings.habits, converted);
   WriteOutNumeroSign(converted);
   kernel::CutAt(converted, tokeniser::kLongestText);
   return converted;
@@ -375,7 +375,7 @@ bool SLCEncodeTokens(SLCInstance& instance) {
 
   for (size_t index = 0, position = 0; index < block.tokens.size(); ++index) {
     TOKToken& token = block.tokens[index];
-    token.text = SLCApplySubstitutions(settings.ForceConversion, token.text);
+    token.text = SLCApplySubstitutions(settings, token.text);
     if (token.consumed) continue;
 
     const bool is_postcode = block.postcode.token == index;

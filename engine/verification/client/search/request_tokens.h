@@ -12,6 +12,6 @@ namespace search_client {
 // that the engine could search.
 bool SLCEncodeTokens(SLCInstance& instance);
 
-std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::string_view text);
+std::string SLCApplySubstitutions(const ClientSettings& settings, std::string_view text);
 
 }  // namespace search_client
