@@ -55,22 +55,20 @@ Answer DoorOfFloor(const Question& asked) {
   return answer;
 }
 
-// The same for a number that may be something else: where no unit has it, that says nothing.
+// The same for a number that may be something else: where no unit has it, that says nothing. But
+// Unit 5B is another one than "5a", and so is the flat 4 for the 4b of "200 Main St 4b".
 Answer PerhapsUnit(const Question& asked) {
   Number unit = asked.typed;
   unit.counts = Counts::kUnit;
   const Answer answer = Unit(asked.With(unit));
-  return answer.IsThere() ? answer : Answer();
+  if (answer.IsThere()) return answer;
+  const bool is_neighbour = IsAddition(*asked.line.habits, asked.typed.addition) &&
+                            Unit(asked.With(Without(unit, &Number::addition))).IsThere();
+  return {is_neighbour ? Verdict::kAnother : Verdict::kSilent};
 }
 
-// The 4b of "200 Main St 4b" is not the flat 4.
 Answer PerhapsUnitOfHouse(const Question& asked) {
-  if (IsElsewhere(asked.line, asked.address)) return {};
-  const Answer answer = PerhapsUnit(asked);
-  if (answer.IsThere() || !IsAddition(*asked.line.habits, asked.typed.addition)) return answer;
-  const Number other = Without(asked.typed, &Number::addition);
-  const bool is_neighbour = PerhapsUnit(asked.With(other)).IsThere();
-  return {is_neighbour ? Verdict::kAnother : Verdict::kSilent};
+  return IsElsewhere(asked.line, asked.address) ? Answer() : PerhapsUnit(asked);
 }
 
 // Whether a name of the record begins with the letter: its street, a place, a building or a firm.
