@@ -363,7 +363,8 @@ class CellReader {
            !country_.number_follows_street && words_.StartOfNote(things) == things.size();
   }
 
-  // "4 crates" and "2 doors up from the inn", but neither "4 wants a bill" nor "4 butts close"
+  // "4 crates" and "2 doors up from the inn", but neither "4 wants a bill", "4 butts close", "4
+  // bis" nor "4 des Pins"
   bool CountsSeveral(std::string_view text) const {
     const std::string_view number = kernel::TakeWord(text);
     const std::string_view thing = text.substr(0, kernel::WordEnd(text, 0));
@@ -371,7 +372,8 @@ class CellReader {
     return !country_.number_follows_street && std::ranges::all_of(number, kernel::IsDigit) &&
            thing.size() > 2 && thing.ends_with('s') && !thing.ends_with("ss") &&
            kernel::Lower(thing) == thing && !words_.Has(settings::WordKind::kRemark, thing) &&
-           !words_.Streets().HasType(street);
+           !house_numbers::IsAddition(words_.Habits(), thing) && !country_.IsSmallWord(thing) &&
+           !words_.Streets().HasType(street) && names_.RowsOfStreet(text) == 0;
   }
 
   void AddFlat(std::string cell, std::string_view unit) {
@@ -530,8 +532,8 @@ class CellReader {
           HasSize(part) || CountsSeveral(part) ||  // and "20, 3 pumps"
           (use == kPremise && goes_on && CountsThings(part) && !words_.NamesHouse(part) &&
            country_.IsRemark(part, parts_.back().text));
-      const bool is_person =  // "Mr Orr", but "Canon Pyon" is a village
-          words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
+      const bool is_person =  // "Mr Orr", but "Canon Fold" is a street, and "Canon Pyon" a village
+          use != kRoad && words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
       if ((is_amount && !words_.Streets().HasType(part)) || is_person) {
         address_.LoseNote(part);
         continue;

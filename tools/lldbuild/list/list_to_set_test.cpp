@@ -450,6 +450,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "\"9, rue des 4 Vents\"", "S11:Rue^des 4 Vents; P11:9"},
       {"CAN", "9 rue du Lac incendié 3/2020", "S11:Rue^du Lac; P11:9"},
       {"CAN", "9 rue du Lac en travaux", "S11:Rue^du Lac; P11:9"},
+      {"CAN", "9 bis rue Haute", "S11:Rue^Haute; P11:9 BIS"},
+      {"CAN", "9 des Pins", "S11:^des Pins; P11:9"},
       {"CAN", "9 rue du Bord de l'eau", "S11:Rue^du Bord de l'eau; P11:9"},
       {"CAN", "4-9 Avenue Rd", "S11:^Avenue^Rd; P11:9; P21:Unit^4"},
       {"CAN", "4-9 Highway 7", "S11:^Highway 7; P11:9; P21:Unit^4"},
@@ -1209,6 +1211,16 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
             "L21:Wexcombe; P12:Rose House; P21:Flat^3\n"
             "L21:Wexcombe; S11:Mill^Road; P11:45; P21:Flat^2\n"
             "L21:Wexcombe; S11:Dale^Road; P12:Plot 7\n");
+  // Streets may be called like somebody or like things.
+  EXPECT_EQ(Addresses("House,Street,Town\n"
+                      "4,Canon Fold,Wexcombe\n"
+                      "5,Shambles,Wexcombe\n"
+                      "6,Shambles,Wexcombe\n"
+                      ",7 shambles,Wexcombe\n"),
+            "L21:Wexcombe; S11:Canon Fold; P11:4\n"
+            "L21:Wexcombe; S11:Shambles; P11:5\n"
+            "L21:Wexcombe; S11:Shambles; P11:6\n"
+            "L21:Wexcombe; S11:Shambles; P11:7\n");
   EXPECT_EQ(Addresses("Number,Street,City\n18-20,Main St,Ashby\n4-14,Main St,Ashby\n", "CAN"),
             "L31:Ashby; S11:^Main^St; P11:18-20\nL31:Ashby; S11:^Main^St; P11:14; P21:Unit^4\n");
 }
