@@ -1211,7 +1211,7 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
             "L21:Wexcombe; P12:Rose House; P21:Flat^3\n"
             "L21:Wexcombe; S11:Mill^Road; P11:45; P21:Flat^2\n"
             "L21:Wexcombe; S11:Dale^Road; P12:Plot 7\n");
-  // Streets may be called like somebody or like things.
+  // Streets may be called like somebody or like things, and where villages have none, like a town.
   EXPECT_EQ(Addresses("House,Street,Town\n"
                       "4,Canon Fold,Wexcombe\n"
                       "5,Shambles,Wexcombe\n"
@@ -1221,6 +1221,12 @@ TEST_F(List, KnowsWhichColumnHasTheHouse) {
             "L21:Wexcombe; S11:Shambles; P11:5\n"
             "L21:Wexcombe; S11:Shambles; P11:6\n"
             "L21:Wexcombe; S11:Shambles; P11:7\n");
+  EXPECT_EQ(Addresses("Straße;PLZ;Ort\nAltdorf 7;05997;Beispielheim\n"
+                      "Dorfstraße 2;05996;Altdorf\nDorfstraße 3;05996;Altdorf\n",
+                      "DEU"),
+            "L21:Beispielheim; S11:Altdorf; C11:05997; P11:7\n"
+            "L21:Altdorf; S11:Dorfstraße; C11:05996; P11:2\n"
+            "L21:Altdorf; S11:Dorfstraße; C11:05996; P11:3\n");
   EXPECT_EQ(Addresses("Number,Street,City\n18-20,Main St,Ashby\n4-14,Main St,Ashby\n", "CAN"),
             "L31:Ashby; S11:^Main^St; P11:18-20\nL31:Ashby; S11:^Main^St; P11:14; P21:Unit^4\n");
 }

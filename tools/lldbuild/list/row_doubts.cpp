@@ -54,8 +54,10 @@ void RowNames::DoubtStreet() {
   if (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) {  // "71 Ave"
     address_.doubt = "nothing tells which " + name + " it is";
   }
-  const bool has_swapped =  // "14 | Wexcombe | Mill Court"
-      !name.empty() && list_.RowsOfTown(name, "") > 1 && list_.RowsOfTown(address_.town, "") < 2;
+  // "14 | Wexcombe | Mill Court", but "Altdorf 7" is a house in a village without streets.
+  const bool has_swapped = !country_.number_follows_street && !name.empty() &&
+                           list_.RowsOfTown(name, "") > 1 &&
+                           list_.RowsOfTown(address_.town, "") < 2;
   if (has_swapped) address_.doubt = name + " is a town";
   const size_t stroke = name.find('/');  // "East Street/West Street"
   if (stroke != name.npos && streets_.HasType(name.substr(0, stroke))) {
