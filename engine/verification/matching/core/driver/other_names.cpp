@@ -153,11 +153,22 @@ class OtherNames {
     });
   }
 
+  bool StandBesideEachOther(const SLGMapEntry& a, const SLGMapEntry& b) const {
+    const size_t end = std::min(a.characters.last, b.characters.last) + 1;
+    const size_t start = std::max(a.characters.first, b.characters.first);
+    const std::string_view text = instance_.request.tokens[a.token].text;
+    return a.token == b.token && !kernel::HasAlnum(text.substr(end, start - end));
+  }
+
   // "9 Bell Court, High Street" is not 9 High Street where that has a Bell Court, though this has
-  // no such number.
+  // no such number. But "9 High Street Bell Court" is.
   bool IsNumberOfStreetBelow() {
     const SLGMapEntry* house = FindEntry(best_.map, "P11"_element);
     if (house == nullptr) return false;
+    const bool is_above = std::ranges::any_of(best_.map, [&](const SLGMapEntry& entry) {
+      return entry.element.object == datafiles::kStreet && StandBesideEachOther(*house, entry);
+    });
+    if (is_above) return false;
     LL2Data& record = instance_.data.finders->step_record;
     return std::ranges::any_of(steps_, [&](const Step& step) {
       const auto below = std::ranges::find_if(step.map, [&](const SLGMapEntry& entry) {
