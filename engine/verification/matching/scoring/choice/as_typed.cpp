@@ -116,14 +116,16 @@ bool HasNameBehindNumber(const SLGInstance& instance, const Contender& winner,
 
 // --- All of the town.
 
-// Whether all that was typed for the entry are words of the name: "Neustadt (Weinstraße)" is
-// Neustadt an der Weinstraße.
+// Whether all that was typed for the entry are words of the name, up to its last one: "Neustadt
+// (Weinstraße)" is Neustadt an der Weinstraße, but "Neustadt an der" may go on otherwise.
 bool HasWordsOfName(const SLGInstance& instance, const LL2Data& record, const SLGMapEntry& entry) {
   const LL2Tag* tag = LL2FindTag(record, entry.element);
   if (tag == nullptr) return false;
   const std::string_view name = NameOfText(tag->sTagData, entry.name_number).text;
-  return !kernel::AnyWord(TypedFor(instance, entry),
-                          [&](std::string_view word) { return !HoldsTyped(instance, name, word); });
+  const std::string_view typed = TypedFor(instance, entry);
+  const size_t last = kernel::SkipBackWhile(typed, typed.size(), kernel::IsAlnum);
+  return HoldsTyped(instance, name, typed) &&
+         HoldsTyped(instance, kernel::LastWord(name), typed.substr(last));
 }
 
 // The winner has all that the loser has taken and, by its exact name, more of the place. A state
