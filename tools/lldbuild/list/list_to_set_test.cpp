@@ -1175,14 +1175,16 @@ TEST_F(List, TakesStreetsWithThePostcodeOfAHouse) {
                       "The Green,Main Street,Kinsale,Cork,P17 WFC7\n"
                       "14 Main Street,Ballybeg,,Cork,P17 WFC8\n"
                       "School,key under mat,Kinsale,Cork,P17 WFC9\n"
-                      "Ballybeg,,Ballybeg,Cork,P17 WFD1\n",
+                      "Ballybeg,,Ballybeg,Cork,P17 WFD1\n"
+                      "Apartment 7,,Kinsale,Cork,P17 WFD2\n",
                       "IRL"),
             "L21:Kinsale; L31:Knockbrack; S11:Main Street; C11:P17 WFC5\n"
             "L21:Kinsale; L31:Knockbrack; C11:P17 WFC6\n"
             "L21:Kinsale; S11:Main Street; C11:P17 WFC7; P12:The Green\n"
             "L21:Ballybeg; S11:Main Street; C11:P17 WFC8; P11:14\n"
             "L21:Kinsale; C11:P17 WFC9; P12:School\n"
-            "L21:Ballybeg; C11:P17 WFD1\n");
+            "L21:Ballybeg; C11:P17 WFD1\n"
+            "L21:Kinsale; C11:P17 WFD2; P21:Apartment 7\n");
 }
 
 // The column for numbers may hold a note beside a street with its own, and the other way round.

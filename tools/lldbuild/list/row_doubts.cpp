@@ -93,7 +93,8 @@ void RowNames::DoubtPlace() {
   if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";
   // "12" may be in any street, but villages may have none. "L 3091" is a road.
   const bool may_lack_street = country_.number_follows_street && address_.losses.empty();
-  const bool has_place = (may_lack_street && address_.street.size() != 1) ||
+  const bool has_place = country_.IsOfAddress(address_.postcode) ||
+                         (may_lack_street && address_.street.size() != 1) ||
                          address_.street.size() > 1 || !address_.house.empty() ||
                          (!address_.locality.empty() && address_.plot.empty() &&
                           address_.losses.empty());  // "No. 7 garages, Hopton"
