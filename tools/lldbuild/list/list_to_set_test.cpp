@@ -1164,6 +1164,8 @@ TEST_F(List, KnowsItsPostcodesInAnyColumn) {
       Addresses("Address,Town\n3 Mill Road,Dublin4\n5 Mill Road,D04\n7 Mill Road,D6W\n", "IRL"),
       "L21:Dublin 4; S11:Mill Road; P11:3\nL21:Dublin 4; S11:Mill Road; P11:5\n"
       "L21:Dublin 6W; S11:Mill Road; P11:7\n");
+  EXPECT_EQ(Addresses("Adres,Postcode,Plaats\nLaan 5,,Voorbeeld 1234\n", "NLD"),
+            "L21:Voorbeeld; S11:Laan; P11:5\n");
 }
 
 // An Irish postcode is that of one house, which may have neither a name nor a number.

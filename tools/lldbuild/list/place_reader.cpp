@@ -84,7 +84,8 @@ void PlaceReader::TakeNumberOffTown() {
   const bool has_note = number.find(' ') != number.npos && !list_.IsShort();
   constexpr size_t kShortestCode = 4;
   const bool is_code = number.size() >= kShortestCode && !IsYear(number) &&
-                       std::ranges::all_of(number, kernel::IsDigit);
+                       std::ranges::all_of(number, kernel::IsDigit) &&
+                       !country_.BeginsPostcode(number);
   if (is_code) address_.doubt = town + " may lie in another country";  // "Victoria 3550"
   address_.Lose(number, "it names no town");
   town.resize(start);
