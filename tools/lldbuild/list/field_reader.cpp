@@ -8,6 +8,7 @@
 #include "tools/lldbuild/list/building_reader.h"
 #include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/data_places.h"
+#include "tools/lldbuild/list/line_signs.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
@@ -422,56 +423,6 @@ class CellReader {
     }
   }
 
-  // "Yandina - Coolum Road" leads from one place to the other.
-  bool JoinsPlaces(std::string_view before, std::string_view behind) const {
-    if (!country_.streets_join_places) return false;
-    const StreetNames& streets = words_.Streets();
-    const std::string_view last = kernel::LastWord(before);
-    const bool ends_place = !streets.HasType(before.substr(before.rfind(',') + 1)) &&
-                            !kernel::HasDigit(last) &&
-                            !words_.Has(settings::WordKind::kBuilding, last) &&
-                            !words_.Has(settings::WordKind::kFirm, last);
-    behind = behind.substr(0, std::min(behind.find(','), behind.find(" - ")));
-    return ends_place && kernel::HasLetter(behind.substr(0, 1)) &&
-           streets.HasType(behind.substr(0, streets.EndWithin(behind)));
-  }
-
-  // "14 Mill Road, Blue door" for "14 Mill Road. Blue door", but "14 St. Clair Road" is one text.
-  // And so is "14 av St. Peter".
-  void PartSentences(std::string& cell) const {
-    for (size_t at = cell.find(". "); at != cell.npos; at = cell.find(". ", at + 1)) {
-      std::string_view street = std::string_view(cell).substr(0, at);
-      street = kernel::Trim(street.substr(street.rfind(',') + 1));
-      const bool has_number = kernel::IsDigit(kernel::CharAt(street, 0));
-      if (has_number) kernel::TakeWord(street);
-      const std::string_view next = std::string_view(cell).substr(at + 2);
-      const bool goes_on =  // "Market Pl. N."
-          !words_.Streets().DirectionOf(next.substr(0, next.find_first_of(" ,"))).empty();
-      const std::string_view before = kernel::Trim(street.substr(0, street.rfind(' ')));
-      const bool is_saint = words_.Has(settings::WordKind::kName, kernel::LastWord(street)) &&
-                            (!has_number ||  // "Ashby St. Clement"
-                             words_.Has(settings::WordKind::kLeadingType, before));
-      const bool is_street =
-          words_.Streets().HasType(street) && !goes_on && !is_saint &&
-          !words_.IsPartWord(kernel::LastWord(street)) &&  // "rue Haute app. 3"
-          !words_.Has(settings::WordKind::kLeadingType, kernel::LastWord(street));
-      if (is_street && !country_.number_follows_street) cell[at] = ',';
-    }
-  }
-
-  // "19 Alma Terrace / 2 Bowling Green", but "2 / 14 High Street" has a flat.
-  static bool HoldsTwoHouses(std::string_view cell) {
-    const size_t stroke = cell.find(" / ");
-    if (stroke == cell.npos) return false;
-    std::string_view next = cell.substr(stroke + 3);
-    if (kernel::StartsWithNoCase(next, "or ")) next.remove_prefix(3);
-    const bool has_label =  // "Winter: Dorf 4 / Sommer: Alm 2"
-        next.find(": ") != next.npos && kernel::HasDigit(cell.substr(0, stroke));
-    if (has_label && kernel::HasDigit(next)) return true;
-    return kernel::IsDigit(cell[0]) && kernel::IsDigit(next[0]) &&
-           kernel::HasLetter(cell.substr(0, stroke)) && kernel::HasLetter(next);
-  }
-
   // "14 Mill Road / Bóthar an Mhuilinn" has the street's name in another language.
   void TakeOtherName(std::string& cell) {
     const size_t stroke = cell.find(" / ");
@@ -515,10 +466,7 @@ class CellReader {
     if (has_moved) address_.doubt = cell + " may be meant as well";
     if (HoldsTwoHouses(cell)) address_.doubt = cell + " are two houses";
     TakeOtherName(cell);
-    PartSentences(cell);
-    cell = WithCommas(cell, [this](std::string_view before, std::string_view behind) {
-      return JoinsPlaces(before, behind);
-    });
+    cell = WithCommas(cell, words_);
     bool goes_on = false;
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
       const std::string_view name = kernel::Trim(quoted), part = WithoutQuotes(name);

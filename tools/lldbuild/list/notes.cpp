@@ -12,16 +12,6 @@ namespace {
 
 using settings::WordKind;
 
-// "14 - 16" and "5020 - 48 Street", but not "14 High Street Flat 3 - 2 dogs".
-bool MayBeOneNumber(std::string_view before, std::string_view behind) {
-  const std::string_view last = kernel::LastWord(before);
-  const std::string_view line = before.substr(before.rfind(',') + 1);
-  const bool is_greater = kernel::ToLong(behind) > kernel::ToLong(last);
-  const bool is_number = kernel::HasDigit(last) && !kernel::IsAnyLetter(last[0]);  // "Yamaha U1"
-  return is_number && kernel::IsDigit(kernel::CharAt(behind, 0)) &&
-         (is_greater || !kernel::HasLetter(line));
-}
-
 constexpr std::string_view kPartEnds = ",;\n", kBetween = " ,;\n";
 bool IsBetween(char c) { return kernel::IsAmong(c, kBetween); }
 
@@ -294,28 +284,6 @@ std::string TakeBrackets(std::string& text) {
   kernel::TrimInPlace(text);
   kernel::CollapseBlanks(text);
   return inside;
-}
-
-std::string WithCommas(
-    std::string_view text,
-    const std::function<bool(std::string_view before, std::string_view behind)>& is_one_name) {
-  std::string parted(text);
-  for (size_t at = 0; at < text.size(); ++at) {
-    const bool stands_apart =
-        kernel::CharAt(text, at - 1) == ' ' && kernel::CharAt(text, at + 1) == ' ';
-    const bool is_dash = kernel::IsAmong(text[at], "-/") && stands_apart &&
-                         !MayBeOneNumber(text.substr(0, at - 1), text.substr(at + 2)) &&
-                         !is_one_name(text.substr(0, at - 1), text.substr(at + 2));
-    if (is_dash || kernel::IsAmong(text[at], ";|\n")) parted[at] = ',';
-  }
-  // "The Nook" 12 Mill Lane, and so with single quotes, but not "'t Hof 12"
-  const char sign = kernel::CharAt(parted, 0);
-  const size_t end = kernel::IsAmong(sign, "\"'") ? parted.find(sign, 1) : parted.npos;
-  if (end != parted.npos && kernel::CharAt(parted, end + 1) == ' ') parted[end + 1] = ',';
-  // 12 Mill Lane "The Nook"
-  const size_t quote = parted.ends_with('"') ? parted.rfind('"', parted.size() - 2) : 0;
-  if (kernel::CharAt(parted, quote - 1) == ' ') parted[quote - 1] = ',';
-  return parted;
 }
 
 }  // namespace lldbuild

@@ -40,10 +40,4 @@ bool TellsOtherHouse(std::string_view note, const CountryWords& words);
 // is none.
 std::string TakeBrackets(std::string& text);
 
-// With a comma for every sign that parts two texts: "12 Mill Lane - closed; Nether End". The
-// numbers in "14 - 16" stay together, and so do texts that are one name.
-std::string WithCommas(
-    std::string_view text,
-    const std::function<bool(std::string_view before, std::string_view behind)>& is_one_name);
-
 }  // namespace lldbuild

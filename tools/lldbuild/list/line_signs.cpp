@@ -1,0 +1,95 @@
+#include "tools/lldbuild/list/line_signs.h"
+
+#include <algorithm>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/list/country_words.h"
+
+namespace lldbuild {
+
+namespace {
+
+using settings::WordKind;
+
+// "14 - 16" and "5020 - 48 Street", but not "14 High Street Flat 3 - 2 dogs".
+bool MayBeOneNumber(std::string_view before, std::string_view behind) {
+  const std::string_view last = kernel::LastWord(before);
+  const std::string_view text = before.substr(before.rfind(',') + 1);
+  const bool is_greater = kernel::ToLong(behind) > kernel::ToLong(last);
+  const bool is_number = kernel::HasDigit(last) && !kernel::IsAnyLetter(last[0]);  // "Yamaha U1"
+  return is_number && kernel::IsDigit(kernel::CharAt(behind, 0)) &&
+         (is_greater || !kernel::HasLetter(text));
+}
+
+// "Yandina - Coolum Road" leads from one place to the other.
+bool JoinsPlaces(std::string_view before, std::string_view behind, const CountryWords& words) {
+  if (!words.Country().streets_join_places) return false;
+  const StreetNames& streets = words.Streets();
+  const std::string_view last = kernel::LastWord(before);
+  const bool ends_place = !streets.HasType(before.substr(before.rfind(',') + 1)) &&
+                          !kernel::HasDigit(last) && !words.Has(WordKind::kBuilding, last) &&
+                          !words.Has(WordKind::kFirm, last);
+  behind = behind.substr(0, std::min(behind.find(','), behind.find(" - ")));
+  return ends_place && kernel::HasLetter(behind.substr(0, 1)) &&
+         streets.HasType(behind.substr(0, streets.EndWithin(behind)));
+}
+
+// Whether a sentence ends behind a street: "14 Mill Road. Blue door", but neither "14 St. Clair
+// Road" nor "14 av St. Peter".
+bool EndsWithStreet(std::string_view before, std::string_view behind, const CountryWords& words) {
+  const StreetNames& streets = words.Streets();
+  std::string_view street = kernel::Trim(before.substr(before.rfind(',') + 1));
+  const bool has_number = kernel::IsDigit(kernel::CharAt(street, 0));
+  if (has_number) kernel::TakeWord(street);
+  const bool goes_on =  // "Market Pl. N."
+      !streets.DirectionOf(behind.substr(0, behind.find_first_of(" ,"))).empty();
+  const std::string_view last = kernel::LastWord(street);
+  const std::string_view name = kernel::Trim(street.substr(0, street.rfind(' ')));
+  const bool is_saint =
+      words.Has(WordKind::kName, last) && (!has_number ||  // "Ashby St. Clement"
+                                           words.Has(WordKind::kLeadingType, name));
+  return streets.HasType(street) && !goes_on && !is_saint &&
+         !words.IsPartWord(last) &&  // "rue Haute app. 3"
+         !words.Has(WordKind::kLeadingType, last);
+}
+
+}  // namespace
+
+std::string WithCommas(std::string_view line, const CountryWords& words) {
+  std::string parted(line);
+  for (size_t at = 0; at < line.size(); ++at) {
+    const bool has_blank = kernel::CharAt(line, at + 1) == ' ';
+    const std::string_view before = std::string_view(parted).substr(0, at);
+    if (line[at] == '.' && has_blank && !words.Country().number_follows_street) {
+      if (EndsWithStreet(before, line.substr(at + 2), words)) parted[at] = ',';
+    } else if (kernel::IsAmong(line[at], "-/") && has_blank && before.ends_with(' ')) {
+      const std::string_view text = before.substr(0, at - 1), behind = line.substr(at + 2);
+      if (!MayBeOneNumber(text, behind) && !JoinsPlaces(text, behind, words)) parted[at] = ',';
+    } else if (kernel::IsAmong(line[at], ";|\n")) {
+      parted[at] = ',';
+    }
+  }
+  // "The Nook" 12 Mill Lane, and so with single quotes, but not "'t Hof 12"
+  const char sign = kernel::CharAt(parted, 0);
+  const size_t end = kernel::IsAmong(sign, "\"'") ? parted.find(sign, 1) : parted.npos;
+  if (end != parted.npos && kernel::CharAt(parted, end + 1) == ' ') parted[end + 1] = ',';
+  // 12 Mill Lane "The Nook"
+  const size_t quote = parted.ends_with('"') ? parted.rfind('"', parted.size() - 2) : 0;
+  if (kernel::CharAt(parted, quote - 1) == ' ') parted[quote - 1] = ',';
+  return parted;
+}
+
+bool HoldsTwoHouses(std::string_view line) {
+  const size_t stroke = line.find(" / ");
+  if (stroke == line.npos) return false;
+  std::string_view next = line.substr(stroke + 3);
+  if (kernel::StartsWithNoCase(next, "or ")) next.remove_prefix(3);
+  const bool has_label =  // "Winter: Dorf 4 / Sommer: Alm 2"
+      next.find(": ") != next.npos && kernel::HasDigit(line.substr(0, stroke));
+  if (has_label && kernel::HasDigit(next)) return true;
+  return kernel::IsDigit(line[0]) && kernel::IsDigit(next[0]) &&
+         kernel::HasLetter(line.substr(0, stroke)) && kernel::HasLetter(next);
+}
+
+}  // namespace lldbuild
