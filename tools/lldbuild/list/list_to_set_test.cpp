@@ -1098,6 +1098,7 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
                       "Ann,18,Wexcombe,,Rose Court\n"
                       "Garage 7,,Mill Road,,Wexcombe\n"
                       "Mill Almshouses,No 4,High Street,,Wexcombe\n"
+                      "Ann Court,No 6,High Street,,Wexcombe\n"
                       "Wexcombe Library,Mr Orr,High Street,,Wexcombe\n"),
             "L21:Wexcombe; L31:Hopton; S11:Mill^Road; O11:Plough Inn\n"
             "L21:Wexcombe; S11:Mill^Road; P12:12 Rose Court\n"
@@ -1105,6 +1106,7 @@ TEST_F(List, ReadsRowsThatHaveSlipped) {
             "L21:Wexcombe; L31:Hopton; S11:Mill^Road; P11:14\n"
             "L21:Wexcombe; L31:Hopton; S11:Mill^Road; P11:16\n"
             "L21:Wexcombe; S11:High^Street; P12:4 Mill Almshouses\n"
+            "L21:Wexcombe; S11:High^Street; P11:6\n"
             "L21:Wexcombe; S11:High^Street; O11:Wexcombe Library\n");
 }
 

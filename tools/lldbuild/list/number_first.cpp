@@ -266,7 +266,10 @@ bool NumberFirstReader::IsOfGroupBefore(const PartNumbers& numbers, const ListPa
   const bool has_street = next != parts_.data() + parts_.size() && !next->goes_on &&
                           streets_.HasType(next->text) && !kernel::IsDigit(next->text[0]);
   const bool has_sign = !kernel::IsDigit(part.text[0]);
-  return (part.goes_on || has_sign) && has_street && numbers.All().size() == 1 &&
+  const bool is_person =  // "Ann Court"
+      names_.Last().empty() && words_.Has(WordKind::kSurname, kernel::LastWord(group)) &&
+      words_.BeginsLikePerson(group.substr(0, group.find(' ')));
+  return (part.goes_on || has_sign) && !is_person && has_street && numbers.All().size() == 1 &&
          numbers.All()[0].counts == Counts::kHouse &&
          numbers.EndOf(numbers.All()[0]) == numbers.Rest(0).size() && streets_.HasType(group) &&
          names_.MayBeBuilding(group) && (!words_.EndsLikeHouse(group) || has_sign);
