@@ -137,7 +137,9 @@ KXStatus HKSInit() {
   });
   return kernel::AtDoor([] {
     std::lock_guard guard(TheState().building);
-    return HKSAcquireDataEnvironment() != nullptr ? 0 : HKSBuildEnvironment(nullptr);
+    if (HKSAcquireDataEnvironment() != nullptr) return 0;
+    TheState().complaints.clear();  // the log may be another one by now
+    return HKSBuildEnvironment(nullptr);
   });
 }
 

@@ -47,9 +47,12 @@ TEST(Environment, GroupsWhatIsInstalledAndPassesOverWhatIsNot) {
   EXPECT_THAT(log, HasSubstr("InstalledData is incorrect or missing: 'badline'"));
   EXPECT_THAT(log, HasSubstr("Invalid DataMappings line 'BAD,Broken'"));
 
-  // Anybody may ask for refreshes.
+  // Anybody may ask for refreshes. A new start tells everything.
   ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
   EXPECT_EQ(installation.kernel.Log(), log);
+  HKSStop();
+  ASSERT_EQ(HKSInit(), 0);
+  EXPECT_EQ(installation.kernel.Log(), log + log);
   installation.Configure("[KXDefault]\nInstalledData=gbr,DATA/gbr1\nDataMappings=GBR,,GBR\n+NEW\n");
   ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
   EXPECT_THAT(installation.kernel.Log(), HasSubstr("Invalid DataMappings line 'NEW'"));
@@ -95,7 +98,7 @@ TEST(Environment, SaysWhyALineGivesNoMap) {
   }
 }
 
-// Anybody may save others, and each refresh complains of those.
+// Anybody may save new ones, and the next refresh complains of them.
 TEST(Environment, DoesNotComplainOfCountlessLines) {
   TestInstallation installation;
   std::string names = "044MappingNames=GBR,Great Britain\n";
