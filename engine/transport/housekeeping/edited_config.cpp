@@ -100,7 +100,7 @@ std::vector<std::string> OwnLines(KXIni view, const std::string& section, const 
   return kernel::IniLines(view, section.c_str(), key.c_str());
 }
 
-// All that says something of local settings, also where nobody reads it.
+// All that says something of local settings, also in lines that do not count.
 std::vector<std::string> LocalLines(const KXIni& configuration) {
   const std::string text = kernel::IniToText(configuration);
   std::vector<std::string> lines;
@@ -115,7 +115,7 @@ std::vector<std::string> LocalLines(const KXIni& configuration) {
 // Works on the lines, since a later one of equal keys would count once the first is gone. Each
 // setting keeps its place, where a comment may stand before it.
 KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
-  if (LocalLines(edited) == LocalLines(current)) return 0;
+  if (LocalLines(edited) == LocalLines(kernel::IniFoundSections(current))) return 0;
   const std::string text = kernel::IniToText(edited);
   std::string kept;
   std::set<std::string> placed;

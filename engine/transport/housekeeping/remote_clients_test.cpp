@@ -72,6 +72,15 @@ TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
   EXPECT_THAT(written, Not(HasSubstr("planted")));
 }
 
+TEST_F(RemoteClientThreads, CannotBringALogIntoForceThatTheFileHides) {
+  installation_.Configure(TestInstallation::Configuration() +
+                          "\n[Orders]\nKey=1\n[Orders]\nLogFile=hidden\n");
+  KXIni edited = Configuration();
+  ASSERT_EQ(KXIniSetStr(edited, "Orders", "LogFile", "hidden"), 0);
+  ASSERT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  EXPECT_EQ(kernel::IniValue(edited = Configuration(), "Orders", "LogFile"), "");
+}
+
 TEST_F(RemoteClientThreads, KeepWhatTheyCannotSee) {
   const std::string longest(100, 'N');
   installation_.Configure("; Kept by hand.\n" + TestInstallation::Configuration() +
