@@ -224,7 +224,7 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   const KXIni sent = edited;
   // Data that the engine refuses are replaced, and all else with them. Where nobody else has
   // changed what is installed, those sent hold anyway.
-  if (seen.text && (HaveSameData(seen, current) || HKSTryConfiguration(current) == 0)) {
+  if (seen.text && (HaveSameData(seen, current) || HKSTryRefresh(current) == 0)) {
     // Of a whole file, a client gets to see the sections.
     edited = kernel::IniFoundSections(current);
     RETURN_IF_ERROR(kernel::ApplyIniEdits(kernel::IniFoundSections(seen), sent, edited));

@@ -99,6 +99,12 @@ KXStatus CheckMaps(const HKSDataEnvironment& environment) {
   return takes_all ? KXReportError(housekeeping::kNoDataMap, "DataMappings") : 0;
 }
 
+KXStatus Try(const KXIni& configuration, HKSDataEnvironment& trial) {
+  trial.configuration = configuration;
+  RETURN_IF_ERROR(Load(nullptr, trial));
+  return CheckMaps(trial);
+}
+
 KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   const kernel::LogOnlyNews each_fault_is_named_once(TheState().complaints);
   auto environment = std::make_unique<HKSDataEnvironment>();
@@ -170,12 +176,17 @@ void HKSLookForMissingMaps() {
   (void)HKSRefreshDataEnvironment(kernel::SteadyMilliseconds() - rest);
 }
 
+KXStatus HKSTryRefresh(const KXIni& configuration) {
+  return kernel::AtDoor([&] {
+    HKSDataEnvironment trial;
+    return Try(configuration, trial);
+  });
+}
+
 KXStatus HKSTryConfiguration(const KXIni& configuration) {
   return kernel::AtDoor([&] {
     HKSDataEnvironment trial;
-    trial.configuration = configuration;
-    RETURN_IF_ERROR(Load(nullptr, trial));
-    RETURN_IF_ERROR(CheckMaps(trial));
+    RETURN_IF_ERROR(Try(configuration, trial));
     const Environment environment = HKSAcquireDataEnvironment();
     const KXIni current = environment != nullptr ? environment->configuration : KXIni();
     if (housekeeping::CheckBooks(configuration, current) != 0) {

@@ -42,6 +42,8 @@ void HKSLookForMissingMaps();
 [[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
 
 // 0 for a configuration that a refresh could use. -4885 for one that would leave everybody without
-// data maps, while there are some; -4886 for one whose own values for a data set keep an engine
-// from searching it.
+// data maps, while there are some.
+[[nodiscard]] KXStatus HKSTryRefresh(const KXIni& configuration);
+// The same, and -4886 for one whose own values for a data set would newly keep an engine from
+// searching it.
 [[nodiscard]] KXStatus HKSTryConfiguration(const KXIni& configuration);

@@ -110,6 +110,17 @@ TEST_F(RemoteClientThreads, ChangeOnlyWhatTheyHaveEdited) {
   }
 }
 
+// He may correct it before the next refresh.
+TEST_F(RemoteClientThreads, KeepWhatSomebodyWritesByHandAlsoWhenHeHasMistypedASetting) {
+  KXIni edited = Configuration();
+  const std::string by_hand = "\r\n[Override.Words]\r\nHabits=Nome\r\n[Another]\r\nKey=1\r\n";
+  installation_.folder.Write("kxwserve.ini", installation_.folder.Read("kxwserve.ini") + by_hand);
+  ASSERT_EQ(KXIniSetStr(edited, "New", "AddressLineCount", "1"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  EXPECT_THAT(installation_.folder.Read("kxwserve.ini"),
+              AllOf(HasSubstr("Habits=Nome"), HasSubstr("[Another]"), HasSubstr("[New]")));
+}
+
 TEST_F(RemoteClientThreads, CannotAimAPasteFileAtOtherFiles) {
   installation_.Configure(TestInstallation::Configuration() +
                           "\n[Orders]\nPasteMode=File +/srv/orders.csv\n");
