@@ -4,6 +4,7 @@
 
 #include "engine/framework/base/texts.h"
 #include "engine/framework/road/road.h"
+#include "kernel/ini/layout_keys.h"
 #include "kernel/program/start.h"
 #include "kernel/text/accents.h"
 #include "kernel/text/text.h"
@@ -15,7 +16,6 @@ using namespace kernel::literals;
 
 constexpr char kDefaultSection[] = "KXDefault";
 constexpr char kPreviewSection[] = "KXFormatPreview";  // the editor's scratch copy of a layout
-constexpr size_t kMostLayouts = 1000;  // of the configuration; the others are passed over
 constexpr size_t kLongestLayoutName = 79, kLongestLayoutText = 255;
 
 // A name that was stored in one language still finds its layout in another.
@@ -248,7 +248,7 @@ KXStatus LoadLayouts(const UFInstance& instance, Selection& data) {
   ini = LayoutSections(instance, data);
   data.layouts[0].customer_information = ReadCustomerInformation(ini, KXDefaultSection());
   for (const std::string& section : kernel::IniSections(ini)) {
-    if (data.layouts.size() > kMostLayouts) break;
+    if (data.layouts.size() > kernel::kMostLayouts) break;
     if (kernel::EqualNoCase(section, kPreviewSection)) continue;
     RETURN_IF_ERROR(AddSection(instance, data, ini, section, general));
   }

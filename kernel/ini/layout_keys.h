@@ -7,12 +7,16 @@
 //   Comment=All orders      of every mapping, also beside one that is called COM
 #pragma once
 
+#include <cstddef>
 #include <string_view>
 #include <vector>
 
 #include "kernel/ini/section_values.h"
 
 namespace kernel {
+
+// For one data mapping. All programs pass over further ones.
+inline constexpr size_t kMostLayouts = 1000;
 
 // Whether it is one that programs write for a layout. Without a mapping in front.
 bool IsLayoutKey(std::string_view key);

@@ -185,9 +185,8 @@ KXStatus CCfgConfiguration::FillIn(const KXIni& source, const KXIni& text) const
 }
 
 void CCfgConfiguration::LoadLayouts(KXDataMap& mapping, Lines& unreadable) {
-  constexpr size_t kMostLayouts = 1000;  // other programs use no more either
   for (const std::string& section : kernel::IniSections(remote_.PrivateCopy())) {
-    if (mapping.Layouts().size() >= kMostLayouts) break;
+    if (mapping.Layouts().size() >= kernel::kMostLayouts) break;
     // A section whose name begins with "<" would be taken for the default layout.
     if (IsDefaultLayoutName(section)) continue;
     SectionKeys keys = Keys(section, mapping.Name());
