@@ -147,7 +147,8 @@ TEST_F(DataSetLoader, AnIndexUnderAnotherNameDoesNotTakeThePlaceOfItsSet) {
   EXPECT_EQ(HKSLoadInstalledData(configuration, "InstalledData", false, sets), 0);
   ASSERT_EQ(Loaded(), "LP1");
   EXPECT_EQ(sets.front().file, "lp1");
-  EXPECT_THAT(installation.kernel.Log(), HasSubstr("'tst.dts' was made from other addresses"));
+  EXPECT_THAT(installation.kernel.Log(),
+              HasSubstr("'tst.dts' was made from other addresses than 'tst.tpx'"));
 }
 
 TEST_F(DataSetLoader, OnlyASetInStepWithItsSearchFilesMayStandBesideAnother) {

@@ -155,10 +155,13 @@ uint32_t ReadEngines(Keys& keys) {
 std::string BuildOf(KXIni settings) { return kernel::IniValue(settings, kFileSection, "Build"); }
 
 KXStatus CheckBuild(const KXIni& settings, const HKHDataSet& set, const std::string& file) {
-  const std::string expected = BuildOf(HKHRootDataSet(set).settings);  // which clients do not have
+  const HKHDataSet& root = HKHRootDataSet(set);
+  const std::string expected = BuildOf(root.settings);  // which clients do not have
   const bool serves_any = expected.empty() || set.kind == HKHDataSet::kAddressBook;
   if (serves_any || BuildOf(settings) == expected) return 0;
-  return KXReportError(kOtherRelease, "Data file '" + file + "' was made from other addresses");
+  const std::string other = WithExtension(root.file, HKHFileKindName(root.kind));
+  return KXReportError(
+      kOtherRelease, "Data file '" + file + "' was made from other addresses than '" + other + "'");
 }
 
 // The extension may have the "!" in front that forces it.
