@@ -76,21 +76,11 @@ class CellReader {
       case kArea:
         return;
       case kRegion:
-        if (const std::string region = words_.RegionOf(cell); !region.empty()) {
-          address_.county = region;
-        } else if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell)) {
-          address_.country = cell;
-        }
-        return;
+        return AddRegion(cell);
       case kNameless:
         return address_.Lose(cell, "its column has no name");
       case kFirm:
-        if (TellsOtherHouse(cell, words_)) {
-          address_.doubt = cell + " may be meant as well";
-        } else if (words_.BeginsWithCareOf(cell)) {
-          return address_.LoseNote(cell);
-        }
-        return AppendPart(address_.firm, cell);
+        return AddFirm(cell);
       case kRound:
       case kVillage:
         return AppendPart(address_.locality, VillageIn(cell));
@@ -342,6 +332,23 @@ class CellReader {
     } else {
       AddParts(route->name, kLine);
     }
+  }
+
+  void AddRegion(const std::string& cell) {
+    if (const std::string region = words_.RegionOf(cell); !region.empty()) {
+      address_.county = region;
+    } else if (words_.NamesOtherCountry(cell) || words_.NamesOtherRegion(cell)) {
+      address_.country = cell;
+    }
+  }
+
+  void AddFirm(const std::string& cell) {
+    if (TellsOtherHouse(cell, words_)) {
+      address_.doubt = cell + " may be meant as well";
+    } else if (words_.BeginsWithCareOf(cell)) {
+      return address_.LoseNote(cell);
+    }
+    AppendPart(address_.firm, cell);
   }
 
   void AddToRoad(const std::string& cell) {

@@ -24,6 +24,7 @@ class NumberFirstReader : public PartReader {
 
  private:
   void ReadPart(const std::string& whole, const ListPart& part) override;
+  void ReadNumbers(std::string_view text, const PartNumbers& numbers, const ListPart& part);
   std::string_view WithoutFloor(std::string_view text, ColumnUse use);
   bool IsNoteBehindHouse(std::string_view rest, bool is_premise) const;
   void AddNames(std::string_view rest, ColumnUse use, bool has_house);
@@ -102,6 +103,12 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
     if (names_.Last().empty()) AddName(std::exchange(address_.owner, {}), Sign::kNone);
     return names_.AddToLast(HouseAndUnits::TextOf(numbers.All()[0]), Sign::kNone);
   }
+  ReadNumbers(text, numbers, part);
+}
+
+// The numbers of a part in their order, the names between them, and what is left behind the last.
+void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& numbers,
+                                    const ListPart& part) {
   size_t end = 0, note = text.size();  // of what has been taken, and where a note begins
   bool has_house = false;
   before_ = nullptr;
