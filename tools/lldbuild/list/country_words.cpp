@@ -191,9 +191,10 @@ bool CountryWords::LiesAbroad(std::string_view town) const {
   const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
   if (home != nullptr && home->foreign_cities.contains(tokeniser::NameKey(town))) return true;
   const std::string_view state = kernel::LastWord(town);
-  return state.size() < town.size() && state.size() >= (has_long_codes ? 3 : 2) &&
-         state.size() <= 3 && kernel::Upper(state) == state &&
-         (state.size() == 3 || HasOwnCapitals(town.substr(0, town.size() - state.size()))) &&
+  return state.size() >= (has_long_codes ? 3 : 2) && state.size() <= 3 &&
+         kernel::Upper(state) == state &&
+         (state.size() == 3 || state == town ||
+          HasOwnCapitals(town.substr(0, town.size() - state.size()))) &&
          NamesOtherRegion(state);
 }
 
@@ -407,7 +408,8 @@ bool CountryWords::NamesFirm(std::string_view text) const {
     return Has(WordKind::kBuilding, word) || Has(WordKind::kFirm, word) ||
            Has(WordKind::kCompany, word);
   };
-  return MayNameFirm(text) && std::ranges::any_of(kernel::Split(text, ' '), is_firm);
+  return MayNameFirm(text) && !streets_.IsRoad(text) &&
+         std::ranges::any_of(kernel::Split(text, ' '), is_firm);
 }
 
 bool CountryWords::MayNameFirm(std::string_view text) const {

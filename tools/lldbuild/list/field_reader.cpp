@@ -38,10 +38,12 @@ std::string_view WithoutQuotes(std::string_view name) {
 // "2" for "2 (vacant)"
 std::string_view WithoutBrackets(std::string_view text) { return text.substr(0, text.find(" (")); }
 
-// "G2"
-bool IsLetterAndNumber(std::string_view text) {
-  return kernel::IsLetter(text.front()) && text.size() > 1 &&
-         std::ranges::all_of(text.substr(1), kernel::IsDigit);
+// "G2" and the "GF1" of a Scottish stair
+bool IsCodeOfFlat(std::string_view text) {
+  constexpr size_t kMostLetters = 2;
+  const size_t letters = kernel::SkipWhile(text, 0, kernel::IsLetter);
+  return letters > 0 && letters <= kMostLetters && letters < text.size() &&
+         kernel::AreDigits(text.substr(letters));
 }
 
 // The fields of a row, by what their columns hold.
@@ -393,7 +395,7 @@ class CellReader {
     const bool is_number = kernel::IsDigit(cell[0]) && numbers.AreAll() &&
                            numbers.Find(house_numbers::Counts::kFloor) == nullptr;
     const bool is_letter =
-        !country_.number_follows_street && (cell.size() == 1 || IsLetterAndNumber(cell));
+        !country_.number_follows_street && (cell.size() == 1 || IsCodeOfFlat(cell));
     // A column for whatever else there is may have the house too: "Am Markt | 3".
     const bool may_be_house = country_.number_follows_street && unit.empty();
     if ((is_number || is_letter) && !may_be_house) cell.insert(0, words_.UnitType(unit) + " ");

@@ -643,6 +643,10 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Wexcombe; L31:Ashby; S11:High^Street; P11:5\n"
             "L21:Ashby; S11:High^Street; P11:7\n"
             "L21:Ashby; S11:High^Street; P11:9\n");
+  // The last line may be its street: "Mill gap rd".
+  EXPECT_EQ(Addresses("Address 1,Address 2,Address 3\nThe Barn,Mill Road,\n"
+                      "5 Mill gap rd,Wexcombe,\n"),
+            "L21:Wexcombe; S11:Mill gap^Road; P11:5\n");
   // An old spreadsheet ends its lines so.
   EXPECT_EQ(Addresses("Number,Street,Town\n5,High Street,\n"), "");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("left out, as it has no town")));
@@ -925,6 +929,7 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "NZL"),
             "");
   EXPECT_EQ(Addresses("Address,Town,County\n5 Mill Road,Sampleton,Co. Down\n", "IRL"), "");
+  EXPECT_EQ(Addresses("Address\n\"Sampleton, MA\"\n", "IRL"), "");
   EXPECT_EQ(Addresses("Address,Address 2,City,Province,Postcode\n"
                       "5 Main St,Denmark,Sampleville,NS,B0K 9Z9\n"
                       "7 Main St,,Denmark,NS,B0K 9Z9\n"
@@ -1858,6 +1863,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Wexcombe; S11:High^Street; P11:14\n"
             "L21:Wexcombe; S11:High^Street; P11:16\n"
             "L21:Wexcombe; S11:High^Street; P11:18; P41:Unit^2\n");
+  EXPECT_EQ(Addresses("Property,Street,Suburb\n30 ft ladder,14 High St,Wexcombe\n", "AUS"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
   // Any order will do.
   EXPECT_THAT(Addresses("Town,Street,Number,House name,Flat\nWexcombe,High St,14,The Mill,3\n"),
               HasSubstr("S11:High^Street; P11:14; P12:The Mill; P21:Flat^3\n"));

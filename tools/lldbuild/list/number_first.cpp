@@ -132,8 +132,7 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
   }
   // "6 ewes 1 tup", beside "29 Mill Road"
   const bool is_count = note > 0 && note < text.size() &&
-                        !kernel::HasLetter(text.substr(0, note)) && part.use == ColumnUse::kLine &&
-                        HasNumberBeside(part);
+                        !kernel::HasLetter(text.substr(0, note)) && HasNumberBeside(part);
   if (is_count) {  // "45/55 anti-snap"
     address_.number = house;
     house_.KeepUnits(units);
@@ -145,8 +144,10 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
     names_.LoseNote(rest);
     rest = {};
   }
-  const bool is_premise = part.use == ColumnUse::kPremise;
-  if (has_house && IsNoteBehindHouse(rest, is_premise)) {
+  // "37 or so" in a column for houses, but "30 ft ladder" beside "29 Mill Road"
+  const bool has_other = HasNumberBeside(part);
+  const bool is_premise = part.use == ColumnUse::kPremise && !has_other;
+  if (has_house && IsNoteBehindHouse(rest, is_premise || has_other)) {
     if (!is_premise) {
       address_.number = house;
       house_.KeepUnits(units);
@@ -158,7 +159,7 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
   AddNames(rest, part.use, has_house);
 }
 
-// "37 or so" in a column for houses, but "Rose House, Nether End, 2 cats"
+// The end of "Rose House, Nether End, 2 cats"
 bool NumberFirstReader::IsNoteBehindHouse(std::string_view rest, bool is_premise) const {
   return !words_.MayEndName(kernel::LastWord(rest)) && !words_.IsPart(rest) &&
          (is_premise || !names_.Last().empty()) && names_.IsRemark(rest, names_.Last());

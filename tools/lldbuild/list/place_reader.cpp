@@ -117,8 +117,9 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
                              !words_.NamesHouse(parts_[0].text);
   if (parts_.empty() || (parts_.size() < 2 && !is_only_place)) return;
   // What stands in the column for streets is none, unless other rows have it.
-  const bool may_be_town = parts_.back().use == ColumnUse::kLine || KnowsTown(parts_.back().text);
-  if (!may_be_town || IsHouse(parts_.back().text)) return;
+  const bool may_be_town =
+      parts_.back().use == ColumnUse::kLine && !words_.Streets().IsRoad(parts_.back().text);
+  if (IsHouse(parts_.back().text) || !(may_be_town || KnowsTown(parts_.back().text))) return;
   // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
   const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
                         !words_.Streets().HasType(parts_.front().text) &&

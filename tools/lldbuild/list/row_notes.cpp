@@ -181,7 +181,8 @@ size_t RowNames::StartOfRemark(std::string_view text) const {
     const bool ends_name =  // "Church street North", but "rue du Lac fermé" is no farm
         (is_french ? !streets_.DirectionOf(word).empty() : words_.MayEndName(word)) &&
         !(!rest.empty() && IsRemark(rest, name));
-    const bool is_remark = (IsRemark(word, name) && !ends_name) ||
+    const bool goes_on = streets_.HasType(text) && !streets_.HasType(name);  // "Mill gap rd"
+    const bool is_remark = (IsRemark(word, name) && !ends_name && !goes_on) ||
                            (kernel::IsDigit(word[0]) && !is_road && !streets_.GoesOn(name));
     if (may_end && is_remark && !indexes::EndsInNumberedRoad(words_.Habits(), name)) {
       return name.size();
