@@ -31,30 +31,32 @@ constexpr struct {
      " subbuilding saon adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
     {kPremise,
-     " paon house hse door civic building premise premises property streetnumber numberfirst "
-     "streetno rapid bldg haus hnr huis civique "},
+     " paon house hse door civic building premise premises prem property prop dwelling stair "
+     "closeno streetnumber numberfirst streetno stno rapid bldg haus hnr huis civique civ ty "
+     "rhif "},
     {kLine,
-     " address addr add addressline line streetaddress adresse adresszeile anschrift adres "
-     "adresregel "},
+     " address addr add addressline line streetaddress location situation adresse adresszeile "
+     "anschrift adres adresregel cyfeiriad "},
     {kRoad,
-     " street road thoroughfare dependentthoroughfare strase strasse strasen strassen str "
-     "straat openbareruimte rue "},
-    {kRoadPart, " streettype streettypecode streetsuffix streetdirection direction roadtype "},
+     " street st road lane estate development thoroughfare dependentthoroughfare strase strasse "
+     "strasen strassen str straat openbareruimte rue stryd "},
+    {kRoadPart,
+     " streettype sttype streettypecode streetsuffix streetdirection direction roadtype "},
     {kBox, " pobox box postfach postbus "},
     {kRound, " rd ruraldelivery "},
     {kVillage,
      " locality dependentlocality doubledependentlocality village vill townland suburb district "
-     "neighbourhood neighborhood ortsteil ot "},
-    {kArea, " area community "},
+     "neighbourhood neighborhood ortsteil ot pentref "},
+    {kArea, " area community parish "},
     {kTown,
-     " town twn city posttown postoffice mailtown place where municipality ort stadt wohnort "
-     "plaats woonplaats wpl stad ville municipalite "},
+     " town twn tn city posttown postoffice mailtown place where municipality ort stadt wohnort "
+     "plaats woonplaats wpl stad ville municipalite tref "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
     {kCode,
-     " postcode post p postalcode pcode pcde pc postal zip zipcode eircode plz postleitzahl "
-     "codepostal "}};
+     " postcode post p postalcode pcode pcde pcd pc postal zip zipcode eircode eircd ecode eir plz "
+     "postleitzahl codepostal codpost "}};
 
 bool IsAmong(std::string_view words, std::string_view word) {
   for (size_t at = words.find(word); at != words.npos && !word.empty();
@@ -104,7 +106,7 @@ ColumnUse UseOfWord(std::string_view word) {
 
 // Whose or which address it is, of several that a list may have: "Shipping street".
 constexpr std::string_view kAddressesOf =
-    " billing shipping mailing residential correspondence postal post physical property ";
+    " billing shipping mailing residential res correspondence postal post physical property prem ";
 // These have numbers that are no house's: "Customer no.", "Factuurnummer".
 constexpr std::string_view kOwners =
     " delivery home work site permanent primary current registered customer client contact invoice "
@@ -133,11 +135,21 @@ size_t OwnerBefore(std::string_view word, bool may_be_any) {
   return end;
 }
 
+// The "Line" of "1st Line"
+std::string WithoutOrdinals(std::string_view name) {
+  std::string text(name);
+  for (const std::string_view ordinal : {"1st", "2nd", "3rd", "4th"}) {
+    const size_t at = kernel::Lower(text).find(ordinal);
+    if (at != text.npos) text.erase(at, ordinal.size());
+  }
+  return text;
+}
+
 // Lower case without accents: "StreetName", "P/code", "Unit #" and "Factuuradres" have two words.
 std::vector<std::string> WordsOf(std::string_view name, bool may_have_any_owner) {
   std::vector<std::string> words = {""};
   char last = ' ';
-  for (char c : name) {
+  for (char c : WithoutOrdinals(name)) {
     const bool starts_word = kernel::ToLower(c) != c && kernel::ToUpper(last) != last;
     if (!kernel::IsAnyLetter(c) || starts_word) words.emplace_back();
     last = c;
@@ -152,6 +164,9 @@ std::vector<std::string> WordsOf(std::string_view name, bool may_have_any_owner)
     }
   }
   std::erase(words, "");
+  // "Do you support a new bus stop?" has no owner.
+  constexpr size_t kMostWithOwner = 4;
+  may_have_any_owner &= words.size() <= kMostWithOwner;
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string word = words[i];
     const size_t owner = UseOfWord(word) == kUnused ? OwnerBefore(word, may_have_any_owner) : 0;
@@ -190,7 +205,8 @@ class NameReader {
   void Read(const std::string& word) {
     constexpr std::string_view kJoin = " and or with und u oder mit en et met inkl incl ";
     constexpr std::string_view kSayNothing =
-        " of du d de c name code full extended additional first second third one two three four ";
+        " of du d de c s l r name nm enw position posn pos code full extended additional first "
+        "second third one two three four ";
     if (unit_.empty() && SaysUnit(word)) unit_ = word;
     const ColumnUse next = UseOfWord(word);
     const bool says_nothing = IsAmong(kSayNothing, word), joins = IsAmong(kJoin, word);

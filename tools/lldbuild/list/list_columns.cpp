@@ -1,17 +1,15 @@
 #include "tools/lldbuild/list/list_columns.h"
 
 #include <algorithm>
-#include <functional>
 #include <map>
 #include <set>
 #include <utility>
 
-#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/input/input_file.h"
 #include "tools/lldbuild/list/field_reader.h"
+#include "tools/lldbuild/list/fields_of_columns.h"
 #include "tools/lldbuild/list/notes.h"
-#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 
@@ -105,14 +103,6 @@ class AddressesOfRow {
   bool is_torn_apart_ = false;
 };
 
-// Whether most of the filled fields of a column hold something.
-bool MostHold(std::span<const ListRow> rows, size_t column,
-              const std::function<bool(std::string_view)>& holds) {
-  const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
-  const auto holds_it = [&](const ListRow& row) { return holds(row.Cell(column)); };
-  return 2 * std::ranges::count_if(rows, holds_it) > std::ranges::count_if(rows, is_filled);
-}
-
 // Few houses lie in villages, but all have a town.
 bool IsMostlyFilled(const std::vector<ColumnUse>& uses, ColumnUse use,
                     std::span<const ListRow> rows) {
@@ -127,149 +117,6 @@ bool FillsGaps(const std::vector<ColumnUse>& uses, std::span<const ListRow> rows
   const auto area = static_cast<size_t>(std::ranges::find(uses, kArea) - uses.begin());
   return std::ranges::any_of(
       rows, [&](const ListRow& row) { return row.Cell(town).empty() && !row.Cell(area).empty(); });
-}
-
-// Whether a field begins with a number, as addresses do and names of columns do not.
-bool HasNumber(const ListRow& row) {
-  return std::ranges::any_of(
-      row.cells, [](const std::string& cell) { return kernel::IsDigit(kernel::CharAt(cell, 0)); });
-}
-
-// Whether a text is a house and its street: "14 High Street"
-bool IsHouse(std::string_view text, const CountryWords& words) {
-  const size_t digit = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
-  if (digit == text.size()) return false;
-  if (words.Country().number_follows_street) {
-    return words.Streets().HasType(kernel::Trim(text.substr(0, digit)));
-  }
-  kernel::TakeWord(text);
-  return digit == 0 && words.Streets().HasType(text.substr(0, words.Streets().EndWithin(text)));
-}
-
-// "14 High Street, Newtown", and also "Ann Lee, 14 High Street"
-bool HoldsHouse(std::string_view text, const CountryWords& words) {
-  return std::ranges::any_of(kernel::Split(text, ','), [&](std::string_view part) {
-    return IsHouse(kernel::Trim(part.substr(0, part.find('\n'))), words);
-  });
-}
-
-// Beside columns with known names, the fields of the others show who has the street and the
-// postcode: "Lives at" and "Code". "A2" and "A3" go on with "A1", and a "Box" may be large.
-void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
-                  const CountryWords& words) {
-  const ListRow& names = rows.front();
-  rows = rows.subspan(1);
-  const auto is_unknown = [](ColumnUse use) { return use == kUnused || use == kNameless; };
-  if (std::ranges::all_of(uses, is_unknown) || HasNumber(names)) return;
-  const auto is_code = [&](std::string_view text) {
-    return words.Country().HasLetters() && !words.Country().PostcodeOf(text).empty();
-  };
-  const auto is_house = [&](std::string_view text) { return HoldsHouse(text, words); };
-  const bool has_code = std::ranges::count(uses, kCode) > 0;
-  bool has_street = std::ranges::any_of(uses, HoldsStreet), is_series = false;
-  for (size_t column = 0; column < uses.size(); ++column) {
-    if (uses[column] == kBox && !MostHold(rows, column, kernel::HasDigit)) uses[column] = kUnused;
-    if (!is_unknown(uses[column]) && uses[column] != kTown) continue;  // "Where" may be any
-    const bool has_digit = kernel::HasDigit(names.cells[column]);
-    if (!has_code && MostHold(rows, column, is_code)) {
-      uses[column] = kCode;
-    } else if (is_series ? has_digit : !has_street && MostHold(rows, column, is_house)) {
-      uses[column] = kLine;
-      has_street = true;
-      is_series = has_digit;
-    }
-  }
-  // "P.O." between the street and the province has the town.
-  const bool has_place = std::ranges::any_of(
-      uses, [](ColumnUse use) { return use == kVillage || use == kArea || use == kTown; });
-  const auto may_be_place = [](std::string_view text) {
-    return !kernel::HasDigit(text) && HasOwnCapitals(text);
-  };
-  for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
-    const ColumnUse next = uses[column + 1];
-    const bool is_between =
-        HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
-    if (is_between && is_unknown(uses[column]) && MostHold(rows, column, may_be_place)) {
-      uses[column] = kTown;
-    }
-  }
-}
-
-// Where no other column may have the street, "House" holds "14 High Street", and so does "Where"
-// beside "Town".
-void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
-  if (std::ranges::any_of(uses, HoldsStreet)) return;
-  if (std::ranges::count(uses, kTown) > 1) *std::ranges::find(uses, kTown) = kLine;
-  const auto house = std::ranges::find(uses, kPremise);
-  if (house == uses.end()) return;
-  const auto column = static_cast<size_t>(house - uses.begin());
-  if (MostHold(rows, column, kernel::HasLetter)) *house = kLine;
-}
-
-// What some columns hold shows in the others of the same owner.
-void DecideByOwner(std::vector<ColumnUse>& uses, const std::vector<std::string>& owners,
-                   std::span<const ListRow> rows) {
-  bool has_nobodys_street = false;
-  for (size_t column = 0; column < uses.size(); ++column) {
-    has_nobodys_street |= HoldsStreet(uses[column]) && owners[column].empty();
-  }
-  for (size_t column = 0; column < uses.size(); ++column) {
-    const auto has_own = [&](ColumnUse use) {
-      for (size_t other = 0; other < uses.size(); ++other) {
-        if (uses[other] == use && owners[other] == owners[column]) return true;
-      }
-      return false;
-    };
-    if (uses[column] == kHomeNumber) {
-      // Beside "Home street" alone it is the house's.
-      uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
-    } else if (uses[column] == kRecipient) {
-      const bool has_address = has_own(kRoad) || has_own(kLine) || has_nobodys_street;
-      // "Deliver to" may hold who gets it.
-      const bool has_numbers = MostHold(rows, column, kernel::HasDigit);
-      if (has_address && !has_numbers) uses[column] = kUnused;
-    }
-  }
-  std::ranges::replace(uses, kRecipient, kLine);
-}
-
-// Whether another field has the number of the house: "14 High Street", but neither "67 Avenue" nor
-// "rue du 24 Juin".
-bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
-                    const std::vector<std::string>& units, size_t column,
-                    const CountryWords& words) {
-  const StreetNames& streets = words.Streets();
-  for (size_t other = 0; other < uses.size(); ++other) {
-    const bool may_have_one = HoldsStreet(uses[other]) ||
-                              (uses[other] == kPremise && units[other].empty()) ||
-                              (uses[other] == kNumber && other > column);
-    if (!may_have_one) continue;
-    const house_numbers::TypedNumbers numbers(words.Habits(), row.Cell(other));
-    const house_numbers::Number* house = numbers.House();
-    if (house == nullptr) continue;
-    const std::string_view before = kernel::Trim(numbers.Before(*house));
-    const std::string_view behind = kernel::Trim(numbers.Behind(*house));
-    const bool is_of_street = behind.empty()
-                                  ? streets.MayBeCalled(before, house->value)
-                                  : streets.BeginsWithType(behind) || streets.GoesOn(before);
-    if (!is_of_street) return true;
-  }
-  return false;
-}
-
-// A column "No." counts the rows of the list if most of them have the number of a house elsewhere.
-void DecideNumbers(std::vector<ColumnUse>& uses, const std::vector<std::string>& units,
-                   std::span<const ListRow> rows, const CountryWords& words) {
-  for (size_t column = 0; column < uses.size(); ++column) {
-    if (uses[column] != kNumber) continue;
-    int numbered = 0, have_other = 0;
-    for (const ListRow& row : rows) {
-      if (row.Cell(column).empty()) continue;
-      ++numbered;
-      have_other += HasOtherNumber(row, uses, units, column, words) ? 1 : 0;
-    }
-    uses[column] = 2 * have_other > numbered ? kUnused : kPremise;
-  }
 }
 
 // Whether a word for a flat is English or of the country's language: a British "Stock" is no floor.
@@ -327,10 +174,9 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  KnowByFields(uses, rows, words_);
-  FindStreets(uses, rows.subspan(1));
-  DecideNumbers(uses, units_, rows.subspan(1), words_);
-  DecideByOwner(uses, owners, rows.subspan(1));
+  // Only some countries have rounds "RD 2".
+  if (country_.round.empty()) std::ranges::replace(uses, kRound, kRoad);
+  DecideByFields(rows, owners, units_, words_, uses);
   // British addresses do without their county, but people may write a country there.
   if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);
   const AddressesOfRow addresses(uses, std::move(owners));

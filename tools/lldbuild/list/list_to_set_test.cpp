@@ -1837,7 +1837,14 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Address & postcode\n\"14 High St, Wexcombe, AB1 2CD\"\n",
         "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n",
-        "Who & where,Paid\n\"A Lee, 14 High St, Wexcombe AB1 2CD\",£20\n"}) {
+        "Who & where,Paid\n\"A Lee, 14 High St, Wexcombe AB1 2CD\",£20\n",
+        // Short forms, and the number in a column of any name beside the street
+        "Job,Hse,Rd,Post Tn,Pcd\n7,14,High St,Wexcombe,AB1 2CD\n",
+        "Prem No,Thorofare,Village PC\n14,High St,Wexcombe AB1 2CD\n",
+        "Wk,Door,Paid,1st line,2nd line,Postcode\n1,14,x,High St,Wexcombe,AB1 2CD\n",
+        "Rhif,Stryd,Tref,Cod Post\n14,High St,Wexcombe,AB1 2CD\n",
+        "Stop,Entry,St,Town,PC\n3,14,High St,Wexcombe,AB1 2CD\n",
+        "Name,Via,Town,Velocity,PC\nA Lee,14 High St,Wexcombe,12.5,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
   EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
@@ -1896,6 +1903,21 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
             "L21:Neudorf; S11:Lindenweg; P11:14\n");
   EXPECT_EQ(Addresses("No,Street,City\n14,67 Avenue NW,Wexcombe\n", "CAN"),
             "L31:Wexcombe; S11:^67^Ave^NW; P11:14\n");
+  EXPECT_EQ(Addresses("Plot,No.,Street,Town\nA1,14,High St,Wexcombe\n"),  // of an allotment
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
+  // Numbers of houses rise within a street only.
+  std::string members = "No.,Street,Town\n";
+  for (const char* number : {"2", "5", "6", "9", "11", "12", "17", "20", "21"}) {
+    members.append(number).append(",").append("Mill Rd,Wexcombe\n");
+  }
+  EXPECT_THAT(Addresses(members), HasSubstr("P11:17"));
+  for (size_t at = members.find("Mill"), i = 0; at != members.npos; at = members.find("Mill", at)) {
+    members.replace(at, 4, std::string(1, static_cast<char>('A' + i++)) + "shby");
+  }
+  EXPECT_EQ(Addresses(members), "");
+  // Pupils belong to a house.
+  EXPECT_EQ(Addresses("House,House name,House no.,Street,Town\nDrake,,14,High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
 }
 
 TEST_F(List, LeavesASetThatWasWrittenByHand) {

@@ -1,0 +1,259 @@
+#include "tools/lldbuild/list/fields_of_columns.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/place_field.h"
+#include "tools/lldbuild/list/spellings.h"
+
+namespace lldbuild {
+
+namespace {
+
+using enum ColumnUse;
+
+// Whether most of the filled fields of a column hold something.
+bool MostHold(std::span<const ListRow> rows, size_t column,
+              const std::function<bool(std::string_view)>& holds) {
+  const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
+  const auto holds_it = [&](const ListRow& row) { return holds(row.Cell(column)); };
+  return 2 * std::ranges::count_if(rows, holds_it) > std::ranges::count_if(rows, is_filled);
+}
+
+// Whether a text is a house and its street: "14 High Street"
+bool IsHouse(std::string_view text, const CountryWords& words) {
+  const size_t digit = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
+  if (digit == text.size()) return false;
+  if (words.Country().number_follows_street) {
+    return words.Streets().HasType(kernel::Trim(text.substr(0, digit)));
+  }
+  kernel::TakeWord(text);
+  return digit == 0 && words.Streets().HasType(text.substr(0, words.Streets().EndWithin(text)));
+}
+
+// "14 High Street, Newtown", and also "Ann Lee, 14 High Street"
+bool HoldsHouse(std::string_view text, const CountryWords& words) {
+  return std::ranges::any_of(kernel::Split(text, ','), [&](std::string_view part) {
+    return IsHouse(kernel::Trim(part.substr(0, part.find('\n'))), words);
+  });
+}
+
+// Beside streets without a number it may stand in a column "Close" or "Stair".
+void FindNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
+                 const CountryWords& words) {
+  constexpr std::ptrdiff_t kLongest = 7;  // "12a-14b"
+  const auto is_number = [](std::string_view text) {
+    return kernel::IsDigit(kernel::CharAt(text, 0)) && std::ssize(text) <= kLongest &&
+           std::ranges::all_of(text, [](char c) { return kernel::IsAlnum(c) || c == '-'; });
+  };
+  const auto is_mere_street = [&](std::string_view text) {
+    return !kernel::HasDigit(text) && words.Streets().IsRoad(text);
+  };
+  const bool has_house = std::ranges::count(uses, kPremise) + std::ranges::count(uses, kNumber) > 0;
+  const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
+  if (has_house || street == uses.size() || !MostHold(rows, street, is_mere_street)) return;
+  const size_t step = words.Country().number_follows_street ? 1 : SIZE_MAX;
+  size_t beside = street + step;
+  while (beside < uses.size() && uses[beside] == kFlat) beside += step;
+  if (beside < uses.size() && uses[beside] == kUnused && MostHold(rows, beside, is_number)) {
+    uses[beside] = kNumber;
+  }
+}
+
+// Beside columns with known names, the fields of the others show who has the street and the
+// postcode: "Lives at" and "Code". "A2" and "A3" go on with "A1", and a "Box" may be large.
+void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
+                  const CountryWords& words) {
+  const ListRow& names = rows.front();
+  rows = rows.subspan(1);
+  const auto is_unknown = [](ColumnUse use) { return use == kUnused || use == kNameless; };
+  if (std::ranges::all_of(uses, is_unknown) || HasNumber(names)) return;
+  const auto is_code = [&](std::string_view text) {
+    return words.Country().HasLetters() && !words.Country().PostcodeOf(text).empty();
+  };
+  const auto is_house = [&](std::string_view text) { return HoldsHouse(text, words); };
+  const auto is_street = [&](std::string_view text) { return words.Streets().IsRoad(text); };
+  const auto is_town = [&](std::string_view text) {  // "Wexcombe AB1 2CD"
+    const PlaceField place = ReadPlaceField(std::string(text), words);
+    return is_code(place.postcode) && !place.town.empty() && !kernel::HasDigit(place.town);
+  };
+  const bool has_code = std::ranges::count(uses, kCode) > 0;
+  const bool has_town = std::ranges::count(uses, kTown) > 0;
+  bool has_street = std::ranges::any_of(uses, HoldsStreet), is_series = false;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (uses[column] == kBox && !MostHold(rows, column, kernel::HasDigit)) uses[column] = kUnused;
+    if (!is_unknown(uses[column]) && uses[column] != kTown) continue;  // "Where" may be any
+    const bool has_digit = kernel::HasDigit(names.cells[column]);
+    if (!has_code && MostHold(rows, column, is_code)) {
+      uses[column] = kCode;
+    } else if (!has_town && MostHold(rows, column, is_town)) {
+      uses[column] = kTown;
+    } else if (is_series ? has_digit : !has_street && MostHold(rows, column, is_house)) {
+      uses[column] = kLine;
+      has_street = true;
+      is_series = has_digit;
+    } else if (!has_street && MostHold(rows, column, is_street)) {
+      uses[column] = kRoad;
+      has_street = true;
+    }
+  }
+  FindNumbers(uses, rows, words);
+  // "P.O." between the street and the province has the town.
+  const bool has_place = std::ranges::any_of(
+      uses, [](ColumnUse use) { return use == kVillage || use == kArea || use == kTown; });
+  const auto may_be_place = [](std::string_view text) {
+    return !kernel::HasDigit(text) && HasOwnCapitals(text);
+  };
+  for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
+    const ColumnUse next = uses[column + 1];
+    const bool is_between =
+        HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
+    if (is_between && is_unknown(uses[column]) && MostHold(rows, column, may_be_place)) {
+      uses[column] = kTown;
+    }
+  }
+}
+
+// Where no other column may have the street, "House" holds "14 High Street", and so does "Where"
+// beside "Town". In Ireland a townland may be all.
+void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
+  if (std::ranges::any_of(uses, HoldsStreet)) return;
+  if (std::ranges::count(uses, kTown) > 1) *std::ranges::find(uses, kTown) = kLine;
+  const auto house = std::ranges::find(uses, kPremise), village = std::ranges::find(uses, kVillage);
+  const bool has_town = std::ranges::count(uses, kTown) > 0;
+  if (house == uses.end() && village != uses.end() && has_town) *village = kLine;
+  if (house == uses.end()) return;
+  const auto column = static_cast<size_t>(house - uses.begin());
+  if (MostHold(rows, column, kernel::HasLetter)) *house = kLine;
+}
+
+// Pupils belong to a "House" beside their "House name" and "House number", and a "Velocity" is no
+// city.
+void LeaveOthers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
+  const bool has_houses = std::ranges::count(uses, kPremise) > 2;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    const bool is_team = has_houses && kernel::EqualNoCase(rows.front().cells[column], "House");
+    const bool is_amount = (uses[column] == kTown || uses[column] == kVillage) &&
+                           MostHold(rows.subspan(1), column, [](std::string_view text) {
+                             return kernel::HasDigit(text) && !kernel::HasLetter(text);
+                           });
+    if (is_team || is_amount) uses[column] = kUnused;
+  }
+}
+
+// What some columns hold shows in the others of the same owner.
+void DecideByOwner(std::vector<ColumnUse>& uses, std::span<const std::string> owners,
+                   std::span<const ListRow> rows) {
+  bool has_nobodys_street = false;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    has_nobodys_street |= HoldsStreet(uses[column]) && owners[column].empty();
+  }
+  for (size_t column = 0; column < uses.size(); ++column) {
+    const auto has_own = [&](ColumnUse use) {
+      for (size_t other = 0; other < uses.size(); ++other) {
+        if (uses[other] == use && owners[other] == owners[column]) return true;
+      }
+      return false;
+    };
+    if (uses[column] == kHomeNumber) {
+      // Beside "Home street" alone it is the house's.
+      uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
+    } else if (uses[column] == kRecipient) {
+      const bool has_address = has_own(kRoad) || has_own(kLine) || has_nobodys_street;
+      // "Deliver to" may hold who gets it.
+      const bool has_numbers = MostHold(rows, column, kernel::HasDigit);
+      if (has_address && !has_numbers) uses[column] = kUnused;
+    }
+  }
+  std::ranges::replace(uses, kRecipient, kLine);
+}
+
+// Whether another field has the number of the house: "14 High Street", but neither "67 Avenue" nor
+// "rue du 24 Juin".
+bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
+                    std::span<const std::string> units, size_t column, const CountryWords& words) {
+  const StreetNames& streets = words.Streets();
+  for (size_t other = 0; other < uses.size(); ++other) {
+    const bool may_have_one = HoldsStreet(uses[other]) ||
+                              (uses[other] == kPremise && units[other].empty()) ||
+                              (uses[other] == kNumber && other > column);
+    if (!may_have_one) continue;
+    const house_numbers::TypedNumbers numbers(words.Habits(), row.Cell(other));
+    const house_numbers::Number* house = numbers.House();
+    if (house == nullptr) continue;
+    const std::string_view before = kernel::Trim(numbers.Before(*house));
+    const std::string_view behind = kernel::Trim(numbers.Behind(*house));
+    const bool is_of_street = behind.empty()
+                                  ? streets.MayBeCalled(before, house->value)
+                                  : streets.BeginsWithType(behind) || streets.GoesOn(before);
+    if (!is_of_street) return true;
+  }
+  return false;
+}
+
+// Whether the numbers of a column rise from row to row, as those of houses do only within a street.
+bool CountsRows(std::span<const ListRow> rows, size_t column, size_t street) {
+  constexpr int kFewest = 8;
+  int pairs = 0, rises = 0;
+  const ListRow* last = nullptr;
+  long before = 0;
+  for (const ListRow& row : rows) {
+    const std::string_view cell = row.Cell(column);
+    const size_t digit = cell.find_first_of("0123456789");
+    if (digit == cell.npos) continue;
+    const long number = kernel::ToLong(cell.substr(digit));
+    if (last != nullptr && row.Cell(street) != last->Cell(street)) {
+      ++pairs;
+      rises += number > before ? 1 : 0;
+    }
+    last = &row;
+    before = number;
+  }
+  return pairs >= kFewest && 4 * rises > 3 * pairs;
+}
+
+// A column "No." counts the rows of the list if its numbers do so, or if most of the houses have
+// theirs elsewhere. So a column "Plot" may tell which garden somebody has.
+void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const std::string> units,
+                   std::span<const ListRow> rows, const CountryWords& words) {
+  const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
+  for (size_t column = 0; column < uses.size(); ++column) {
+    const bool has_plots = uses[column] == kFlat &&
+                           settings::IsKnownAnywhere(settings::WordKind::kPlot, units[column]);
+    if (uses[column] != kNumber && !has_plots) continue;
+    int numbered = 0, have_other = 0;
+    for (const ListRow& row : rows) {
+      if (row.Cell(column).empty()) continue;
+      ++numbered;
+      have_other += HasOtherNumber(row, uses, units, column, words) ? 1 : 0;
+    }
+    if (2 * have_other > numbered || CountsRows(rows, column, street)) {
+      uses[column] = kUnused;
+    } else if (!has_plots) {
+      uses[column] = kPremise;
+    }
+  }
+}
+
+}  // namespace
+
+bool HasNumber(const ListRow& row) {
+  return std::ranges::any_of(row.cells, [](const std::string& cell) {
+    return kernel::IsDigit(kernel::CharAt(cell, 0)) && MeaningOfColumn(cell).use <= kUnused;
+  });
+}
+
+void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> owners,
+                    std::span<const std::string> units, const CountryWords& words,
+                    std::vector<ColumnUse>& uses) {
+  const std::span<const ListRow> below = rows.subspan(1);
+  KnowByFields(uses, rows, words);
+  LeaveOthers(uses, rows);
+  FindStreets(uses, below);
+  DecideNumbers(uses, units, below, words);
+  DecideByOwner(uses, owners, below);
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,22 @@
+// What the columns of a list hold, as their fields tell where the names do not.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "tools/lldbuild/list/column_names.h"
+#include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/list_rows.h"
+
+namespace lldbuild {
+
+// Whether a field begins with a number, as addresses do and few names of columns: "911 #".
+bool HasNumber(const ListRow& row);
+
+// Corrects what the names said. The first row has them, each with its owner and unit.
+void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> owners,
+                    std::span<const std::string> units, const CountryWords& words,
+                    std::vector<ColumnUse>& uses);
+
+}  // namespace lldbuild
