@@ -28,10 +28,10 @@ constexpr struct {
 } kColumnNames[] = {
     {kFirm, kFirms},
     {kFlat,
-     " subbuilding saon adresszusatz zusatz wohnungs toevoeging toev huisletter "
+     " subbuilding saon sao adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
     {kPremise,
-     " paon house hse door civic building premise premises prem property prop dwelling stair "
+     " paon pao house hse door civic building premise premises prem property prop dwelling stair "
      "closeno streetnumber numberfirst streetno stno rapid bldg haus hnr huis civique civ ty "
      "rhif "},
     {kLine,
@@ -46,10 +46,10 @@ constexpr struct {
     {kRound, " rd ruraldelivery "},
     {kVillage,
      " locality dependentlocality doubledependentlocality village vill townland suburb district "
-     "neighbourhood neighborhood ortsteil ot pentref "},
+     "neighbourhood neighborhood hamlet ortsteil ot pentref "},
     {kArea, " area community parish "},
     {kTown,
-     " town twn tn city posttown postoffice mailtown place where municipality ort stadt wohnort "
+     " town twn tn city posttown postoffice po mailtown place where municipality ort stadt wohnort "
      "plaats woonplaats wpl stad ville municipalite tref "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
@@ -203,9 +203,10 @@ class NameReader {
   explicit NameReader(bool may_have_any_owner) : may_have_any_owner_(may_have_any_owner) {}
 
   void Read(const std::string& word) {
-    constexpr std::string_view kJoin = " and or with und u oder mit en et met inkl incl ";
+    constexpr std::string_view kJoin = " and or with und u oder mit en et met inkl incl inc ";
     constexpr std::string_view kSayNothing =
-        " of du d de c s l r name nm enw position posn pos code full extended additional first "
+        " of du d de c s l r name nm enw position posn pos text desc descriptor code full extended "
+        "additional first "
         "second third one two three four ";
     if (unit_.empty() && SaysUnit(word)) unit_ = word;
     const ColumnUse next = UseOfWord(word);

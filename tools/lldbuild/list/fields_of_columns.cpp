@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
+#include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
@@ -40,6 +42,15 @@ bool HoldsHouse(std::string_view text, const CountryWords& words) {
   });
 }
 
+// Whether rows share most of the names in a column, as they do their towns.
+bool RepeatsNames(std::span<const ListRow> rows, size_t column) {
+  std::map<std::string_view, int> counts;
+  for (const ListRow& row : rows) ++counts[row.Cell(column)];
+  return MostHold(rows, column, [&](std::string_view text) {
+    return counts[text] > 1 && !kernel::HasDigit(text) && HasOwnCapitals(text);
+  });
+}
+
 // Beside streets without a number it may stand in a column "Close" or "Stair".
 void FindNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
                  const CountryWords& words) {
@@ -48,8 +59,9 @@ void FindNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
     return kernel::IsDigit(kernel::CharAt(text, 0)) && std::ssize(text) <= kLongest &&
            std::ranges::all_of(text, [](char c) { return kernel::IsAlnum(c) || c == '-'; });
   };
-  const auto is_mere_street = [&](std::string_view text) {
-    return !kernel::HasDigit(text) && words.Streets().IsRoad(text);
+  const auto is_mere_street = [&](std::string_view text) {  // "Mill Road" and "Range Road 170"
+    const size_t digit = std::min(text.find_first_of("0123456789"), text.size());
+    return words.Streets().IsRoad(kernel::Trim(text.substr(0, digit)));
   };
   const bool has_house = std::ranges::count(uses, kPremise) + std::ranges::count(uses, kNumber) > 0;
   const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
@@ -99,20 +111,24 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
       has_street = true;
     }
   }
+  // What stands behind the postcode is another address: "Let,Town,PC,Landlord's address".
+  const auto street = std::ranges::find_if(uses, HoldsStreet),
+             code = std::ranges::find(uses, kCode);
+  for (auto use = uses.begin(); use < code && code < street && street < uses.end(); ++use) {
+    if (!is_unknown(*use) || !MostHold(rows, static_cast<size_t>(use - uses.begin()), is_house))
+      continue;
+    *use = std::exchange(*street, kUnused);
+    break;
+  }
   FindNumbers(uses, rows, words);
-  // "P.O." between the street and the province has the town.
+  // A "Settlement" between the street and the province has the town, but a "Contact" has persons.
   const bool has_place = std::ranges::any_of(
       uses, [](ColumnUse use) { return use == kVillage || use == kArea || use == kTown; });
-  const auto may_be_place = [](std::string_view text) {
-    return !kernel::HasDigit(text) && HasOwnCapitals(text);
-  };
   for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
     const ColumnUse next = uses[column + 1];
     const bool is_between =
         HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
-    if (is_between && is_unknown(uses[column]) && MostHold(rows, column, may_be_place)) {
-      uses[column] = kTown;
-    }
+    if (is_between && is_unknown(uses[column]) && RepeatsNames(rows, column)) uses[column] = kTown;
   }
 }
 

@@ -647,6 +647,7 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
   EXPECT_EQ(Addresses("Address 1,Address 2,Address 3\nThe Barn,Mill Road,\n"
                       "5 Mill gap rd,Wexcombe,\n"),
             "L21:Wexcombe; S11:Mill gap^Road; P11:5\n");
+  EXPECT_EQ(Addresses("Flat,No.,Address\n3,14,Mill Place\n4,14,Mill Place\n"), "");
   // An old spreadsheet ends its lines so.
   EXPECT_EQ(Addresses("Number,Street,Town\n5,High Street,\n"), "");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("left out, as it has no town")));
@@ -1844,7 +1845,9 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Wk,Door,Paid,1st line,2nd line,Postcode\n1,14,x,High St,Wexcombe,AB1 2CD\n",
         "Rhif,Stryd,Tref,Cod Post\n14,High St,Wexcombe,AB1 2CD\n",
         "Stop,Entry,St,Town,PC\n3,14,High St,Wexcombe,AB1 2CD\n",
-        "Name,Via,Town,Velocity,PC\nA Lee,14 High St,Wexcombe,12.5,AB1 2CD\n"}) {
+        "Name,Via,Town,Velocity,PC\nA Lee,14 High St,Wexcombe,12.5,AB1 2CD\n",
+        "Let,Town,Code,Landlord at\n14 High St,Wexcombe,AB1 2CD,\"3 Mill Rd, Ashby\"\n",
+        "Name,Address,Contact,PC\nA Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
   EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),

@@ -117,9 +117,16 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
                              !words_.NamesHouse(parts_[0].text);
   if (parts_.empty() || (parts_.size() < 2 && !is_only_place)) return;
   // What stands in the column for streets is none, unless other rows have it.
-  const bool may_be_town =
-      parts_.back().use == ColumnUse::kLine && !words_.Streets().IsRoad(parts_.back().text);
-  if (IsHouse(parts_.back().text) || !(may_be_town || KnowsTown(parts_.back().text))) return;
+  const std::string& end = parts_.back().text;
+  const bool has_letters = std::any_of(parts_.begin(), parts_.end() - 1, [](const ListPart& part) {
+    return part.use != ColumnUse::kFlat && kernel::HasLetter(part.text);
+  });
+  const bool
+      is_street =  // "Mill Road" and "14, Mill Place", but "New Quay" if several rows have it
+      words_.Streets().IsRoad(end) ||
+      (words_.Streets().HasType(end) && !(has_letters && list_.IsEmpty()));
+  const bool may_be_town = parts_.back().use == ColumnUse::kLine && !is_street;
+  if (IsHouse(end) || !(may_be_town || KnowsTown(end))) return;
   // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
   const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
                         !words_.Streets().HasType(parts_.front().text) &&
