@@ -205,7 +205,8 @@ class NameReader {
   void Read(const std::string& word) {
     constexpr std::string_view kJoin = " and or with und u oder mit en et met inkl incl inc ";
     constexpr std::string_view kSayNothing =
-        " of du d de c s l r name nm enw position posn pos text desc descriptor code full extended "
+        " of du d de c s l r nearest name nm enw position posn pos text desc descriptor code "
+        "full extended "
         "additional first "
         "second third one two three four ";
     if (unit_.empty() && SaysUnit(word)) unit_ = word;

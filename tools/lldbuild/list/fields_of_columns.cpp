@@ -69,7 +69,7 @@ void FindNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
   const size_t step = words.Country().number_follows_street ? 1 : SIZE_MAX;
   size_t beside = street + step;
   while (beside < uses.size() && uses[beside] == kFlat) beside += step;
-  if (beside < uses.size() && uses[beside] == kUnused && MostHold(rows, beside, is_number)) {
+  if (beside < uses.size() && uses[beside] <= kUnused && MostHold(rows, beside, is_number)) {
     uses[beside] = kNumber;
   }
 }
@@ -195,7 +195,7 @@ bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
     const bool may_have_one = HoldsStreet(uses[other]) ||
                               (uses[other] == kPremise && units[other].empty()) ||
                               (uses[other] == kNumber && other > column);
-    if (!may_have_one) continue;
+    if (!may_have_one || other == column) continue;
     const house_numbers::TypedNumbers numbers(words.Habits(), row.Cell(other));
     const house_numbers::Number* house = numbers.House();
     if (house == nullptr) continue;
@@ -238,7 +238,10 @@ void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const std::string> un
   for (size_t column = 0; column < uses.size(); ++column) {
     const bool has_plots = uses[column] == kFlat &&
                            settings::IsKnownAnywhere(settings::WordKind::kPlot, units[column]);
-    if (uses[column] != kNumber && !has_plots) continue;
+    const bool has_numbers =  // "Property" may count them
+        uses[column] == kPremise && units[column].empty() &&
+        MostHold(rows, column, kernel::AreDigits);
+    if (uses[column] != kNumber && !has_plots && !has_numbers) continue;
     int numbered = 0, have_other = 0;
     for (const ListRow& row : rows) {
       if (row.Cell(column).empty()) continue;
@@ -261,10 +264,22 @@ bool HasNumber(const ListRow& row) {
   });
 }
 
+// "Address,,,Postcode" has the name of the first line only.
+void GoOnWithLines(std::vector<ColumnUse>& uses) {
+  for (size_t column = 1; column < uses.size(); ++column) {
+    const auto next = std::find_if(uses.begin() + static_cast<std::ptrdiff_t>(column), uses.end(),
+                                   [](ColumnUse use) { return use != kNameless; });
+    const bool goes_on = uses[column] == kNameless && uses[column - 1] == kLine &&
+                         next != uses.end() && (HoldsPlace(*next) || *next == kRegion);
+    if (goes_on) uses[column] = kLine;
+  }
+}
+
 void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> owners,
                     std::span<const std::string> units, const CountryWords& words,
                     std::vector<ColumnUse>& uses) {
   const std::span<const ListRow> below = rows.subspan(1);
+  GoOnWithLines(uses);
   KnowByFields(uses, rows, words);
   LeaveOthers(uses, rows);
   FindStreets(uses, below);

@@ -648,6 +648,10 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
                       "5 Mill gap rd,Wexcombe,\n"),
             "L21:Wexcombe; S11:Mill gap^Road; P11:5\n");
   EXPECT_EQ(Addresses("Flat,No.,Address\n3,14,Mill Place\n4,14,Mill Place\n"), "");
+  // An amount has a comma, too.
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town\nMill Farm,\"price \xC2\xA3"
+                      "3,950+VAT\",Wexcombe\n"),
+            "L21:Wexcombe; P12:Mill Farm\n");
   // An old spreadsheet ends its lines so.
   EXPECT_EQ(Addresses("Number,Street,Town\n5,High Street,\n"), "");
   EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr("left out, as it has no town")));
@@ -1847,6 +1851,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Stop,Entry,St,Town,PC\n3,14,High St,Wexcombe,AB1 2CD\n",
         "Name,Via,Town,Velocity,PC\nA Lee,14 High St,Wexcombe,12.5,AB1 2CD\n",
         "Let,Town,Code,Landlord at\n14 High St,Wexcombe,AB1 2CD,\"3 Mill Rd, Ashby\"\n",
+        "Who,Address,,,PC\nA Lee,14 High St,Wexcombe,,AB1 2CD\n",
+        "Property,Street,Nearest town,PC\n1,14 High St,Wexcombe,AB1 2CD\n",
         "Name,Address,Contact,PC\nA Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }

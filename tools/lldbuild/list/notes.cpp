@@ -168,8 +168,10 @@ std::string TakeAmount(std::string& text) {
     const size_t end = kernel::SkipWhile(text, comma + 1, kernel::IsDigit);
     const size_t start = kernel::SkipBackWhile(text, comma, kernel::IsDigit);
     const char unit = kernel::ToUpper(kernel::CharAt(text, end));
-    const bool is_amount = start < comma && end == comma + kThousands && unit > 'H' &&
-                           kernel::IsLetter(unit) && kernel::IsBlankOrEnd(text, start - 1);
+    const bool has_unit =
+        unit > 'H' && kernel::IsLetter(unit) && kernel::IsBlankOrEnd(text, start - 1);
+    const bool is_amount = start < comma && end == comma + kThousands &&
+                           (has_unit || IsAmount(text.substr(start - 1, 1)));  // "\xA33,950"
     if (!is_amount) continue;
     const size_t next = std::min(text.find(',', end), text.size());
     std::string amount = text.substr(start, next - start);
