@@ -10,6 +10,7 @@
 #include "tools/lldbuild/list/field_reader.h"
 #include "tools/lldbuild/list/fields_of_columns.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/slipped_rows.h"
 
 namespace lldbuild {
 
@@ -214,6 +215,12 @@ bool ListColumns::TakeForAddress(const ListRow& row) {
   uses[place] = kCode;
   addresses_.push_back({std::move(uses), 0});
   return true;
+}
+
+void ListColumns::PutBackFields(std::span<ListRow> rows) const {
+  const std::vector<ColumnUse>& uses = addresses_[0].uses;
+  const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
+  if (code < uses.size()) lldbuild::PutBackFields(rows.subspan(first_row_), code, words_);
 }
 
 const ListColumns::AddressColumns& ListColumns::FilledIn(const ListRow& row) const {

@@ -28,6 +28,8 @@ class ListColumns {
     return std::ranges::count(addresses_[0].uses, ColumnUse::kCountry) > 0;
   }
   const std::vector<std::string>& Unused() const { return unused_; }
+  // Of rows that have slipped.
+  void PutBackFields(std::span<ListRow> rows) const;
   // Into an address that holds nothing yet.
   void Read(const ListRow& row, const ListNames& names, ListedAddress& address) const;
 

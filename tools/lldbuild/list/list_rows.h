@@ -12,6 +12,7 @@ namespace lldbuild {
 struct ListRow {
   uint32_t line = 0;  // where it begins in the file
   std::vector<std::string> cells;
+  bool has_slipped = false;             // and was put back
   std::vector<std::string> simplified;  // the cells that had characters no data set can hold
 
   std::string_view Cell(size_t column) const {

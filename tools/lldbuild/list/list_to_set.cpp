@@ -217,9 +217,10 @@ class ListConverter {
 };
 
 void ListConverter::ReadRows(std::string_view list) {
-  const std::vector<ListRow> rows = ReadListRows(list);
+  std::vector<ListRow> rows = ReadListRows(list);
   if (rows.empty()) throw InputError(name_, "the list is empty");
   const ListColumns columns(rows, words_);
+  columns.PutBackFields(rows);
   unused_ = columns.Unused();
   has_country_ = columns.HaveCountry();
   rows_.reserve(rows.size());
@@ -241,6 +242,9 @@ void ListConverter::ReadRows(std::string_view list) {
   for (size_t i = 0; i < rows_.size(); ++i) {
     rows_[i].address = ListedAddress();
     columns.Read(*read[i], names, rows_[i].address);
+    if (read[i]->has_slipped) {
+      rows_[i].address.guesses.emplace_back("fields beside their columns to the right ones");
+    }
     names.SortBehindStreet(rows_[i].address);
     Confirm(names, rows_[i].address);
     KeepPlaces(rows_[i].address);

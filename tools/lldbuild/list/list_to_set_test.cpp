@@ -8,6 +8,7 @@
 namespace lldbuild {
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -1899,6 +1900,26 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                         "Plein 1940,5,A,2,Proefdam\n",
                         "NLD"),
               HasSubstr("P11:5^A-2\n"));
+}
+
+// Somebody typed a field too many, forgot one, or took one for its neighbour.
+TEST_F(List, PutsFieldsBackThatStandBesideTheirColumns) {
+  std::string list = "Ref,Surname,Flat,No.,Street,Village,Town,Postcode,Paid\n";
+  for (const char* row :
+       {"1,Orr,,2,Mill Rd,,Wexcombe,AB1 2CD,y", "2,Lee,Flat 1,14,High St,Ashby,Wexcombe,AB1 2CE,y",
+        "3,Hay,,5,Mill Rd,,Wexcombe,AB1 2CD,y", "4,,Reed,,16,High St,Ashby,Wexcombe,AB1 2CE,y",
+        "5,,18,High St,Ashby,Wexcombe,AB1 2CE,,y", "6,Dale,,7,Mill Rd,,AB1 2CD,Wexcombe,y"}) {
+    list.append(row).append("\n");
+  }
+  EXPECT_EQ(Addresses(list),
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:2\n"
+            "L21:Wexcombe; L31:Ashby; S11:High^Street; C11:AB1 2CE; P11:14; P21:Flat^1\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:5\n"
+            "L21:Wexcombe; L31:Ashby; S11:High^Street; C11:AB1 2CE; P11:16\n"
+            "L21:Wexcombe; L31:Ashby; S11:High^Street; C11:AB1 2CE; P11:18\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CD; P11:7\n");
+  EXPECT_THAT(report_.remarks,
+              Contains(HasSubstr("fields beside their columns to the right ones")));
 }
 
 // "No." counts the rows, unless no other column has the numbers of the houses.
