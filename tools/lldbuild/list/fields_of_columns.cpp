@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <map>
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -42,35 +41,17 @@ bool HoldsHouse(std::string_view text, const CountryWords& words) {
   });
 }
 
-// Whether rows share most of the names in a column, as they do their towns.
-bool RepeatsNames(std::span<const ListRow> rows, size_t column) {
-  std::map<std::string_view, int> counts;
-  for (const ListRow& row : rows) ++counts[row.Cell(column)];
-  return MostHold(rows, column, [&](std::string_view text) {
-    return counts[text] > 1 && !kernel::HasDigit(text) && HasOwnCapitals(text);
-  });
-}
-
-// Beside streets without a number it may stand in a column "Close" or "Stair".
-void FindNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
-                 const CountryWords& words) {
-  constexpr std::ptrdiff_t kLongest = 7;  // "12a-14b"
-  const auto is_number = [](std::string_view text) {
-    return kernel::IsDigit(kernel::CharAt(text, 0)) && std::ssize(text) <= kLongest &&
-           std::ranges::all_of(text, [](char c) { return kernel::IsAlnum(c) || c == '-'; });
-  };
-  const auto is_mere_street = [&](std::string_view text) {  // "Mill Road" and "Range Road 170"
-    const size_t digit = std::min(text.find_first_of("0123456789"), text.size());
-    return words.Streets().IsRoad(kernel::Trim(text.substr(0, digit)));
-  };
-  const bool has_house = std::ranges::count(uses, kPremise) + std::ranges::count(uses, kNumber) > 0;
-  const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
-  if (has_house || street == uses.size() || !MostHold(rows, street, is_mere_street)) return;
-  const size_t step = words.Country().number_follows_street ? 1 : SIZE_MAX;
-  size_t beside = street + step;
-  while (beside < uses.size() && uses[beside] == kFlat) beside += step;
-  if (beside < uses.size() && uses[beside] == kUnused && MostHold(rows, beside, is_number)) {
-    uses[beside] = kNumber;
+// "P/U No" beside "P/U Street" has its houses, but a "Ticket No" or "Age" may count anything.
+void FindNumbers(std::vector<ColumnUse>& uses, const ListRow& names) {
+  const auto street = std::ranges::find_if(uses, HoldsStreet);
+  if (street == uses.end()) return;
+  std::string_view of_street = names.Cell(static_cast<size_t>(street - uses.begin()));
+  const std::string_view owner = kernel::TakeWord(of_street);
+  for (size_t column = 0; column < uses.size(); ++column) {
+    std::string_view rest = names.Cell(column);
+    if (uses[column] != kUnused || kernel::TakeWord(rest) != owner) continue;
+    const ColumnUse use = MeaningOfColumn(rest).use;
+    if (use == kPremise || use == kNumber) uses[column] = kNumber;
   }
 }
 
@@ -120,15 +101,23 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
     *use = std::exchange(*street, kUnused);
     break;
   }
-  FindNumbers(uses, rows, words);
-  // A "Settlement" between the street and the province has the town, but a "Contact" has persons.
-  const bool has_place = std::ranges::any_of(
-      uses, [](ColumnUse use) { return use == kVillage || use == kArea || use == kTown; });
+  FindNumbers(uses, names);
+  // Between the street and the postcode a "Let town" or "Sub" has the town, but not any name.
+  const auto is_place = [](ColumnUse use) {
+    return use == kVillage || use == kArea || use == kTown;
+  };
+  const auto names_place = [&](std::string_view name) {
+    return name == "Sub" || name == "Comm." ||
+           is_place(MeaningOfColumn(kernel::LastWord(name)).use);
+  };
+  const bool has_place = std::ranges::any_of(uses, is_place);
   for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
     const ColumnUse next = uses[column + 1];
     const bool is_between =
         HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
-    if (is_between && is_unknown(uses[column]) && RepeatsNames(rows, column)) uses[column] = kTown;
+    if (is_between && is_unknown(uses[column]) && names_place(names.Cell(column))) {
+      uses[column] = kTown;
+    }
   }
 }
 

@@ -1839,15 +1839,16 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n",
         "Who & where,Paid\n\"A Lee, 14 High St, Wexcombe AB1 2CD\",£20\n",
-        // Short forms, and the number in a column of any name beside the street
+        // Short forms, and names that tell whose number and street it is
         "Job,Hse,Rd,Post Tn,Pcd\n7,14,High St,Wexcombe,AB1 2CD\n",
         "Prem No,Thorofare,Village PC\n14,High St,Wexcombe AB1 2CD\n",
         "Wk,Door,Paid,1st line,2nd line,Postcode\n1,14,x,High St,Wexcombe,AB1 2CD\n",
         "Rhif,Stryd,Tref,Cod Post\n14,High St,Wexcombe,AB1 2CD\n",
-        "Stop,Entry,St,Town,PC\n3,14,High St,Wexcombe,AB1 2CD\n",
+        "Cab No,P/U No,P/U Street,Let Town,PC\n3,14,High St,Wexcombe,AB1 2CD\n",
         "Name,Via,Town,Velocity,PC\nA Lee,14 High St,Wexcombe,12.5,AB1 2CD\n",
         "Let,Town,Code,Landlord at\n14 High St,Wexcombe,AB1 2CD,\"3 Mill Rd, Ashby\"\n",
-        "Name,Address,Contact,PC\nA Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
+        "Name,Address,Contact,PC\nA Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"
+        "B Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
   EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
@@ -1918,6 +1919,7 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
     members.replace(at, 4, std::string(1, static_cast<char>('A' + i++)) + "shby");
   }
   EXPECT_EQ(Addresses(members), "");
+  EXPECT_EQ(Addresses("Name,Age,Street,Town\nA Lee,71,High St,Wexcombe\n"), "");
   // Pupils belong to a house.
   EXPECT_EQ(Addresses("House,House name,House no.,Street,Town\nDrake,,14,High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
