@@ -211,7 +211,10 @@ class NameReader {
         "second third one two three four ";
     if (unit_.empty() && SaysUnit(word)) unit_ = word;
     const ColumnUse next = UseOfWord(word);
-    const bool says_nothing = IsAmong(kSayNothing, word), joins = IsAmong(kJoin, word);
+    const ColumnUse before = use_ == kNameless ? use_of_owner_ : use_;
+    const bool opens_door = word == "code" && (before == kPremise || before == kFlat);
+    const bool says_nothing = IsAmong(kSayNothing, word) && !opens_door;
+    const bool joins = IsAmong(kJoin, word);
     if (word == "to") {  // "Post to street"
       use_ = kNameless;
       letters_.clear();

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
+#include <set>
+#include <string>
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -19,7 +22,9 @@ using enum ColumnUse;
 bool MostHold(std::span<const ListRow> rows, size_t column,
               const std::function<bool(std::string_view)>& holds) {
   const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
-  const auto holds_it = [&](const ListRow& row) { return holds(row.Cell(column)); };
+  const auto holds_it = [&](const ListRow& row) {
+    return is_filled(row) && holds(row.Cell(column));
+  };
   return 2 * std::ranges::count_if(rows, holds_it) > std::ranges::count_if(rows, is_filled);
 }
 
@@ -134,17 +139,60 @@ void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
   if (MostHold(rows, column, kernel::HasLetter)) *house = kLine;
 }
 
-// Pupils belong to a "House" beside their "House name" and "House number", and a "Velocity" is no
-// city.
-void LeaveOthers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
+// Whether most names in a column recur in several streets, as those of teams and of kinds of houses
+// do: "Drake", "Bungalow". A street with two spellings may seem to be two.
+bool HoldsKinds(std::span<const ListRow> rows, size_t column, size_t street) {
+  constexpr size_t kFewestStreets = 3;
+  std::map<std::string_view, std::set<std::string>> streets;  // by name
+  for (const ListRow& row : rows) {
+    std::string name(row.Cell(street));
+    std::erase_if(name, [](char c) { return !kernel::IsLetter(c); });
+    streets[row.Cell(column)].insert(std::move(name));
+  }
+  return MostHold(rows, column, [&](std::string_view text) {
+    const auto found = streets.find(text);
+    return !kernel::HasDigit(text) && found != streets.end() &&
+           found->second.size() >= kFewestStreets;
+  });
+}
+
+// Pupils belong to a "House" beside their "House name" and "House number", a "Velocity" is no city,
+// a swimmer's "Lane" no street, and the "Post" of a secretary no postcode.
+void LeaveOthers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
+                 const CountryWords& words) {
+  const ListRow& names = rows.front();
+  rows = rows.subspan(1);
+  const auto is_amount = [](std::string_view text) {
+    return kernel::HasDigit(text) && !kernel::HasLetter(text);
+  };
   const bool has_houses = std::ranges::count(uses, kPremise) > 2;
+  const auto is_code = [&](std::string_view text) {
+    return !words.Country().PostcodeOf(text).empty();
+  };
+  const bool has_streets = std::ranges::count_if(uses, HoldsStreet) > 1;
+  const bool has_codes = std::ranges::count(uses, kCode) > 1;
+  const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
   for (size_t column = 0; column < uses.size(); ++column) {
-    const bool is_team = has_houses && kernel::EqualNoCase(rows.front().cells[column], "House");
-    const bool is_amount = (uses[column] == kTown || uses[column] == kVillage) &&
-                           MostHold(rows.subspan(1), column, [](std::string_view text) {
-                             return kernel::HasDigit(text) && !kernel::HasLetter(text);
-                           });
-    if (is_team || is_amount) uses[column] = kUnused;
+    const ColumnUse use = uses[column];
+    const bool has_words = use == kTown || use == kVillage || (use == kRoad && has_streets);
+    const bool is_team = (has_houses && kernel::EqualNoCase(names.cells[column], "House")) ||
+                         (use == kPremise && HoldsKinds(rows, column, street));
+    const bool is_post = use == kCode && has_codes && !MostHold(rows, column, is_code);
+    if (is_team || is_post || (has_words && MostHold(rows, column, is_amount))) {
+      uses[column] = kUnused;
+    }
+  }
+}
+
+// Beside a "Town" behind the street, a "Place" in front of it is where somebody sits or came in.
+void LeaveFirstPlace(std::vector<ColumnUse>& uses, std::span<const std::string> owners) {
+  const auto street = std::ranges::find_if(uses, HoldsStreet);
+  const auto town = std::find(street, uses.end(), kTown);
+  if (town == uses.end() || std::ranges::count(uses, kCode) > 1) return;
+  for (auto use = uses.begin(); use < street; ++use) {
+    const bool is_of_same = owners[static_cast<size_t>(use - uses.begin())] ==
+                            owners[static_cast<size_t>(town - uses.begin())];
+    if (*use == kTown && is_of_same) *use = kUnused;
   }
 }
 
@@ -255,8 +303,9 @@ void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> 
                     std::vector<ColumnUse>& uses) {
   const std::span<const ListRow> below = rows.subspan(1);
   KnowByFields(uses, rows, words);
-  LeaveOthers(uses, rows);
+  LeaveOthers(uses, rows, words);
   FindStreets(uses, below);
+  LeaveFirstPlace(uses, owners);
   DecideNumbers(uses, units, below, words);
   DecideByOwner(uses, owners, below);
 }

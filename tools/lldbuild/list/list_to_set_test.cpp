@@ -1920,6 +1920,17 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
   }
   EXPECT_EQ(Addresses(members), "");
   EXPECT_EQ(Addresses("Name,Age,Street,Town\nA Lee,71,High St,Wexcombe\n"), "");
+  // What has the name of a part of addresses may hold something else.
+  for (const char* list :
+       {"Lane,Heat,Street,Number,Town,PC\n3,2,High St,14,Wexcombe,AB1 2CD\n",
+        "Door code,Address,Town,PC\n4512,14 High St,Wexcombe,AB1 2CD\n",
+        "Place,Name,Address,Town,PC\n1st,A Lee,14 High St,Wexcombe,AB1 2CD\n",
+        "Post,Firm,Address,Town,Postcode\nChair,Yes,14 High St,Wexcombe,AB1 2CD\n"}) {
+    EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
+  }
+  EXPECT_THAT(Addresses("House,Address,Town\nDrake,14 High St,Wexcombe\nDrake,3 Mill Rd,Wexcombe\n"
+                        "Drake,5 Park Rd,Wexcombe\nRose Cottage,7 Park Rd,Wexcombe\n"),
+              Not(HasSubstr("P12")));
   // Pupils belong to a house.
   EXPECT_EQ(Addresses("House,House name,House no.,Street,Town\nDrake,,14,High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
