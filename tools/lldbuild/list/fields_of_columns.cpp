@@ -83,6 +83,8 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
   for (size_t column = 0; column < uses.size(); ++column) {
     if (uses[column] == kBox && !MostHold(rows, column, kernel::HasDigit)) uses[column] = kUnused;
     if (!is_unknown(uses[column]) && uses[column] != kTown) continue;  // "Where" may be any
+    std::string_view name = names.Cell(column);
+    if (words.Has(settings::WordKind::kFormer, kernel::TakeWord(name))) continue;  // "Old address"
     const bool has_digit = kernel::HasDigit(names.cells[column]);
     if (!has_code && MostHold(rows, column, is_code)) {
       uses[column] = kCode;
@@ -228,7 +230,11 @@ void DecideByOwner(std::vector<ColumnUse>& uses, std::span<const std::string> ow
 bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
                     std::span<const std::string> units, size_t column, const CountryWords& words) {
   const StreetNames& streets = words.Streets();
+  const bool has_next = std::ranges::count(uses, kCode) > 1;  // "No.,Street,PC,No.,Street,PC"
   for (size_t other = 0; other < uses.size(); ++other) {
+    const auto [first, last] = std::minmax(column, other);
+    const auto between = std::span(uses).subspan(first, last - first);
+    if (has_next && std::ranges::count(between, kCode) > 0) continue;
     const bool may_have_one = HoldsStreet(uses[other]) ||
                               (uses[other] == kPremise && units[other].empty()) ||
                               (uses[other] == kNumber && other > column);

@@ -655,6 +655,8 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Wexcombe; S11:High^Street; P11:5\n");
   EXPECT_EQ(Addresses("sep=\nAddress;Town\n5 High St;Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n");
+  EXPECT_EQ(Addresses("Member,Address,,\n,House,Street,Town\nAnn,5,High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:5\n");
   EXPECT_EQ(Addresses("Members 2024,,\nName,Address,\nAnn,5 High St  Flat 2  Wexcombe  AB1 2CD,\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5; P21:Flat^2\n");
   // Others say what parts the fields, and guard a postcode against the loss of its zeros.
@@ -1715,6 +1717,11 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_THAT(Addresses("Street,City,Postcode,Street,City,Postcode\n"
                         "14 High St,Wexcombe,AB9 1SP,2 Mill Rd,Ashby,AB9 1SQ\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14\n"));
+  EXPECT_EQ(Addresses("No.,Street,Town,PC,No.,Street,Town,PC\n"
+                      "14,High St,Wexcombe,AB1 2CD,3,Mill Rd,Ashby,AB1 2CE\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n");
+  EXPECT_EQ(Addresses("Old address,New address,Town\n14 High St,3 Mill Rd,Ashby\n"),
+            "L21:Ashby; S11:Mill^Road; P11:3\n");
   // A row without the first address gives the next one, but not with the firm.
   EXPECT_EQ(Addresses("Company,Business Street,Business City,Home Street,Home Street 2,Home City\n"
                       "Salt Ltd,\"Mill Court\n14 High St\",Wexcombe,2 Mill Rd,,Ashby\n"
