@@ -254,8 +254,8 @@ bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
 
 // Whether the numbers of a column rise from row to row, as those of houses do only within a street.
 bool CountsRows(std::span<const ListRow> rows, size_t column, size_t street) {
-  constexpr int kFewest = 8;
-  int pairs = 0, rises = 0;
+  constexpr int kFewest = 8, kFewestInARow = 2;  // "1", "2", "3"
+  int pairs = 0, rises = 0, follow = 0;
   const ListRow* last = nullptr;
   long before = 0;
   for (const ListRow& row : rows) {
@@ -266,11 +266,12 @@ bool CountsRows(std::span<const ListRow> rows, size_t column, size_t street) {
     if (last != nullptr && row.Cell(street) != last->Cell(street)) {
       ++pairs;
       rises += number > before ? 1 : 0;
+      follow += number == before + 1 ? 1 : 0;
     }
     last = &row;
     before = number;
   }
-  return pairs >= kFewest && 4 * rises > 3 * pairs;
+  return (pairs >= kFewest && 4 * rises > 3 * pairs) || (pairs >= kFewestInARow && follow == pairs);
 }
 
 // A column "No." counts the rows of the list if its numbers do so, or if most of the houses have

@@ -1938,6 +1938,8 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
   EXPECT_THAT(Addresses("House,Address,Town\nDrake,14 High St,Wexcombe\nDrake,3 Mill Rd,Wexcombe\n"
                         "Drake,5 Park Rd,Wexcombe\nRose Cottage,7 Park Rd,Wexcombe\n"),
               Not(HasSubstr("P12")));
+  EXPECT_THAT(Addresses("Lot,Street,Suburb\n14,High St,Wexcombe\n", "AUS"), Not(HasSubstr("P11")));
+  EXPECT_EQ(Addresses("No.,Street,Town\n1,High St,Ashby\n2,Mill Rd,Ashby\n3,Park Rd,Ashby\n"), "");
   // Pupils belong to a house.
   EXPECT_EQ(Addresses("House,House name,House no.,Street,Town\nDrake,,14,High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
