@@ -1853,7 +1853,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Rhif,Stryd,Tref,Cod Post\n14,High St,Wexcombe,AB1 2CD\n",
         "Cab No,P/U No,P/U Street,Let Town,PC\n3,14,High St,Wexcombe,AB1 2CD\n",
         "Name,Via,Town,Velocity,PC\nA Lee,14 High St,Wexcombe,12.5,AB1 2CD\n",
-        "Let,Town,Code,Landlord at\n14 High St,Wexcombe,AB1 2CD,\"3 Mill Rd, Ashby\"\n",
+        "Let,Town,Code,L/L Address\n14 High St,Wexcombe,AB1 2CD,\"3 Mill Rd, Ashby\"\n",
         "Name,Address,Contact,PC\nA Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"
         "B Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
