@@ -32,8 +32,8 @@ constexpr struct {
      "huisnummertoevoeging "},
     {kPremise,
      " paon pao house hse door civic building premise premises prem property prop dwelling stair "
-     "closeno streetnumber numberfirst streetno stno rapid bldg haus hnr huis civique civ ty "
-     "rhif "},
+     "closeno streetnumber numberfirst streetno stno rapid bldg haus hnr huis civique "
+     "civ ty rhif teach "},
     {kLine,
      " address addr add addressline line streetaddress location situation adresse adresszeile "
      "anschrift adres adresregel cyfeiriad "},
@@ -50,7 +50,7 @@ constexpr struct {
     {kArea, " area community parish "},
     {kTown,
      " town twn tn city posttown postoffice po mailtown place where municipality ort stadt wohnort "
-     "plaats woonplaats wpl stad ville municipalite tref "},
+     "plaats woonplaats wpl stad ville municipalite tref baile toun "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
@@ -182,14 +182,15 @@ ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
   constexpr struct {
     ColumnUse one, other, both;
   } kPairs[] = {
-      {kRoad, kPremise, kLine},    {kRoad, kFlat, kLine},       {kRoad, kLine, kLine},
-      {kRoad, kBox, kLine},        {kLine, kBox, kLine},        {kLine, kPremise, kLine},
-      {kLine, kFlat, kLine},       {kCode, kTown, kTown},       {kCode, kVillage, kTown},
-      {kVillage, kTown, kTown},    {kVillage, kArea, kVillage}, {kVillage, kRound, kVillage},
-      {kRoad, kRound, kLine},      {kLine, kRound, kLine},      {kTown, kRound, kTown},
-      {kPremise, kFlat, kPremise}, {kCounty, kRegion, kCounty}, {kTown, kCounty, kTown},
-      {kTown, kRegion, kTown},     {kTown, kCountry, kTown},    {kVillage, kCounty, kTown},
-      {kVillage, kRegion, kTown},  {kCode, kCounty, kCode},     {kCode, kRegion, kCode}};
+      {kRoad, kPremise, kLine},     {kRoad, kFlat, kLine},       {kRoad, kLine, kLine},
+      {kRoad, kBox, kLine},         {kLine, kBox, kLine},        {kLine, kPremise, kLine},
+      {kLine, kFlat, kLine},        {kCode, kTown, kTown},       {kCode, kVillage, kTown},
+      {kVillage, kTown, kTown},     {kVillage, kArea, kVillage}, {kArea, kTown, kTown},
+      {kVillage, kRound, kVillage}, {kRoad, kRound, kLine},      {kLine, kRound, kLine},
+      {kTown, kRound, kTown},       {kPremise, kFlat, kPremise}, {kCounty, kRegion, kCounty},
+      {kTown, kCounty, kTown},      {kTown, kRegion, kTown},     {kTown, kCountry, kTown},
+      {kVillage, kCounty, kTown},   {kVillage, kRegion, kTown},  {kCode, kCounty, kCode},
+      {kCode, kRegion, kCode}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });
@@ -211,7 +212,10 @@ class NameReader {
         "second third one two three four ";
     if (unit_.empty() && SaysUnit(word)) unit_ = word;
     const ColumnUse next = UseOfWord(word);
-    const bool says_nothing = IsAmong(kSayNothing, word), joins = IsAmong(kJoin, word);
+    const ColumnUse before = use_ == kNameless ? use_of_owner_ : use_;
+    const bool opens_door = word == "code" && (before == kPremise || before == kFlat);
+    const bool says_nothing = IsAmong(kSayNothing, word) && !opens_door;
+    const bool joins = IsAmong(kJoin, word);
     if (word == "to") {  // "Post to street"
       use_ = kNameless;
       letters_.clear();

@@ -114,7 +114,8 @@ class CellReader {
     }
   }
 
-  // "43a" in a column for flats is the house, if nothing else is: "43a | Mill Road".
+  // "43a" in a column for flats is the house, if nothing else is: "43a | Mill Road". Plots, rooms
+  // and floors have numbers of their own.
   void TakeFlatForHouse() {
     const auto flat = std::ranges::find(parts_, mere_flat_, &ListPart::text);
     if (flat == parts_.end() || country_.number_follows_street) return;
@@ -399,7 +400,7 @@ class CellReader {
     // A column for whatever else there is may have the house too: "Am Markt | 3".
     const bool may_be_house = country_.number_follows_street && unit.empty();
     if ((is_number || is_letter) && !may_be_house) cell.insert(0, words_.UnitType(unit) + " ");
-    if (is_number) mere_flat_ = cell;
+    if (is_number && words_.UnitType(unit) == country_.flat) mere_flat_ = cell;
     AddParts(std::string(kernel::Trim(cell)), kFlat);
   }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <set>
+#include <string>
 #include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -20,7 +22,9 @@ using enum ColumnUse;
 bool MostHold(std::span<const ListRow> rows, size_t column,
               const std::function<bool(std::string_view)>& holds) {
   const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
-  const auto holds_it = [&](const ListRow& row) { return holds(row.Cell(column)); };
+  const auto holds_it = [&](const ListRow& row) {
+    return is_filled(row) && holds(row.Cell(column));
+  };
   return 2 * std::ranges::count_if(rows, holds_it) > std::ranges::count_if(rows, is_filled);
 }
 
@@ -42,35 +46,17 @@ bool HoldsHouse(std::string_view text, const CountryWords& words) {
   });
 }
 
-// Whether rows share most of the names in a column, as they do their towns.
-bool RepeatsNames(std::span<const ListRow> rows, size_t column) {
-  std::map<std::string_view, int> counts;
-  for (const ListRow& row : rows) ++counts[row.Cell(column)];
-  return MostHold(rows, column, [&](std::string_view text) {
-    return counts[text] > 1 && !kernel::HasDigit(text) && HasOwnCapitals(text);
-  });
-}
-
-// Beside streets without a number it may stand in a column "Close" or "Stair".
-void FindNumbers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
-                 const CountryWords& words) {
-  constexpr std::ptrdiff_t kLongest = 7;  // "12a-14b"
-  const auto is_number = [](std::string_view text) {
-    return kernel::IsDigit(kernel::CharAt(text, 0)) && std::ssize(text) <= kLongest &&
-           std::ranges::all_of(text, [](char c) { return kernel::IsAlnum(c) || c == '-'; });
-  };
-  const auto is_mere_street = [&](std::string_view text) {  // "Mill Road" and "Range Road 170"
-    const size_t digit = std::min(text.find_first_of("0123456789"), text.size());
-    return words.Streets().IsRoad(kernel::Trim(text.substr(0, digit)));
-  };
-  const bool has_house = std::ranges::count(uses, kPremise) + std::ranges::count(uses, kNumber) > 0;
-  const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
-  if (has_house || street == uses.size() || !MostHold(rows, street, is_mere_street)) return;
-  const size_t step = words.Country().number_follows_street ? 1 : SIZE_MAX;
-  size_t beside = street + step;
-  while (beside < uses.size() && uses[beside] == kFlat) beside += step;
-  if (beside < uses.size() && uses[beside] <= kUnused && MostHold(rows, beside, is_number)) {
-    uses[beside] = kNumber;
+// "P/U No" beside "P/U Street" has its houses, but a "Ticket No" or "Age" may count anything.
+void FindNumbers(std::vector<ColumnUse>& uses, const ListRow& names) {
+  const auto street = std::ranges::find_if(uses, HoldsStreet);
+  if (street == uses.end()) return;
+  std::string_view of_street = names.Cell(static_cast<size_t>(street - uses.begin()));
+  const std::string_view owner = kernel::TakeWord(of_street);
+  for (size_t column = 0; column < uses.size(); ++column) {
+    std::string_view rest = names.Cell(column);
+    if (uses[column] != kUnused || kernel::TakeWord(rest) != owner) continue;
+    const ColumnUse use = MeaningOfColumn(rest).use;
+    if (use == kPremise || use == kNumber) uses[column] = kNumber;
   }
 }
 
@@ -97,6 +83,8 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
   for (size_t column = 0; column < uses.size(); ++column) {
     if (uses[column] == kBox && !MostHold(rows, column, kernel::HasDigit)) uses[column] = kUnused;
     if (!is_unknown(uses[column]) && uses[column] != kTown) continue;  // "Where" may be any
+    std::string_view name = names.Cell(column);
+    if (words.Has(settings::WordKind::kFormer, kernel::TakeWord(name))) continue;  // "Old address"
     const bool has_digit = kernel::HasDigit(names.cells[column]);
     if (!has_code && MostHold(rows, column, is_code)) {
       uses[column] = kCode;
@@ -120,15 +108,23 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
     *use = std::exchange(*street, kUnused);
     break;
   }
-  FindNumbers(uses, rows, words);
-  // A "Settlement" between the street and the province has the town, but a "Contact" has persons.
-  const bool has_place = std::ranges::any_of(
-      uses, [](ColumnUse use) { return use == kVillage || use == kArea || use == kTown; });
+  FindNumbers(uses, names);
+  // Between the street and the postcode a "Let town" or "Sub" has the town, but not any name.
+  const auto is_place = [](ColumnUse use) {
+    return use == kVillage || use == kArea || use == kTown;
+  };
+  const auto names_place = [&](std::string_view name) {
+    return name == "Sub" || name == "Comm." ||
+           is_place(MeaningOfColumn(kernel::LastWord(name)).use);
+  };
+  const bool has_place = std::ranges::any_of(uses, is_place);
   for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
     const ColumnUse next = uses[column + 1];
     const bool is_between =
         HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
-    if (is_between && is_unknown(uses[column]) && RepeatsNames(rows, column)) uses[column] = kTown;
+    if (is_between && is_unknown(uses[column]) && names_place(names.Cell(column))) {
+      uses[column] = kTown;
+    }
   }
 }
 
@@ -145,17 +141,60 @@ void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
   if (MostHold(rows, column, kernel::HasLetter)) *house = kLine;
 }
 
-// Pupils belong to a "House" beside their "House name" and "House number", and a "Velocity" is no
-// city.
-void LeaveOthers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
+// Whether most names in a column recur in several streets, as those of teams and of kinds of houses
+// do: "Drake", "Bungalow". A street with two spellings may seem to be two.
+bool HoldsKinds(std::span<const ListRow> rows, size_t column, size_t street) {
+  constexpr size_t kFewestStreets = 3;
+  std::map<std::string_view, std::set<std::string>> streets;  // by name
+  for (const ListRow& row : rows) {
+    std::string name(row.Cell(street));
+    std::erase_if(name, [](char c) { return !kernel::IsLetter(c); });
+    streets[row.Cell(column)].insert(std::move(name));
+  }
+  return MostHold(rows, column, [&](std::string_view text) {
+    const auto found = streets.find(text);
+    return !kernel::HasDigit(text) && found != streets.end() &&
+           found->second.size() >= kFewestStreets;
+  });
+}
+
+// Pupils belong to a "House" beside their "House name" and "House number", a "Velocity" is no city,
+// a swimmer's "Lane" no street, and the "Post" of a secretary no postcode.
+void LeaveOthers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
+                 const CountryWords& words) {
+  const ListRow& names = rows.front();
+  rows = rows.subspan(1);
+  const auto is_amount = [](std::string_view text) {
+    return kernel::HasDigit(text) && !kernel::HasLetter(text);
+  };
   const bool has_houses = std::ranges::count(uses, kPremise) > 2;
+  const auto is_code = [&](std::string_view text) {
+    return !words.Country().PostcodeOf(text).empty();
+  };
+  const bool has_streets = std::ranges::count_if(uses, HoldsStreet) > 1;
+  const bool has_codes = std::ranges::count(uses, kCode) > 1;
+  const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
   for (size_t column = 0; column < uses.size(); ++column) {
-    const bool is_team = has_houses && kernel::EqualNoCase(rows.front().cells[column], "House");
-    const bool is_amount = (uses[column] == kTown || uses[column] == kVillage) &&
-                           MostHold(rows.subspan(1), column, [](std::string_view text) {
-                             return kernel::HasDigit(text) && !kernel::HasLetter(text);
-                           });
-    if (is_team || is_amount) uses[column] = kUnused;
+    const ColumnUse use = uses[column];
+    const bool has_words = use == kTown || use == kVillage || (use == kRoad && has_streets);
+    const bool is_team = (has_houses && kernel::EqualNoCase(names.cells[column], "House")) ||
+                         (use == kPremise && HoldsKinds(rows, column, street));
+    const bool is_post = use == kCode && has_codes && !MostHold(rows, column, is_code);
+    if (is_team || is_post || (has_words && MostHold(rows, column, is_amount))) {
+      uses[column] = kUnused;
+    }
+  }
+}
+
+// Beside a "Town" behind the street, a "Place" in front of it is where somebody sits or came in.
+void LeaveFirstPlace(std::vector<ColumnUse>& uses, std::span<const std::string> owners) {
+  const auto street = std::ranges::find_if(uses, HoldsStreet);
+  const auto town = std::find(street, uses.end(), kTown);
+  if (town == uses.end() || std::ranges::count(uses, kCode) > 1) return;
+  for (auto use = uses.begin(); use < street; ++use) {
+    const bool is_of_same = owners[static_cast<size_t>(use - uses.begin())] ==
+                            owners[static_cast<size_t>(town - uses.begin())];
+    if (*use == kTown && is_of_same) *use = kUnused;
   }
 }
 
@@ -191,7 +230,11 @@ void DecideByOwner(std::vector<ColumnUse>& uses, std::span<const std::string> ow
 bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
                     std::span<const std::string> units, size_t column, const CountryWords& words) {
   const StreetNames& streets = words.Streets();
+  const bool has_next = std::ranges::count(uses, kCode) > 1;  // "No.,Street,PC,No.,Street,PC"
   for (size_t other = 0; other < uses.size(); ++other) {
+    const auto [first, last] = std::minmax(column, other);
+    const auto between = std::span(uses).subspan(first, last - first);
+    if (has_next && std::ranges::count(between, kCode) > 0) continue;
     const bool may_have_one = HoldsStreet(uses[other]) ||
                               (uses[other] == kPremise && units[other].empty()) ||
                               (uses[other] == kNumber && other > column);
@@ -211,8 +254,8 @@ bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
 
 // Whether the numbers of a column rise from row to row, as those of houses do only within a street.
 bool CountsRows(std::span<const ListRow> rows, size_t column, size_t street) {
-  constexpr int kFewest = 8;
-  int pairs = 0, rises = 0;
+  constexpr int kFewest = 8, kFewestInARow = 2;  // "1", "2", "3"
+  int pairs = 0, rises = 0, follow = 0;
   const ListRow* last = nullptr;
   long before = 0;
   for (const ListRow& row : rows) {
@@ -223,11 +266,12 @@ bool CountsRows(std::span<const ListRow> rows, size_t column, size_t street) {
     if (last != nullptr && row.Cell(street) != last->Cell(street)) {
       ++pairs;
       rises += number > before ? 1 : 0;
+      follow += number == before + 1 ? 1 : 0;
     }
     last = &row;
     before = number;
   }
-  return pairs >= kFewest && 4 * rises > 3 * pairs;
+  return (pairs >= kFewest && 4 * rises > 3 * pairs) || (pairs >= kFewestInARow && follow == pairs);
 }
 
 // A column "No." counts the rows of the list if its numbers do so, or if most of the houses have
@@ -281,8 +325,9 @@ void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> 
   const std::span<const ListRow> below = rows.subspan(1);
   GoOnWithLines(uses);
   KnowByFields(uses, rows, words);
-  LeaveOthers(uses, rows);
+  LeaveOthers(uses, rows, words);
   FindStreets(uses, below);
+  LeaveFirstPlace(uses, owners);
   DecideNumbers(uses, units, below, words);
   DecideByOwner(uses, owners, below);
 }

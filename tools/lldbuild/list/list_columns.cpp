@@ -137,11 +137,24 @@ bool IsTitle(const ListRow& row) {
          MeaningOfColumn(*std::ranges::find_if(row.cells, has_text)).use == kUnused;
 }
 
+// Whether a row such as "Member,Address,,,Phone" stands above the names themselves:
+// ",House,Street".
+bool IsHeading(const ListRow& row, const ListRow& next) {
+  const auto is_name = [](const std::string& cell) {
+    return !cell.empty() && MeaningOfColumn(cell).use > kUnused;
+  };
+  return std::ranges::count(row.cells, "") > 0 && !HasNumber(next) &&
+         std::ranges::count_if(next.cells, is_name) > std::ranges::count_if(row.cells, is_name);
+}
+
 }  // namespace
 
 ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& words)
     : country_(words.Country()), words_(words) {
-  while (first_row_ + 1 < rows.size() && IsTitle(rows[first_row_])) ++first_row_;
+  while (first_row_ + 1 < rows.size() &&
+         (IsTitle(rows[first_row_]) || IsHeading(rows[first_row_], rows[first_row_ + 1]))) {
+    ++first_row_;
+  }
   if (ReadNames(rows.subspan(first_row_), false)) {
     ++first_row_;
     return;

@@ -660,6 +660,8 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Wexcombe; S11:High^Street; P11:5\n");
   EXPECT_EQ(Addresses("sep=\nAddress;Town\n5 High St;Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n");
+  EXPECT_EQ(Addresses("Member,Address,,\n,House,Street,Town\nAnn,5,High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:5\n");
   EXPECT_EQ(Addresses("Members 2024,,\nName,Address,\nAnn,5 High St  Flat 2  Wexcombe  AB1 2CD,\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:5; P21:Flat^2\n");
   // Others say what parts the fields, and guard a postcode against the loss of its zeros.
@@ -1720,6 +1722,11 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_THAT(Addresses("Street,City,Postcode,Street,City,Postcode\n"
                         "14 High St,Wexcombe,AB9 1SP,2 Mill Rd,Ashby,AB9 1SQ\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14\n"));
+  EXPECT_EQ(Addresses("No.,Street,Town,PC,No.,Street,Town,PC\n"
+                      "14,High St,Wexcombe,AB1 2CD,3,Mill Rd,Ashby,AB1 2CE\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n");
+  EXPECT_EQ(Addresses("Old address,New address,Town\n14 High St,3 Mill Rd,Ashby\n"),
+            "L21:Ashby; S11:Mill^Road; P11:3\n");
   // A row without the first address gives the next one, but not with the firm.
   EXPECT_EQ(Addresses("Company,Business Street,Business City,Home Street,Home Street 2,Home City\n"
                       "Salt Ltd,\"Mill Court\n14 High St\",Wexcombe,2 Mill Rd,,Ashby\n"
@@ -1844,17 +1851,18 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Name,Address,P.O.,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Who,Where,Town,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\nB Lee,Mill,,\nC Lee,Inn,,\n",
         "Who & where,Paid\n\"A Lee, 14 High St, Wexcombe AB1 2CD\",£20\n",
-        // Short forms, and the number in a column of any name beside the street
+        // Short forms, and names that tell whose number and street it is
         "Job,Hse,Rd,Post Tn,Pcd\n7,14,High St,Wexcombe,AB1 2CD\n",
         "Prem No,Thorofare,Village PC\n14,High St,Wexcombe AB1 2CD\n",
         "Wk,Door,Paid,1st line,2nd line,Postcode\n1,14,x,High St,Wexcombe,AB1 2CD\n",
         "Rhif,Stryd,Tref,Cod Post\n14,High St,Wexcombe,AB1 2CD\n",
-        "Stop,Entry,St,Town,PC\n3,14,High St,Wexcombe,AB1 2CD\n",
+        "Cab No,P/U No,P/U Street,Let Town,PC\n3,14,High St,Wexcombe,AB1 2CD\n",
         "Name,Via,Town,Velocity,PC\nA Lee,14 High St,Wexcombe,12.5,AB1 2CD\n",
-        "Let,Town,Code,Landlord at\n14 High St,Wexcombe,AB1 2CD,\"3 Mill Rd, Ashby\"\n",
         "Who,Address,,,PC\nA Lee,14 High St,Wexcombe,,AB1 2CD\n",
         "Property,Street,Nearest town,PC\n1,14 High St,Wexcombe,AB1 2CD\n",
-        "Name,Address,Contact,PC\nA Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
+        "Let,Town,Code,L/L Address\n14 High St,Wexcombe,AB1 2CD,\"3 Mill Rd, Ashby\"\n",
+        "Name,Address,Contact,PC\nA Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"
+        "B Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
   EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
@@ -1945,6 +1953,20 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
     members.replace(at, 4, std::string(1, static_cast<char>('A' + i++)) + "shby");
   }
   EXPECT_EQ(Addresses(members), "");
+  EXPECT_EQ(Addresses("Name,Age,Street,Town\nA Lee,71,High St,Wexcombe\n"), "");
+  // What has the name of a part of addresses may hold something else.
+  for (const char* list :
+       {"Lane,Heat,Street,Number,Town,PC\n3,2,High St,14,Wexcombe,AB1 2CD\n",
+        "Door code,Address,Town,PC\n4512,14 High St,Wexcombe,AB1 2CD\n",
+        "Place,Name,Address,Town,PC\n1st,A Lee,14 High St,Wexcombe,AB1 2CD\n",
+        "Post,Firm,Address,Town,Postcode\nChair,Yes,14 High St,Wexcombe,AB1 2CD\n"}) {
+    EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
+  }
+  EXPECT_THAT(Addresses("House,Address,Town\nDrake,14 High St,Wexcombe\nDrake,3 Mill Rd,Wexcombe\n"
+                        "Drake,5 Park Rd,Wexcombe\nRose Cottage,7 Park Rd,Wexcombe\n"),
+              Not(HasSubstr("P12")));
+  EXPECT_THAT(Addresses("Lot,Street,Suburb\n14,High St,Wexcombe\n", "AUS"), Not(HasSubstr("P11")));
+  EXPECT_EQ(Addresses("No.,Street,Town\n1,High St,Ashby\n2,Mill Rd,Ashby\n3,Park Rd,Ashby\n"), "");
   // Pupils belong to a house.
   EXPECT_EQ(Addresses("House,House name,House no.,Street,Town\nDrake,,14,High St,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n");
