@@ -101,6 +101,7 @@ struct BKSTermMatch {
   uint32_t namesake = 0;     // that place, if it lies within the one found
 
   bool TookPart() const { return differences != kNone; }
+  bool IsMisspelt() const { return TookPart() && differences > 0; }
   // "Anytown" has found Old Town, though there is an Anytown.
   bool IsLikeOtherPlace() const { return TookPart() && names_other; }
 };
