@@ -75,14 +75,17 @@ class ResultMaker {
 
   KXStatus BKGMatchCallback(BKSMatchReport& report) {
     only_with_house_ = report.needs_house;
-    const uint32_t shift = task_.instance.shifts[report.index];
+    const std::vector<uint32_t>& shifts = task_.instance.shifts;
     std::span<const uint32_t> shown;
-    const KXStatus status = data_.CollectItemPositions(report.position + shift, &shown);
+    const KXStatus status =
+        data_.CollectItemPositions(report.position + shifts[report.index], &shown);
     if (status == kNoSuchPosition) return KXReportError(dictionary::kDamaged);
     RETURN_IF_ERROR(status);
     items_.assign(shown.begin(), shown.end());
     for (uint32_t& item : items_) RETURN_IF_ERROR(TakeFirmForItsBuilding(data_, item));
-    TakeTerms(report.terms, shift);
+    terms_.assign(report.terms.begin(), report.terms.end());
+    for (BKSTermMatch& term : terms_) term.range_start += shifts[term.index];
+    GiveNumberToStreet(task_, terms_);
     if (!HasFoundLast()) return 0;
     RETURN_IF_ERROR(task_.watch.Look(steps_ * items_.size()));
     finding_.Take(terms_);
@@ -135,15 +138,6 @@ class ResultMaker {
   void NoteKnown() { has_known_ = !task_.outbox.IsEmpty(); }
 
  private:
-  void TakeTerms(std::span<const BKSTermMatch> terms, uint32_t shift) {
-    terms_.assign(terms.begin(), terms.end());
-    for (BKSTermMatch& term : terms_) {
-      if (term.TookPart()) term.range_start += shift;
-      if (term.namesake != 0) term.namesake += shift;
-    }
-    GiveNumberToStreet(task_, terms_);
-  }
-
   // A word that is tried as a town, as the last of "12 hihg street", is found as one, or it is
   // none.
   bool HasFoundLast() const {
