@@ -1,7 +1,7 @@
 #include "engine/typing/single_line/finding.h"
 
-#include <algorithm>
 #include <tuple>
+#include <utility>
 
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
@@ -22,10 +22,34 @@ bool IsPremise(const BKSTermMatch& term) {
 }
 bool IsFlat(const BKSTermMatch& term) { return term.object == kPremise && term.level > 0; }
 
+// Either name of "11 Lambridge, Lambridge" may be the street's, but the house is in the street.
+void GiveNumberToStreet(const Task& task, std::vector<BKSTermMatch>& terms) {
+  auto text_of = [&](const BKSTermMatch& term) -> std::string_view {
+    return task.terms[static_cast<size_t>(&term - terms.data())].text;
+  };
+  for (BKSTermMatch& place : terms) {
+    if (place.object != kPlace || place.non_indexed_word.empty()) continue;
+    const std::string_view text = text_of(place);
+    const auto street = std::ranges::find_if(terms, [&](const BKSTermMatch& term) {
+      return term.object == kStreet &&
+             (text.starts_with(text_of(term)) || text.ends_with(text_of(term)));
+    });
+    if (street == terms.end()) continue;
+    std::swap(place, *street);
+    std::swap(place.non_indexed_word, street->non_indexed_word);
+    std::swap(place.state, street->state);
+  }
+}
+
 }  // namespace
 
 void Finding::Take(std::span<const BKSTermMatch> terms) {
   terms_.assign(terms.begin(), terms.end());
+  // From now on each node has the number that it has in the data, where the base set comes first.
+  for (BKSTermMatch& term : terms_) {
+    term.range_start += task_.instance.shifts[std::exchange(term.index, 0)];
+  }
+  GiveNumberToStreet(task_, terms_);
   leftovers_.Take(terms_);
 }
 
@@ -199,10 +223,6 @@ bool Finding::IsWanted(bool has_known) const {
   return !HasLeftHouseForLikeFirm();
 }
 
-bool Finding::HasAllNames() const {
-  return std::ranges::none_of(terms_, &BKSTermMatch::IsMisspelt);
-}
-
 // For every word, or for all that is no typing mistake.
 bool Finding::AccountsForAll() const {
   const Fit& fit = best_.front().fit;
@@ -235,19 +255,16 @@ bool Finding::HasLeftHouseForLikeFirm() const {
 
 Found Finding::MuchOfLine() const {
   const Fit& fit = best_.front().fit;
-  if (AccountsForAll()) {
-    if (MayBeginStreet()) return Found::kNames;
-    return fit.passed_over == 0 && !scores_.may_go_on ? Found::kWhole : Found::kAll;
+  if (!AccountsForAll()) {
+    const bool has_name = WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0);
+    return has_name ? Found::kName : Found::kSomething;
   }
-  const bool has_name = WholeTerms() > 0 || (fit.covered > 0 && fit.passed_over == 0);
-  return has_name ? Found::kName : Found::kSomething;
-}
-
-// The Londo of "Lidl, Londo" may begin the town as well as another one's London Road.
-bool Finding::MayBeginStreet() const {
-  return task_.is_begun && terms_.back().object == kPlace &&
-         std::ranges::count(terms_, kStreet, &BKSTermMatch::object) == 0 &&
-         !ElementName(best_.front().data, {kStreet}).empty();
+  // The Londo of "Lidl, Londo" may begin the town as well as another one's London Road.
+  const bool may_begin_street = task_.is_begun && terms_.back().object == kPlace &&
+                                std::ranges::count(terms_, kStreet, &BKSTermMatch::object) == 0 &&
+                                !ElementName(best_.front().data, {kStreet}).empty();
+  if (may_begin_street) return Found::kNames;
+  return fit.passed_over == 0 && !scores_.may_go_on ? Found::kWhole : Found::kAll;
 }
 
 // Where anything will do, a street is as good as the town that it is not in, also without its

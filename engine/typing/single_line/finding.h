@@ -3,6 +3,7 @@
 // there, and what leads elsewhere. It knows of no other place; results.cpp chooses between them.
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -18,8 +19,10 @@ class Finding {
  public:
   explicit Finding(const Task& task) : task_(task), leftovers_(task) {}
 
-  // The terms as the dictionary has found them, for each place that is read from now on.
+  // The terms as the dictionary has found them, or TermsWithout has left them, for each place that
+  // is read from now on.
   void Take(std::span<const BKSTermMatch> terms);
+  const std::vector<BKSTermMatch>& Terms() const { return terms_; }
   [[nodiscard]] KXStatus Read(uint32_t position, int32_t member_of_run = -1);
   const LL2Data& Record() const { return record_; }
 
@@ -51,7 +54,8 @@ class Finding {
   // Whether this way to read the line may have such an answer. A known one it must surpass.
   bool IsWanted(bool has_known) const;
   Found MuchOfLine() const;
-  bool HasAllNames() const;  // just as they were typed
+  // Just as they were typed.
+  bool HasAllNames() const { return std::ranges::none_of(terms_, &BKSTermMatch::IsMisspelt); }
   Rank BKGBestScore() const;
   uint16_t ScoreOf(const Candidate& candidate) const;
 
@@ -63,7 +67,6 @@ class Finding {
   bool AccountsForAll() const;
   bool HasUnitForName() const;
   bool HasLeftHouseForLikeFirm() const;
-  bool MayBeginStreet() const;
   ptrdiff_t WholeTerms() const;
 
   const Task& task_;

@@ -43,25 +43,6 @@ KXStatus TakeFirmForItsBuilding(LL2Search& data, uint32_t& item) {
   return 0;
 }
 
-// Either name of "11 Lambridge, Lambridge" may be the street's, but the house is in the street.
-void GiveNumberToStreet(const Task& task, std::vector<BKSTermMatch>& terms) {
-  auto text_of = [&](const BKSTermMatch& term) -> std::string_view {
-    return task.terms[static_cast<size_t>(&term - terms.data())].text;
-  };
-  for (BKSTermMatch& place : terms) {
-    if (place.object != kPlace || place.non_indexed_word.empty()) continue;
-    const std::string_view text = text_of(place);
-    const auto street = std::ranges::find_if(terms, [&](const BKSTermMatch& term) {
-      return term.object == kStreet &&
-             (text.starts_with(text_of(term)) || text.ends_with(text_of(term)));
-    });
-    if (street == terms.end()) continue;
-    std::swap(place, *street);
-    std::swap(place.non_indexed_word, street->non_indexed_word);
-    std::swap(place.state, street->state);
-  }
-}
-
 }  // namespace
 
 class ResultMaker {
@@ -74,21 +55,17 @@ class ResultMaker {
   }
 
   KXStatus BKGMatchCallback(BKSMatchReport& report) {
+    if (!HasFoundLast(report.terms.back())) return 0;
     only_with_house_ = report.needs_house;
-    const std::vector<uint32_t>& shifts = task_.instance.shifts;
     std::span<const uint32_t> shown;
-    const KXStatus status =
-        data_.CollectItemPositions(report.position + shifts[report.index], &shown);
+    const uint32_t position = report.position + task_.instance.shifts[report.index];
+    const KXStatus status = data_.CollectItemPositions(position, &shown);
     if (status == kNoSuchPosition) return KXReportError(dictionary::kDamaged);
     RETURN_IF_ERROR(status);
     items_.assign(shown.begin(), shown.end());
     for (uint32_t& item : items_) RETURN_IF_ERROR(TakeFirmForItsBuilding(data_, item));
-    terms_.assign(report.terms.begin(), report.terms.end());
-    for (BKSTermMatch& term : terms_) term.range_start += shifts[term.index];
-    GiveNumberToStreet(task_, terms_);
-    if (!HasFoundLast()) return 0;
     RETURN_IF_ERROR(task_.watch.Look(steps_ * items_.size()));
-    finding_.Take(terms_);
+    finding_.Take(report.terms);
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item, report.member) && !IsPointless(item)) {
         RETURN_IF_ERROR(BKGProcessMatch(item, report.member));
@@ -140,16 +117,16 @@ class ResultMaker {
  private:
   // A word that is tried as a town, as the last of "12 hihg street", is found as one, or it is
   // none.
-  bool HasFoundLast() const {
+  bool HasFoundLast(const BKSTermMatch& match) const {
     const Item& last = task_.terms.back();
-    return terms_.back().TookPart() || last.filter.empty() ||
+    return match.TookPart() || last.filter.empty() ||
            !task_.request.items[last.number].filter.empty();
   }
 
   bool CheckMatchPosVisited(uint32_t item, int32_t member) {
     KXAllocating what("CheckMatchPosVisited");
     uint64_t terms = only_with_house_;  // what was only listed beside others may yet prove better
-    for (const BKSTermMatch& term : terms_) {
+    for (const BKSTermMatch& term : finding_.Terms()) {
       for (const unsigned value : {term.object, term.level, term.differences})
         terms = terms * 31 + value;
     }
@@ -158,7 +135,7 @@ class ResultMaker {
 
   // Most matches end here, before anything of them is read.
   bool IsPointless(uint32_t item) const {
-    return (task_.only_as_typed && std::ranges::any_of(terms_, IsMisspeltName)) ||
+    return (task_.only_as_typed && std::ranges::any_of(finding_.Terms(), IsMisspeltName)) ||
            (only_with_house_ && answered_.contains(item));
   }
 
@@ -223,7 +200,8 @@ class ResultMaker {
   const Task& task_;
   uint64_t steps_ = 0;  // of work, to compare an address with the line
   LL2Search& data_;
-  Finding finding_;  // what is being worked on
+  std::vector<uint32_t> items_;  // of the report that is being worked on
+  Finding finding_;              // of one of them, or of what is around it
 
   // Of the whole search.
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
@@ -239,10 +217,6 @@ class ResultMaker {
   bool has_all_names_ = false;
   bool has_known_ = false;        // earlier runs have found something
   bool only_with_house_ = false;  // other streets are more like the typed one
-
-  // Of the report that is being worked on.
-  std::vector<uint32_t> items_;
-  std::vector<BKSTermMatch> terms_;
 };
 
 TermSearch::TermSearch(const Task& task)
