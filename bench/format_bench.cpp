@@ -7,7 +7,7 @@
 
 #include "engine/datafiles/scans/scan.h"
 #include "kernel/program/start.h"
-#include "samples/programs/local_engine.h"
+#include "samples/testing/local_engine.h"
 
 namespace {
 

@@ -10,9 +10,8 @@
 // text behind is typed next. Behind " = " stands what comes, where "..." stands for anything:
 //
 //   line, typedown, sagora    the entries, with " | " between them
-//   verify, batch             how well it matches, and the lines: "verified: 12 High Street |
-//   Anytown"
-//                             and "R9: 12 High Street | Anytown"
+//   verify, batch             how well it matches, and the lines:
+//                             "verified: 12 High Street | Anytown", "R9: 12 High Street | Anytown"
 //
 // with input that is left over in brackets behind the entry: "High Street, Anytown [99]". Scores
 // are not compared here. "?" before it all says that nobody may take the first entry without

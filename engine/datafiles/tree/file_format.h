@@ -26,9 +26,8 @@
 //                       difference to its SkipEntry's position, which is 0
 // SPAN     bytes        .tpx, .ads: for each position in POST a V, the distance to the furthest end
 //                       of the subtrees at it and at the positions before it in its list
-// SOFF     u32          .tpx, .ads: for each SkipEntry the offset of its run in SPAN. With these
-// two
-//                       a search joins words without a look at the tree; without them it is slower
+// SOFF     u32          .tpx, .ads: for each SkipEntry the offset of its run in SPAN. Without these
+//                       two a search has to look at the tree to join words, which is slower
 // TIXI     bytes        .tpx, .ads: typedown index, read by its own module; below 4 GiB
 // GBIT     bytes        .ads: one bit per base position, lowest first: something is grafted there
 // GRNK     u32          .ads: per 512 bits of GBIT the number of bits set before

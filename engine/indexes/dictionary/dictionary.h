@@ -94,13 +94,16 @@ struct BKSTermMatch {
   uint16_t object = kNone, level = kNone, differences = kNone;
   // The "12" of "12 High Street", a part of the term's text; empty: none.
   std::string_view non_indexed_word = {};
-  // The node that carries the name, and the last one below it.
+  // Of the set that has the name: for a resident's street this is the base set's.
+  uint16_t index = 0;
+  // The node that carries the name, and the last one below it, in the numbering of that set.
   uint32_t range_start = 0, range_end = 0;
   bool has_further_qualifiers = false;  // "Main St" has found Main St North
   bool names_other = false;  // a street or place of exactly that name, where the position is not
-  uint32_t namesake = 0;     // that place, if it lies within the one found
+  uint32_t namesake = 0;     // that place in the base set, if it lies within the one found
 
   bool TookPart() const { return differences != kNone; }
+  bool IsMisspelt() const { return TookPart() && differences > 0; }
   // "Anytown" has found Old Town, though there is an Anytown.
   bool IsLikeOtherPlace() const { return TookPart() && names_other; }
 };

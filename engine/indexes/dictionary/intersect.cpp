@@ -45,6 +45,7 @@ struct Hit {
             .level = level,
             .differences = differences,
             .non_indexed_word = non_indexed_word,
+            .index = index,
             .range_start = at.nodes.start,
             .range_end = at.nodes.end,
             .has_further_qualifiers = has_further_qualifiers};

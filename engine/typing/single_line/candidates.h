@@ -22,4 +22,7 @@ struct Candidate {
 // Replaces the candidates by what the extra item names below them, where it names anything.
 [[nodiscard]] KXStatus BKGMatchExtraItem(const Task& task, std::vector<Candidate>* best);
 
+// Makes a result of the candidate, or where the client wants a flat list of each address there.
+[[nodiscard]] KXStatus Deliver(const Task& task, Candidate& candidate, uint16_t score, Rank rank);
+
 }  // namespace single_line

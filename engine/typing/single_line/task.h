@@ -217,8 +217,4 @@ class TermSearch {
 // Does so for each way in which the line may be meant, until one has convincing results.
 [[nodiscard]] KXStatus SearchDictionary(const Task& line);
 
-// Hands on the addresses at and below a result, in its place.
-[[nodiscard]] KXStatus BKGRangeResults(const Task& task, const Result& result, uint32_t position,
-                                       Rank rank);
-
 }  // namespace single_line

@@ -65,6 +65,40 @@ void SettingsText::ReadFile(InputFile& input, const std::filesystem::path& folde
   input.ReadOther(folder, name, [&](InputFile& other) { Read(other, path.parent_path()); });
 }
 
+// "Include=english.ini french_words.ini"
+void SettingsText::ReadIncluded(InputFile& input, const std::filesystem::path& folder) {
+  constexpr std::string_view kInclude = "Include=";
+  const std::string_view line = kernel::Trim(input.Line());
+  if (!line.starts_with(kInclude)) throw InputError("expected a section such as [Common]");
+  for (const std::string& file : kernel::SplitArguments(line.substr(kInclude.size()))) {
+    ReadFile(input, folder, file);
+  }
+  ++sources_;
+}
+
+// "Key=value", or with a sign in front of the "=". Gives the key.
+std::string SettingsText::ReadKey(std::string_view line, const std::vector<std::string>& sections,
+                                  const std::string& place) {
+  const size_t equals = line.find('=');
+  if (equals == 0 || equals == std::string_view::npos) {
+    throw InputError("expected Key=value, or + and a further line of the value");
+  }
+  std::string key(kernel::Trim(line.substr(0, equals)));
+  const char sign = TakeSign(key);
+  const bool replaces = sign == '\0';
+  for (const std::string& section : sections) {
+    Key& entry = KeyOf(section, key);
+    if (replaces && entry.source == sources_) {
+      throw InputError(key + " stands in [" + section + "] twice");
+    }
+    entry.source = sources_;
+    entry.place = place;
+    if (replaces) entry.value.clear();
+    Join(sign, kernel::Trim(line.substr(equals + 1)), entry.value);
+  }
+  return key;
+}
+
 void SettingsText::Read(InputFile& input, const std::filesystem::path& folder) {
   ++sources_;
   place_ = input.Place();
@@ -76,51 +110,24 @@ void SettingsText::Read(InputFile& input, const std::filesystem::path& folder) {
     if (line.starts_with(';')) {
       // Its further lines would join the key above.
       if (kernel::IniLineEndsValue(line)) key.clear();
-      continue;
-    }
-    if (line.starts_with('[')) {
+    } else if (line.starts_with('[')) {
       sections = NamesInHeader(line);
       for (const std::string& name : sections) {
         Section& section = sections_.FindOrAdd(name);
         if (section.place.empty()) section.place = input.Place();
       }
       key.clear();
-      continue;
-    }
-    constexpr std::string_view kInclude = "Include=";
-    if (sections.empty() && line.starts_with(kInclude)) {
-      for (const std::string& file : kernel::SplitArguments(line.substr(kInclude.size()))) {
-        ReadFile(input, folder, file);
+    } else if (sections.empty()) {
+      ReadIncluded(input, folder);
+    } else {
+      size += line.size() * sections.size();
+      if (size > kSettingsTextLimit) throw InputError(kTooLong);
+      if (line.starts_with('+')) {
+        if (key.empty()) throw InputError("expected a key before its further lines");
+        for (const std::string& section : sections) (KeyOf(section, key).value += '\n') += line;
+      } else {
+        key = ReadKey(line, sections, input.Place());
       }
-      ++sources_;
-      continue;
-    }
-    if (sections.empty()) throw InputError("expected a section such as [Common]");
-    size += line.size() * sections.size();
-    if (size > kSettingsTextLimit) throw InputError(kTooLong);
-
-    if (line.starts_with('+')) {
-      if (key.empty()) throw InputError("expected a key before its further lines");
-      for (const std::string& section : sections) (KeyOf(section, key).value += '\n') += line;
-      continue;
-    }
-    const size_t equals = line.find('=');
-    if (equals == 0 || equals == std::string_view::npos) {
-      throw InputError("expected Key=value, or + and a further line of the value");
-    }
-    key = kernel::Trim(line.substr(0, equals));
-    const char sign = TakeSign(key);
-    const bool replaces = sign == '\0';
-    const std::string_view value = kernel::Trim(line.substr(equals + 1));
-    for (const std::string& section : sections) {
-      Key& entry = KeyOf(section, key);
-      if (replaces && entry.source == sources_) {
-        throw InputError(key + " stands in [" + section + "] twice");
-      }
-      entry.source = sources_;
-      entry.place = input.Place();
-      if (replaces) entry.value.clear();
-      Join(sign, value, entry.value);
     }
   }
 }

@@ -68,6 +68,9 @@ class SettingsText {
   };
 
   Key& KeyOf(std::string_view section, std::string_view key);
+  void ReadIncluded(InputFile& input, const std::filesystem::path& folder);
+  std::string ReadKey(std::string_view line, const std::vector<std::string>& sections,
+                      const std::string& place);
 
   Named<Section> sections_;
   std::set<std::filesystem::path> files_;  // that have been read

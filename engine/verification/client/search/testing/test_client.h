@@ -12,7 +12,7 @@
 #include "engine/verification/client/search/search_client.h"
 #include "engine/verification/client/search/testing/scripted_engine.h"
 #include "kernel/testing/test_kernel.h"
-#include "samples/programs/local_engine.h"
+#include "samples/testing/local_engine.h"
 #include "tools/lldbuild/build.h"
 
 namespace search_client {

@@ -1,5 +1,5 @@
-// The shortest way through the engine, for programs, tests and benchmarks: the installation that
-// the environment variable KXWSERVE names, one of its data maps, an address in its data.
+// The shortest way through the engine for tests and benchmarks: the installation that the
+// environment variable KXWSERVE names, one of its data maps, an address in its data.
 #pragma once
 
 #include <memory>

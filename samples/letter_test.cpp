@@ -8,7 +8,7 @@
 #include "engine/format/testing/test_formatter.h"
 #include "kernel/testing/test_kernel.h"
 #include "kernel/text/characters.h"
-#include "samples/programs/local_engine.h"
+#include "samples/testing/local_engine.h"
 
 namespace samples {
 namespace {

@@ -1,11 +1,12 @@
-// Results for a flat list: each address by itself, and if asked for, each member of a run.
+// What a candidate becomes in the list of the client: a result, or for a flat list each address
+// below it by itself, and if asked for, each member of a run.
 #include <algorithm>
 
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
 #include "engine/framework/base/address_questions.h"
-#include "engine/typing/single_line/task.h"
+#include "engine/typing/single_line/candidates.h"
 
 namespace single_line {
 namespace {
@@ -58,8 +59,6 @@ bool IsOfOtherMember(const LL2Data& below, const LL2Data& chosen) {
   return is_other;
 }
 
-}  // namespace
-
 KXStatus BKGRangeResults(const Task& task, const Result& result, uint32_t position, Rank rank) {
   Result address = result;
   address.flags = (result.flags & ~kMuchBelow) | kFinal;
@@ -77,6 +76,52 @@ KXStatus BKGRangeResults(const Task& task, const Result& result, uint32_t positi
     return AddMembers(task, address, rank);
   };
   return std::min(task.Scan(ScanKind::kAddresses, position, "", take), 0);
+}
+
+KXStatus BKGGetPositionInfo(const Task& task, uint32_t position, uint16_t& flags) {
+  const JoinedTree& tree = task.instance.data->Tree();
+  uint32_t below = position, end = 0;
+  while (tree.Object(below) != kName && tree.FirstChild(below, &below) == 0) {
+    if (tree.Object(below) == kName) flags |= kNamesBelow;
+  }
+  const bool is_final = tree.FirstChild(position, &below) != 0;
+  RETURN_IF_ERROR(task.instance.data->SubtreeEnd(position, &end));
+  if (is_final) flags |= kFinal;
+  if (end - position > task.request.most_below) flags |= kMuchBelow;
+  return 0;
+}
+
+// The client knows the items of its request, but not the terms into which they were cut.
+void NameByItems(const Task& task, std::vector<UnmatchedText>& unmatched) {
+  auto name = [&](UnmatchedText& each, const Item& term) {
+    each.term = term.number;
+    const std::string& whole = task.request.items[term.number].text;
+    if (!each.text.empty() || term.text == whole) return;
+    const size_t length = term.text.size() - term.text.ends_with('*');
+    if (whole != term.text.substr(0, length)) each.text = term.text.substr(0, length);
+  };
+  for (UnmatchedText& each : unmatched) name(each, task.terms[each.term]);
+  if (task.doubted != nullptr) name(unmatched.emplace_back(), *task.doubted);
+}
+
+}  // namespace
+
+KXStatus Deliver(const Task& task, Candidate& candidate, uint16_t score, Rank rank) {
+  NameByItems(task, candidate.fit.unmatched);
+  Result result{score, 0, std::move(candidate.fit.unmatched), std::move(candidate.data)};
+  LL2MergeRangeLevels(result.data);
+  RETURN_IF_ERROR(BKGGetPositionInfo(task, candidate.position, result.flags));
+  if (candidate.fit.by_other_name) result.flags |= kOtherName;
+
+  const bool is_vague = result.score < kFullScore && !result.unmatched.empty() &&
+                        (result.flags & kFinal) == 0 && candidate.fit.score == 0;
+  if (is_vague && (task.request.flags & kExactIntensity) != 0) return 0;
+  if (task.extra != nullptr && !candidate.has_extra_item) {
+    result.unmatched.push_back({static_cast<uint16_t>(task.request.items.size() - 1)});
+  }
+  return (task.request.flags & kRangeResults) != 0
+             ? BKGRangeResults(task, result, candidate.position, rank)
+             : task.outbox.Add(result, rank);
 }
 
 }  // namespace single_line

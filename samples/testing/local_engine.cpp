@@ -1,4 +1,4 @@
-#include "samples/programs/local_engine.h"
+#include "samples/testing/local_engine.h"
 
 #include "engine/catalogue/everything.h"
 #include "engine/datafiles/scans/scan.h"
