@@ -105,7 +105,8 @@ KXStatus Try(const KXIni& configuration, HKSDataEnvironment& trial) {
   return CheckMaps(trial);
 }
 
-KXStatus HKSBuildEnvironment(const KXIni* mappings) {
+// The result may be the current environment.
+KXStatus HKSBuildEnvironment(const KXIni* mappings, Environment& built) {
   const kernel::LogOnlyNews each_fault_is_named_once(TheState().complaints);
   auto environment = std::make_unique<HKSDataEnvironment>();
   environment->key = NewKey(&TheState().last_tick);
@@ -119,9 +120,9 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
     environment->lacks_maps = environment->maps.size() < wanted;
   }
   // Where nothing has changed, all go on sharing one environment, and clients need not fetch it.
-  const Environment current = HKSAcquireDataEnvironment();
-  if (current == nullptr || ContentOf(*current) != ContentOf(*environment)) {
-    SetCurrent({environment.release(), Drop});
+  built = HKSAcquireDataEnvironment();
+  if (built == nullptr || ContentOf(*built) != ContentOf(*environment)) {
+    built = {environment.release(), Drop};
   }
   return 0;
 }
@@ -129,6 +130,13 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
 KXStatus HKSShutdownHook(int notice) {
   if (notice == 1) HKSStop();
   return 0;
+KXStatus BuildCurrent() {
+  Environment built;
+  RETURN_IF_ERROR(HKSBuildEnvironment(nullptr, built));
+  SetCurrent(std::move(built));
+  return 0;
+}
+
 }
 
 }  // namespace
@@ -145,7 +153,7 @@ KXStatus HKSInit() {
     std::lock_guard guard(TheState().building);
     if (HKSAcquireDataEnvironment() != nullptr) return 0;
     TheState().complaints.clear();  // the log may be another one by now
-    return HKSBuildEnvironment(nullptr);
+    return BuildCurrent();
   });
 }
 
@@ -163,7 +171,7 @@ KXStatus HKSRefreshDataEnvironment(std::optional<int64_t> asked_at) {
   std::lock_guard guard(state.building);
   if (state.refresh_begun > asked) return state.refresh_result;
   state.refresh_begun = kernel::SteadyMilliseconds();
-  state.refresh_result = kernel::AtDoor([] { return HKSBuildEnvironment(nullptr); });
+  state.refresh_result = kernel::AtDoor(BuildCurrent);
   state.refresh_took = kernel::SteadyMilliseconds() - state.refresh_begun;
   return state.refresh_result;
 }
@@ -196,7 +204,12 @@ KXStatus HKSTryConfiguration(const KXIni& configuration) {
   });
 }
 
-KXStatus HKSReplaceDataEnvironment(const KXIni& mappings) {
+KXStatus HKSReplaceDataEnvironment(const KXIni& mappings, Environment& own) {
   std::lock_guard guard(TheState().building);
-  return kernel::AtDoor([&] { return HKSBuildEnvironment(&mappings); });
+  return kernel::AtDoor([&] {
+    RETURN_IF_ERROR(HKSBuildEnvironment(&mappings, own));
+    const Environment current = HKSAcquireDataEnvironment();
+    if (current == nullptr || current->maps.empty()) SetCurrent(own);
+    return 0;
+  });
 }

@@ -38,8 +38,10 @@ std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment();
 [[nodiscard]] KXStatus HKSRefreshDataEnvironment(std::optional<int64_t> asked_at = {});
 // The same when the current environment lacks maps, but so seldom that it takes little of the time.
 void HKSLookForMissingMaps();
-// The same with the data maps of other settings (DataMappings, MappingNames).
-[[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
+// The same with the data maps of other settings (DataMappings, MappingNames), for whoever brings
+// them along. Others get them too as long as they would have none.
+[[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings,
+                                                 std::shared_ptr<const HKSDataEnvironment>& own);
 
 // 0 for a configuration that a refresh could use. -4885 for one that would leave everybody without
 // data maps, while there are some.

@@ -95,8 +95,8 @@ struct HKCWriteServerConfig {
 };
 [[nodiscard]] KXStatus HKCDispatch(const HKCWriteServerConfig& request);
 
-// Gives the server, with all its clients, the data maps of other settings (DataMappings and
-// MappingNames) until its next refresh.
+// Gives this client the data maps of other settings (DataMappings and MappingNames) until its next
+// refresh, and others too while the server has none.
 struct HKCReplaceDataMaps {
   HKCClient* client = nullptr;
   KXIni mappings = {};

@@ -94,21 +94,21 @@ KXStatus HKGServeServerConfig(COMConnection& client, const COMMessage& request) 
       [&](ByteWriter& out) { HKSWriteSettings(environment->configuration, out); });
 }
 
-// Moves the client to the environment that is current after a build, whether that succeeded or not.
-KXStatus MoveToCurrent(COMConnection& client, KXStatus build) {
-  ClientContext::Of(client).TakeEnvironment(client, HKSAcquireDataEnvironment());
-  return build;
-}
-
+// The client gets the environment that is current then, whether the refresh succeeded or not.
 KXStatus HKGRefresh(COMConnection& client) {
-  return MoveToCurrent(client, HKSRefreshDataEnvironment(client.AskedAt()));
+  const KXStatus status = HKSRefreshDataEnvironment(client.AskedAt());
+  ClientContext::Of(client).TakeEnvironment(client, HKSAcquireDataEnvironment());
+  return status;
 }
 
 KXStatus HKGReplaceEnvironment(COMConnection& client, const COMMessage& request) {
   ByteReader in(request.bytes);
   KXIni mappings;
-  KXStatus status = HKSReadSettings(in, mappings);
-  return status == 0 ? MoveToCurrent(client, HKSReplaceDataEnvironment(mappings)) : status;
+  RETURN_IF_ERROR(HKSReadSettings(in, mappings));
+  std::shared_ptr<const HKSDataEnvironment> own = HKSAcquireDataEnvironment();
+  const KXStatus status = HKSReplaceDataEnvironment(mappings, own);
+  ClientContext::Of(client).TakeEnvironment(client, std::move(own));
+  return status;
 }
 
 // A save gives up after some seconds when somebody keeps the file locked. Those that have waited
