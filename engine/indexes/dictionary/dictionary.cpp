@@ -111,5 +111,13 @@ KXStatus BKSDispatch(BKSOpenRequest& request) {
 
 KXStatus BKSDispatch(KXBKSSearch_t& request) {
   if (request.instance == nullptr) return KXReportError(dictionary::kNotStarted);
-  return kernel::AtDoor([&] { return dictionary::BKSSearch(*request.instance, request); });
+  return kernel::AtDoor([&] {
+    const KXStatus status = dictionary::BKSSearch(*request.instance, request);
+    if (status != dictionary::kDamaged) return status;
+    std::string files;
+    for (const BKSIndex& index : request.instance->indexes) {
+      files.append(files.empty() ? "" : " or ").append(index.mapping->FullName());
+    }
+    return KXReportError(status, files);
+  });
 }

@@ -13,15 +13,10 @@ using namespace housekeeping;
 
 namespace housekeeping {
 
-namespace {
-
-// The extension may have the "!" in front that forces it.
 std::string WithExtension(const std::string& name, std::string_view extension) {
   if (extension.starts_with('!')) extension.remove_prefix(1);
   return extension.empty() ? name : name + "." + std::string(extension);
 }
-
-}  // namespace
 
 bool IsUnreadable(KXStatus status) {
   return status == kTooManyFiles || status == kFileInUse || status == kReadFailed ||

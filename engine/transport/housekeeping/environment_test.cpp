@@ -43,7 +43,7 @@ TEST(Environment, GroupsWhatIsInstalledAndPassesOverWhatIsNot) {
               ElementsAre("GBR Great Britain: GBR", "GBN With names: GBR GBRNAM GBRMPS",
                           "LPG Local and national: LP1 GBR", "USA United States: USA USANAM"));
   const std::string log = installation.kernel.Log();
-  EXPECT_THAT(log, HasSubstr("nofile at " + installation.folder.Path("none")));
+  EXPECT_THAT(log, HasSubstr("nofile.tpx at " + installation.folder.Path("none")));
   EXPECT_THAT(log, HasSubstr("InstalledData is incorrect or missing: 'badline'"));
   EXPECT_THAT(log, HasSubstr("Invalid DataMappings line 'BAD,Broken'"));
 
@@ -134,7 +134,7 @@ TEST(Environment, StaysWithItsHoldersAfterARefresh) {
   EXPECT_EQ(old->maps.size(), 4U);
 }
 
-TEST(Environment, CanTakeItsMapsFromOtherSettings) {
+TEST(Environment, TakesItsMapsFromOtherSettingsOnlyWhereItHasNone) {
   TestInstallation installation;
   ASSERT_EQ(HKSInit(), 0);
   const KXIni mappings = kernel::IniFromText("[KXDefault]\nDataMappings=OWN,My map,GBR\n");
