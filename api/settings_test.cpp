@@ -237,6 +237,23 @@ TEST(SettingsThreads, TheEnvironmentNamesTheServersWhenTheSettingsDoNot) {
   EXPECT_THAT(caller.Type("SYS:ServerList"), ElementsAre(dead.Address(), alive.Address()));
 }
 
+TEST(SettingsThreads, ACallerElsewhereReadsWhichFileIsMissing) {
+  const TestFolder incomplete;
+  for (const char* file : {"LUX.dts", "LUX.tpx"}) {
+    std::filesystem::copy(std::filesystem::path(ZEL_SAMPLE_DATA) / file, incomplete.Path());
+  }
+  const OwnInstallation installation("+lux," + incomplete.Path() + "\n+nld," + incomplete.Path() +
+                                     "\nDataMappings=LUX,Luxembourg,LUX\n+NLD,Netherlands,NLD\n");
+  const TestPort port;
+  const RunningServer server(port.Place());
+  const TestConfiguration configuration("ServerAddress=" + port.Address() + "\n");
+  const TestCaller caller(configuration, "LUX", KX_ENGINE_SINGLE_LINE);
+  EXPECT_EQ(KX_Search(caller, "grand rue"), KX_ERR_DATA_UNAVAILABLE);
+  EXPECT_THAT(Errors(), HasSubstr("File not found (LUX.bkx at "));
+  EXPECT_EQ(KX_SetActiveData(caller, "NLD"), KX_ERR_DATA_UNAVAILABLE);
+  EXPECT_THAT(Errors(), HasSubstr("File not found (nld.tpx at "));
+}
+
 TEST(SettingsThreads, AServerThatCanSearchNothingNamesItsConfiguration) {
   const OwnInstallation installation("[Misspelt]\n" + kTwoMaps);
   const TestPort port;

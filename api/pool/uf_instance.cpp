@@ -114,13 +114,16 @@ KXStatus CUfInstance::NoteCallResult(KXStatus code, const char* failure) {
   // An engine may pass over the loss of its server, or call it a cancelled search.
   if (!transport_->Connected()) code = transport_->LastError();
   if (code == 0) return 0;
+  const KXStatus result = code;
   code = MapServerError(code);
   if (IsServerError(code)) {
     pending_error_ = Server()->BookResult(code);
     valid = false;
   }
   code = api::MapStatus(code, &status_flags_);
-  return code == 0 ? 0 : KXReportError(code, failure);
+  if (code == 0) return 0;
+  ReportFaults(result);
+  return KXReportError(code, failure);
 }
 
 KXStatus CUfInstance::GetInternalHandles(UFHandles* handles) {
@@ -152,6 +155,11 @@ KXStatus CUfInstance::OfferDataMaps(std::shared_ptr<const HKCDataDetails>* detai
   if (status == 0) status = HKCDispatch(HKCReloadDetails{handles.housekeeping});
   RETURN_IF_ERROR(NoteCallResult(status, nullptr));
   return GetCountries(details);
+}
+
+void CUfInstance::ReportFaults(KXStatus result) {
+  UFHandles handles{Framework()};
+  if (UFDispatch(handles) == 0) HKCDispatch(HKCReportFaults{handles.housekeeping, result});
 }
 
 KXStatus CUfInstance::SetCountry(const std::string& id, uint32_t* version) {

@@ -76,6 +76,7 @@ std::string ContentOf(const HKSDataEnvironment& environment) {
     content.Text(set.compatible_set);
     if (set.kind == HKHDataSet::kSuppression) content.Text(set.directory + set.file);
   }
+  for (const kernel::ReportedError& fault : environment.faults) content.Text(fault.detail);
   content.Text(kernel::IniToText(environment.configuration));
   const auto bytes = content.View();
   return {bytes.begin(), bytes.end()};
@@ -108,6 +109,7 @@ KXStatus Try(const KXIni& configuration, HKSDataEnvironment& trial) {
 // The result may be the current environment.
 KXStatus HKSBuildEnvironment(const KXIni* mappings, Environment& built) {
   const kernel::LogOnlyNews each_fault_is_named_once(TheState().complaints);
+  kernel::ErrorNotes faults;
   auto environment = std::make_unique<HKSDataEnvironment>();
   environment->key = NewKey(&TheState().last_tick);
   RETURN_IF_ERROR(HKSReadServerConfig(environment->configuration));
@@ -119,6 +121,7 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings, Environment& built) {
     const auto wanted = lines.size() - std::ranges::count(lines, "");
     environment->lacks_maps = environment->maps.size() < wanted;
   }
+  environment->faults = faults.Take();
   // Where nothing has changed, all go on sharing one environment, and clients need not fetch it.
   built = HKSAcquireDataEnvironment();
   if (built == nullptr || ContentOf(*built) != ContentOf(*environment)) {
@@ -127,9 +130,6 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings, Environment& built) {
   return 0;
 }
 
-KXStatus HKSShutdownHook(int notice) {
-  if (notice == 1) HKSStop();
-  return 0;
 KXStatus BuildCurrent() {
   Environment built;
   RETURN_IF_ERROR(HKSBuildEnvironment(nullptr, built));
@@ -137,6 +137,9 @@ KXStatus BuildCurrent() {
   return 0;
 }
 
+KXStatus HKSShutdownHook(int notice) {
+  if (notice == 1) HKSStop();
+  return 0;
 }
 
 }  // namespace

@@ -11,8 +11,10 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/transport/housekeeping/data_sets.h"
+#include "kernel/error_notes.h"
 
 struct HKSDataEnvironment {
   std::string key;  // no other environment has the same
@@ -21,6 +23,8 @@ struct HKSDataEnvironment {
   KXIni configuration;
   // A line of DataMappings gave no map. The disk with its data may be away.
   bool lacks_maps = false;
+  // What was reported of the data while it was built.
+  std::vector<kernel::ReportedError> faults;
 };
 
 // Builds the first environment, unless there is one. -1010 without a configuration file; a later

@@ -9,6 +9,8 @@
 #include "engine/transport/housekeeping/transfer_form.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
+#include "kernel/error_notes.h"
+#include "kernel/logs/log.h"
 #include "kernel/program/system_info.h"
 
 using namespace housekeeping;
@@ -63,6 +65,7 @@ class HKCClient {
   KXStatus Ask(const Question& question, const ByteWriter& request,
                const std::function<KXStatus(const COMMessage& reply)>& read) const;
   KXStatus Tell(Message code, const ByteWriter& request = {}) const;
+  void ReportFaults(KXStatus result) const;
 
  private:
   KXStatus Fetch(const Content& content, const std::string& name, HKCHeldEntry* entry) const;
@@ -162,6 +165,27 @@ KXStatus HKCClient::Tell(Message code, const ByteWriter& request) const {
   return send(code, rest);
 }
 
+void HKCClient::ReportFaults(KXStatus result) const {
+  const bool is_elsewhere = !connection_->InProcess() && connection_->Connected();
+  if (!is_elsewhere) return;
+  std::vector<kernel::ReportedError> faults;
+  {
+    const KXErrorSuppression older_servers_do_not_tell;
+    const Question question = {kAskFaults, static_cast<uint32_t>(result), kFaultsReply};
+    (void)Ask(question, {}, [&](const COMMessage& reply) {
+      ByteReader in(reply.bytes);
+      while (in.Ok() && in.Remaining() > 0 && faults.size() < kernel::ErrorNotes::kMost) {
+        const KXStatus code = in.I32();
+        faults.push_back({code, kernel::Printable(in.Text())});
+      }
+      return 0;
+    });
+  }
+  for (const kernel::ReportedError& fault : faults) {
+    if (fault.code < 0) KXReportError(fault.code, fault.detail);
+  }
+}
+
 namespace {
 
 template <typename Body>
@@ -246,6 +270,13 @@ KXStatus HKCDispatch(const HKCWriteServerConfig& request) {
 KXStatus HKCDispatch(const HKCReplaceDataMaps& request) {
   return AtClient(request.client, [&](HKCClient& client) {
     return SendSettings(client, kReplaceDataMaps, request.mappings);
+  });
+}
+
+void HKCDispatch(const HKCReportFaults& request) {
+  (void)AtClient(request.client, [&](const HKCClient& client) {
+    client.ReportFaults(request.result);
+    return 0;
   });
 }
 

@@ -103,6 +103,15 @@ struct HKCReplaceDataMaps {
 };
 [[nodiscard]] KXStatus HKCDispatch(const HKCReplaceDataMaps& request);
 
+// Reports, in the calling thread, what a server elsewhere has reported of the request that gave
+// this result, if that was the last one to fail. A result is only a code, and does not say which
+// file is damaged. Without one: what is wrong with the installed data.
+struct HKCReportFaults {
+  HKCClient* client = nullptr;
+  KXStatus result = 0;
+};
+void HKCDispatch(const HKCReportFaults& request);
+
 // The base set in a file of the server, installed or not, with its companions. -4895 when there is
 // none.
 struct HKCInfoFromPath {

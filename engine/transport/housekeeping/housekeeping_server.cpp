@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/transport/failure.h"
 #include "engine/transport/housekeeping/client_context.h"
 #include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/data_releases.h"
@@ -144,6 +145,20 @@ KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) 
                     .bytes = reply.View()});
 }
 
+KXStatus ServeFaults(COMConnection& client, KXStatus result) {
+  std::vector<kernel::ReportedError> faults;
+  const auto environment = result == 0 ? HKGConnectionEnvironment(client) : nullptr;
+  if (environment != nullptr) faults = environment->faults;
+  const auto failure = client.UserData<transport::Failure>();
+  if (failure != nullptr && failure->status == result) faults = failure->errors;
+  ByteWriter reply;
+  for (const kernel::ReportedError& fault : faults) {
+    reply.I32(fault.code);
+    reply.Text(fault.detail);
+  }
+  return SendReply({.connection = &client, .code = kFaultsReply, .bytes = reply.View()});
+}
+
 class HKGHandler final : public transport::Handler {
  public:
   KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
@@ -182,6 +197,8 @@ class HKGHandler final : public transport::Handler {
         return HKGServeSetsFromPath(client, request);
       case kReplaceDataMaps:
         return HKGReplaceEnvironment(client, request);
+      case kAskFaults:
+        return ServeFaults(client, static_cast<KXStatus>(request.parameter));
       default:
         return KXReportError(transport::kUnknownMessage);
     }

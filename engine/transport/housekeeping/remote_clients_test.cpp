@@ -13,6 +13,7 @@
 #include "engine/transport/management.h"
 #include "engine/transport/testing/test_port.h"
 #include "kernel/error.h"
+#include "kernel/error_notes.h"
 #include "kernel/files/file.h"
 
 namespace {
@@ -195,6 +196,27 @@ TEST_F(RemoteClientThreads, CannotKeepOthersFromSearching) {
   KXIni edited = Configuration();
   ASSERT_EQ(KXIniSetStr(edited, "Override.Words", "Habits", "NumberFollowsStreet"), 0);
   EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+}
+
+TEST_F(RemoteClientThreads, LearnWhichFileIsDamaged) {
+  const auto told = [&](KXStatus result) {
+    kernel::ErrorNotes notes;
+    HKCDispatch(HKCReportFaults{program_.client.get(), result});
+    std::string lines;
+    for (const kernel::ReportedError& error : notes.Take()) {
+      lines += KXErrorText(error.code) + (": " + error.detail) + "\n";
+    }
+    return lines;
+  };
+  installation_.folder.Write("gbr1/gbrnam.ads", "no settings");
+  ASSERT_EQ(HKCDispatch(HKCRefresh{program_.client.get()}), 0);
+  EXPECT_THAT(told(0), HasSubstr("Data file is damaged: gbrnam.ads at "));
+
+  installation_.folder.Write("gbr2/gbr.tpx", "no settings");
+  HKCInfoFromPath failed{program_.client.get(), installation_.folder.Path("gbr2/gbr.tpx")};
+  ASSERT_EQ(HKCDispatch(failed), kDataFileDamaged);
+  EXPECT_THAT(told(kDataFileDamaged), StartsWith("Data file is damaged: gbr.tpx at "));
+  EXPECT_EQ(told(kReadFailed), "");
 }
 
 TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
