@@ -1,5 +1,6 @@
 // What settings, the environment and the installed data change for a caller of the library.
 #include <filesystem>
+#include <optional>
 
 #include "api/pool/ticks.h"
 #include "api/testing/test_caller.h"
@@ -245,11 +246,13 @@ TEST(SettingsThreads, ACallerElsewhereReadsWhichFileIsMissing) {
   const OwnInstallation installation("+lux," + incomplete.Path() + "\n+nld," + incomplete.Path() +
                                      "\nDataMappings=LUX,Luxembourg,LUX\n+NLD,Netherlands,NLD\n");
   const TestPort port;
-  const RunningServer server(port.Place());
+  std::optional<RunningServer> server(std::in_place, port.Place());
   const TestConfiguration configuration("ServerAddress=" + port.Address() + "\n");
   const TestCaller caller(configuration, "LUX", KX_ENGINE_SINGLE_LINE);
   EXPECT_EQ(KX_Search(caller, "grand rue"), KX_ERR_DATA_UNAVAILABLE);
   EXPECT_THAT(Errors(), HasSubstr("File not found (LUX.bkx at "));
+
+  server.reset();  // an answer that nobody waits for
   EXPECT_EQ(KX_SetActiveData(caller, "NLD"), KX_ERR_DATA_UNAVAILABLE);
   EXPECT_THAT(Errors(), HasSubstr("File not found (nld.tpx at "));
 }

@@ -73,9 +73,6 @@ class CResourceManager {
   // The ID of a map that works, one of the wanted if possible; empty when there is no map at all.
   std::string ChooseData(api::ServerChoice& choice, std::span<const CSimpleDataSet> wanted);
 
-  // Reports why a map may be missing, as far as the servers know.
-  void ReportFaults(const api::ServerChoice& choice) { refresh_.ReportFaults(choice.servers); }
-
   // For when the data of the servers were changed behind the library's back: reads them again, so
   // that new searches leave outdated connections alone.
   [[nodiscard]] KXStatus ResetAllServersIO();

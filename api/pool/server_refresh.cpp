@@ -159,24 +159,13 @@ KXStatus ServerRefresh::ReadDataMaps(CServer& server, uint32_t flags) {
   std::shared_ptr<const HKCDataDetails> details;
   RETURN_IF_ERROR(connection->GetCountries(&details));
   if (details->maps.empty()) RETURN_IF_ERROR(connection->OfferDataMaps(&details));
+  server.SetFaults(connection->Faults(0));
   if (details->maps.empty()) {
-    connection->ReportFaults(0);
+    server.ReportFaults();
     return KX_ERR_DATA_UNAVAILABLE;
   }
   data_.RefreshDataInfo(server, *details);
   return 0;
-}
-
-void ServerRefresh::ReportFaults(const CServerRefList& servers) {
-  for (CServer* server : servers) {
-    const CServer::State state = server->Read();
-    const bool answers = state.refresh_generation != 0 && !IsBad(state) && !state.IsLost();
-    CUFResourceStore::Borrowed connection;
-    if (!answers || connections_.AcquireDedicated(signature_, *server, true, &connection) != 0) {
-      continue;
-    }
-    connection->ReportFaults(0);
-  }
 }
 
 }  // namespace api

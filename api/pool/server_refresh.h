@@ -32,8 +32,6 @@ class ServerRefresh {
 
   // 0 when the data of at least one server are good, or when no error is known.
   [[nodiscard]] KXStatus RefreshServerData(const CServerRefList& servers, uint32_t flags);
-  // Reports what those that answer have found wrong with their data.
-  void ReportFaults(const CServerRefList& servers);
 
  private:
   struct Walk;

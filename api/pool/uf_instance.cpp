@@ -122,7 +122,10 @@ KXStatus CUfInstance::NoteCallResult(KXStatus code, const char* failure) {
   }
   code = api::MapStatus(code, &status_flags_);
   if (code == 0) return 0;
-  ReportFaults(result);
+  // Of errors found on this side the server knows nothing.
+  if (result == transport_->LastError()) {
+    for (const auto& fault : Faults(result)) KXReportError(fault.code, fault.detail);
+  }
   return KXReportError(code, failure);
 }
 
@@ -157,9 +160,12 @@ KXStatus CUfInstance::OfferDataMaps(std::shared_ptr<const HKCDataDetails>* detai
   return GetCountries(details);
 }
 
-void CUfInstance::ReportFaults(KXStatus result) {
+std::vector<kernel::ReportedError> CUfInstance::Faults(KXStatus result) {
   UFHandles handles{Framework()};
-  if (UFDispatch(handles) == 0) HKCDispatch(HKCReportFaults{handles.housekeeping, result});
+  if (UFDispatch(handles) != 0) return {};
+  HKCGetFaults request{handles.housekeeping, result};
+  HKCDispatch(request);
+  return request.faults;
 }
 
 KXStatus CUfInstance::SetCountry(const std::string& id, uint32_t* version) {

@@ -19,9 +19,11 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/transport/connection.h"
 #include "engine/transport/housekeeping/data_sets.h"
+#include "kernel/error_notes.h"
 #include "kernel/ini/ini.h"
 
 class HKCClient;
@@ -103,14 +105,17 @@ struct HKCReplaceDataMaps {
 };
 [[nodiscard]] KXStatus HKCDispatch(const HKCReplaceDataMaps& request);
 
-// Reports, in the calling thread, what a server elsewhere has reported of the request that gave
-// this result, if that was the last one to fail. A result is only a code, and does not say which
-// file is damaged. Without one: what is wrong with the installed data.
-struct HKCReportFaults {
+// What a server elsewhere has reported of the request that gave this result, if that was the last
+// one to fail. A result is only a code, and does not say which file is damaged. Without one: what
+// is wrong with the installed data. Nothing from a server in this process, whose log is the
+// caller's own, and from older ones.
+struct HKCGetFaults {
   HKCClient* client = nullptr;
   KXStatus result = 0;
+
+  std::vector<kernel::ReportedError> faults = {};
 };
-void HKCDispatch(const HKCReportFaults& request);
+void HKCDispatch(HKCGetFaults& request);
 
 // The base set in a file of the server, installed or not, with its companions. -4895 when there is
 // none.

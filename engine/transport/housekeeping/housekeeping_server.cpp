@@ -70,11 +70,28 @@ KXStatus HKGServeDataSetSettings(COMConnection& client, const COMMessage& reques
                      [&](ByteWriter& out) { HKSWriteSettings(set->served_settings, out); });
 }
 
+KXStatus ServeFaults(COMConnection& client, ByteReader& in) {
+  in.Skip(in.U16() * sizeof(uint32_t));  // ids
+  const KXStatus result = in.I32();
+  if (!in.Ok()) return KXReportError(transport::kMalformedMessage, "Result of a request");
+  std::vector<kernel::ReportedError> faults;
+  const auto environment = result == 0 ? HKGConnectionEnvironment(client) : nullptr;
+  if (environment != nullptr) faults = environment->faults;
+  const auto failure = client.UserData<transport::Failure>();
+  if (failure != nullptr && failure->status == result) faults = failure->errors;
+  ByteWriter reply;
+  for (const kernel::ReportedError& fault : faults) {
+    reply.I32(fault.code);
+    reply.Text(fault.detail);
+  }
+  return SendReply({.connection = &client, .code = kFaultsReply, .bytes = reply.View()});
+}
+
 KXStatus HKGServeDataDetails(COMConnection& client, const COMMessage& request) {
+  ByteReader in(request.bytes);
+  if (in.U16() == kFaults) return ServeFaults(client, in);
   const auto environment = HKGConnectionEnvironment(client);
   if (environment == nullptr) return KXReportError(kNoConfiguration, "No server INI file");
-  ByteReader in(request.bytes);
-  in.Skip(2);
   return SendContent({.connection = &client, .code = kDataReply, .parameter = request.parameter},
                      Id(environment->key), in, [&](ByteWriter& out) {
                        HKHWriteDataSets(environment->sets, request.parameter, out);
@@ -145,20 +162,6 @@ KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) 
                     .bytes = reply.View()});
 }
 
-KXStatus ServeFaults(COMConnection& client, KXStatus result) {
-  std::vector<kernel::ReportedError> faults;
-  const auto environment = result == 0 ? HKGConnectionEnvironment(client) : nullptr;
-  if (environment != nullptr) faults = environment->faults;
-  const auto failure = client.UserData<transport::Failure>();
-  if (failure != nullptr && failure->status == result) faults = failure->errors;
-  ByteWriter reply;
-  for (const kernel::ReportedError& fault : faults) {
-    reply.I32(fault.code);
-    reply.Text(fault.detail);
-  }
-  return SendReply({.connection = &client, .code = kFaultsReply, .bytes = reply.View()});
-}
-
 class HKGHandler final : public transport::Handler {
  public:
   KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
@@ -197,8 +200,6 @@ class HKGHandler final : public transport::Handler {
         return HKGServeSetsFromPath(client, request);
       case kReplaceDataMaps:
         return HKGReplaceEnvironment(client, request);
-      case kAskFaults:
-        return ServeFaults(client, static_cast<KXStatus>(request.parameter));
       default:
         return KXReportError(transport::kUnknownMessage);
     }

@@ -13,7 +13,6 @@
 #include "engine/transport/management.h"
 #include "engine/transport/testing/test_port.h"
 #include "kernel/error.h"
-#include "kernel/error_notes.h"
 #include "kernel/files/file.h"
 
 namespace {
@@ -200,10 +199,10 @@ TEST_F(RemoteClientThreads, CannotKeepOthersFromSearching) {
 
 TEST_F(RemoteClientThreads, LearnWhichFileIsDamaged) {
   const auto told = [&](KXStatus result) {
-    kernel::ErrorNotes notes;
-    HKCDispatch(HKCReportFaults{program_.client.get(), result});
+    HKCGetFaults request{program_.client.get(), result};
+    HKCDispatch(request);
     std::string lines;
-    for (const kernel::ReportedError& error : notes.Take()) {
+    for (const kernel::ReportedError& error : request.faults) {
       lines += KXErrorText(error.code) + (": " + error.detail) + "\n";
     }
     return lines;
