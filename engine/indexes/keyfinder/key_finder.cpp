@@ -40,10 +40,7 @@ KXStatus KFSOpenFile(KFSInstance& instance, const KeySet& set, KFSOpenIndexes& r
     return KXReportError(status, "KFS: Unable to open file " + set.name);
   }
   std::vector<SubIndex> sub_indexes;
-  if (const KXStatus status = ReadKeyFile(file->Bytes(), file->FullName(), &sub_indexes);
-      status != 0) {
-    return KXReportError(status, file->FullName());
-  }
+  RETURN_IF_ERROR(ReadKeyFile(file->Bytes(), file->FullName(), &sub_indexes));
 
   KXAllocating what("Resize KeyFinder Index handles list");
   for (size_t i = 0; i < sub_indexes.size(); ++i) {
