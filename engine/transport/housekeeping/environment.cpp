@@ -207,12 +207,12 @@ KXStatus HKSTryConfiguration(const KXIni& configuration) {
   });
 }
 
-KXStatus HKSReplaceDataEnvironment(const KXIni& mappings, Environment& own) {
+KXStatus HKSReplaceDataEnvironment(const KXIni& mappings, bool for_all, Environment& own) {
   std::lock_guard guard(TheState().building);
   return kernel::AtDoor([&] {
     RETURN_IF_ERROR(HKSBuildEnvironment(&mappings, own));
     const Environment current = HKSAcquireDataEnvironment();
-    if (current == nullptr || current->maps.empty()) SetCurrent(own);
+    if (for_all || current == nullptr || current->maps.empty()) SetCurrent(own);
     return 0;
   });
 }

@@ -43,8 +43,8 @@ std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment();
 // The same when the current environment lacks maps, but so seldom that it takes little of the time.
 void HKSLookForMissingMaps();
 // The same with the data maps of other settings (DataMappings, MappingNames), for whoever brings
-// them along. Others get them too as long as they would have none.
-[[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings,
+// them along. They become current only `for_all`, or as long as everybody would have none.
+[[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings, bool for_all,
                                                  std::shared_ptr<const HKSDataEnvironment>& own);
 
 // 0 for a configuration that a refresh could use. -4885 for one that would leave everybody without

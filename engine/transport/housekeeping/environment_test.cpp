@@ -139,13 +139,13 @@ TEST(Environment, TakesItsMapsFromOtherSettingsOnlyWhereItHasNone) {
   ASSERT_EQ(HKSInit(), 0);
   const KXIni mappings = kernel::IniFromText("[KXDefault]\nDataMappings=OWN,My map,GBR\n");
   std::shared_ptr<const HKSDataEnvironment> own;
-  ASSERT_EQ(HKSReplaceDataEnvironment(mappings, own), 0);
+  ASSERT_EQ(HKSReplaceDataEnvironment(mappings, false, own), 0);
   EXPECT_THAT(Maps(*own), ElementsAre("OWN My map: GBR"));
   EXPECT_EQ(HKSAcquireDataEnvironment()->maps.size(), 4U);
 
   installation.Configure("[KXDefault]\nInstalledData=gbr,DATA/gbr1\n");
   ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
-  ASSERT_EQ(HKSReplaceDataEnvironment(mappings, own), 0);
+  ASSERT_EQ(HKSReplaceDataEnvironment(mappings, false, own), 0);
   EXPECT_EQ(HKSAcquireDataEnvironment(), own);
 }
 
@@ -157,7 +157,7 @@ TEST(Environment, StaysWhenARebuildFails) {
   installation.folder.Write("usa/usa.tpx", "no settings");
   EXPECT_EQ(HKSRefreshDataEnvironment(), kDataFileDamaged);
   std::shared_ptr<const HKSDataEnvironment> own;
-  EXPECT_EQ(HKSReplaceDataEnvironment(current->configuration, own), kDataFileDamaged);
+  EXPECT_EQ(HKSReplaceDataEnvironment(current->configuration, true, own), kDataFileDamaged);
   std::filesystem::remove(installation.folder.Path("kxwserve.ini"));
   EXPECT_EQ(HKSRefreshDataEnvironment(), kFileNotFound);
   EXPECT_EQ(HKSAcquireDataEnvironment(), current);

@@ -98,7 +98,8 @@ struct HKCWriteServerConfig {
 [[nodiscard]] KXStatus HKCDispatch(const HKCWriteServerConfig& request);
 
 // Gives this client the data maps of other settings (DataMappings and MappingNames) until its next
-// refresh, and others too while the server has none.
+// refresh. A server in this process gives them to all its clients, another one only while it has
+// none.
 struct HKCReplaceDataMaps {
   HKCClient* client = nullptr;
   KXIni mappings = {};

@@ -124,7 +124,7 @@ KXStatus HKGReplaceEnvironment(COMConnection& client, const COMMessage& request)
   KXIni mappings;
   RETURN_IF_ERROR(HKSReadSettings(in, mappings));
   std::shared_ptr<const HKSDataEnvironment> own = HKSAcquireDataEnvironment();
-  const KXStatus status = HKSReplaceDataEnvironment(mappings, own);
+  const KXStatus status = HKSReplaceDataEnvironment(mappings, client.InProcess(), own);
   ClientContext::Of(client).TakeEnvironment(client, std::move(own));
   return status;
 }

@@ -226,6 +226,13 @@ TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
   EXPECT_EQ(program_.Maps().size(), 4U);
 }
 
+TEST_F(RemoteClientThreads, BringDataMapsOnlyForThemselves) {
+  const KXIni own = kernel::IniFromText("[KXDefault]\nDataMappings=OWN,My map,GBR\n");
+  ASSERT_EQ(HKCDispatch(HKCReplaceDataMaps{program_.client.get(), own}), 0);
+  EXPECT_THAT(program_.Maps(), testing::ElementsAre("OWN My map"));
+  EXPECT_EQ(HKSAcquireDataEnvironment()->maps.size(), 4U);
+}
+
 TEST_F(RemoteClientThreads, CannotLeaveOthersWithoutMaps) {
   KXIni edited = Configuration();
   ASSERT_EQ(KXIniSetStr(edited, "KXDefault", "DataMappings", "OWN,Of no data,NONE"), 0);
