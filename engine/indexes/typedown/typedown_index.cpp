@@ -71,7 +71,7 @@ namespace {
 
 // Does the work, and names the files in one of which something could not be read.
 template <typename Work>
-KXStatus With(const TIXInstance& instance, Work work) {
+KXStatus NamingFiles(const TIXInstance& instance, Work work) {
   return kernel::AtDoor([&] {
     const KXStatus status = work();
     if (status != kReadFailed) return status;
@@ -97,7 +97,7 @@ KXStatus TIXDispatch(TIXOpenRequest& request) {
     const KXStatus status = datafiles::OpenImage(request.directory, request.name,
                                                  datafiles::FileKind::kWords, &instance->image);
     if (status != 0) return status == kFileNotFound ? KXReportError(status, request.name) : status;
-    RETURN_IF_ERROR(typedown::With(*instance, [&] {
+    RETURN_IF_ERROR(typedown::NamingFiles(*instance, [&] {
       return typedown::OpenAreas(*instance, instance->image->Entries<uint8_t>("TIXI"));
     }));
     request.features = typedown::FeaturesOf(*instance);
@@ -108,7 +108,7 @@ KXStatus TIXDispatch(TIXOpenRequest& request) {
 
 KXStatus TIXDispatch(TIXSearchRequest& request) {
   const KXStatus status =
-      typedown::With(*request.instance, [&] { return typedown::SearchFirstStage(request); });
+      typedown::NamingFiles(*request.instance, [&] { return typedown::SearchFirstStage(request); });
   request.results = &request.instance->results;
   if (status != 0) {
     request.total = 0;
@@ -119,7 +119,7 @@ KXStatus TIXDispatch(TIXSearchRequest& request) {
 
 KXStatus TIXDispatch(TIXStepRequest& request) {
   const KXStatus status =
-      typedown::With(*request.instance, [&] { return typedown::TIXStep(request); });
+      typedown::NamingFiles(*request.instance, [&] { return typedown::TIXStep(request); });
   request.matches = &request.instance->matches;
   if (status != 0) {
     request.total = 0;
@@ -130,7 +130,7 @@ KXStatus TIXDispatch(TIXStepRequest& request) {
 
 KXStatus TIXDispatch(TIXListRequest& request) {
   const KXStatus status =
-      typedown::With(*request.instance, [&] { return typedown::TIXList(request); });
+      typedown::NamingFiles(*request.instance, [&] { return typedown::TIXList(request); });
   request.results = &request.instance->results;
   if (status != 0) request.results->clear();
   return status;
