@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "api/pool/ticks.h"
 #include "api/testing/test_caller.h"
 #include "api/workers.h"
 #include "kernel/program/start.h"
@@ -321,6 +322,24 @@ TEST(Library, AProgramBringsItsOwnSettingsAndAnotherFileTheLayouts) {
   EXPECT_THAT(text, HasSubstr("AB1 2CD"));
   UPIShutdown();
   EXPECT_EQ(KXStartCount(), 1u);
+  KXKernelStop(0);
+}
+
+TEST(Library, AProgramFindsTheDataMapsThatItBringsAlong) {
+  const TestConfiguration program;
+  const std::string own = program.folder.Write(
+      "own.ini", "[KXDefault]\nDataMappings=GBR,Britain,GBR\n+UK,The same,GBR\n[Test]\n");
+  ASSERT_EQ(KXKernelStart("host", "1.00", "(1)", 0, program.file.c_str(), "Test"), 0);
+  int32_t handle = 0, count = 0;
+  ASSERT_EQ(UPIOpen(kOpenWithProgramSettings, own, "Test", &handle), 0);
+  ASSERT_EQ(UPISetActiveData(handle, "GBR"), 0);
+  EXPECT_EQ(UPISearch(handle, kHighStreetSearch), 0);
+  EXPECT_EQ(UPIEndSearch(handle), 0);
+  AdvanceClock(3600000);
+  EXPECT_EQ(UPIGetDataCount(handle, &count), 0);
+  EXPECT_EQ(count, 2);
+  EXPECT_EQ(UPISetActiveData(handle, "UK"), 0);
+  UPIShutdown();
   KXKernelStop(0);
 }
 

@@ -1,5 +1,6 @@
 // What settings, the environment and the installed data change for a caller of the library.
 #include <filesystem>
+#include <optional>
 
 #include "api/pool/ticks.h"
 #include "api/testing/test_caller.h"
@@ -235,6 +236,25 @@ TEST(SettingsThreads, TheEnvironmentNamesTheServersWhenTheSettingsDoNot) {
   unsetenv("KXServerList");
   EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
   EXPECT_THAT(caller.Type("SYS:ServerList"), ElementsAre(dead.Address(), alive.Address()));
+}
+
+TEST(SettingsThreads, ACallerElsewhereReadsWhichFileIsMissing) {
+  const TestFolder incomplete;
+  for (const char* file : {"LUX.dts", "LUX.tpx"}) {
+    std::filesystem::copy(std::filesystem::path(ZEL_SAMPLE_DATA) / file, incomplete.Path());
+  }
+  const OwnInstallation installation("+lux," + incomplete.Path() + "\n+nld," + incomplete.Path() +
+                                     "\nDataMappings=LUX,Luxembourg,LUX\n+NLD,Netherlands,NLD\n");
+  const TestPort port;
+  std::optional<RunningServer> server(std::in_place, port.Place());
+  const TestConfiguration configuration("ServerAddress=" + port.Address() + "\n");
+  const TestCaller caller(configuration, "LUX", KX_ENGINE_SINGLE_LINE);
+  EXPECT_EQ(KX_Search(caller, "grand rue"), KX_ERR_DATA_UNAVAILABLE);
+  EXPECT_THAT(Errors(), HasSubstr("File not found (LUX.bkx at "));
+
+  server.reset();  // an answer that nobody waits for
+  EXPECT_EQ(KX_SetActiveData(caller, "NLD"), KX_ERR_DATA_UNAVAILABLE);
+  EXPECT_THAT(Errors(), HasSubstr("File not found (nld.tpx at "));
 }
 
 TEST(SettingsThreads, AServerThatCanSearchNothingNamesItsConfiguration) {

@@ -19,7 +19,8 @@ class HKCClient;
 namespace api {
 
 // Flags of UPIOpen.
-// The named file only has layouts, CountryBase and SystemPrefix; all else is the running program's.
+// The named file only has layouts, DataMappings, CountryBase and SystemPrefix; all else is the
+// running program's.
 inline constexpr uint32_t kOpenWithProgramSettings = 2;
 inline constexpr uint32_t kOpenLocalByDefault = 4;  // the default of UseLocalComms
 // A faulty default layout is not left out. The standard one stands in for it, with an objection.

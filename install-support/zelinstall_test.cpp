@@ -299,8 +299,8 @@ TEST_F(Zelinstall, NamesAMissingFileAndHasATextForEachOfItsCodes) {
   std::string history;
   for (int i = 0; KXErrorHistory(1, i, text, sizeof text) == 0; ++i) history += text;
   EXPECT_THAT(history, testing::AllOf(HasSubstr("gone.dts"), HasSubstr("gone.ini"),
-                                      HasSubstr("GBRNAM at " + data), Not(HasSubstr("GBRTEL")),
-                                      Not(HasSubstr("USANAM"))));
+                                      HasSubstr("GBRNAM.ads or .kfx at " + data),
+                                      Not(HasSubstr("GBRTEL")), Not(HasSubstr("USANAM"))));
   for (const int32_t code : {KXISI_ERR_BAD_LINE, KXISI_ERR_NO_INTERCEPT, KXISI_ERR_NO_VALUE}) {
     KXErrorMessage(code, text, sizeof text);
     EXPECT_THAT(text, Not(HasSubstr(std::to_string(code))));

@@ -11,6 +11,7 @@
 #include <mutex>
 #include <utility>
 
+#include "kernel/error_notes.h"
 #include "kernel/list.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/chains.h"
@@ -99,6 +100,7 @@ struct KXThreadState {
   bool history_gone = false;  // the thread is ending
   const char* not_allocated = nullptr;
   uint32_t shortages = 0;
+  kernel::ErrorNotes* notes = nullptr;  // the innermost
 };
 constinit thread_local KXThreadState errors;
 
@@ -235,6 +237,7 @@ void LogForUser(const char* text) {
 void Record(KXStatus code, const char* detail, uint32_t flags) {
   const uint32_t wanted = errors.flags;
   errors.last = code;
+  if (errors.notes != nullptr && detail != nullptr) errors.notes->Add(code, detail);
   const Line line = ErrorLine(code, detail);
   History* history = OwnHistory();
   if ((wanted & kKeepHistory) != 0 && history != nullptr) {
@@ -332,6 +335,20 @@ KXAllocating::~KXAllocating() {
 }
 
 namespace kernel {
+
+ErrorNotes::ErrorNotes() : outer_(std::exchange(errors.notes, this)) {}
+
+ErrorNotes::~ErrorNotes() { errors.notes = outer_; }
+
+void ErrorNotes::Add(KXStatus code, const char* detail) {
+  if (outer_ != nullptr) outer_->Add(code, detail);
+  // A detail may quote all that a peer has sent, of which the log too has only the beginning.
+  const size_t length = strnlen(detail, sizeof(Line));
+  try {
+    if (noted_.size() < kMost) noted_.push_back({code, std::string(detail, length)});
+  } catch (const std::bad_alloc&) {
+  }
+}
 
 void LogAndShow(const char* text) {
   LogForUser(text);

@@ -105,6 +105,7 @@ const CSimpleDataSet* CApiInstance::FindData(std::string_view id) const {
 KXStatus CApiInstance::CheckData(std::string_view id) const {
   const CSimpleDataSet* set = FindData(id);
   if (set != nullptr && set->status == 0) return 0;
+  for (const CServer* server : servers_.servers) server->ReportFaults();
   KXReportError(set != nullptr ? set->status : KX_ERR_DATA_UNAVAILABLE, "Data set not available");
   return KX_ERR_DATA_UNAVAILABLE;
 }

@@ -94,6 +94,18 @@ KXStatus CServer::BookResult(KXStatus code) {
   return code;
 }
 
+void CServer::SetFaults(std::vector<kernel::ReportedError> faults) {
+  std::lock_guard guard(lock_);
+  faults_.swap(faults);
+}
+
+void CServer::ReportFaults() const {
+  std::unique_lock guard(lock_);
+  const std::vector<kernel::ReportedError> faults = faults_;
+  guard.unlock();
+  for (const kernel::ReportedError& fault : faults) KXReportError(fault.code, fault.detail);
+}
+
 bool CServer::NoteIOReset(uint32_t generation_seen) {
   std::lock_guard guard(lock_);
   if (generation_seen != state_.io_reset_generation) return false;

@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "kernel/error_notes.h"
 #include "kernel/types.h"
 
 // What the transport says of a lost or full server, as the library's own code; other codes stay.
@@ -62,6 +63,10 @@ class CServer {
   // False when another one has said so before.
   bool NoteIOReset(uint32_t generation_seen);
 
+  // What the server had to report of its data when they were last read, for callers who miss some.
+  void SetFaults(std::vector<kernel::ReportedError> faults);
+  void ReportFaults() const;
+
   const std::string address;
   std::atomic<uint32_t> clients = 0;  // see ServerPreference
 
@@ -71,6 +76,7 @@ class CServer {
   mutable std::mutex lock_;
   std::condition_variable changed_;
   State state_;
+  std::vector<kernel::ReportedError> faults_;
 };
 
 using CServerRefList = std::vector<CServer*>;

@@ -159,7 +159,11 @@ KXStatus ServerRefresh::ReadDataMaps(CServer& server, uint32_t flags) {
   std::shared_ptr<const HKCDataDetails> details;
   RETURN_IF_ERROR(connection->GetCountries(&details));
   if (details->maps.empty()) RETURN_IF_ERROR(connection->OfferDataMaps(&details));
-  if (details->maps.empty()) return KX_ERR_DATA_UNAVAILABLE;
+  server.SetFaults(connection->Faults(0));
+  if (details->maps.empty()) {
+    server.ReportFaults();
+    return KX_ERR_DATA_UNAVAILABLE;
+  }
   data_.RefreshDataInfo(server, *details);
   return 0;
 }

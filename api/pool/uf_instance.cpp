@@ -114,13 +114,19 @@ KXStatus CUfInstance::NoteCallResult(KXStatus code, const char* failure) {
   // An engine may pass over the loss of its server, or call it a cancelled search.
   if (!transport_->Connected()) code = transport_->LastError();
   if (code == 0) return 0;
+  const KXStatus result = code;
   code = MapServerError(code);
   if (IsServerError(code)) {
     pending_error_ = Server()->BookResult(code);
     valid = false;
   }
   code = api::MapStatus(code, &status_flags_);
-  return code == 0 ? 0 : KXReportError(code, failure);
+  if (code == 0) return 0;
+  // Of errors found on this side the server knows nothing.
+  if (result == transport_->LastError()) {
+    for (const auto& fault : Faults(result)) KXReportError(fault.code, fault.detail);
+  }
+  return KXReportError(code, failure);
 }
 
 KXStatus CUfInstance::GetInternalHandles(UFHandles* handles) {
@@ -152,6 +158,14 @@ KXStatus CUfInstance::OfferDataMaps(std::shared_ptr<const HKCDataDetails>* detai
   if (status == 0) status = HKCDispatch(HKCReloadDetails{handles.housekeeping});
   RETURN_IF_ERROR(NoteCallResult(status, nullptr));
   return GetCountries(details);
+}
+
+std::vector<kernel::ReportedError> CUfInstance::Faults(KXStatus result) {
+  UFHandles handles{Framework()};
+  if (UFDispatch(handles) != 0) return {};
+  HKCGetFaults request{handles.housekeeping, result};
+  HKCDispatch(request);
+  return request.faults;
 }
 
 KXStatus CUfInstance::SetCountry(const std::string& id, uint32_t* version) {

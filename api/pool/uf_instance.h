@@ -88,6 +88,8 @@ class CUfInstance : public CResource<CUFSignature> {
   [[nodiscard]] KXStatus GetCountries(std::shared_ptr<const HKCDataDetails>* details);
   // Gives a server without data maps those of the configuration, if it has any, and asks again.
   [[nodiscard]] KXStatus OfferDataMaps(std::shared_ptr<const HKCDataDetails>* details);
+  // What the server has reported of the request with this result; 0: of its data.
+  std::vector<kernel::ReportedError> Faults(KXStatus result);
   // The version is that of the data's release.
   [[nodiscard]] KXStatus SetCountry(const std::string& id, uint32_t* version);
   bool HasEngine(uint32_t engine) const;

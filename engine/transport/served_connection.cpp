@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/transport/end_point.h"
+#include "engine/transport/failure.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
 
@@ -139,10 +140,20 @@ void ServedConnection::ServeNext(KXStatus refusal) {
 // client gets a new connection, whose servers open the files as they are now.
 KXStatus ServedConnection::Handle(const COMMessage& request) {
   const kernel::FilesInUse::Noting noting(files_);
+  kernel::ErrorNotes notes;
   const KXStatus status = end_point_->Handle(*this, request);
+  if (status < 0 && !InProcess()) Note(status, notes.Take());
   const std::shared_ptr<const kernel::MappedFile> changed = files_.FindChanged();
   if (changed == nullptr) return status;
   return KXReportError(kConnectionLost, "Overwritten: " + changed->FullName());
+}
+
+void ServedConnection::Note(KXStatus failure, std::vector<kernel::ReportedError> errors) {
+  if (errors.empty()) return;
+  (void)kernel::AtDoor([&] {
+    SetUserData(std::make_shared<Failure>(failure, std::move(errors)));
+    return 0;
+  });
 }
 
 void ServedConnection::CountWork(int64_t longest) {

@@ -5,10 +5,12 @@
 #include <atomic>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/transport/link.h"
 #include "engine/transport/message_store.h"
 #include "engine/transport/recent_work.h"
+#include "kernel/error_notes.h"
 #include "kernel/files/mapped_file.h"
 
 namespace transport {
@@ -65,6 +67,7 @@ class ServedConnection final : public COMConnection,
   enum class State { kIdle, kQueued, kBusy };
 
   [[nodiscard]] KXStatus Handle(const COMMessage& request);
+  void Note(KXStatus failure, std::vector<kernel::ReportedError> errors);
   void Answer(KXStatus status);
   void LetOthersGoFirst();  // when the handler has had its turn
   // Counts what the thread has worked since it last counted.

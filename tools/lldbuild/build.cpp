@@ -35,9 +35,10 @@ std::string BaseSettings(const DataSet& set) {
   return kernel::IniToText(settings);
 }
 
-// What companions of a base set are stands in its own settings.
-std::string CompanionSettings(const DataSet& set) {
-  return "[KXDefault]\nDate=" + set.date + "\nBuild=" + BuildOf(set) + "\n";
+// What companions of a base set are stands in its own settings. Their own tell them apart when one
+// has been copied over another.
+std::string CompanionSettings(const DataSet& set, const std::string& file) {
+  return "[KXDefault]\nDate=" + set.date + "\nBuild=" + BuildOf(set) + "\nFile=" + file + "\n";
 }
 
 void WriteStores(const DataSet& set, OutputFiles& files) {
@@ -45,7 +46,7 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
   description.name = set.name;
   description.date = set.date_number;
   description.build = set.checksum;
-  const std::string base_settings = BaseSettings(set), settings = CompanionSettings(set);
+  const std::string base_settings = BaseSettings(set);
   description.settings = base_settings;
   TypedownIndex typedown(set.store, set.typedown);
   description.typedown = typedown.Content();
@@ -54,6 +55,7 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
     description.name = additional->name;
     description.key = additional->key;
     description.suppression = additional->suppression;
+    const std::string settings = CompanionSettings(set, additional->name + ".ads");
     description.settings = settings;
     TypedownIndex own_typedown(additional->store, set.typedown, &typedown);
     description.typedown = own_typedown.Content();
@@ -64,7 +66,7 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
 void WriteCompanion(const DataSet& set, const std::string& name, std::span<const uint8_t> bytes,
                     OutputFiles& files) {
   std::string_view content(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  Require(files.Write(name, {&content, 1}, CompanionSettings(set)), files);
+  Require(files.Write(name, {&content, 1}, CompanionSettings(set, name)), files);
 }
 
 void WriteDictionaries(const DataSet& set, OutputFiles& files) {

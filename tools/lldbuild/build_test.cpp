@@ -2,14 +2,18 @@
 
 #include <gmock/gmock.h>
 
+#include <barrier>
 #include <cstring>
 #include <map>
+#include <set>
 #include <sstream>
+#include <thread>
 
 #include "engine/datafiles/testing/read_every_way.h"
 #include "kernel/testing/test_folder.h"
 #include "tools/lldbuild/check_file.h"
 #include "tools/lldbuild/dump_file.h"
+#include "tools/lldbuild/output_files.h"
 
 namespace lldbuild {
 namespace {
@@ -600,6 +604,26 @@ TEST_F(Build, RemovesTheFolderOfAKilledRun) {
   Tree("L11:Kent; P11:1\n");
   EXPECT_FALSE(folder_.Has("out/new-killed"));
   EXPECT_TRUE(folder_.Has("out/new-photos"));
+}
+
+TEST_F(Build, LeavesTheFilesOfOneRunWhereTwoEndAtOnce) {
+  const std::vector<std::string> names = {"1", "2", "3", "4", "5", "6", "7", "8"};
+  for (int round = 0; round < 50; ++round) {
+    std::barrier both_have_written(2);
+    const auto run = [&](std::string_view content) {
+      OutputFiles files(folder_.Path("out"));
+      for (const std::string& name : names) EXPECT_EQ(files.Write(name, {&content, 1}, ""), 0);
+      both_have_written.arrive_and_wait();
+      EXPECT_EQ(files.Commit(), 0);
+    };
+    {
+      const std::jthread other(run, "Ann's");
+      run("Bob's");
+    }
+    std::set<std::string> contents;
+    for (const std::string& name : names) contents.insert(folder_.Read("out/" + name));
+    ASSERT_EQ(contents.size(), 1U);
+  }
 }
 
 TEST_F(Build, GivesTheSameBytesForTheSameAddresses) {

@@ -8,6 +8,8 @@
 #include <fstream>
 
 #include "kernel/error.h"
+#include "kernel/files/change_lock.h"
+#include "kernel/files/path.h"
 #include "kernel/files/settings_block.h"
 
 namespace lldbuild {
@@ -78,6 +80,10 @@ KXStatus OutputFiles::Write(const std::string& name, std::span<const std::string
 }
 
 KXStatus OutputFiles::Commit() {
+  if (names_.empty()) return 0;
+  // Of two runs that end at the same time, all files are those of one.
+  const kernel::ChangeLock lock(kernel::DocumentPath(folder_.native()));
+  RETURN_IF_ERROR(lock.Status());
   for (size_t i = 0; i < names_.size(); ++i) {
     std::filesystem::path path = directory_ / names_[i];
     std::error_code no_old_file, error;

@@ -286,6 +286,7 @@ KXStatus BKSDispatch(dictionary::CutText& request) {
   return kernel::AtDoor([&] {
     KXAllocating what("BKS: unable to create search terms");
     request.parts.clear();
-    return dictionary::TextCutter(request).Run(&request.parts);
+    return dictionary::NamingFiles(*request.instance,
+                                   dictionary::TextCutter(request).Run(&request.parts));
   });
 }

@@ -84,6 +84,15 @@ void ReadAreaAhead(const BKInstance_t& instance, size_t area) {
   }
 }
 
+KXStatus NamingFiles(const BKInstance_t& instance, KXStatus status) {
+  if (status != kDamaged) return status;
+  std::string files;
+  for (const BKSIndex& index : instance.indexes) {
+    files.append(files.empty() ? "" : " or ").append(index.mapping->FullName());
+  }
+  return KXReportError(status, files);
+}
+
 void InstanceCloser::operator()(BKInstance_t* instance) const {
   std::default_delete<BKInstance_t>()(instance);
 }
@@ -111,5 +120,8 @@ KXStatus BKSDispatch(BKSOpenRequest& request) {
 
 KXStatus BKSDispatch(KXBKSSearch_t& request) {
   if (request.instance == nullptr) return KXReportError(dictionary::kNotStarted);
-  return kernel::AtDoor([&] { return dictionary::BKSSearch(*request.instance, request); });
+  return kernel::AtDoor([&] {
+    return dictionary::NamingFiles(*request.instance,
+                                   dictionary::BKSSearch(*request.instance, request));
+  });
 }

@@ -1,6 +1,7 @@
 // The format, with a file that was worked out by hand and holds what the compiler never writes.
 #include "engine/indexes/dictionary/index_file.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -79,6 +80,17 @@ TEST(DictionaryFile, GivesAnErrorOrAListWhateverIsChanged) {
   }
   EXPECT_EQ(errors, (std::set<std::string>{"-1012", "-8755"}));
   EXPECT_STREQ(KXErrorText(kDamaged), "Data file is damaged");
+}
+
+TEST(DictionaryFile, IsNamedWhereALineCannotBeCut) {
+  const TestKernel kernel;
+  std::string damaged = HandMadeFile();
+  damaged[0x179] = '\xFF';  // the first record's number of groups
+  kernel.folder.Write("HAND.idx", damaged);
+  const TestDictionary hand(kernel.folder.Path(), {{"HAND.idx"}});
+  CutText cut{hand.instance.get(), "a abc c", &house_numbers::HabitsOf({})};
+  EXPECT_EQ(BKSDispatch(cut), kDamaged);
+  EXPECT_THAT(kernel.Log(), testing::HasSubstr("HAND.idx"));
 }
 
 TEST(DictionaryFile, IsWrittenAsItsFormatSays) {

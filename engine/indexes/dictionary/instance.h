@@ -117,6 +117,10 @@ struct Search {
   bool needs_house = false;  // only that is still looked for
 };
 
+// An error that says only that a file is damaged is reported again with the names of those that the
+// instance has open.
+[[nodiscard]] KXStatus NamingFiles(const BKInstance_t& instance, KXStatus status);
+
 // Runs the whole search.
 [[nodiscard]] KXStatus BKSSearch(BKInstance_t& instance, KXBKSSearch_t& request);
 

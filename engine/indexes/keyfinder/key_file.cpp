@@ -90,7 +90,7 @@ KXStatus KFSSetupEntry(std::span<const uint8_t> file, ByteReader header, uint16_
   const bool is_sound = reader.Ok() && index.keys.levels <= indexes::kMaxTreeLevels &&
                         uint64_t{index.keys_offset} + index.keys_size <= file.size() &&
                         data_area <= file.size();
-  if (!is_sound) return ReportUnreadable(index.name);
+  if (!is_sound) return kReadFailed;
   index.keys.bytes = file.subspan(index.keys_offset);
   index.data_area = file.subspan(data_area);
   return 0;
@@ -115,7 +115,9 @@ KXStatus ReadKeyFile(std::span<const uint8_t> file, const std::string& name,
   KXAllocating what("KFS: Allocate sub-header read buffer");
   sub_indexes->assign(count, {});
   for (SubIndex& index : *sub_indexes) {
-    RETURN_IF_ERROR(KFSSetupEntry(file, ByteReader(reader.Bytes(kSubHeaderSize)), version, index));
+    const KXStatus status =
+        KFSSetupEntry(file, ByteReader(reader.Bytes(kSubHeaderSize)), version, index);
+    if (status != 0) return KXReportError(status, name);
   }
   return 0;
 }

@@ -147,7 +147,7 @@ KXStatus KeySearch::KFSTreeSearch(KFSIndexEntry& entry, std::string_view text) {
   };
   const KXStatus status =
       tree_search_.Run(entry.index.keys, text, kMatchLimit, entry.total, std::ref(visit));
-  if (status != 0) return failure != 0 ? failure : KXReportError(status, entry.index.name);
+  if (status != 0) return failure != 0 ? failure : KXReportError(status, entry.file->FullName());
 
   if (entry.index.return_kind == kReturnsAvailability && entry.exact == 0) {
     entry.blocks.push_back({Finding(entry, {""}), false});

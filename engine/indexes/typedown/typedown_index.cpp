@@ -67,6 +67,23 @@ KXStatus TestConstraint(TIXInstance& instance, const TIXConstraint& constraint, 
   return 0;
 }
 
+namespace {
+
+// Does the work, and names the files in one of which something could not be read.
+template <typename Work>
+KXStatus NamingFiles(const TIXInstance& instance, Work work) {
+  return kernel::AtDoor([&] {
+    const KXStatus status = work();
+    if (status != kReadFailed) return status;
+    std::string files = instance.image->FullName();
+    for (const LL2SetInfo& set : instance.search->AdditionalSets()) {
+      files += " or " + set.name + ".ads";
+    }
+    return KXReportError(status, files);
+  });
+}
+
+}  // namespace
 }  // namespace typedown
 
 KXStatus TIXDispatch(TIXOpenRequest& request) {
@@ -80,7 +97,9 @@ KXStatus TIXDispatch(TIXOpenRequest& request) {
     const KXStatus status = datafiles::OpenImage(request.directory, request.name,
                                                  datafiles::FileKind::kWords, &instance->image);
     if (status != 0) return status == kFileNotFound ? KXReportError(status, request.name) : status;
-    RETURN_IF_ERROR(typedown::OpenAreas(*instance, instance->image->Entries<uint8_t>("TIXI")));
+    RETURN_IF_ERROR(typedown::NamingFiles(*instance, [&] {
+      return typedown::OpenAreas(*instance, instance->image->Entries<uint8_t>("TIXI"));
+    }));
     request.features = typedown::FeaturesOf(*instance);
     request.instance = std::move(instance);
     return 0;
@@ -88,7 +107,8 @@ KXStatus TIXDispatch(TIXOpenRequest& request) {
 }
 
 KXStatus TIXDispatch(TIXSearchRequest& request) {
-  const KXStatus status = kernel::AtDoor([&] { return typedown::SearchFirstStage(request); });
+  const KXStatus status =
+      typedown::NamingFiles(*request.instance, [&] { return typedown::SearchFirstStage(request); });
   request.results = &request.instance->results;
   if (status != 0) {
     request.total = 0;
@@ -98,7 +118,8 @@ KXStatus TIXDispatch(TIXSearchRequest& request) {
 }
 
 KXStatus TIXDispatch(TIXStepRequest& request) {
-  const KXStatus status = kernel::AtDoor([&] { return typedown::TIXStep(request); });
+  const KXStatus status =
+      typedown::NamingFiles(*request.instance, [&] { return typedown::TIXStep(request); });
   request.matches = &request.instance->matches;
   if (status != 0) {
     request.total = 0;
@@ -108,7 +129,8 @@ KXStatus TIXDispatch(TIXStepRequest& request) {
 }
 
 KXStatus TIXDispatch(TIXListRequest& request) {
-  const KXStatus status = kernel::AtDoor([&] { return typedown::TIXList(request); });
+  const KXStatus status =
+      typedown::NamingFiles(*request.instance, [&] { return typedown::TIXList(request); });
   request.results = &request.instance->results;
   if (status != 0) request.results->clear();
   return status;

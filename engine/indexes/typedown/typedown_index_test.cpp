@@ -7,7 +7,7 @@
 
 #include "engine/indexes/typedown/instance.h"
 #include "kernel/error.h"
-#include "kernel/testing/test_folder.h"
+#include "kernel/testing/test_kernel.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/build.h"
@@ -192,7 +192,8 @@ TEST_F(TypedownIndexTest, AgreesWithAPlainSearchInALargeTree) {
   }
 }
 
-TEST_F(TypedownIndexTest, SurvivesAnyChangedByte) {
+TEST_F(TypedownIndexTest, SurvivesAnyChangedByteAndNamesTheFile) {
+  const TestKernel kernel;
   Open("GBR");
   const auto sound = index_->image->Entries<uint8_t>("TIXI");
   EXPECT_EQ(kReadFailed, OpenAreas(*index_, sound.first(255)));
@@ -202,6 +203,7 @@ TEST_F(TypedownIndexTest, SurvivesAnyChangedByte) {
     bytes[place] ^= static_cast<uint8_t>(0x81 + place);
     TIXInstance index;
     index.search = data_.get();
+    index.image = index_->image;
     if (OpenAreas(index, bytes) != 0) continue;
     TIXSearchRequest search{&index, "an", 25};
     results.insert(TIXDispatch(search));
@@ -209,6 +211,7 @@ TEST_F(TypedownIndexTest, SurvivesAnyChangedByte) {
     results.insert(TIXDispatch(step));
   }
   EXPECT_THAT(results, testing::ElementsAre(kReadFailed, 0));
+  EXPECT_THAT(kernel.Log(), testing::HasSubstr("/GBR.tpx"));
 }
 
 }  // namespace

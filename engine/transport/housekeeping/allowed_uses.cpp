@@ -115,7 +115,7 @@ void ReportIfMissing(const std::string& set, const std::string& folder) {
   for (const char* kind : {"!ads", "!kfx"}) {
     if (KXFileExists(folder.c_str(), set.c_str(), kind)) return;
   }
-  KXReportError(kFileNotFound, set + " at " + folder);
+  KXReportError(kFileNotFound, set + ".ads or .kfx at " + folder);
 }
 
 }  // namespace housekeeping

@@ -99,8 +99,9 @@ void TakeSettings(const KXIni& read, HKHDataSet* set) {
 
 KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& directory) {
   DataFile opened;
-  KXStatus status = OpenDataFile(file, directory, HKHFileKindName(HKHDataSet::kBase), &opened);
-  if (!opened.found) ReportDataFile(status, file, directory);
+  const char* extension = HKHFileKindName(HKHDataSet::kBase);
+  KXStatus status = OpenDataFile(file, directory, extension, &opened);
+  if (!opened.found) ReportDataFile(status, WithExtension(file, extension), directory);
   if (status != 0) return opened.found || IsUnreadable(status) ? status : 0;
   settings_ = opened.instance;
 
@@ -133,8 +134,9 @@ KXStatus BaseSetLoader::Noted(KXStatus status, const std::string& file,
 HKHDataSet* BaseSetLoader::AddCompanion(HKHSetKind kind, const std::string& file,
                                         const std::string& directory, const HKHDataSet& owner) {
   DataFile opened;
+  const std::string name = WithExtension(file, HKHFileKindName(kind));
   const KXStatus open = OpenDataFile(file, directory, HKHFileKindName(kind), &opened);
-  if (Noted(open, file, directory) != 0) return nullptr;
+  if (Noted(open, name, directory) != 0) return nullptr;
   HKHDataSets added;
   HKHDataSet& set = added.emplace_back();
   set.kind = kind;
@@ -143,7 +145,7 @@ HKHDataSet* BaseSetLoader::AddCompanion(HKHSetKind kind, const std::string& file
   set.base = base_;
   KXStatus status = HKSReadDescriptor(*opened.instance, *settings_, owner, &set);
   if (status == 0) status = HKSCheckSynchronisation(*settings_, opened.settings, set);
-  if (Noted(status, file, directory) == 0 && !set.name.empty()) Add(added);
+  if (Noted(status, name, directory) == 0 && !set.name.empty()) Add(added);
   return added.empty() ? &set : nullptr;
 }
 

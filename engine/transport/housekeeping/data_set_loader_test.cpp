@@ -101,11 +101,13 @@ TEST_F(DataSetLoader, ABaseSetThatFailsGoesWithItsCompanions) {
       {"DPFiles", "SynchroniseFiles=tst:own\nDPFiles", 0, "LP1 TST TSTDEM"},
       {"DPFiles", "SynchroniseFiles=tst:foreign\nDPFiles", housekeeping::kOtherRelease, "LP1"},
       {"DPFiles", "SynchroniseFiles=tst:unsaid\nDPFiles", housekeeping::kOtherRelease, "LP1"},
+      {"DPFiles", "SynchroniseFiles=tst:copy\nDPFiles", housekeeping::kOtherRelease, "LP1"},
   };
   const std::string release = TestInstallation::Release(kRelease);
   installation.WriteDataFile("tst/tstdem.dap", release + "Build=1\n");
   installation.WriteDataFile("tst/tst.old", TestInstallation::Release("01/06/2025"));
-  installation.WriteDataFile("tst/tst.own", release + "Build=1\n");
+  installation.WriteDataFile("tst/tst.own", release + "Build=1\nFile=TST.own\n");
+  installation.WriteDataFile("tst/tst.copy", release + "Build=1\nFile=TST.own\n");
   installation.WriteDataFile("tst/tst.foreign", release + "Build=2\n");
   installation.WriteDataFile("tst/tst.unsaid", release);
   const std::string settings = "[KXDefault]\nBuild=1" +

@@ -26,6 +26,8 @@ constexpr kernel::TranslatedMessage kMessages[] = {
     {kNoConfiguration,
      {"There is no kxwserve.ini that can be read", nullptr,
       "Il n'y a pas de kxwserve.ini lisible"}},
+    {kUnknownDataSet,
+     {"Data set is not installed", nullptr, u"Le référentiel n’est pas installé"_w}},
 };
 
 const char* HKHMessageText(KXStatus code, uint16_t language) {

@@ -13,15 +13,10 @@ using namespace housekeeping;
 
 namespace housekeeping {
 
-namespace {
-
-// The extension may have the "!" in front that forces it.
 std::string WithExtension(const std::string& name, std::string_view extension) {
   if (extension.starts_with('!')) extension.remove_prefix(1);
   return extension.empty() ? name : name + "." + std::string(extension);
 }
-
-}  // namespace
 
 bool IsUnreadable(KXStatus status) {
   return status == kTooManyFiles || status == kFileInUse || status == kReadFailed ||
@@ -158,10 +153,16 @@ KXStatus CheckBuild(const KXIni& settings, const HKHDataSet& set, const std::str
   const HKHDataSet& root = HKHRootDataSet(set);
   const std::string expected = BuildOf(root.settings);  // which clients do not have
   const bool serves_any = expected.empty() || set.kind == HKHDataSet::kAddressBook;
-  if (serves_any || BuildOf(settings) == expected) return 0;
-  const std::string other = WithExtension(root.file, HKHFileKindName(root.kind));
-  return KXReportError(
-      kOtherRelease, "Data file '" + file + "' was made from other addresses than '" + other + "'");
+  if (serves_any) return 0;
+  if (BuildOf(settings) != expected) {
+    const std::string other = WithExtension(root.file, HKHFileKindName(root.kind));
+    return KXReportError(kOtherRelease, "Data file '" + file +
+                                            "' was made from other addresses than '" + other + "'");
+  }
+  KXIni view = settings;
+  const std::string made_as = kernel::IniValue(view, kFileSection, "File");
+  if (made_as.empty() || kernel::EqualNoCase(made_as, file)) return 0;
+  return KXReportError(kOtherRelease, "Data file '" + file + "' is a copy of '" + made_as + "'");
 }
 
 // The extension may have the "!" in front that forces it.

@@ -20,6 +20,8 @@ struct DataFile {
   KXIni settings;      // the block at its end
   std::shared_ptr<const DDFInstance> instance;
 };
+// The extension may have the "!" in front that forces it.
+std::string WithExtension(const std::string& name, std::string_view extension);
 // A file that cannot be opened is not reported: most companions are extras that not everybody has.
 [[nodiscard]] KXStatus OpenDataFile(const std::string& name, const std::string& directory,
                                     const char* extension, DataFile* file);

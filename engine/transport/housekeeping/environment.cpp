@@ -76,6 +76,7 @@ std::string ContentOf(const HKSDataEnvironment& environment) {
     content.Text(set.compatible_set);
     if (set.kind == HKHDataSet::kSuppression) content.Text(set.directory + set.file);
   }
+  for (const kernel::ReportedError& fault : environment.faults) content.Text(fault.detail);
   content.Text(kernel::IniToText(environment.configuration));
   const auto bytes = content.View();
   return {bytes.begin(), bytes.end()};
@@ -105,8 +106,10 @@ KXStatus Try(const KXIni& configuration, HKSDataEnvironment& trial) {
   return CheckMaps(trial);
 }
 
-KXStatus HKSBuildEnvironment(const KXIni* mappings) {
+// The result may be the current environment.
+KXStatus HKSBuildEnvironment(const KXIni* mappings, Environment& built) {
   const kernel::LogOnlyNews each_fault_is_named_once(TheState().complaints);
+  kernel::ErrorNotes faults;
   auto environment = std::make_unique<HKSDataEnvironment>();
   environment->key = NewKey(&TheState().last_tick);
   RETURN_IF_ERROR(HKSReadServerConfig(environment->configuration));
@@ -118,11 +121,19 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
     const auto wanted = lines.size() - std::ranges::count(lines, "");
     environment->lacks_maps = environment->maps.size() < wanted;
   }
+  environment->faults = faults.Take();
   // Where nothing has changed, all go on sharing one environment, and clients need not fetch it.
-  const Environment current = HKSAcquireDataEnvironment();
-  if (current == nullptr || ContentOf(*current) != ContentOf(*environment)) {
-    SetCurrent({environment.release(), Drop});
+  built = HKSAcquireDataEnvironment();
+  if (built == nullptr || ContentOf(*built) != ContentOf(*environment)) {
+    built = {environment.release(), Drop};
   }
+  return 0;
+}
+
+KXStatus BuildCurrent() {
+  Environment built;
+  RETURN_IF_ERROR(HKSBuildEnvironment(nullptr, built));
+  SetCurrent(std::move(built));
   return 0;
 }
 
@@ -145,7 +156,7 @@ KXStatus HKSInit() {
     std::lock_guard guard(TheState().building);
     if (HKSAcquireDataEnvironment() != nullptr) return 0;
     TheState().complaints.clear();  // the log may be another one by now
-    return HKSBuildEnvironment(nullptr);
+    return BuildCurrent();
   });
 }
 
@@ -163,7 +174,7 @@ KXStatus HKSRefreshDataEnvironment(std::optional<int64_t> asked_at) {
   std::lock_guard guard(state.building);
   if (state.refresh_begun > asked) return state.refresh_result;
   state.refresh_begun = kernel::SteadyMilliseconds();
-  state.refresh_result = kernel::AtDoor([] { return HKSBuildEnvironment(nullptr); });
+  state.refresh_result = kernel::AtDoor(BuildCurrent);
   state.refresh_took = kernel::SteadyMilliseconds() - state.refresh_begun;
   return state.refresh_result;
 }
@@ -196,7 +207,12 @@ KXStatus HKSTryConfiguration(const KXIni& configuration) {
   });
 }
 
-KXStatus HKSReplaceDataEnvironment(const KXIni& mappings) {
+KXStatus HKSReplaceDataEnvironment(const KXIni& mappings, bool for_all, Environment& own) {
   std::lock_guard guard(TheState().building);
-  return kernel::AtDoor([&] { return HKSBuildEnvironment(&mappings); });
+  return kernel::AtDoor([&] {
+    RETURN_IF_ERROR(HKSBuildEnvironment(&mappings, own));
+    const Environment current = HKSAcquireDataEnvironment();
+    if (for_all || current == nullptr || current->maps.empty()) SetCurrent(own);
+    return 0;
+  });
 }

@@ -11,8 +11,10 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/transport/housekeeping/data_sets.h"
+#include "kernel/error_notes.h"
 
 struct HKSDataEnvironment {
   std::string key;  // no other environment has the same
@@ -21,6 +23,8 @@ struct HKSDataEnvironment {
   KXIni configuration;
   // A line of DataMappings gave no map. The disk with its data may be away.
   bool lacks_maps = false;
+  // What was reported of the data while it was built.
+  std::vector<kernel::ReportedError> faults;
 };
 
 // Builds the first environment, unless there is one. -1010 without a configuration file; a later
@@ -38,8 +42,10 @@ std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment();
 [[nodiscard]] KXStatus HKSRefreshDataEnvironment(std::optional<int64_t> asked_at = {});
 // The same when the current environment lacks maps, but so seldom that it takes little of the time.
 void HKSLookForMissingMaps();
-// The same with the data maps of other settings (DataMappings, MappingNames).
-[[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
+// The same with the data maps of other settings (DataMappings, MappingNames), for whoever brings
+// them along. They become current only `for_all`, or as long as everybody would have none.
+[[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings, bool for_all,
+                                                 std::shared_ptr<const HKSDataEnvironment>& own);
 
 // 0 for a configuration that a refresh could use. -4885 for one that would leave everybody without
 // data maps, while there are some.

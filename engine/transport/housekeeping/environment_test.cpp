@@ -43,7 +43,7 @@ TEST(Environment, GroupsWhatIsInstalledAndPassesOverWhatIsNot) {
               ElementsAre("GBR Great Britain: GBR", "GBN With names: GBR GBRNAM GBRMPS",
                           "LPG Local and national: LP1 GBR", "USA United States: USA USANAM"));
   const std::string log = installation.kernel.Log();
-  EXPECT_THAT(log, HasSubstr("nofile at " + installation.folder.Path("none")));
+  EXPECT_THAT(log, HasSubstr("nofile.tpx at " + installation.folder.Path("none")));
   EXPECT_THAT(log, HasSubstr("InstalledData is incorrect or missing: 'badline'"));
   EXPECT_THAT(log, HasSubstr("Invalid DataMappings line 'BAD,Broken'"));
 
@@ -75,7 +75,7 @@ TEST(Environment, SaysWhyALineGivesNoMap) {
     const char* reason;
   } cases[] = {
       {"A,Unknown,GBR+NONE", "Unable to locate data set 'NONE' for data map 'A'"},
-      {"A,Unknown,GBR+NONE", "(NONE at "},
+      {"A,Unknown,GBR+NONE", "(NONE.ads or .kfx at "},
       {"B,Not in step,GBR+USA",
        "Unable to add Subsidiary set 'USA' to data mapping 'B' (Dual Search Files out of sync or "
        "unavailable)"},
@@ -134,12 +134,19 @@ TEST(Environment, StaysWithItsHoldersAfterARefresh) {
   EXPECT_EQ(old->maps.size(), 4U);
 }
 
-TEST(Environment, CanTakeItsMapsFromOtherSettings) {
+TEST(Environment, TakesItsMapsFromOtherSettingsOnlyWhereItHasNone) {
   TestInstallation installation;
   ASSERT_EQ(HKSInit(), 0);
   const KXIni mappings = kernel::IniFromText("[KXDefault]\nDataMappings=OWN,My map,GBR\n");
-  ASSERT_EQ(HKSReplaceDataEnvironment(mappings), 0);
-  EXPECT_THAT(Maps(*HKSAcquireDataEnvironment()), ElementsAre("OWN My map: GBR"));
+  std::shared_ptr<const HKSDataEnvironment> own;
+  ASSERT_EQ(HKSReplaceDataEnvironment(mappings, false, own), 0);
+  EXPECT_THAT(Maps(*own), ElementsAre("OWN My map: GBR"));
+  EXPECT_EQ(HKSAcquireDataEnvironment()->maps.size(), 4U);
+
+  installation.Configure("[KXDefault]\nInstalledData=gbr,DATA/gbr1\n");
+  ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  ASSERT_EQ(HKSReplaceDataEnvironment(mappings, false, own), 0);
+  EXPECT_EQ(HKSAcquireDataEnvironment(), own);
 }
 
 TEST(Environment, StaysWhenARebuildFails) {
@@ -149,7 +156,8 @@ TEST(Environment, StaysWhenARebuildFails) {
 
   installation.folder.Write("usa/usa.tpx", "no settings");
   EXPECT_EQ(HKSRefreshDataEnvironment(), kDataFileDamaged);
-  EXPECT_EQ(HKSReplaceDataEnvironment(current->configuration), kDataFileDamaged);
+  std::shared_ptr<const HKSDataEnvironment> own;
+  EXPECT_EQ(HKSReplaceDataEnvironment(current->configuration, true, own), kDataFileDamaged);
   std::filesystem::remove(installation.folder.Path("kxwserve.ini"));
   EXPECT_EQ(HKSRefreshDataEnvironment(), kFileNotFound);
   EXPECT_EQ(HKSAcquireDataEnvironment(), current);

@@ -9,6 +9,7 @@
 #include "engine/transport/housekeeping/transfer_form.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
+#include "kernel/logs/log.h"
 #include "kernel/program/system_info.h"
 
 using namespace housekeeping;
@@ -39,6 +40,11 @@ constexpr Content kServerConfig = {Kind::kServerConfig,
                                    {kAskServerConfig, 0, kServerConfigReply},
                                    "Failed to load server environment"};
 
+void WriteIds(const std::vector<HKCHeldEntry>& held, ByteWriter& out) {
+  out.U16(static_cast<uint16_t>(held.size()));
+  for (const HKCHeldEntry& entry : held) out.U32(entry->id);
+}
+
 // Reads what follows the id in a reply.
 KXStatus ReadContent(ByteReader& in, uint32_t version, HKCCacheEntry& entry) {
   if (entry.kind != Kind::kDataDetails) return HKSReadSettings(in, entry.settings);
@@ -63,6 +69,7 @@ class HKCClient {
   KXStatus Ask(const Question& question, const ByteWriter& request,
                const std::function<KXStatus(const COMMessage& reply)>& read) const;
   KXStatus Tell(Message code, const ByteWriter& request = {}) const;
+  std::vector<kernel::ReportedError> Faults(KXStatus result) const;
 
  private:
   KXStatus Fetch(const Content& content, const std::string& name, HKCHeldEntry* entry) const;
@@ -98,9 +105,8 @@ KXStatus HKCClient::Fetch(const Content& content, const std::string& name,
   const std::vector<HKCHeldEntry> known = HKCCacheCollect(content.kind, name);
   ByteWriter request;
   if (content.kind == Kind::kDataSetSettings) request.Text(name);
-  if (content.kind == Kind::kDataDetails) request.U16(0);
-  request.U16(static_cast<uint16_t>(known.size()));
-  for (const HKCHeldEntry& held : known) request.U32(held->id);
+  if (content.kind == Kind::kDataDetails) request.U16(kDetails);
+  WriteIds(known, request);
 
   return Ask(content.question, request, [&](const COMMessage& reply) {
     ByteReader in(reply.bytes);
@@ -160,6 +166,29 @@ KXStatus HKCClient::Tell(Message code, const ByteWriter& request) const {
     RETURN_IF_ERROR(send(kPart, rest.first(longest)));
   }
   return send(code, rest);
+}
+
+std::vector<kernel::ReportedError> HKCClient::Faults(KXStatus result) const {
+  std::vector<kernel::ReportedError> faults;
+  const bool is_elsewhere = !connection_->InProcess() && connection_->Connected();
+  if (!is_elsewhere) return faults;
+  const KXErrorSuppression the_caller_has_an_error_to_report;
+  ByteWriter request;
+  request.U16(kFaults);
+  WriteIds(HKCCacheCollect(Kind::kDataDetails, {}), request);
+  request.I32(result);
+  (void)Ask({kAskDataDetails, kTransferVersion, kFaultsReply}, request,
+            [&](const COMMessage& reply) {
+              ByteReader in(reply.bytes);
+              while (in.Remaining() > 0 && faults.size() < kernel::ErrorNotes::kMost) {
+                const KXStatus code = in.I32();
+                const std::string detail = kernel::Printable(in.Text());
+                if (!in.Ok() || code >= 0) break;
+                faults.push_back({code, detail});
+              }
+              return 0;
+            });
+  return faults;
 }
 
 namespace {
@@ -246,6 +275,13 @@ KXStatus HKCDispatch(const HKCWriteServerConfig& request) {
 KXStatus HKCDispatch(const HKCReplaceDataMaps& request) {
   return AtClient(request.client, [&](HKCClient& client) {
     return SendSettings(client, kReplaceDataMaps, request.mappings);
+  });
+}
+
+void HKCDispatch(HKCGetFaults& request) {
+  (void)AtClient(request.client, [&](const HKCClient& client) {
+    request.faults = client.Faults(request.result);
+    return 0;
   });
 }
 

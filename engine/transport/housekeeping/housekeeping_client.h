@@ -19,9 +19,11 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/transport/connection.h"
 #include "engine/transport/housekeeping/data_sets.h"
+#include "kernel/error_notes.h"
 #include "kernel/ini/ini.h"
 
 class HKCClient;
@@ -95,13 +97,26 @@ struct HKCWriteServerConfig {
 };
 [[nodiscard]] KXStatus HKCDispatch(const HKCWriteServerConfig& request);
 
-// Gives the server, with all its clients, the data maps of other settings (DataMappings and
-// MappingNames) until its next refresh.
+// Gives this client the data maps of other settings (DataMappings and MappingNames) until its next
+// refresh. A server in this process gives them to all its clients, another one only while it has
+// none.
 struct HKCReplaceDataMaps {
   HKCClient* client = nullptr;
   KXIni mappings = {};
 };
 [[nodiscard]] KXStatus HKCDispatch(const HKCReplaceDataMaps& request);
+
+// What a server elsewhere has reported of the request that gave this result, if that was the last
+// one to fail. A result is only a code, and does not say which file is damaged. Without one: what
+// is wrong with the installed data. Nothing from a server in this process, whose log is the
+// caller's own, and from older ones.
+struct HKCGetFaults {
+  HKCClient* client = nullptr;
+  KXStatus result = 0;
+
+  std::vector<kernel::ReportedError> faults = {};
+};
+void HKCDispatch(HKCGetFaults& request);
 
 // The base set in a file of the server, installed or not, with its companions. -4895 when there is
 // none.

@@ -118,13 +118,14 @@ TEST(Housekeeping, WritesTheConfigurationAndReadsItAtTheNextRefresh) {
   EXPECT_THAT(program.Maps(), ElementsAre("ONE Only one"));
 }
 
-TEST(Housekeeping, ReplacesDataMapsUntilTheNextRefresh) {
+TEST(Housekeeping, ReplacesTheDataMapsOfItsProcessUntilTheNextRefresh) {
   const TestHousekeeping housekeeping;
   const Program program = housekeeping.Start();
   HKCReplaceDataMaps request{.client = program.client.get()};
   request.mappings = kernel::IniFromText("[KXDefault]\nDataMappings=TMP,For now,GBR\n");
   EXPECT_EQ(HKCDispatch(request), 0);
   EXPECT_THAT(program.Maps(), ElementsAre("TMP For now"));
+  EXPECT_THAT(housekeeping.Start().Maps(), ElementsAre("TMP For now"));
   EXPECT_EQ(Refresh(program), 0);
   EXPECT_EQ(program.Details()->maps.size(), 4U);
 }

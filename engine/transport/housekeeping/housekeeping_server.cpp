@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/transport/failure.h"
 #include "engine/transport/housekeeping/client_context.h"
 #include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/data_releases.h"
@@ -69,11 +70,28 @@ KXStatus HKGServeDataSetSettings(COMConnection& client, const COMMessage& reques
                      [&](ByteWriter& out) { HKSWriteSettings(set->served_settings, out); });
 }
 
+KXStatus ServeFaults(COMConnection& client, ByteReader& in) {
+  in.Skip(in.U16() * sizeof(uint32_t));  // ids
+  const KXStatus result = in.I32();
+  if (!in.Ok()) return KXReportError(transport::kMalformedMessage, "Result of a request");
+  std::vector<kernel::ReportedError> faults;
+  const auto environment = result == 0 ? HKGConnectionEnvironment(client) : nullptr;
+  if (environment != nullptr) faults = environment->faults;
+  const auto failure = client.UserData<transport::Failure>();
+  if (failure != nullptr && failure->status == result) faults = failure->errors;
+  ByteWriter reply;
+  for (const kernel::ReportedError& fault : faults) {
+    reply.I32(fault.code);
+    reply.Text(fault.detail);
+  }
+  return SendReply({.connection = &client, .code = kFaultsReply, .bytes = reply.View()});
+}
+
 KXStatus HKGServeDataDetails(COMConnection& client, const COMMessage& request) {
+  ByteReader in(request.bytes);
+  if (in.U16() == kFaults) return ServeFaults(client, in);
   const auto environment = HKGConnectionEnvironment(client);
   if (environment == nullptr) return KXReportError(kNoConfiguration, "No server INI file");
-  ByteReader in(request.bytes);
-  in.Skip(2);
   return SendContent({.connection = &client, .code = kDataReply, .parameter = request.parameter},
                      Id(environment->key), in, [&](ByteWriter& out) {
                        HKHWriteDataSets(environment->sets, request.parameter, out);
@@ -94,21 +112,21 @@ KXStatus HKGServeServerConfig(COMConnection& client, const COMMessage& request) 
       [&](ByteWriter& out) { HKSWriteSettings(environment->configuration, out); });
 }
 
-// Moves the client to the environment that is current after a build, whether that succeeded or not.
-KXStatus MoveToCurrent(COMConnection& client, KXStatus build) {
-  ClientContext::Of(client).TakeEnvironment(client, HKSAcquireDataEnvironment());
-  return build;
-}
-
+// The client gets the environment that is current then, whether the refresh succeeded or not.
 KXStatus HKGRefresh(COMConnection& client) {
-  return MoveToCurrent(client, HKSRefreshDataEnvironment(client.AskedAt()));
+  const KXStatus status = HKSRefreshDataEnvironment(client.AskedAt());
+  ClientContext::Of(client).TakeEnvironment(client, HKSAcquireDataEnvironment());
+  return status;
 }
 
 KXStatus HKGReplaceEnvironment(COMConnection& client, const COMMessage& request) {
   ByteReader in(request.bytes);
   KXIni mappings;
-  KXStatus status = HKSReadSettings(in, mappings);
-  return status == 0 ? MoveToCurrent(client, HKSReplaceDataEnvironment(mappings)) : status;
+  RETURN_IF_ERROR(HKSReadSettings(in, mappings));
+  std::shared_ptr<const HKSDataEnvironment> own = HKSAcquireDataEnvironment();
+  const KXStatus status = HKSReplaceDataEnvironment(mappings, client.InProcess(), own);
+  ClientContext::Of(client).TakeEnvironment(client, std::move(own));
+  return status;
 }
 
 // A save gives up after some seconds when somebody keeps the file locked. Those that have waited

@@ -197,12 +197,40 @@ TEST_F(RemoteClientThreads, CannotKeepOthersFromSearching) {
   EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
 }
 
+TEST_F(RemoteClientThreads, LearnWhichFileIsDamaged) {
+  const auto told = [&](KXStatus result) {
+    HKCGetFaults request{program_.client.get(), result};
+    HKCDispatch(request);
+    std::string lines;
+    for (const kernel::ReportedError& error : request.faults) {
+      lines += KXErrorText(error.code) + (": " + error.detail) + "\n";
+    }
+    return lines;
+  };
+  installation_.folder.Write("gbr1/gbrnam.ads", "no settings");
+  ASSERT_EQ(HKCDispatch(HKCRefresh{program_.client.get()}), 0);
+  EXPECT_THAT(told(0), HasSubstr("Data file is damaged: gbrnam.ads at "));
+
+  installation_.folder.Write("gbr2/gbr.tpx", "no settings");
+  HKCInfoFromPath failed{program_.client.get(), installation_.folder.Path("gbr2/gbr.tpx")};
+  ASSERT_EQ(HKCDispatch(failed), kDataFileDamaged);
+  EXPECT_THAT(told(kDataFileDamaged), StartsWith("Data file is damaged: gbr.tpx at "));
+  EXPECT_EQ(told(kReadFailed), "");
+}
+
 TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
   std::string text = "[KXDefault]\nDataMappings=M,Map,GBR\n";
   for (int i = 0; i < 20000; ++i) text += "+M" + std::to_string(i) + ",Map,GBR\n";
   EXPECT_EQ(HKCDispatch(HKCReplaceDataMaps{program_.client.get(), kernel::IniFromText(text)}),
             housekeeping::kInvalidConfiguration);
   EXPECT_EQ(program_.Maps().size(), 4U);
+}
+
+TEST_F(RemoteClientThreads, BringDataMapsOnlyForThemselves) {
+  const KXIni own = kernel::IniFromText("[KXDefault]\nDataMappings=OWN,My map,GBR\n");
+  ASSERT_EQ(HKCDispatch(HKCReplaceDataMaps{program_.client.get(), own}), 0);
+  EXPECT_THAT(program_.Maps(), testing::ElementsAre("OWN My map"));
+  EXPECT_EQ(HKSAcquireDataEnvironment()->maps.size(), 4U);
 }
 
 TEST_F(RemoteClientThreads, CannotLeaveOthersWithoutMaps) {

@@ -34,7 +34,7 @@ TEST(SampleInstallation, IsFoundBesideTheProgramAndServedWithoutItsBrokenLines) 
   EXPECT_THAT(program.Maps(), ElementsAre("GBR Great Britain", "GBN With names",
                                           "LPG Local and national", "USA United States"));
   EXPECT_EQ(program.Details()->maps[2].base->name, "LPG");
-  for (const char* skipped : {"nofile at /none", "'badline'", "'BAD,Broken'"}) {
+  for (const char* skipped : {"nofile.tpx at /none", "'badline'", "'BAD,Broken'"}) {
     EXPECT_THAT(housekeeping.installation.kernel.Log(), HasSubstr(skipped));
   }
 

@@ -95,7 +95,7 @@ KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) 
       status = SLGOpenBrenvikIndex(instance, {&file, 1}, habits, dictionaries.places);
     }
   }
-  return status == 0 || status == kFileNotFound ? 0 : KXReportError(status, "Opening Brenvik");
+  return status == 0 || status == kFileNotFound ? 0 : KXReportError(status, file.file_name);
 }
 
 }  // namespace
