@@ -17,12 +17,28 @@
 #include "apps/zelfind/texts.h"
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/text/characters.h"
+
+// What an address line may hold.
+class AddressText : public gui::StorableText {
+ public:
+  using gui::StorableText::StorableText;
+
+  State validate(QString& text, int& caret) const override {
+    if (!has_tabs) zelfind::OneLine().validate(text, caret);
+    return gui::StorableText::validate(text, caret);
+  }
+
+  bool has_tabs = false;  // that part the elements of a layout, for the other program
+};
 
 // The field of one line.
 class KXCAddressEdit : public QLineEdit {
  public:
+  KXCAddressEdit() { setValidator(&rules_); }
+
   // Caret and selection keep their places.
   void Show(const QString& line, int longest) {
     const int caret = cursorPosition();
@@ -31,8 +47,7 @@ class KXCAddressEdit : public QLineEdit {
                                                    : selectionStart();
     // A limit cuts what is there already, and typed text that became an address may be longer.
     const int limit = std::max(longest, static_cast<int>(line.size()));
-    // Tabs that part the elements of a layout are for the other program.
-    setValidator(zelfind::OneLine::Fits(line) ? &one_line_ : nullptr);
+    rules_.has_tabs = !zelfind::OneLine::Fits(line);
     if (text() == line && maxLength() == limit) return;
     setMaxLength(limit);
     setText(line);
@@ -62,7 +77,8 @@ class KXCAddressEdit : public QLineEdit {
   }
 
  private:
-  const zelfind::OneLine one_line_{};
+  AddressText rules_{
+      *this, [this](const QString& text) { gui::TellNotStorable(this, text, text::kNotPastable); }};
   bool last_key_was_digit_ = false;
 };
 

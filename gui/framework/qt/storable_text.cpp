@@ -1,0 +1,41 @@
+#include "gui/framework/qt/storable_text.h"
+
+#include <QLineEdit>
+#include <QTimer>
+#include <utility>
+
+#include "gui/framework/qt/ask.h"
+#include "gui/framework/qt/text.h"
+
+namespace gui {
+
+bool IsStorable(const QString& text) {
+  return ToQt(FromQt(text)) == text.normalized(QString::NormalizationForm_C);
+}
+
+void TellNotStorable(QWidget* parent, const QString& text, TextId why) {
+  Tell(parent, ToQt(Pattern(why)).replace("%s", text));
+}
+
+StorableText::StorableText(QLineEdit& field, std::function<void(const QString&)> tell)
+    : QValidator(&field) {
+  connect(&field, &QLineEdit::inputRejected, this, [this, tell = std::move(tell)] {
+    // A text that is only too long is rejected too.
+    if (const QString text = std::exchange(refused_, {}); !text.isEmpty()) {
+      QTimer::singleShot(0, this, [tell, text] { tell(text); });
+    }
+  });
+}
+
+QValidator::State StorableText::validate(QString& text, int&) const {
+  refused_ = IsStorable(text) ? QString() : text;
+  return refused_.isEmpty() ? Acceptable : Invalid;
+}
+
+void KeepTextStorable(QLineEdit& field) {
+  if (field.validator() != nullptr) return;
+  field.setValidator(
+      new StorableText(field, [&field](const QString& text) { TellNotStorable(&field, text); }));
+}
+
+}  // namespace gui
