@@ -160,8 +160,14 @@ void KXCPasteEdit::TellUnknownKeys() {
   });
 }
 
+void KXCPasteEdit::TellFull() {
+  QTimer::singleShot(0, this,
+                     [this] { gui::Tell(this, gui::QtText(text::kKeyBoxFull, kMostCharacters)); });
+}
+
 void KXCPasteEdit::Insert(const QString& text, bool is_token) {
-  if (text.isEmpty() || text.size() > Room() || !TakesLetters(text)) return;
+  if (text.isEmpty() || !TakesLetters(text)) return;
+  if (text.size() > Room()) return TellFull();
   QTextCursor cursor = textCursor();
   cursor.insertText(text, PasteFormat(is_token));
   setTextCursor(cursor);
@@ -272,6 +278,7 @@ void KXCPasteEdit::insertFromMimeData(const QMimeData* source) {
     text.truncate(Room());
     const qsizetype open = text.lastIndexOf(u'{');
     if (open > text.lastIndexOf(u'}')) text.truncate(open);
+    TellFull();
   }
   InsertWithTokens(text);
   TellUnknownKeys();
