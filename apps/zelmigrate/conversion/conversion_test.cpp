@@ -76,6 +76,12 @@ TEST(Migration, ConvertsAddressLines) {
   });
 }
 
+TEST(Migration, NamesWhatTheNewLayoutLacks) {
+  const Import import("[A]\nAddressLines=1\nLine1=TOWN\nline2=POST\nComment=\x90\nTitleBar=Yes\n");
+  EXPECT_EQ(import.Counts(), "0E 2W");
+  EXPECT_THAT(import.Logged(), HasSubstr("left out: line2, TitleBar"));
+}
+
 TEST(Migration, ConvertsAddenzaLines) {
 #define GRID "AddenzaLines=1\nDataSets=Yes\n+DATASET:GRID\n"
   const char* line = "AddressLine2";
@@ -89,8 +95,8 @@ TEST(Migration, ConvertsAddenzaLines) {
       {GRID "AddenzaLine1=DBPM DPSX.DPS MNAD LText", line, ",A11", "3E 0W"},
       {GRID "AddenzaLine1=TYPE\nPasteLine5={Tab}", "PasteLine2", "{Tab}"},
       {GRID "AddenzaLine1=TYPE", "AddressLineCount", "2"},
-      {"AddenzaLines=1\nAddenzaLine1=TYPE", line, "absent", "1E 0W"},
-      {"AddenzaLines=1\nAddenzaLine1=TYPE", "AddenzaLines", "0", "1E 0W"},
+      {"AddenzaLines=1\nAddenzaLine1=TYPE", line, "absent", "1E 1W"},
+      {"AddenzaLines=1\nAddenzaLine1=TYPE", "AddenzaLines", "0", "1E 1W"},
   });
 #undef GRID
 }
