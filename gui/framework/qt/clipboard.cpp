@@ -58,6 +58,20 @@ class CountingText : public QMimeData {
   }
 };
 
+std::function<void()> KeepClipboardText() {
+  std::vector<std::pair<QString, QByteArray>> kept;
+  const QMimeData* now = QGuiApplication::clipboard()->mimeData();
+  for (const QString& format : now->formats()) {
+    if (format.startsWith("text/")) kept.emplace_back(format, now->data(format));
+  }
+  return [kept] {
+    if (kept.empty()) return;
+    auto* text = new QMimeData;
+    for (const auto& [format, content] : kept) text->setData(format, content);
+    QGuiApplication::clipboard()->setMimeData(text);
+  };
+}
+
 }  // namespace
 
 void RunBlocking(const std::function<void()>& work) {
@@ -91,6 +105,7 @@ void InstallPasteServices() {
             QGuiApplication::clipboard()->setMimeData(new CountingText(ToQt(text)));
             return true;
           },
+      .keep_clipboard = KeepClipboardText,
       .answered_questions =
           [] {
             CatchUpWithDisplay(QEventLoop::ExcludeUserInputEvents);
