@@ -37,7 +37,10 @@ class AddressText : public gui::StorableText {
 // The field of one line.
 class KXCAddressEdit : public QLineEdit {
  public:
-  KXCAddressEdit() { setValidator(&rules_); }
+  KXCAddressEdit() {
+    setValidator(&rules_);
+    rules_.on_too_long = [this] { on_full(maxLength()); };
+  }
 
   // Caret and selection keep their places.
   void Show(const QString& line, int longest) {
@@ -66,6 +69,7 @@ class KXCAddressEdit : public QLineEdit {
   bool LastKeyWasDigit() const { return last_key_was_digit_; }
 
   std::function<bool(int key)> take_key;
+  std::function<void(int longest)> on_full;
 
  protected:
   void keyPressEvent(QKeyEvent* key) override {
@@ -186,6 +190,9 @@ void CResultWnd::SetRowCount(size_t count) {
     added.caption->setTextFormat(Qt::PlainText);
     added.caption->setBuddy(added.edit);
     added.edit->take_key = [this, row](int key) { return TakeKey(row, key); };
+    added.edit->on_full = [this](int longest) {
+      if (on_line_full) on_line_full(longest);
+    };
     connect(added.edit, &QLineEdit::textEdited, [this, row] { LineChanged(row); });
     gui::SetControlId(added.edit, kFirstRowControl + static_cast<int>(row));
     form_->addRow(added.caption, added.edit);

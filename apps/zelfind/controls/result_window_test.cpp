@@ -79,6 +79,16 @@ TEST_F(ResultWindow, LettersThatCannotBePastedAreRefusedWithAWord) {
   EXPECT_THAT(requests, ElementsAre("0=K\xF6ln High Street"));
 }
 
+TEST_F(ResultWindow, SaysWhenALineHasNoRoomForAllThatIsTyped) {
+  std::vector<int> limits;
+  window.on_line_full = [&](int longest) { limits.push_back(longest); };
+  Row(0)->insert("The Old Maltings, ");
+  QTest::keyClicks(Row(0), "12");
+  EXPECT_EQ(Row(0)->text(), "The Old MHigh Street");
+  EXPECT_THAT(limits, ElementsAre(20, 20, 20));
+  EXPECT_THAT(requests, ElementsAre("0=The Old MHigh Street"));
+}
+
 TEST_F(ResultWindow, CaretAndSelectionSurviveAnUpdateAndNoTextIsChanged) {
   Row(0)->setSelection(4, -3);
   state.final_address[0].text = "A line far\tbeyond twenty characters";

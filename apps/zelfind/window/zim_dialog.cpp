@@ -114,6 +114,12 @@ void CZimDlg::ConnectControls() {
     if (entry != nullptr && !shows_address_) ShowItemStatus(*entry, false);
   };
 
+  // A text that had some room brings a state, which says it again.
+  result_->on_line_full = [this](int longest) {
+    loss_ = gui::Text(text::kLineIsFull, longest);
+    ShowStatusMessage(loss_, KXCStatusBarCtrl::kWarning);
+  };
+
   // After a failure the last two say "done": there is nothing left to ask the user about.
   result_->on_line_change = [this](int line, const std::string& text) {
     Request({}, [&] { bridge_.NotifyFinalAddressLineChange(line, text); });

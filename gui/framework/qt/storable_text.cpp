@@ -20,9 +20,11 @@ void TellNotStorable(QWidget* parent, const QString& text, TextId why) {
 StorableText::StorableText(QLineEdit& field, std::function<void(const QString&)> tell)
     : QValidator(&field) {
   connect(&field, &QLineEdit::inputRejected, this, [this, tell = std::move(tell)] {
-    // A text that is only too long is rejected too.
-    if (const QString text = std::exchange(refused_, {}); !text.isEmpty()) {
+    const QString text = std::exchange(refused_, {});
+    if (!text.isEmpty()) {
       QTimer::singleShot(0, this, [tell, text] { tell(text); });
+    } else if (on_too_long) {
+      on_too_long();
     }
   });
 }

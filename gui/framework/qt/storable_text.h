@@ -22,6 +22,9 @@ class StorableText : public QValidator {
 
   State validate(QString& text, int& caret) const override;
 
+  // The field has no room for all of what was typed or pasted.
+  std::function<void()> on_too_long;
+
  private:
   mutable QString refused_;
 };
