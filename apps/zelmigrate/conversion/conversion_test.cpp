@@ -47,8 +47,10 @@ struct Case {
 // Each is a layout of one line, for a mapping whose id is "M" whatever sets it needs.
 void Expect(std::initializer_list<Case> cases) {
   for (const auto& [old_keys, new_key, value, counts] : cases) {
-    Import import(std::string("[A]\nAddressLines=1\n") + old_keys + "\nLine1=TOWN\n",
-                  "[KXDefault]\nDataMappings=M,,GBR\n+M,,GBR+GBRNAM\n+M,,GBR+GBRBUS\n");
+    const bool has_line = std::string_view(old_keys).starts_with("Line1=");
+    Import import(
+        std::string("[A]\nAddressLines=1\n") + (has_line ? "" : "Line1=TOWN\n") + old_keys,
+        "[KXDefault]\nDataMappings=M,,GBR\n+M,,GBR+GBRNAM\n+M,,GBR+GBRBUS\n");
     EXPECT_EQ(import.Value(std::string("M") + new_key), value) << old_keys;
     EXPECT_EQ(import.Counts(), counts) << old_keys << import.Logged();
   }
@@ -79,6 +81,7 @@ TEST(Migration, ConvertsAddressLines) {
 TEST(Migration, NamesWhatTheNewLayoutLacks) {
   const Import import("[A]\nAddressLines=1\nLine1=TOWN\nline2=POST\nComment=\x90\nTitleBar=Yes\n");
   EXPECT_EQ(import.Counts(), "0E 2W");
+  EXPECT_EQ(Import("[A]\nLine1=TOWN\n[B]\nKey=1\n").Counts(), "0E 1W");
   EXPECT_THAT(import.Logged(), HasSubstr("left out: line2, TitleBar"));
 }
 

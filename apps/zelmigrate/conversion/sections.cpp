@@ -130,6 +130,9 @@ KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayou
   layout.addenza_lines = static_cast<uint16_t>(layout.Number("AddenzaLines"));
   if (layout.address_lines == 0) {
     layout.log.Write("\nNo address layout in section:  " + name + "\n" + kRule);
+    if (layout.Has("Line1")) {
+      layout.log.Warning("It has lines, but no \"AddressLines\" that says how many.");
+    }
     return 0;
   }
 
