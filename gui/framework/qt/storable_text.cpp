@@ -8,9 +8,22 @@
 #include "gui/framework/qt/text.h"
 
 namespace gui {
+namespace {
+
+// Without blanks, punctuation and marks that nobody sees. Web pages and documents have many of
+// these, and Windows-1252 has a plain one for each.
+QList<uint> LettersAndSigns(const QString& text) {
+  QList<uint> characters = text.normalized(QString::NormalizationForm_KC).toUcs4();
+  characters.removeIf([](uint character) {
+    return !QChar::isLetterOrNumber(character) && !QChar::isSymbol(character);
+  });
+  return characters;
+}
+
+}  // namespace
 
 bool IsStorable(const QString& text) {
-  return ToQt(FromQt(text)) == text.normalized(QString::NormalizationForm_C);
+  return LettersAndSigns(ToQt(FromQt(text))) == LettersAndSigns(text);
 }
 
 void TellNotStorable(QWidget* parent, const QString& text, TextId why) {
