@@ -80,12 +80,16 @@ TEST_F(ResultWindow, LettersThatCannotBePastedAreRefusedWithAWord) {
 }
 
 TEST_F(ResultWindow, SaysWhenALineHasNoRoomForAllThatIsTyped) {
-  std::vector<int> limits;
-  window.on_line_full = [&](int longest) { limits.push_back(longest); };
+  std::vector<std::pair<int, bool>> warnings;
+  window.on_line_full = [&](int longest, bool is_changed) {
+    warnings.emplace_back(longest, is_changed);
+  };
   Row(0)->insert("The Old Maltings, ");
-  QTest::keyClicks(Row(0), "12");
   EXPECT_EQ(Row(0)->text(), "The Old MHigh Street");
-  EXPECT_THAT(limits, ElementsAre(20, 20, 20));
+  state.final_address[0].text = "The Old MHigh Street";
+  window.Update(state);
+  QTest::keyClicks(Row(0), "1");
+  EXPECT_THAT(warnings, ElementsAre(std::pair(20, true), std::pair(20, false)));
   EXPECT_THAT(requests, ElementsAre("0=The Old MHigh Street"));
 }
 

@@ -114,10 +114,11 @@ void CZimDlg::ConnectControls() {
     if (entry != nullptr && !shows_address_) ShowItemStatus(*entry, false);
   };
 
-  // A text that had some room brings a state, which says it again.
-  result_->on_line_full = [this](int longest) {
-    loss_ = gui::Text(text::kLineIsFull, longest);
-    ShowStatusMessage(loss_, KXCStatusBarCtrl::kWarning);
+  // The state that follows a change would clear the status bar, so it says this again.
+  result_->on_line_full = [this](int longest, bool is_changed) {
+    const std::string warning = gui::Text(text::kLineIsFull, longest);
+    if (is_changed) loss_ = warning;
+    ShowStatusMessage(warning, KXCStatusBarCtrl::kWarning);
   };
 
   // After a failure the last two say "done": there is nothing left to ask the user about.
