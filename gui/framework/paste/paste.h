@@ -29,7 +29,7 @@ namespace gui {
 struct PasteServices {
   std::function<std::optional<std::string>()> read_clipboard;  // none: it cannot be reached
   std::function<bool(const std::string& text)> write_clipboard;
-  // Gives what puts back the text that is there now, whatever its letters.
+  // Gives what puts back the text or picture that is there now.
   std::function<std::function<void()>()> keep_clipboard;
   // How often programs have asked for the written text or its kind. All questions that have come
   // by now are answered then.

@@ -58,17 +58,22 @@ class CountingText : public QMimeData {
   }
 };
 
-std::function<void()> KeepClipboardText() {
+std::function<void()> KeepContent() {
   std::vector<std::pair<QString, QByteArray>> kept;
   const QMimeData* now = QGuiApplication::clipboard()->mimeData();
+  // Office programs offer pictures of their texts too, which take them long to draw.
+  const QLatin1StringView wanted(now->hasText() ? "text/" : "image/png");
+  // Marks a password, which clipboard managers then do not remember.
+  constexpr QLatin1StringView kSecret("x-kde-passwordManagerHint");
   for (const QString& format : now->formats()) {
-    if (format.startsWith("text/")) kept.emplace_back(format, now->data(format));
+    if (format.startsWith(wanted) || format == kSecret)
+      kept.emplace_back(format, now->data(format));
   }
   return [kept] {
     if (kept.empty()) return;
-    auto* text = new QMimeData;
-    for (const auto& [format, content] : kept) text->setData(format, content);
-    QGuiApplication::clipboard()->setMimeData(text);
+    auto* content = new QMimeData;
+    for (const auto& [format, bytes] : kept) content->setData(format, bytes);
+    QGuiApplication::clipboard()->setMimeData(content);
   };
 }
 
@@ -105,7 +110,7 @@ void InstallPasteServices() {
             QGuiApplication::clipboard()->setMimeData(new CountingText(ToQt(text)));
             return true;
           },
-      .keep_clipboard = KeepClipboardText,
+      .keep_clipboard = KeepContent,
       .answered_questions =
           [] {
             CatchUpWithDisplay(QEventLoop::ExcludeUserInputEvents);
