@@ -253,7 +253,7 @@ class WizardForm7 : public Page {
     if (!changed.empty()) {
       Show(kEntries, rows_);
       Warn(
-          "Only letters of Western European languages can be kept.\n"
+          "Only letters and signs of Western European languages can be kept.\n"
           "These entries have others, and have been changed:\n\n" +
               FirstOf(changed) + "\nOne with a question mark is never selected. Please edit it.",
           "Import");
