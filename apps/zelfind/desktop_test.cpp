@@ -353,6 +353,12 @@ TEST_F(AtTheDesk, WhatIsTypedRightBehindTheEnterFollowsAnAddressFromTheClipboard
   AcceptAndTypeOn();
 }
 
+// As the editor shows it.
+TEST_F(AtTheDesk, AMisspeltPasteModeMeansTyping) {
+  PasteWith(installation_, "PasteMode=Typing");
+  AcceptAndTypeOn();
+}
+
 // There no paste waits until the form has the focus.
 TEST_F(AtTheDesk, WhatIsTypedRightBehindTheEnterWaitsForTheFormAlsoWhereNothingIsTypedForIt) {
   PasteWith(installation_, "PasteMode=Clipboard");

@@ -70,9 +70,9 @@ TEST_F(PopupTest, RefusesUnknownNamesAndBlockedWindows) {
   EXPECT_EQ(0u, table.Activate(fake, "", kPopupShow, nullptr, nullptr)) << "no window yet";
   table.SetOwnWindow(7);
   EXPECT_EQ(0u, table.Activate(fake, long_name.c_str(), kPopupShow, nullptr, nullptr));
-  EXPECT_EQ(7u, table.Activate(fake, nullptr, kPopupShow, "A", std::string(150, 's').c_str()));
+  EXPECT_EQ(7u, table.Activate(fake, nullptr, kPopupShow, "A", std::string(2000, 's').c_str()));
   EXPECT_EQ("", table.RequestedCountry());
-  EXPECT_EQ(99u, table.RequestedSearch().size());
+  EXPECT_EQ(1023u, table.RequestedSearch().size());
 
   fake.windows[0].enabled = false;
   fake.posted.clear();

@@ -18,7 +18,7 @@ namespace hook {
 namespace {
 
 // Part of the area's name: libraries that disagree about its fields must not meet.
-constexpr int kAreaVersion = 1;
+constexpr int kAreaVersion = 2;
 
 // None for a process that has ended, even if nobody has collected it yet.
 std::optional<uint64_t> StartTimeOf(uint32_t id) {

@@ -62,15 +62,15 @@ struct PopupEntry {
   hook::SharedText<32> name;
   ReplayKeyCode hot_key;
   ReplayKeyCode alternative_code;  // see PopupAltKeyCode
-  hook::SharedText<80> default_layout;
+  hook::SharedText<128> default_layout;
   uintptr_t window;
 };
 
 struct PopupSharedArea {
   hook::SharedList<PopupEntry, 64> entries;  // the oldest comes first
 
-  hook::SharedText<80> request;  // "layout,country"
-  hook::SharedText<100> search;
+  hook::SharedText<128> request;  // "layout,country"
+  hook::SharedText<1024> search;
 
   hook::Process replay_owner;  // from the begin of a replay until it has been played
   uint16_t key_delay;

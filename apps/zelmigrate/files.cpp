@@ -45,12 +45,30 @@ bool IsSameFile(const std::string& a, const std::string& b) {
          std::filesystem::equivalent(host_a, host_b, missing);
 }
 
+// A file of that name may be all that is left of the configuration before another import.
+KXStatus KeepEarlierBackup(Run& run) {
+  std::string name;
+  std::error_code error;
+  RETURN_IF_ERROR(KXHostPath(run.backup_name.c_str(), &name));
+  if (!std::filesystem::is_regular_file(name, error)) return 0;
+
+  std::string number;
+  for (int i = 1; number.empty() || std::filesystem::exists(name + number, error); ++i) {
+    number = "." + std::to_string(i);
+  }
+  std::filesystem::rename(name, name + number, error);
+  if (error) return KXReportError(kFileInUse, run.backup_name);
+  run.earlier_backup = run.backup_name + number;
+  return 0;
+}
+
 KXStatus WriteBackup(Run& run, const std::string& content) {
   if (run.backup_name.empty()) run.backup_name = WithExtension(run.output_name, "bak");
   RETURN_IF_ERROR(KXFileMakeName(&run.backup_name, nullptr, run.backup_name.c_str(), nullptr));
   const bool is_one_of_the_two =
       IsSameFile(run.backup_name, run.output_name) || IsSameFile(run.backup_name, run.input_name);
   if (is_one_of_the_two) return KXReportError(kFileInUse, run.backup_name);
+  RETURN_IF_ERROR(KeepEarlierBackup(run));
   return kernel::ReplaceFile(run.backup_name, content);
 }
 

@@ -92,6 +92,9 @@ void WriteHeader(const Run& run) {
   log.Write("               to V6 output file:  " + run.output_name + "\n");
   log.Write(run.has_backup ? "         outputfile backed up to:  " + run.backup_name + "\n"
                            : "     (output file not backed up)\n");
+  if (!run.earlier_backup.empty()) {
+    log.Write("     earlier backup now called:  " + run.earlier_backup + "\n");
+  }
   log.Write(kernel::Format("                      started at:  %s\n", now));
   log.Write(run.is_interactive ? "\n (Utility run interactively.)\n"
                                : "\n (Utility run from the command line.)\n");

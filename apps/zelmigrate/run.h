@@ -22,6 +22,7 @@ struct Run {
   // Set by MIGOpenFiles.
   std::string old_file;
   bool has_backup = false;
+  std::string earlier_backup;  // what was in the way of this one; empty: nothing
 };
 
 // These two tell the user of a problem, and ask whether to go on where that is possible.

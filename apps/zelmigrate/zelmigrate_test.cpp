@@ -84,6 +84,11 @@ TEST_F(Zelmigrate, ImportsTheSampleSoThatTheEngineFormatsWithIt) {
 
   EXPECT_THAT(Formatted("Imported-Main"),
               AllOf(HasSubstr("Mr Alex Sample"), HasSubstr("12 High Street")));
+
+  ASSERT_EQ(Migrate("-Q old_layouts.txt " + folder.Path("kxwserve.ini")), 0);
+  EXPECT_EQ(folder.Read("kxwserve.bak"), after);
+  EXPECT_EQ(folder.Read("kxwserve.bak.1"), before);
+  EXPECT_THAT(folder.Read("kwimport.log"), HasSubstr("kxwserve.bak.1\r\n"));
 }
 
 TEST_F(Zelmigrate, TheEngineFormatsWhatTheOldLayoutMeant) {

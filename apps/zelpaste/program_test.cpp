@@ -300,6 +300,8 @@ TEST_F(Wizard, ContentsAreChosenEditedAndImported) {
     EXPECT_THAT(Answer().text, StartsWith("Error while importing file.\n"));
     import(forms::kNo, folder.Write("more.txt", "Maybe\r\n\r\n"));
     EXPECT_THAT(Items(kEntries), ElementsAre("No", "Aye", "Maybe"));
+    import(forms::kYes, folder.Write("greek.txt", "Αθήνα\r\n"));
+    EXPECT_THAT(Answer().text, HasSubstr("\n?????\n"));
     import(forms::kYes, folder.Path("more.txt"));
     Click("Delete line");
     EXPECT_THAT(EmptyText(kEntries), StartsWith("No entries yet."));

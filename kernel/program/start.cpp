@@ -444,7 +444,7 @@ void KXSetHotKey(const char* text) {
 }
 
 void KXSetSearchText(const char* text) {
-  constexpr size_t kSearchLimit = 100;
+  constexpr size_t kSearchLimit = 1000;
   Kernel& state = TheKernel();
   std::lock_guard guard(state.program_lock);
   state.program.search_text = Shortened(text, kSearchLimit);

@@ -174,9 +174,9 @@ TEST(Start, ObeysTheCommandLine) {
   KXKernelStop(0);
   EXPECT_EQ(KXStartCount(), 0U);
 
-  EXPECT_EQ(StartWith({"-HOTKEY:Alt+Q", "-RUN:" + std::string(120, 'x')}), 0);
+  EXPECT_EQ(StartWith({"-HOTKEY:Alt+Q", "-RUN:" + std::string(2000, 'x')}), 0);
   EXPECT_EQ(KXGetProgramInfo().hot_key, "");
-  EXPECT_EQ(KXGetProgramInfo().search_text.size(), 100U);
+  EXPECT_EQ(KXGetProgramInfo().search_text.size(), 1000U);
   EXPECT_EQ(KXStartFlags() & kStartHotKey, 0U);
   KXKernelStop(0);
   EXPECT_EQ(StartWith({"-HOTKEY:Alt+Q", "-RUN:x"}, kQuiet | kStartNoRun), 0);

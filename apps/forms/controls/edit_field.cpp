@@ -5,15 +5,16 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QToolButton>
-#include <QValidator>
 #include <algorithm>
 
 #include "apps/forms/controls/control.h"
+#include "apps/forms/dialogs/message_box.h"
 #include "apps/forms/focus.h"
 #include "apps/forms/form_window.h"
 #include "apps/forms/keys.h"
 #include "apps/forms/metrics.h"
 #include "apps/forms/run_loop.h"
+#include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/text/characters.h"
 
@@ -22,12 +23,18 @@ namespace {
 
 constexpr int kLongestField = 4095;
 
+void TellRefused(const QString& text) {
+  const SystemDialog dialog;
+  gui::TellNotStorable(dialog.Parent(), text);
+}
+
 // Lets a field show just what the program will get: Windows-1252, in the case that it asked for.
-class FieldRules : public QValidator {
+class FieldRules : public gui::StorableText {
  public:
-  FieldRules(QObject* field, uint32_t style) : QValidator(field), style_(style) {}
+  FieldRules(QLineEdit& field, uint32_t style) : StorableText(field, TellRefused), style_(style) {}
 
   State validate(QString& input, int& caret) const override {
+    if (StorableText::validate(input, caret) == Invalid) return Invalid;
     std::string text = gui::FromQt(input);
     if ((style_ & (kUpperCase | kLowerCase)) != 0) {
       std::ranges::transform(text, text.begin(),
@@ -46,7 +53,7 @@ class EditField : public QLineEdit, public Control {
  public:
   EditField(const Request& request, int maximum_length) : Control(request, kEdit, *this) {
     setMaxLength(maximum_length > 0 ? std::min(maximum_length, kLongestField) : kLongestField);
-    setValidator(new FieldRules(this, bits));
+    setValidator(new FieldRules(*this, bits));
     setReadOnly(Has(kReadOnly));
     setDragEnabled(true);
     if (Has(kSpinBar)) {
@@ -115,8 +122,8 @@ class EditField : public QLineEdit, public Control {
     }
     event->setDropAction(Qt::CopyAction);
     event->accept();
-    setText(event->mimeData()->text());
-    Tell(kChanged);
+    selectAll();
+    insert(event->mimeData()->text());
   }
 
  private:

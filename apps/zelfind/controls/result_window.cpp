@@ -17,22 +17,45 @@
 #include "apps/zelfind/texts.h"
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/text/characters.h"
+
+namespace zelfind {
+
+// What an address line may hold.
+class AddressText : public gui::StorableText {
+ public:
+  using gui::StorableText::StorableText;
+
+  State validate(QString& text, int& caret) const override {
+    if (!has_tabs) OneLine().validate(text, caret);
+    return gui::StorableText::validate(text, caret);
+  }
+
+  bool has_tabs = false;  // that part the elements of a layout, for the other program
+};
+
+}  // namespace zelfind
 
 // The field of one line.
 class KXCAddressEdit : public QLineEdit {
  public:
+  KXCAddressEdit() {
+    setValidator(&rules_);
+    rules_.on_too_long = [this] { on_full(maxLength(), text() != shown_); };
+  }
+
   // Caret and selection keep their places.
   void Show(const QString& line, int longest) {
+    shown_ = line;
     const int caret = cursorPosition();
     const int anchor = !hasSelectedText()          ? caret
                        : selectionStart() == caret ? selectionEnd()
                                                    : selectionStart();
     // A limit cuts what is there already, and typed text that became an address may be longer.
     const int limit = std::max(longest, static_cast<int>(line.size()));
-    // Tabs that part the elements of a layout are for the other program.
-    setValidator(zelfind::OneLine::Fits(line) ? &one_line_ : nullptr);
+    rules_.has_tabs = !zelfind::OneLine::Fits(line);
     if (text() == line && maxLength() == limit) return;
     setMaxLength(limit);
     setText(line);
@@ -51,6 +74,7 @@ class KXCAddressEdit : public QLineEdit {
   bool LastKeyWasDigit() const { return last_key_was_digit_; }
 
   std::function<bool(int key)> take_key;
+  std::function<void(int longest, bool is_changed)> on_full;
 
  protected:
   void keyPressEvent(QKeyEvent* key) override {
@@ -62,7 +86,9 @@ class KXCAddressEdit : public QLineEdit {
   }
 
  private:
-  const zelfind::OneLine one_line_{};
+  zelfind::AddressText rules_{
+      *this, [this](const QString& text) { gui::TellNotStorable(this, text, text::kNotPastable); }};
+  QString shown_;  // before the person changed it
   bool last_key_was_digit_ = false;
 };
 
@@ -170,6 +196,9 @@ void CResultWnd::SetRowCount(size_t count) {
     added.caption->setTextFormat(Qt::PlainText);
     added.caption->setBuddy(added.edit);
     added.edit->take_key = [this, row](int key) { return TakeKey(row, key); };
+    added.edit->on_full = [this](int longest, bool is_changed) {
+      if (on_line_full) on_line_full(longest, is_changed);
+    };
     connect(added.edit, &QLineEdit::textEdited, [this, row] { LineChanged(row); });
     gui::SetControlId(added.edit, kFirstRowControl + static_cast<int>(row));
     form_->addRow(added.caption, added.edit);

@@ -33,6 +33,9 @@ class CResultWnd : public QWidget {
   std::function<void(int line, const std::string& text)> on_line_change;
   std::function<bool(int line, int position, bool forced)> on_split;
   std::function<bool(int line, int& join_position, bool forced)> on_join;
+  // What was typed or pasted into a line had no room there. If the line is changed all the same,
+  // the next state is on its way.
+  std::function<void(int longest, bool is_changed)> on_line_full;
 
  protected:
   void showEvent(QShowEvent* event) override;

@@ -71,6 +71,28 @@ TEST_F(ResultWindow, EditsGoByTheLayoutsNumbersAndANewHouseNumberGetsABlank) {
               ElementsAre("12 High Street", "111|222|333 44|55", "3Anytown", "AB1 2CD"));
 }
 
+TEST_F(ResultWindow, LettersThatCannotBePastedAreRefusedWithAWord) {
+  Row(0)->insert("Αθήνα ");
+  QApplication::processEvents();
+  Row(0)->insert("Köln ");
+  EXPECT_THAT(script.asked, ElementsAre(StartsWith("'Αθήνα High Street' has letters")));
+  EXPECT_THAT(requests, ElementsAre("0=K\xF6ln High Street"));
+}
+
+TEST_F(ResultWindow, SaysWhenALineHasNoRoomForAllThatIsTyped) {
+  std::vector<std::pair<int, bool>> warnings;
+  window.on_line_full = [&](int longest, bool is_changed) {
+    warnings.emplace_back(longest, is_changed);
+  };
+  Row(0)->insert("The Old Maltings, ");
+  EXPECT_EQ(Row(0)->text(), "The Old MHigh Street");
+  state.final_address[0].text = "The Old MHigh Street";
+  window.Update(state);
+  QTest::keyClicks(Row(0), "1");
+  EXPECT_THAT(warnings, ElementsAre(std::pair(20, true), std::pair(20, false)));
+  EXPECT_THAT(requests, ElementsAre("0=The Old MHigh Street"));
+}
+
 TEST_F(ResultWindow, CaretAndSelectionSurviveAnUpdateAndNoTextIsChanged) {
   Row(0)->setSelection(4, -3);
   state.final_address[0].text = "A line far\tbeyond twenty characters";

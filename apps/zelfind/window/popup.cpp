@@ -18,6 +18,7 @@
 #include "gui/framework/qt/text.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -40,12 +41,14 @@ class PasteSettings {
   PasteSettings(const PasteSettings&) = delete;
   PasteSettings& operator=(const PasteSettings&) = delete;
 
-  // Whether the address is to be typed, which it is unless the section names another way.
+  // Whether the address is to be typed. It is, unless the section names one of the other ways.
   bool UsesKeys(const std::string& section) {
-    bool found = false;
-    const std::string mode = kernel::IniValue(ini, section.c_str(), "PasteMode", {}, &found);
-    if (!found) return KXIniSetStr(ini, section.c_str(), "PasteMode", "Keypress") == 0;
-    return kernel::StartsWithNoCase(mode, "K");
+    const std::string mode = kernel::IniValue(ini, section.c_str(), "PasteMode");
+    constexpr std::string_view kOtherWays = "CFN";  // Clipboard, File, None
+    const bool is_other_way =
+        !mode.empty() && kOtherWays.find(kernel::ToUpper(mode[0])) != kOtherWays.npos;
+    if (is_other_way) return false;
+    return KXIniSetStr(ini, section.c_str(), "PasteMode", "Keypress") == 0;
   }
 
   KXIni ini;

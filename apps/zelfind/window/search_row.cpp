@@ -17,7 +17,7 @@
 namespace zelfind {
 namespace {
 
-constexpr int kLongestSearch = 120, kUsualPrompt = 66;  // characters
+constexpr int kLongestSearch = 1000, kUsualPrompt = 66;  // characters
 constexpr double kFieldScale = 1.25, kFieldLines = 2.2;
 
 }  // namespace

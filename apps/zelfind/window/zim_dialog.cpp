@@ -114,6 +114,13 @@ void CZimDlg::ConnectControls() {
     if (entry != nullptr && !shows_address_) ShowItemStatus(*entry, false);
   };
 
+  // The state that follows a change would clear the status bar, so it says this again.
+  result_->on_line_full = [this](int longest, bool is_changed) {
+    const std::string warning = gui::Text(text::kLineIsFull, longest);
+    if (is_changed) loss_ = warning;
+    ShowStatusMessage(warning, KXCStatusBarCtrl::kWarning);
+  };
+
   // After a failure the last two say "done": there is nothing left to ask the user about.
   result_->on_line_change = [this](int line, const std::string& text) {
     Request({}, [&] { bridge_.NotifyFinalAddressLineChange(line, text); });

@@ -47,8 +47,10 @@ struct Case {
 // Each is a layout of one line, for a mapping whose id is "M" whatever sets it needs.
 void Expect(std::initializer_list<Case> cases) {
   for (const auto& [old_keys, new_key, value, counts] : cases) {
-    Import import(std::string("[A]\nAddressLines=1\n") + old_keys + "\nLine1=TOWN\n",
-                  "[KXDefault]\nDataMappings=M,,GBR\n+M,,GBR+GBRNAM\n+M,,GBR+GBRBUS\n");
+    const bool has_line = std::string_view(old_keys).starts_with("Line1=");
+    Import import(
+        std::string("[A]\nAddressLines=1\n") + (has_line ? "" : "Line1=TOWN\n") + old_keys,
+        "[KXDefault]\nDataMappings=M,,GBR\n+M,,GBR+GBRNAM\n+M,,GBR+GBRBUS\n");
     EXPECT_EQ(import.Value(std::string("M") + new_key), value) << old_keys;
     EXPECT_EQ(import.Counts(), counts) << old_keys << import.Logged();
   }
@@ -76,6 +78,13 @@ TEST(Migration, ConvertsAddressLines) {
   });
 }
 
+TEST(Migration, NamesWhatTheNewLayoutLacks) {
+  const Import import("[A]\nAddressLines=1\nLine1=TOWN\nline2=POST\nComment=\x90\nTitleBar=Yes\n");
+  EXPECT_EQ(import.Counts(), "0E 2W");
+  EXPECT_EQ(Import("[A]\nLine1=TOWN\n[B]\nKey=1\n").Counts(), "0E 1W");
+  EXPECT_THAT(import.Logged(), HasSubstr("left out: line2, TitleBar"));
+}
+
 TEST(Migration, ConvertsAddenzaLines) {
 #define GRID "AddenzaLines=1\nDataSets=Yes\n+DATASET:GRID\n"
   const char* line = "AddressLine2";
@@ -89,8 +98,8 @@ TEST(Migration, ConvertsAddenzaLines) {
       {GRID "AddenzaLine1=DBPM DPSX.DPS MNAD LText", line, ",A11", "3E 0W"},
       {GRID "AddenzaLine1=TYPE\nPasteLine5={Tab}", "PasteLine2", "{Tab}"},
       {GRID "AddenzaLine1=TYPE", "AddressLineCount", "2"},
-      {"AddenzaLines=1\nAddenzaLine1=TYPE", line, "absent", "1E 0W"},
-      {"AddenzaLines=1\nAddenzaLine1=TYPE", "AddenzaLines", "0", "1E 0W"},
+      {"AddenzaLines=1\nAddenzaLine1=TYPE", line, "absent", "1E 1W"},
+      {"AddenzaLines=1\nAddenzaLine1=TYPE", "AddenzaLines", "0", "1E 1W"},
   });
 #undef GRID
 }

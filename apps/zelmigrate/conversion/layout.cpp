@@ -5,22 +5,31 @@
 namespace migration {
 
 std::string Layout::Read(const std::string& key) {
+  read_keys.insert(key);
   return kernel::IniValue(input, old_section.c_str(), key.c_str());
 }
 
 std::string Layout::ReadInherited(const char* key) {
+  read_keys.insert(key);
   KXIni with_defaults = input;
   KXIniSetMode(with_defaults, 0);
   return kernel::IniValue(with_defaults, old_section.c_str(), key);
 }
 
 bool Layout::Has(const std::string& key) {
+  read_keys.insert(key);
   return !kernel::IniLines(input, old_section.c_str(), key.c_str()).empty();
 }
 
-bool Layout::IsOn(const char* key) { return KXIniGetBool(input, old_section.c_str(), key, false); }
+bool Layout::IsOn(const char* key) {
+  read_keys.insert(key);
+  return KXIniGetBool(input, old_section.c_str(), key, false);
+}
 
-int32_t Layout::Number(const char* key) { return KXIniGetLong(input, old_section.c_str(), key, 0); }
+int32_t Layout::Number(const char* key) {
+  read_keys.insert(key);
+  return KXIniGetLong(input, old_section.c_str(), key, 0);
+}
 
 std::string Layout::ReadElements(const std::string& key) {
   std::string value = Read(key);
@@ -40,6 +49,12 @@ std::vector<std::string> Layout::DataSetLines() {
   lines.erase(lines.begin());
   for (std::string& line : lines) line = kernel::Upper(kernel::Trim(line));
   return lines;
+}
+
+std::vector<std::string> Layout::UnreadKeys() const {
+  std::vector<std::string> keys = kernel::IniKeys(input, old_section.c_str());
+  std::erase_if(keys, [this](const std::string& key) { return read_keys.contains(key); });
+  return keys;
 }
 
 void Layout::Write(const std::string& key, const std::string& value) {

@@ -14,6 +14,7 @@
 
 #include "apps/zelmigrate/conversion/log.h"
 #include "kernel/ini/ini.h"
+#include "kernel/ini/section_values.h"
 
 namespace migration {
 
@@ -48,6 +49,8 @@ struct Layout {
   std::string ReadElements(const std::string& key);
   // The lines behind "DataSets=Yes", in capitals: "DATASET:GRID", "FORMAT:LAND".
   std::vector<std::string> DataSetLines();
+  // The keys of the old section that nobody has asked for.
+  std::vector<std::string> UnreadKeys() const;
 
   // Behind the prefix. A failure is an error in the log.
   void Write(const std::string& key, const std::string& value);
@@ -77,6 +80,8 @@ struct Layout {
   bool has_department = false;  // it stands behind the organisation, as it always did
   char after_initial = 0, after_surname = 0;
   std::string extras = {};  // the elements that were marked with X, each with a blank behind it
+
+  kernel::NameSet read_keys = {};
 };
 
 }  // namespace migration

@@ -9,6 +9,7 @@
 #include "kernel/error.h"
 #include "kernel/ini/layout_lines.h"
 #include "kernel/program/start.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace migration {
@@ -27,6 +28,12 @@ void WarnOfStrangeContent(std::string_view old_file, Log& log) {
   });
   if (is_binary)
     log.Warning("The input file holds binary data; it may be damaged or of another kind.");
+
+  if (old_file.find(kernel::kUnknownLetter) != old_file.npos) {
+    log.Warning(
+        "The input file has letters that Western European languages lack.\n"
+        "               The new layouts cannot hold them.");
+  }
 
   size_t longest = 0, length = 0;
   for (char c : old_file) {
@@ -87,6 +94,14 @@ NoCounty ReadNoCounty(Layout& layout) {
   return kernel::EqualNoCase(setting, "Always") ? NoCounty::kAlways : NoCounty::kNever;
 }
 
+void WarnOfUnreadKeys(Layout& layout) {
+  // These say how other settings are meant, and mean nothing without them.
+  for (const char* key : {"ConvertNIGrids", "DataSets", "SuppressSpace"}) (void)layout.Has(key);
+  const std::vector<std::string> unread = layout.UnreadKeys();
+  if (unread.empty()) return;
+  layout.log.Warning("These settings have been left out: " + kernel::Join(unread, ", "));
+}
+
 KXStatus ConvertLayout(Layout& layout, uint16_t input_type, const std::vector<NewLayout>& made) {
   RETURN_IF_ERROR(MIGChooseDataMapping(layout, input_type));
   RETURN_IF_ERROR(MIGCreateSection(layout, made));
@@ -104,7 +119,9 @@ KXStatus ConvertLayout(Layout& layout, uint16_t input_type, const std::vector<Ne
 
   MIGConvertOptions(layout);
   MIGConvertPasteKeys(layout);
-  return MIGConvertSettings(layout);
+  const KXStatus status = MIGConvertSettings(layout);
+  WarnOfUnreadKeys(layout);
+  return status;
 }
 
 KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayout>& made) {
@@ -113,6 +130,9 @@ KXStatus ConvertSection(Layout layout, uint16_t input_type, std::vector<NewLayou
   layout.addenza_lines = static_cast<uint16_t>(layout.Number("AddenzaLines"));
   if (layout.address_lines == 0) {
     layout.log.Write("\nNo address layout in section:  " + name + "\n" + kRule);
+    if (layout.Has("Line1")) {
+      layout.log.Warning("It has lines, but no \"AddressLines\" that says how many.");
+    }
     return 0;
   }
 

@@ -10,6 +10,7 @@
 #include "kernel/ini/merging.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/plain_text.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -212,7 +213,8 @@ std::vector<StoredLine> LinesWithEditedContents(const LSTState& state) {
   return lines;
 }
 
-KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
+KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries,
+                       std::vector<std::string>& changed) {
   return kernel::AtDoor([&] {
     std::string text;
     RETURN_IF_ERROR(kernel::ReadWholeFile(file, &text));
@@ -220,10 +222,14 @@ KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
     // Such bytes mean a file that is no plain text, or one of two bytes a character.
     if (text.find('\0') != text.npos) return kReadFailed;
 
-    text = kernel::PlainText(text);
     std::ranges::replace(text, '\r', '\n');
-    for (const std::string_view line : kernel::Split(text, '\n')) {
-      if (!line.empty()) entries.emplace_back(line);
+    const std::string_view content = kernel::WithoutByteOrderMark(text);
+    const bool is_utf8 = kernel::IsUtf8(content);
+    for (const std::string_view line : kernel::Split(content, '\n')) {
+      if (line.empty()) continue;
+      std::string& entry = entries.emplace_back(line);
+      const bool is_kept = !is_utf8 || kernel::FromUtf8Exactly(line, &entry, true);
+      if (!is_kept) changed.push_back(entry);
     }
     return 0;
   });

@@ -57,7 +57,9 @@ struct StoredLine {
 // Those whose list box has contents that differ from storedContents by now.
 std::vector<StoredLine> LinesWithEditedContents(const LSTState& state);
 
-// Adds the lines of a text file, but for empty ones. The file may be in UTF-8.
-[[nodiscard]] KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries);
+// Adds the lines of a text file, but for empty ones. The file may be in UTF-8. Those with letters
+// that Windows-1252 lacks are among `changed` too, as they are now.
+[[nodiscard]] KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries,
+                                     std::vector<std::string>& changed);
 
 }  // namespace zelpaste

@@ -229,15 +229,17 @@ TEST_F(OwnFile, ImportTakesPlainTextOfEitherCharacterSet) {
   const std::pair<std::string, Texts> kCases[] = {
       {"K\xF6ln\r\n\r\nBonn", {"K\xF6ln", "Bonn"}},
       {"\xEF\xBB\xBFK\xC3\xB6ln\n\nBonn\n", {"K\xF6ln", "Bonn"}},
+      {"Łódź\nKöln\nΑθήνα", {"L\xF3\x64z", "K\xF6ln", "\x90\x90\x90\x90\x90"}},
       {std::string("K\0o\0", 4), {}}};
   for (const auto& [content, expected] : kCases) {
     KXFileHandle handle = -1;
     const std::string name = kernel_.folder.Write("towns.txt", content);
     ASSERT_EQ(KXFileOpen(nullptr, nullptr, name.c_str(), nullptr, kFileRead, &handle), 0);
     const kernel::File file(handle);
-    Texts entries;
-    EXPECT_EQ(ImportEntries(handle, entries), expected.empty() ? kReadFailed : 0);
+    Texts entries, changed;
+    EXPECT_EQ(ImportEntries(handle, entries, changed), expected.empty() ? kReadFailed : 0);
     EXPECT_EQ(entries, expected);
+    EXPECT_EQ(changed, entries.size() == 3 ? Texts({entries[0], entries[2]}) : Texts());
   }
 }
 

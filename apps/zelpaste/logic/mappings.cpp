@@ -7,6 +7,7 @@
 #include "kernel/ini/merging.h"
 #include "kernel/ini/section_keys.h"
 #include "kernel/logs/log.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -101,10 +102,13 @@ std::string OutputFor(std::string_view entry) {
   return output;
 }
 
-LSTMapping MappingOf(const LSTState& state, std::span<const std::string> entries, size_t entry) {
-  return {.output = OutputFor(entries[entry]),
-          .keys = LSTMakeKeys(entries, state.workKeys, entry),
-          .entry = entries[entry]};
+// An entry that could not be read whole is selected by no output.
+void AddMappingOf(LSTState& state, std::span<const std::string> entries, size_t entry) {
+  const std::string& text = entries[entry];
+  if (text.find(kernel::kUnknownLetter) != text.npos) return;
+  AddMapping(state.ghListMapping, {.output = OutputFor(text),
+                                   .keys = LSTMakeKeys(entries, state.workKeys, entry),
+                                   .entry = text});
 }
 
 // Fills ghListMapping with these, for the list box as it is now. Entries that have come since are
@@ -136,7 +140,7 @@ void TakeMappings(LSTState& state, std::vector<LSTMapping> mappings, const MadeF
         std::ranges::any_of(state.ghListMapping,
                             [&](const LSTMapping& mapping) { return mapping.entry == entries[i]; });
     if (has_mapping || PlaceOfEntry(before.entries, entries[i]) != kNoEntry) continue;
-    AddMapping(state.ghListMapping, MappingOf(state, entries, i));
+    AddMappingOf(state, entries, i);
   }
 }
 
@@ -270,7 +274,7 @@ void LSTResetMappings(LSTState& state) {
   const std::vector<std::string> entries = LSTReadListboxLayout(state, state.contentsIndex);
   state.ghListMapping.clear();
   for (size_t i = 0; i < entries.size(); ++i) {
-    zelpaste::AddMapping(state.ghListMapping, zelpaste::MappingOf(state, entries, i));
+    zelpaste::AddMappingOf(state, entries, i);
   }
 }
 

@@ -241,12 +241,23 @@ class WizardForm7 : public Page {
     const kernel::File file(handle);
     FRMShowWaitCursor();
     std::vector<std::string> entries = replaces ? std::vector<std::string>() : ghWizard7Layout;
-    status = ImportEntries(handle, entries);
+    std::vector<std::string> changed;
+    status = ImportEntries(handle, entries, changed);
     if (status != 0) {
-      Warn("Error while importing file.\n" + LogFailure("Error importing file.", status), "Error");
+      Warn("Error while importing file.\n" + LogFailure("Error importing file.", status) +
+               "\n\nIt must be a plain text file, in UTF-8 for example.",
+           "Error");
       return false;
     }
     ghWizard7Layout = std::move(entries);
+    if (!changed.empty()) {
+      Show(kEntries, rows_);
+      Warn(
+          "Only letters and signs of Western European languages can be kept.\n"
+          "These entries have others, and have been changed:\n\n" +
+              FirstOf(changed) + "\nOne with a question mark is never selected. Please edit it.",
+          "Import");
+    }
     return true;
   }
 

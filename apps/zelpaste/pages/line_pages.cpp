@@ -148,17 +148,13 @@ class WizardForm10 : public Page {
   }
 
   bool MayLeaveOutLongMappings() const {
-    constexpr size_t kMostNamed = 5;
-    std::string named;
-    size_t count = 0;
+    std::vector<std::string> outputs;
     for (const LSTMapping& mapping : state_.ghListMapping) {
-      if (FitsItsLine(mapping) || ++count > kMostNamed) continue;
-      named += kernel::Format("%.60s\n", mapping.output.c_str());
+      if (!FitsItsLine(mapping)) outputs.push_back(mapping.output);
     }
-    if (count > kMostNamed) named += kernel::Format("and %zu more\n", count - kMostNamed);
-
-    return count == 0 ||
-           IsSure("The mappings of these outputs are too long to be stored:\n\n" + named +
+    return outputs.empty() ||
+           IsSure("The mappings of these outputs are too long to be stored:\n\n" +
+                      FirstOf(outputs) +
                       "\nA down key such as {down}, without first character indexing,\n"
                       "gives shorter ones. Do you want to finish without them?",
                   "Mappings too long");

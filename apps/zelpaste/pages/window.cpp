@@ -1,10 +1,12 @@
 #include "apps/zelpaste/pages/window.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace zelpaste {
@@ -24,6 +26,11 @@ uint32_t BothEdges(Row row) {
   return row.shift == forms::kHalfDown ? forms::kTopDown | forms::kBottomDown : 0;
 }
 
+std::string Legible(std::string text) {
+  std::ranges::replace(text, kernel::kUnknownLetter, '?');
+  return text;
+}
+
 }  // namespace
 
 Rows::Rows(std::function<size_t()> count, std::function<std::string(size_t)> text)
@@ -36,7 +43,7 @@ int32_t Rows::Serve(KXList*, KXListAction action, uint32_t row, void** item, voi
   Rows& self = *static_cast<Rows*>(rows);
   if (action == KXListAction::kCount) return static_cast<int32_t>(self.count_());
   if (action == KXListAction::kFetch) {
-    self.fetched_ = self.text_(row);
+    self.fetched_ = Legible(self.text_(row));
     *item = self.fetched_.data();
   }
   return 0;
@@ -189,6 +196,18 @@ bool IsSure(std::string_view text, std::string_view title) {
 
 bool Agrees(std::string_view text, std::string_view title, uint32_t icon) {
   return FRMMessageBox(text, title, forms::kYesNoBox | icon) == forms::kYes;
+}
+
+std::string FirstOf(const std::vector<std::string>& texts) {
+  constexpr size_t kMostNamed = 5;
+  std::string lines;
+  for (const std::string& text : std::span(texts).first(std::min(texts.size(), kMostNamed))) {
+    lines += kernel::Format("%.60s\n", Legible(text).c_str());
+  }
+  if (texts.size() > kMostNamed) {
+    lines += kernel::Format("and %zu more\n", texts.size() - kMostNamed);
+  }
+  return lines;
 }
 
 std::string LogFailure(const char* heading, KXStatus status) {

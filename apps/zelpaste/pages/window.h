@@ -136,6 +136,9 @@ void Warn(std::string_view text, std::string_view title);
 bool IsSure(std::string_view text, std::string_view title = "Are you sure?");
 bool Agrees(std::string_view text, std::string_view title, uint32_t icon = forms::kQuestionIcon);
 
+// The first few, each on a line, and how many there are more.
+std::string FirstOf(const std::vector<std::string>& texts);
+
 // Writes the heading and the status's text to the log, and gives that text.
 std::string LogFailure(const char* heading, KXStatus status);
 

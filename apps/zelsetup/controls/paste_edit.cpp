@@ -12,7 +12,6 @@
 #include <algorithm>
 
 #include "apps/zelsetup/controls/info_area.h"
-#include "apps/zelsetup/controls/storable_text.h"
 #include "apps/zelsetup/model/key_sequence.h"
 #include "apps/zelsetup/texts.h"
 #include "apps/zelsetup/window/editor_host.h"
@@ -21,6 +20,7 @@
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
 #include "gui/framework/qt/keys.h"
+#include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
 
 namespace {
@@ -147,8 +147,8 @@ int KXCPasteEdit::Room() const {
 
 // The box is still at work on the key when it tells something.
 bool KXCPasteEdit::TakesLetters(const QString& text) {
-  if (zelsetup::IsStorable(text)) return true;
-  QTimer::singleShot(0, this, [this, text] { zelsetup::TellNotStorable(this, text); });
+  if (gui::IsStorable(text)) return true;
+  QTimer::singleShot(0, this, [this, text] { gui::TellNotStorable(this, text); });
   return false;
 }
 
@@ -160,8 +160,14 @@ void KXCPasteEdit::TellUnknownKeys() {
   });
 }
 
+void KXCPasteEdit::TellFull() {
+  QTimer::singleShot(0, this,
+                     [this] { gui::Tell(this, gui::QtText(text::kKeyBoxFull, kMostCharacters)); });
+}
+
 void KXCPasteEdit::Insert(const QString& text, bool is_token) {
-  if (text.isEmpty() || text.size() > Room() || !TakesLetters(text)) return;
+  if (text.isEmpty() || !TakesLetters(text)) return;
+  if (text.size() > Room()) return TellFull();
   QTextCursor cursor = textCursor();
   cursor.insertText(text, PasteFormat(is_token));
   setTextCursor(cursor);
@@ -272,6 +278,7 @@ void KXCPasteEdit::insertFromMimeData(const QMimeData* source) {
     text.truncate(Room());
     const qsizetype open = text.lastIndexOf(u'{');
     if (open > text.lastIndexOf(u'}')) text.truncate(open);
+    TellFull();
   }
   InsertWithTokens(text);
   TellUnknownKeys();

@@ -56,6 +56,7 @@ class KXCPasteEdit : public QTextEdit {
   // Whether the configuration can hold it. If not, the person is told.
   bool TakesLetters(const QString& text);
   void TellUnknownKeys();
+  void TellFull();
   int Room() const;
   // Puts the text in the place of the selection; what stands in braces becomes a token.
   void InsertWithTokens(const QString& text);

@@ -62,6 +62,7 @@ TEST_F(PasteEdit, ACopiedSequenceKeepsItsTokens) {
   EXPECT_EQ(edit_.Text(), "a{Tab}b{Enter}c");
 
   const std::string nearly_full(94, '-');
+  ScriptedAnswers answers;
   edit_.SetText(nearly_full);
   Press("Ctrl+V");
   EXPECT_EQ(edit_.Text(), nearly_full + "a") << "no half token";
@@ -83,12 +84,17 @@ TEST_F(PasteEdit, RecordsNamedKeysAndCombinationsAndTypesTheRest) {
   EXPECT_FALSE(edit_.IsRecording());
 }
 
-TEST_F(PasteEdit, TakesNinetyNineCharactersAndNeverHalfAToken) {
+TEST_F(PasteEdit, TakesNinetyNineCharactersAndTellsOfMore) {
+  ScriptedAnswers answers;
   const std::string nearly_full(96, '-');
   edit_.SetText(nearly_full);
   Press("Pause Tab Pause x");
   QApplication::clipboard()->setText("€\nyz");
-  Press("Ctrl+V q");
+  Press("Ctrl+V");
+  QApplication::processEvents();
+  const auto of_the_limit = testing::HasSubstr("99 characters");
+  EXPECT_THAT(answers.asked, testing::ElementsAre(of_the_limit, of_the_limit));
+  Press("q");
   EXPECT_EQ(edit_.Text(), nearly_full + "x\x80y");
 
   const std::string from_the_file(600, '\xA0');

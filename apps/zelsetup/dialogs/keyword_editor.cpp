@@ -8,13 +8,13 @@
 #include <QRegularExpression>
 
 #include "apps/zelsetup/controls/info_area.h"
-#include "apps/zelsetup/controls/storable_text.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/texts.h"
 #include "apps/zelsetup/window/help_topics.h"
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
+#include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
 #include "gui/framework/windows/labels.h"
 #include "kernel/text/text.h"
@@ -88,8 +88,8 @@ KeyEd::KeyEd(CCfgConfiguration& model, const KXLayout* layout, QWidget* parent)
   connect(keyword_, &QLineEdit::textChanged, this, [this] { ShowKeyword(); });
   connect(delete_, &QPushButton::clicked, this, [this] { Write({}); });
   connect(set_, &QPushButton::clicked, this, [this] {
-    if (!zelsetup::IsStorable(new_value_->toPlainText())) {
-      return zelsetup::TellNotStorable(this, new_value_->toPlainText());
+    if (!gui::IsStorable(new_value_->toPlainText())) {
+      return gui::TellNotStorable(this, new_value_->toPlainText());
     }
     zelsetup::Lines lines;
     for (const QString& line : new_value_->toPlainText().split(u'\n')) {

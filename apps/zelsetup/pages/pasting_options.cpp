@@ -66,7 +66,7 @@ QWidget* CAdvPasting::CreateModes() {
 
   file_name_ = Bound(new QLineEdit, kFileName, help::kPasteFileName);
   file_name_->setAccessibleName(gui::QtText(text::kPasteFileName));
-  file_name_->setPlaceholderText(file_name_->accessibleName());
+  file_name_->setPlaceholderText("kxpaste.txt");  // which an empty name means
   browse_ =
       Bound(new QPushButton(gui::QtText(text::kBrowseButton)), kBrowse, help::kBrowsePasteFile);
   overwrite_ = Bound(new QCheckBox(gui::QtText(text::kOverwriteFileBox)), kOverwrite,

@@ -15,7 +15,6 @@
 
 #include "apps/zelsetup/commands.h"
 #include "apps/zelsetup/controls/lock_indicators.h"
-#include "apps/zelsetup/controls/storable_text.h"
 #include "apps/zelsetup/dialogs/keyword_editor.h"
 #include "apps/zelsetup/dialogs/popup_options.h"
 #include "apps/zelsetup/model/configuration.h"
@@ -26,6 +25,7 @@
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/placement.h"
+#include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
 #include "gui/framework/windows/language_menu.h"
 #include "gui/framework/windows/orvo_app.h"
@@ -346,7 +346,7 @@ void CMainFrame::SwitchPane() {
 // turns; here the control has it while the focus is on the page, and otherwise the menu.
 bool CMainFrame::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::Polish) {
-    if (auto* field = qobject_cast<QLineEdit*>(receiver)) zelsetup::KeepTextStorable(*field);
+    if (auto* field = qobject_cast<QLineEdit*>(receiver)) gui::KeepTextStorable(*field);
   }
   if (event->type() != QEvent::Shortcut || QApplication::activeWindow() != this) return false;
   const QKeySequence key = static_cast<QShortcutEvent*>(event)->key();

@@ -40,7 +40,7 @@ std::string_view WithoutBrackets(std::string_view section) {
 }
 
 std::string ReadFromRequest(void (*read)(char*, uint16_t)) {
-  constexpr uint16_t kRoomForRequest = 101;
+  constexpr uint16_t kRoomForRequest = 1024;
   char text[kRoomForRequest] = {};
   if (read != nullptr) read(text, kRoomForRequest);
   return text;

@@ -29,6 +29,8 @@ namespace gui {
 struct PasteServices {
   std::function<std::optional<std::string>()> read_clipboard;  // none: it cannot be reached
   std::function<bool(const std::string& text)> write_clipboard;
+  // Gives what puts back the text or picture that is there now.
+  std::function<std::function<void()>()> keep_clipboard;
   // How often programs have asked for the written text or its kind. All questions that have come
   // by now are answered then.
   std::function<int()> answered_questions;
@@ -44,6 +46,7 @@ std::optional<std::string> ReadClipboard();
 bool WriteClipboard(const std::string& text);
 void RunWithServices(const std::function<void()>& work);
 int AnsweredQuestions();
+std::function<void()> KeepClipboard();
 
 // While this lives, what a person types waits, and follows what the other program's window gets. It
 // is made for an Enter that the person has struck, before this program makes way for that one.

@@ -30,14 +30,16 @@ class PasteTest : public testing::Test {
     fake->windows = {{.id = kTarget, .process = 50, .title = "Grün"}, {.id = kBystander}};
     fake->active = kTarget;
     gui::SetDesktop(std::move(made));
-    gui::SetPasteServices({.read_clipboard = [this] { return clipboard; },
-                           .write_clipboard =
-                               [this](const std::string& text) {
-                                 if (clipboard) clipboard = text;
-                                 return clipboard.has_value();
-                               },
-                           .answered_questions = [this] { return questions; },
-                           .run_blocking = {}});
+    gui::SetPasteServices(
+        {.read_clipboard = [this] { return clipboard; },
+         .write_clipboard =
+             [this](const std::string& text) {
+               if (clipboard) clipboard = text;
+               return clipboard.has_value();
+             },
+         .keep_clipboard = [this] { return [this, before = clipboard] { clipboard = before; }; },
+         .answered_questions = [this] { return questions; },
+         .run_blocking = {}});
     FillHook(gui::TheHook());
   }
   ~PasteTest() override { gui::TheHook() = {}; }
@@ -285,9 +287,11 @@ TEST_F(PasteTest, ARequestFetchesItsTextFromTheTarget) {
   KXFmxGetPopupRequestEx(section, country, false);
   EXPECT_EQ("Orders GBR ", section + " " + country + " " + typed);
 
+  clipboard = "note";
   KXFmxGetPopupRequest(section, country);
   EXPECT_EQ("<Ctrl+C>|x|y|", typed);
   EXPECT_EQ("bakery,anytown", KXGetProgramInfo().search_text);
+  EXPECT_EQ("note", clipboard);
   EXPECT_EQ("0 0 0", speed);
   KXIni kernels;
   KXIniPushEnv(kernels);
@@ -302,6 +306,7 @@ TEST_F(PasteTest, WithoutARequestTheTitleNamesTheSectionAndPlainKeysServe) {
   };
   Configure("[Gr\xFCn]\nPasteQuery=Yes\n+{Home}");
   std::string section, country;
+  clipboard = "note";
   KXFmxGetPopupRequest(section, country);
   EXPECT_EQ("Gr\xFCn", section);
   EXPECT_EQ("<Home>|", typed);

@@ -89,6 +89,8 @@ void QueryFromApplication(KXWindow window, const KXIni& settings, const char* se
   TypingSettings typing = TypingSettings::Read(section);
   typing.key_delay = 0;
 
+  // The person may have copied something for later.
+  const std::function<void()> put_back = KeepClipboard();
   std::string search;
   bool follows_keys = false;
   for (const std::string& line : QueryLines(section)) {
@@ -98,6 +100,7 @@ void QueryFromApplication(KXWindow window, const KXIni& settings, const char* se
     if (!search.empty() && !text->empty()) search += ',';
     search += *text;
   }
+  put_back();
   KXSetSearchText(search.c_str());
 }
 

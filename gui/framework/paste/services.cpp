@@ -21,6 +21,10 @@ bool WriteClipboard(const std::string& text) {
   return TheServices().write_clipboard && TheServices().write_clipboard(text);
 }
 
+std::function<void()> KeepClipboard() {
+  return TheServices().keep_clipboard ? TheServices().keep_clipboard() : [] {};
+}
+
 int AnsweredQuestions() {
   return TheServices().answered_questions ? TheServices().answered_questions() : 0;
 }

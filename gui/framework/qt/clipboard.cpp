@@ -58,6 +58,25 @@ class CountingText : public QMimeData {
   }
 };
 
+std::function<void()> KeepContent() {
+  std::vector<std::pair<QString, QByteArray>> kept;
+  const QMimeData* now = QGuiApplication::clipboard()->mimeData();
+  // Office programs offer pictures of their texts too, which take them long to draw.
+  const QLatin1StringView wanted(now->hasText() ? "text/" : "image/png");
+  // Marks a password, which clipboard managers then do not remember.
+  constexpr QLatin1StringView kSecret("x-kde-passwordManagerHint");
+  for (const QString& format : now->formats()) {
+    if (format.startsWith(wanted) || format == kSecret)
+      kept.emplace_back(format, now->data(format));
+  }
+  return [kept] {
+    if (kept.empty()) return;
+    auto* content = new QMimeData;
+    for (const auto& [format, bytes] : kept) content->setData(format, bytes);
+    QGuiApplication::clipboard()->setMimeData(content);
+  };
+}
+
 }  // namespace
 
 void RunBlocking(const std::function<void()>& work) {
@@ -91,6 +110,7 @@ void InstallPasteServices() {
             QGuiApplication::clipboard()->setMimeData(new CountingText(ToQt(text)));
             return true;
           },
+      .keep_clipboard = KeepContent,
       .answered_questions =
           [] {
             CatchUpWithDisplay(QEventLoop::ExcludeUserInputEvents);

@@ -21,6 +21,7 @@
 #include "gui/framework/qt/keys.h"
 #include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/start.h"
+#include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/testing/looks.h"
 #include "gui/framework/qt/testing/test_application.h"
 #include "gui/framework/qt/text.h"
@@ -32,6 +33,16 @@ TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
   EXPECT_EQ(ToQt("\x80 Gr\xFCn"), "€ Grün");
   EXPECT_EQ(FromQt("€ Gru\u0308n Ж"), "\x80 Gr\xFCn \x90");
   EXPECT_EQ(WithoutMnemonic("&Go " + Literal("A & B")), "Go A & B");
+}
+
+TEST(StorableText, TakesTheBlanksAndHyphensOfWebPagesAndNoLetterThatWouldChange) {
+  for (const char* text :
+       {"Flat\u202F2\u20113,\u200B She\uFB03eld", "½ Köln™ €5²", "No \u2116 5"}) {
+    EXPECT_TRUE(IsStorable(text)) << text;
+  }
+  for (const char* text : {"Łódź", "Αθήνα", "٣", "𠀀", "a → b", "₹5"}) {
+    EXPECT_FALSE(IsStorable(text)) << text;
+  }
 }
 
 TEST(QtKeys, LettersFollowTheLayoutAndTheRestItsPlace) {
