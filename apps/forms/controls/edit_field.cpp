@@ -34,6 +34,7 @@ class FieldRules : public gui::StorableText {
   FieldRules(QLineEdit& field, uint32_t style) : StorableText(field, TellRefused), style_(style) {}
 
   State validate(QString& input, int& caret) const override {
+    gui::TakePlainLetters(input);
     if (StorableText::validate(input, caret) == Invalid) return Invalid;
     std::string text = gui::FromQt(input);
     if ((style_ & (kUpperCase | kLowerCase)) != 0) {

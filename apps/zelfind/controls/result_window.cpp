@@ -30,6 +30,7 @@ class AddressText : public gui::StorableText {
 
   State validate(QString& text, int& caret) const override {
     if (!has_tabs) OneLine().validate(text, caret);
+    gui::TakePlainLetters(text);
     return gui::StorableText::validate(text, caret);
   }
 

@@ -35,6 +35,17 @@ TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
   EXPECT_EQ(WithoutMnemonic("&Go " + Literal("A & B")), "Go A & B");
 }
 
+TEST(StorableText, GivesLettersThatHaveOneTheirPlainForm) {
+  for (const auto& [typed, kept] : {std::pair("Łódź 5", "Lódz 5"),
+                                    {"Tāmaki", "Tamaki"},
+                                    {"Αθήνα", "Αθήνα"},
+                                    {"Köln", "Köln"}}) {
+    QString text = typed;
+    TakePlainLetters(text);
+    EXPECT_EQ(text, QString(kept));
+  }
+}
+
 TEST(StorableText, TakesTheBlanksAndHyphensOfWebPagesAndNoLetterThatWouldChange) {
   for (const char* text :
        {"Flat\u202F2\u20113,\u200B She\uFB03eld", "½ Köln™ €5²", "No \u2116 5"}) {

@@ -6,6 +6,7 @@
 
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/text.h"
+#include "kernel/text/characters.h"
 
 namespace gui {
 namespace {
@@ -24,6 +25,11 @@ QList<uint> LettersAndSigns(const QString& text) {
 
 bool IsStorable(const QString& text) {
   return LettersAndSigns(ToQt(FromQt(text))) == LettersAndSigns(text);
+}
+
+void TakePlainLetters(QString& text) {
+  const std::string kept = FromQt(text);
+  if (!IsStorable(text) && kept.find(kernel::kUnknownLetter) == kept.npos) text = ToQt(kept);
 }
 
 void TellNotStorable(QWidget* parent, const QString& text, TextId why) {

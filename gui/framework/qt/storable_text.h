@@ -13,6 +13,8 @@ class QWidget;
 namespace gui {
 
 bool IsStorable(const QString& text);
+// "Lodz" for "Łódź", but a text with a letter that has no plain one stays as it is.
+void TakePlainLetters(QString& text);
 void TellNotStorable(QWidget* parent, const QString& text, TextId why = text::kNotStorable);
 
 class StorableText : public QValidator {
