@@ -421,14 +421,19 @@ std::string_view DirectionBegunBy(const Habits& habits, std::string_view begun) 
 }
 
 std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
+  constexpr size_t kLongestPoint = 2;  // of the compass: NE
   const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
-  if (!habits.has_directions || last == 0) return {};
+  if (last == 0) return {};
+  // In Ireland Upper Main Street is Main Street Upper, but North Circular Road a name.
+  const auto may_move = [&](std::string_view word) {
+    return DirectionOf(habits, word).size() > (habits.has_directions ? 0 : kLongestPoint);
+  };
   const std::string_view begin = street.substr(0, first_end), end = street.substr(last);
-  if (!DirectionOf(habits, end).empty()) {
-    return std::string(end).append(" ").append(street.substr(0, last - 1));
-  }
-  if (DirectionOf(habits, begin).empty()) return {};
-  return std::string(street.substr(first_end + 1)).append(" ").append(begin);
+  // "S 10 W" is not W 10 S.
+  const bool leads = may_move(begin), ends = may_move(end);
+  if (leads == ends) return {};
+  return leads ? std::string(street.substr(first_end + 1)).append(" ").append(begin)
+               : std::string(end).append(" ").append(street.substr(0, last - 1));
 }
 
 }  // namespace house_numbers
