@@ -57,6 +57,7 @@ enum class WordKind : uint8_t {
   kSurname,        // Hans Zimmer: somebody may be called so, though it names a part of a building
   kHouseName,      // Victoria Mill: houses are called so, though people are too
   kArticle,        // The Granary: no person's name begins so
+  kLeftOut,        // The Esplanade: whoever types the name may leave it out
   kAddressee,      // The Occupier: but this is nobody's house
   kRemark,         // closed since 2015: no address has such a word, so a note begins there
   kBeside,         // near the school: it says where an address is, and is no part of one
@@ -106,6 +107,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kSurname, "Surname"},
     {WordKind::kHouseName, "HouseName"},
     {WordKind::kArticle, "Article"},
+    {WordKind::kLeftOut, "LeftOut"},
     {WordKind::kAddressee, "Addressee"},
     {WordKind::kRemark, "Remark"},
     {WordKind::kBeside, "Beside"},
@@ -201,6 +203,9 @@ class Vocabulary {
   // are names, which this tells at once.
   std::array<std::array<uint32_t, kInitials>, std::size(kWordKinds)> marks_ = {};
 };
+
+// "Esplanade" for "The Esplanade", and any other name as it is.
+std::string_view WithoutArticle(const Vocabulary& words, std::string_view name);
 
 // --- Counties stand in many addresses whose data have none.
 
