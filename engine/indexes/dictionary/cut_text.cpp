@@ -64,6 +64,8 @@ class TextCutter {
       if (!goes_on) words_.push_back({start, end, is_number});
       words_.back().end = end;
       words_.back().ends_road = ends_road;
+      words_.back().leads_street = number != nullptr && number == house &&
+                                   !habits_.number_follows_street && !habits_.type_leads;
       start = kernel::SkipBlanks(text_, end);
     }
   }
@@ -98,7 +100,8 @@ class TextCutter {
     bool is_type = false;      // such as "Street"
     bool is_left_out = false;  // from names, as "de"
     bool is_place = false;
-    bool ends_road = false;  // with its number, as the "Route 7" of "US Route 7"
+    bool leads_street = false;  // the number of the house
+    bool ends_road = false;     // with its number, as the "Route 7" of "US Route 7"
   };
   // From one word to the end of the text.
   struct Way {
@@ -264,10 +267,18 @@ class TextCutter {
     TakeUnknown(unknown, words_.size(), parts);
   }
 
-  // In "12 hihg street anytwn" too something new begins behind the type.
+  // In "12 hihg street anytwn" too something new begins behind the type, and in "mrs king 12 hihg
+  // street" with the house.
   void TakeUnknown(size_t start, size_t end, std::vector<CutText::Part>* parts) const {
     bool has_name = false;
     for (size_t word = start; word < end; ++word) {
+      const bool begins_street =
+          words_[word].leads_street && word + 1 < end && !words_[word + 1].is_number;
+      if (has_name && begins_street) {
+        parts->push_back({Stretch(start, word)});
+        start = word;
+        has_name = false;
+      }
       has_name = has_name || !(words_[word].is_number || words_[word].is_type);
       // The W of "12 Quene St W" belongs to the type.
       const bool goes_on = word + 2 == end && words_[word + 1].is_type;
