@@ -339,6 +339,11 @@ std::span<const ValueUnit> ValueScorer::UnitsForPass(uint16_t pass, UnitRange wi
 bool ValueScorer::SLGScoreValueSpan(const AlignmentTask& task) {
   const Alignment alignment = SLGAlignFrom(task, work_.nodes);
   box_tried_ |= whole_token_ && !alignment.empty();
+  // The 1/2 of "14 1/2" is not that of number 12 1/2.
+  const bool has_other_number = alignment.data_span.first > 0 &&
+                                SameElement(entry_.element, kHouseNumber) &&
+                                task.text.find('/') != std::string_view::npos;
+  if (has_other_number) return false;
 
   const SLGWordMatch result = ScoreAlignment(task, alignment, circumstances_);
   if (IsBetterValueMatch(task, result, cell_)) {
