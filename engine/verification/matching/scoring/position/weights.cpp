@@ -6,6 +6,7 @@
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/scoring/elements/element_score.h"
 #include "engine/verification/matching/scoring/elements/thresholds.h"
+#include "kernel/text/scanning.h"
 
 namespace matching {
 namespace {
