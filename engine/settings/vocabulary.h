@@ -25,6 +25,7 @@
 
 namespace settings {
 
+// A new kind goes to the end: settings that are older take its words from the sample.
 enum class WordKind : uint8_t {
   kType,           // High Street
   kLeadingType,    // Rue Haute
@@ -57,7 +58,6 @@ enum class WordKind : uint8_t {
   kSurname,        // Hans Zimmer: somebody may be called so, though it names a part of a building
   kHouseName,      // Victoria Mill: houses are called so, though people are too
   kArticle,        // The Granary: no person's name begins so
-  kLeftOut,        // The Esplanade: whoever types the name may leave it out
   kAddressee,      // The Occupier: but this is nobody's house
   kRemark,         // closed since 2015: no address has such a word, so a note begins there
   kBeside,         // near the school: it says where an address is, and is no part of one
@@ -74,6 +74,7 @@ enum class WordKind : uint8_t {
   kDoubt,          // two flats, which?: whoever wrote this was not sure of the address
   kRound,          // 12 Mill Road, RD 2: a route that the data keep apart from the street
   kRuler,          // Rue Louis XIV: who types a 14 there means the name
+  kLeftOut,        // The Esplanade: whoever types the name may leave it out
 };
 
 struct WordKindName {
