@@ -218,8 +218,7 @@ std::string_view ValueScorer::WithoutArticle(std::string_view text) const {
   const settings::Vocabulary& words = instance_.options.habits->words;
   const std::string_view name = settings::WithoutArticle(words, text);
   if (!may_have_one || name.size() == text.size()) return text;
-  std::string_view typed = token_.text;
-  if (is_street && kernel::IsDigit(CharAt(typed, 0))) TakeWord(typed);
+  std::string_view typed = is_street ? BehindNumbers(token_.text) : token_.text;
   if (kernel::StartsWithNoCase(typed, text)) return text;
   typed = settings::WithoutArticle(words, typed);  // "'t Nest" for Het Nest
   const bool lacks_it =

@@ -38,7 +38,8 @@ struct TermTexts {
   void DropUntypedArticle(const RuleTerm& term) {
     const settings::Vocabulary& words = term.instance.options.habits->words;
     const std::string_view token = term.tokens[entry->token].text,
-                           before = kernel::Trim(token.substr(0, entry->characters.first));
+                           before = kernel::Trim(
+                               BehindNumbers(token.substr(0, entry->characters.first)));
     const size_t start = known.size() - settings::WithoutArticle(words, known).size();
     const std::string_view article = kernel::Trim(std::string_view(known).substr(0, start));
     const bool begins_name =

@@ -93,8 +93,8 @@ int SLGPafEntryWeight(SLGInstance& instance, const SLGWordMatch& cell) {
   const bool lacks_article =
       ItemNumber(cell.element) > 0 &&
       instance.options.habits->words.Has(settings::WordKind::kLeftOut, first) &&
-      !kernel::HasLetter(std::string_view(instance.request.tokens[cell.token].text)
-                             .substr(0, cell.characters.first));
+      !kernel::HasLetter(BehindNumbers(std::string_view(instance.request.tokens[cell.token].text)
+                                           .substr(0, cell.characters.first)));
   if (lacks_article) name.remove_prefix(first.size());
   const int present = PresentWeight(*row, name);
   if (own == 0 || present == 0) return score;
