@@ -75,6 +75,7 @@ enum class WordKind : uint8_t {
   kRound,          // 12 Mill Road, RD 2: a route that the data keep apart from the street
   kRuler,          // Rue Louis XIV: who types a 14 there means the name
   kLeftOut,        // The Esplanade: whoever types the name may leave it out
+  kEitherEnd,      // Upper Main Street, which is Main Street Upper too
 };
 
 struct WordKindName {
@@ -87,6 +88,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kTypeEnding, "TypeEnding"},
     {WordKind::kNameEnding, "NameEnding"},
     {WordKind::kDirection, "Direction"},
+    {WordKind::kEitherEnd, "EitherEnd"},
     {WordKind::kTitle, "Title"},
     {WordKind::kName, "Name"},
     {WordKind::kBuilding, "Building"},

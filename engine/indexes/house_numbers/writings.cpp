@@ -420,17 +420,17 @@ std::string_view DirectionBegunBy(const Habits& habits, std::string_view begun) 
   return whole != row->forms.end() ? std::string_view(*whole) : std::string_view();
 }
 
+bool MayStandAtEitherEnd(const Habits& habits, std::string_view word) {
+  return habits.words.Has(habits.has_directions ? WordKind::kDirection : WordKind::kEitherEnd,
+                          word);
+}
+
 std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
-  constexpr size_t kLongestPoint = 2;  // of the compass: NE
   const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
   if (last == 0) return {};
-  // In Ireland Upper Main Street is Main Street Upper, but North Circular Road a name.
-  const auto may_move = [&](std::string_view word) {
-    return DirectionOf(habits, word).size() > (habits.has_directions ? 0 : kLongestPoint);
-  };
   const std::string_view begin = street.substr(0, first_end), end = street.substr(last);
   // "S 10 W" is not W 10 S.
-  const bool leads = may_move(begin), ends = may_move(end);
+  const bool leads = MayStandAtEitherEnd(habits, begin), ends = MayStandAtEitherEnd(habits, end);
   if (leads == ends) return {};
   return leads ? std::string(street.substr(first_end + 1)).append(" ").append(begin)
                : std::string(end).append(" ").append(street.substr(0, last - 1));
