@@ -201,10 +201,13 @@ class WordLists {
       forms.insert(forms.end(), row.forms.begin(), row.forms.end());
     }
     for (const std::string& state : states_) {
-      for (const std::string& type : plain) {
-        const std::string form = state.substr(0, state.find(',')) + " " + type;
-        const bool is_of_other = words_.Has(WordKind::kNumberedRoad, form);  // the County's Co Hwy
-        if (!is_of_other) owners[kState].highways.push_back(form);
+      for (const std::string_view name : kernel::Split(state, ',')) {
+        for (const std::string& type : plain) {
+          const std::string form = std::string(name) + " " + type;
+          // Co Hwy is the County's, and not Colorado's.
+          const bool is_of_other = words_.Has(WordKind::kNumberedRoad, form);
+          if (!is_of_other) owners[kState].highways.push_back(form);
+        }
       }
     }
     for (auto& [owner, owned] : owners) {
