@@ -38,6 +38,14 @@ inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view 
   return false;
 }
 
+// Whether a word says whose road the text behind it is: the WI of "WI Highway 32", which is no
+// County Highway.
+inline bool OwnsRoad(const settings::Habits& habits, std::string_view word,
+                     std::string_view behind) {
+  return habits.words.Has(settings::WordKind::kNumberedRoad, kernel::TakeWord(behind)) &&
+         habits.words.Has(settings::WordKind::kRegion, word);
+}
+
 // The digits that a road is called by: the 12 of "5 State Highway 12". Empty where a text names
 // none.
 inline std::string_view NumberOfRoad(const settings::Habits& habits, std::string_view text) {

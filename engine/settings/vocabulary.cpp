@@ -1,6 +1,7 @@
 #include "engine/settings/vocabulary.h"
 
 #include "kernel/program/language.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace settings {
@@ -73,6 +74,11 @@ const WordRow* Vocabulary::BegunBy(WordKind kind, std::string_view begun) const 
       found->first.second.size() >= begun.size() &&
       kernel::EqualFold(std::string_view(found->first.second).substr(0, begun.size()), begun);
   return goes_on ? &rows_[found->second] : nullptr;
+}
+
+std::string_view WithoutArticle(const Vocabulary& words, std::string_view name) {
+  std::string_view rest = name;
+  return words.Has(WordKind::kLeftOut, kernel::TakeWord(rest)) && !rest.empty() ? rest : name;
 }
 
 std::string_view WithoutCounty(std::string_view name) {

@@ -25,6 +25,7 @@
 
 namespace settings {
 
+// A new kind goes to the end: settings that are older take its words from the sample.
 enum class WordKind : uint8_t {
   kType,           // High Street
   kLeadingType,    // Rue Haute
@@ -73,6 +74,8 @@ enum class WordKind : uint8_t {
   kDoubt,          // two flats, which?: whoever wrote this was not sure of the address
   kRound,          // 12 Mill Road, RD 2: a route that the data keep apart from the street
   kRuler,          // Rue Louis XIV: who types a 14 there means the name
+  kLeftOut,        // The Esplanade: whoever types the name may leave it out
+  kEitherEnd,      // Upper Main Street, which is Main Street Upper too
 };
 
 struct WordKindName {
@@ -85,6 +88,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kTypeEnding, "TypeEnding"},
     {WordKind::kNameEnding, "NameEnding"},
     {WordKind::kDirection, "Direction"},
+    {WordKind::kEitherEnd, "EitherEnd"},
     {WordKind::kTitle, "Title"},
     {WordKind::kName, "Name"},
     {WordKind::kBuilding, "Building"},
@@ -106,6 +110,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kSurname, "Surname"},
     {WordKind::kHouseName, "HouseName"},
     {WordKind::kArticle, "Article"},
+    {WordKind::kLeftOut, "LeftOut"},
     {WordKind::kAddressee, "Addressee"},
     {WordKind::kRemark, "Remark"},
     {WordKind::kBeside, "Beside"},
@@ -201,6 +206,9 @@ class Vocabulary {
   // are names, which this tells at once.
   std::array<std::array<uint32_t, kInitials>, std::size(kWordKinds)> marks_ = {};
 };
+
+// "Esplanade" for "The Esplanade", and any other name as it is.
+std::string_view WithoutArticle(const Vocabulary& words, std::string_view name);
 
 // --- Counties stand in many addresses whose data have none.
 

@@ -52,6 +52,7 @@ TEST(Habits, HasTheWordsOfItsOwnCountry) {
   EXPECT_TRUE(older->words.Has(WordKind::kNumberedRoad, "Hwy"));
   EXPECT_TRUE(older->words.Has(WordKind::kRegion, "New York"));
   EXPECT_TRUE(older->words.Has(WordKind::kFormer, "was"));
+  EXPECT_TRUE(older->words.Has(WordKind::kLeftOut, "The"));
   const auto austrian =
       LoadRecord<Habits>(OpenSettings("[KXDefault]\nSection=AUT\n[Words]\nType=Weg\n"));
   EXPECT_FALSE(austrian->words.Has(WordKind::kRegion, "SA"));

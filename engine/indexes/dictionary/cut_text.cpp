@@ -20,6 +20,8 @@ namespace {
 constexpr size_t kMostWordsOfText = 32;  // of a text that is cut
 constexpr size_t kMostWordsOfName = 9;   // in words, its house number among them
 
+constexpr size_t kLongestRoadNumber = 4;
+
 constexpr int kNoName = INT_MAX / 2;
 constexpr int kName = 10;
 // "The Bell 12, High Street" is less likely than "The Bell, 12 High Street".
@@ -50,9 +52,20 @@ class TextCutter {
       const bool is_whole = number != nullptr && (number == house || number == unit);
       const size_t last = is_whole ? text_.size() - numbers.Behind(*number).size() - 1 : start;
       const size_t end = kernel::WordEnd(text_, last);
-      words_.push_back({start, end, kernel::IsDigit(text_[start])});
-      words_.back().ends_road =
-          words_.back().is_number && indexes::EndsInNumberedRoad(habits_, text_.substr(0, start));
+      const bool is_number = kernel::IsDigit(text_[start]);
+      // That of "108 rue Nationale 55200 Villexemple" is a postcode.
+      const bool ends_road = is_number && end - start <= kLongestRoadNumber &&
+                             indexes::EndsInNumberedRoad(habits_, text_.substr(0, start));
+      // "12 Highway 32" is no house 32 in Highway 12, but "Rue Nationale 9" has no other number.
+      const bool goes_on =
+          !words_.empty() && ((ends_road && house != nullptr) ||
+                              indexes::OwnsRoad(habits_, Stretch(words_.size() - 1, words_.size()),
+                                                text_.substr(start)));
+      if (!goes_on) words_.push_back({start, end, is_number});
+      words_.back().end = end;
+      words_.back().ends_road = ends_road;
+      words_.back().leads_street = number != nullptr && number == house &&
+                                   !habits_.number_follows_street && !habits_.type_leads;
       start = kernel::SkipBlanks(text_, end);
     }
   }
@@ -87,7 +100,8 @@ class TextCutter {
     bool is_type = false;      // such as "Street"
     bool is_left_out = false;  // from names, as "de"
     bool is_place = false;
-    bool ends_road = false;  // the 7 of "US Route 7"
+    bool leads_street = false;  // the number of the house
+    bool ends_road = false;     // with its number, as the "Route 7" of "US Route 7"
   };
   // From one word to the end of the text.
   struct Way {
@@ -253,10 +267,18 @@ class TextCutter {
     TakeUnknown(unknown, words_.size(), parts);
   }
 
-  // In "12 hihg street anytwn" too something new begins behind the type.
+  // In "12 hihg street anytwn" too something new begins behind the type, and in "mrs king 12 hihg
+  // street" with the house.
   void TakeUnknown(size_t start, size_t end, std::vector<CutText::Part>* parts) const {
     bool has_name = false;
     for (size_t word = start; word < end; ++word) {
+      const bool begins_street =
+          words_[word].leads_street && word + 1 < end && !words_[word + 1].is_number;
+      if (has_name && begins_street) {
+        parts->push_back({Stretch(start, word)});
+        start = word;
+        has_name = false;
+      }
       has_name = has_name || !(words_[word].is_number || words_[word].is_type);
       // The W of "12 Quene St W" belongs to the type.
       const bool goes_on = word + 2 == end && words_[word + 1].is_type;

@@ -55,7 +55,9 @@ class WordTaker {
       if (!word.ends_road) typed = {typed.begin(), std::max(typed.end(), EndOf(*number))};
     }
     // A state beside its town or ZIP Code is no name of its own either.
-    const bool is_state = habits_ != nullptr && habits_->has_directions && BKSLeadingLetters(typed);
+    const bool is_state = habits_ != nullptr && habits_->has_directions &&
+                          BKSLeadingLetters(typed) &&
+                          !indexes::OwnsRoad(*habits_, typed, rest_.substr(typed.size()));
     if (number != nullptr || is_zip || is_state || BKSIsGridReference(typed)) word.number = typed;
     AppendMapped(map_, typed, word.text);
     rest_ = kernel::Trim(rest_.substr(std::min(typed.size() + 1, rest_.size())));

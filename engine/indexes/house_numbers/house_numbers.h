@@ -194,8 +194,11 @@ std::string_view WithoutBegunWords(const Habits& habits, std::string_view text);
 std::string_view DirectionOf(const Habits& habits, std::string_view word);
 // The whole word for one that is still being typed: "North" for "n" and "nor". Empty for any other.
 std::string_view DirectionBegunBy(const Habits& habits, std::string_view begun);
-// "n main st" for "main st n", and the other way round, where streets have directions. Empty for a
-// text without one.
+// Whether a street may have the word before its name or behind it: the N of "N Main St" in America,
+// and the Upper of "Upper Main Street" in Ireland.
+bool MayStandAtEitherEnd(const Habits& habits, std::string_view word);
+// "n main st" for "main st n", and the other way round. Empty for a text without such a word, or
+// with two.
 std::string WithDirectionMoved(const Habits& habits, std::string_view street);
 
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").

@@ -420,15 +420,20 @@ std::string_view DirectionBegunBy(const Habits& habits, std::string_view begun) 
   return whole != row->forms.end() ? std::string_view(*whole) : std::string_view();
 }
 
+bool MayStandAtEitherEnd(const Habits& habits, std::string_view word) {
+  return habits.words.Has(habits.has_directions ? WordKind::kDirection : WordKind::kEitherEnd,
+                          word);
+}
+
 std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
   const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
-  if (!habits.has_directions || last == 0) return {};
+  if (last == 0) return {};
   const std::string_view begin = street.substr(0, first_end), end = street.substr(last);
-  if (!DirectionOf(habits, end).empty()) {
-    return std::string(end).append(" ").append(street.substr(0, last - 1));
-  }
-  if (DirectionOf(habits, begin).empty()) return {};
-  return std::string(street.substr(first_end + 1)).append(" ").append(begin);
+  // "S 10 W" is not W 10 S.
+  const bool leads = MayStandAtEitherEnd(habits, begin), ends = MayStandAtEitherEnd(habits, end);
+  if (leads == ends) return {};
+  return leads ? std::string(street.substr(first_end + 1)).append(" ").append(begin)
+               : std::string(end).append(" ").append(street.substr(0, last - 1));
 }
 
 }  // namespace house_numbers

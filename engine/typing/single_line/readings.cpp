@@ -318,6 +318,8 @@ Reading WithOtherNumber(const Source& source) {
 Reading WithDirectionMoved(const Source& source) {
   const Task& line = source.line;
   const house_numbers::Habits& habits = *line.instance.habits;
+  // Where names have the word, Main Street Upper is not looked for in another way.
+  if (!habits.has_directions && source.search.UnknownAsTyped().empty()) return {};
   const auto with_moved = [&](std::string_view text) {
     const size_t house = kernel::SkipWhile(text, 0, kernel::IsDigit);
     const size_t street = house > 0 ? kernel::SkipBlanks(text, house) : 0;
@@ -328,7 +330,7 @@ Reading WithDirectionMoved(const Source& source) {
   for (size_t term = 1; term < line.terms.size() && reading.terms.empty(); ++term) {
     const Item &street = line.terms[term - 1], &direction = line.terms[term];
     const bool is_cut_off = street.number == direction.number && HasLetter(street) &&
-                            !house_numbers::DirectionOf(habits, direction.text).empty();
+                            house_numbers::MayStandAtEitherEnd(habits, direction.text);
     if (!is_cut_off) continue;
     reading = JoinedBefore(line, term, with_moved(street.text + " " + direction.text));
   }

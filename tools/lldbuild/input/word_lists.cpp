@@ -123,6 +123,7 @@ class WordLists {
         premise_(settings, "VelmoraShared", "Premise"),
         parts_(settings, "Common", "USASubPremDesc"),
         retained_(settings, "Velmora", "ExtendedRetentionResource1"),
+        ignored_(settings, "Dictionary", "Ignore"),
         has_retained_(!settings.Value("Velmora", "ExtendedRetentionResourceCount").empty()),
         states_(LinesOfList(settings.Value("Common", "USStateList"))) {
     for (const auto& [kind, name] : settings::kWordKinds) {
@@ -139,6 +140,9 @@ class WordLists {
 
   void Make() {
     for (const WordRow& row : words_.Rows()) {
+      if (row.kind == WordKind::kLeftOut) {
+        ignored_.Add(row.forms.front(), kernel::Lower(Joined(row.forms)));
+      }
       const auto use = std::ranges::find(kUses, row.kind, &Use::kind);
       if (use != std::end(kUses)) Make(row, *use);
     }
@@ -197,10 +201,13 @@ class WordLists {
       forms.insert(forms.end(), row.forms.begin(), row.forms.end());
     }
     for (const std::string& state : states_) {
-      for (const std::string& type : plain) {
-        const std::string form = state.substr(0, state.find(',')) + " " + type;
-        const bool is_of_other = words_.Has(WordKind::kNumberedRoad, form);  // the County's Co Hwy
-        if (!is_of_other) owners[kState].highways.push_back(form);
+      for (const std::string_view name : kernel::Split(state, ',')) {
+        for (const std::string& type : plain) {
+          const std::string form = std::string(name) + " " + type;
+          // Co Hwy is the County's, and not Colorado's.
+          const bool is_of_other = words_.Has(WordKind::kNumberedRoad, form);
+          if (!is_of_other) owners[kState].highways.push_back(form);
+        }
       }
     }
     for (auto& [owner, owned] : owners) {
@@ -353,7 +360,7 @@ class WordLists {
   }
 
   List filters_, street_types_, equivalences_, qualifiers_, abbreviations_, locators_, premise_,
-      parts_, retained_;
+      parts_, retained_, ignored_;
   const bool has_retained_;  // verification keeps what is left over, by rules with lists of words
   const Forms states_;       // "VT,Vermont"
   Vocabulary words_;

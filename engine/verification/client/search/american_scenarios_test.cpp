@@ -256,7 +256,7 @@ TEST_F(AmericanScenarios, ALayoutWithRetentionKeepsWhatTheDataLack) {
   Expect(Client("USA"), {{kInput, "R5 123 Main St Anytown NY 12395-1021 + Rear Apt 9"}});
   Expect(Client("USA", "UseExtendedRetention=Yes"),
          {{kInput, "R9 123 Main St Apt 9 Rear Anytown NY 12395-1021"},
-          {"200 Main St, Dept 5, Anytown, NY", "R5 200 Main St Apt 5 Dept Anytown NY 12395-2005"},
+          {"200 Main St, Lot 5, Anytown, NY", "R5 200 Main St Apt 5 Anytown NY 12395-2005 + Lot"},
           {"123 Main St, Bldg 4 Apt 2, Anytown, NY",
            "R9 123 Main St Bldg 4 Apt 2 Anytown NY 12395-1021"},
           {"Jo Sample, 123 Main St #4, Anytown, NY",

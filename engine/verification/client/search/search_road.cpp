@@ -254,10 +254,27 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// "5 Main Street Upper, Kilburne" for "5 Upper Main Street, Kilburne", or nothing.
+std::string WithDirectionMoved(const house_numbers::Habits& habits, std::string_view text) {
+  for (std::string_view street : kernel::Split(text, ',')) {
+    street = kernel::Trim(street);
+    if (!kernel::IsDigit(kernel::CharAt(street, 0))) continue;
+    kernel::TakeWord(street);
+    const std::string moved = house_numbers::WithDirectionMoved(habits, street);
+    if (!moved.empty()) {
+      return std::string(text.begin(), street.begin())
+          .append(moved)
+          .append(street.end(), text.end());
+    }
+  }
+  return {};
+}
+
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
 // "Second Floor" as Level 2, "Flat One" as Flat 1, "12 Main St 14" as 12 Main St #14, "Fifth
-// Avenue" as 5th Avenue, and "42 St" as 42nd St. The number of a name was found as it was typed,
-// unless it is left over, or the house or the street's type is.
+// Avenue" as 5th Avenue, "42 St" as 42nd St, and "Upper Main Street" as Main Street Upper. The
+// number of a name was found as it was typed, unless it is left over, or the house or the street's
+// type is.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const Quality as_typed(instance);
   if (as_typed.is_sure) return 0;
@@ -284,7 +301,7 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition(numbers),
         house_numbers::WithUsualFloor({habits, floors}), house_numbers::WithHouseApart(numbers),
-        marked, in_digits, of_name, with_ending}) {
+        marked, in_digits, of_name, with_ending, WithDirectionMoved(habits, text)}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));

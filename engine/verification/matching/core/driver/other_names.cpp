@@ -45,10 +45,11 @@ class OtherNames {
              (element.object == datafiles::kPremise && element.tag != 0);
     };
     if (std::ranges::any_of(best_.map, is_name)) return 0;
-    if (IsInPartOfStreet()) return ObjectBit(datafiles::kStreet);
+    if (IsInPartOf(datafiles::kStreet)) return ObjectBit(datafiles::kStreet);
     // One that both streets share says nothing, as a ZIP code does.
     speaks_by_postcode_ = HasRightPostcode(best_.data, best_.map);
-    if (!speaks_by_postcode_ && IsNumberOfStreetBelow()) return ObjectBit(datafiles::kStreet);
+    if (!speaks_by_postcode_ && (IsNumberOfStreetBelow() || IsInPartOf(datafiles::kPlace)))
+      return ObjectBit(datafiles::kStreet);
     for (const SLGMapEntry& entry : best_.map) {
       const bool is_other_street =
           entry.element.object == datafiles::kStreet && !IsExact(best_.data, best_.map, entry);
@@ -114,40 +115,43 @@ class OtherNames {
     });
   }
 
-  // Whether words are left over beside the street that belong to the name of another.
-  bool IsInPartOfStreet() {
+  // Whether words are left over beside the street or place that belong to the name of another.
+  bool IsInPartOf(uint16_t object) {
     const TokensView tokens = instance_.request.tokens;
     const Gaps& gaps = ListGaps(tokens, best_.map, instance_.scratch.gaps);
     for (size_t i = 0; i < best_.map.size() && !gaps.empty(); ++i) {
-      if (best_.map[i].element.object != datafiles::kStreet) continue;
+      if (best_.map[i].element.object != object) continue;
       const auto has_words = [&](const Gap* gap) {
         return gap != nullptr && kernel::HasAlnum(TextOf(tokens, *gap));
       };
       const bool has_rest =
           has_words(GapLeftOf(gaps, best_.map, i)) || has_words(GapRightOf(gaps, best_.map, i));
       if (has_rest && IsExact(best_.data, best_.map, best_.map[i]))
-        return IsPartOfOtherStreet(best_.map[i]);
+        return IsPartOfOther(best_.map[i]);
     }
     return false;
   }
 
   // "11 Queen Street East" is not 11 Queen Street where there is a Queen Street East, though it has
-  // no such number. The North of "1 High Road North Hero" is the town's.
-  bool IsPartOfOtherStreet(const SLGMapEntry& street) {
-    const std::ptrdiff_t letters = TypedFor(best_.map, street).letters;
+  // no such number. The North of "1 High Road North Hero" is the town's. Nor is 11 Queen Street,
+  // Newport, that of Newport Pagnell.
+  bool IsPartOfOther(const SLGMapEntry& name) {
+    const std::ptrdiff_t letters = TypedFor(best_.map, name).letters;
+    const bool is_street = name.element.object == datafiles::kStreet;
     LL2Data& record = instance_.data.finders->step_record;
     return std::ranges::any_of(steps_, [&](const Step& step) {
       const auto entry = std::ranges::find_if(step.map, [&](const SLGMapEntry& mapped) {
-        return mapped.token == street.token && SameElement(mapped.element, street.element);
+        return mapped.token == name.token && SameElement(mapped.element, name.element);
       });
       if (entry == step.map.end()) return false;
       const TypedText taken = TypedFor(step.map, *entry);
       const bool takes_other_words = std::ranges::any_of(best_.map, [&](const SLGMapEntry& other) {
-        return other.token == street.token && !SameElement(other.element, street.element) &&
+        return other.token == name.token && !SameElement(other.element, name.element) &&
                other.characters.Overlaps(taken.span);
       });
-      return taken.letters > letters && !takes_other_words && TakesAsMuch(step, *entry, street) &&
-             SharesPlaces(step) && Shares(step, datafiles::kPostcode) &&
+      return taken.letters > letters && !takes_other_words && TakesAsMuch(step, *entry, name) &&
+             Shares(step, is_street ? datafiles::kPlace : datafiles::kStreet) &&
+             Shares(step, datafiles::kPostcode) &&
              instance_.data.tree->GetDataAt(step.position, &record) == 0 &&
              IsExact(record, step.map, *entry);
     });

@@ -22,6 +22,12 @@ using kernel::TakeWord;
 
 enum class Digits { kFirst = 1, kLastRun = 2 };
 
+// The "Esplanade" of "12a Esplanade" and "7 1/2 Esplanade".
+inline std::string_view BehindNumbers(std::string_view text) {
+  while (kernel::IsDigit(CharAt(text, 0))) TakeWord(text);
+  return text;
+}
+
 struct TextSearch {
   bool with_case = false;
   bool with_accents = true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/verification/client/support/element_texts.h"
 #include "engine/verification/client/support/numbers.h"
 #include "engine/verification/matching/core/data/element_search.h"
@@ -177,7 +178,11 @@ class Application {
     constexpr uint32_t kNeverRetained =
         ObjectBits(datafiles::kPostcode, datafiles::kPlace, datafiles::kCountry);
     const TokenItems& declared = instance_.request.tokens[cursor_.token].user;
-    return kernel::HasAlnum(cursor_.text) &&
+    // The Lot of "Lot 5" where the 5 has found Apt 5, which is another one.
+    const house_numbers::Habits& habits = *instance_.options.habits;
+    const bool is_word_alone = house_numbers::NamesUnit(habits, cursor_.text) ||
+                               house_numbers::NamesFloor(habits, cursor_.text);
+    return kernel::HasAlnum(cursor_.text) && !is_word_alone &&
            !(cursor_.text.starts_with('@') && IsLevelBeforeLast(rule_.into, 0)) &&
            (declared.IsUnrestricted() || (declared.mask & kNeverRetained) == 0);
   }

@@ -22,8 +22,6 @@
 namespace matching {
 namespace {
 
-constexpr std::string_view kArticle = "The ";
-
 // Which of an element's names the running stage admits.
 StageFilter::Names AdmittedNames(const SLGInstance& instance, uint16_t object) {
   const StageFilter& filter = instance.search.stage_filter;
@@ -209,14 +207,23 @@ void ValueScorer::SLGScoreTitleGender(std::string_view title) {
   }
 }
 
-// For "Old Forge, Ford Road" the data may have The Old Forge. The name must be all that stands at
-// the start of the token, as Rose Cottage is not The Cottage.
-bool ValueScorer::LacksArticle(std::string_view text) const {
+// For "Old Forge, Ford Road" the data may have The Old Forge, and The Esplanade for "12 Esplanade".
+// The name must be all that stands at the start of the token or behind its number, as Rose Cottage
+// is not The Cottage.
+std::string_view ValueScorer::WithoutArticle(std::string_view text) const {
   const uint16_t object = entry_.element.object;
-  const bool may_have_one = object == datafiles::kPremise || object == datafiles::kOrganisation;
-  if (!may_have_one || !kernel::StartsWithNoCase(text, kArticle)) return false;
-  text.remove_prefix(kArticle.size());
-  return kernel::StartsWithNoCase(token_.text, text) && !IsAlnum(CharAt(token_.text, text.size()));
+  const bool is_street = object == datafiles::kStreet;
+  const bool may_have_one =
+      is_street || object == datafiles::kPremise || object == datafiles::kOrganisation;
+  const settings::Vocabulary& words = instance_.options.habits->words;
+  const std::string_view name = settings::WithoutArticle(words, text);
+  if (!may_have_one || name.size() == text.size()) return text;
+  std::string_view typed = is_street ? BehindNumbers(token_.text) : token_.text;
+  if (kernel::StartsWithNoCase(typed, text)) return text;
+  typed = settings::WithoutArticle(words, typed);  // "'t Nest" for Het Nest
+  const bool lacks_it =
+      kernel::StartsWithNoCase(typed, name) && !IsAlnum(CharAt(typed, name.size()));
+  return lacks_it ? name : text;
 }
 
 // The client sends the œ of "Sacré-Cœur" as two letters. A letter that a line of Equivalences
@@ -236,7 +243,7 @@ void ValueScorer::SpellOut(std::string_view text, std::string& spelt) const {
 }
 
 std::string_view ValueScorer::Prepare(std::string_view text) {
-  if (LacksArticle(text)) text.remove_prefix(kArticle.size());
+  text = WithoutArticle(text);
   if (traits_.ScoreSkipCareOf && scoring_.input_has_care_of) text = SLGCareOfSkip(instance_, text);
   const bool has_accents = kernel::HasAccents(text);
   if (!whole_token_ && !has_accents) return text;
@@ -331,6 +338,11 @@ std::span<const ValueUnit> ValueScorer::UnitsForPass(uint16_t pass, UnitRange wi
 bool ValueScorer::SLGScoreValueSpan(const AlignmentTask& task) {
   const Alignment alignment = SLGAlignFrom(task, work_.nodes);
   box_tried_ |= whole_token_ && !alignment.empty();
+  // The 1/2 of "14 1/2" is not that of number 12 1/2.
+  const bool has_other_number = alignment.data_span.first > 0 &&
+                                SameElement(entry_.element, kHouseNumber) &&
+                                task.text.find('/') != std::string_view::npos;
+  if (has_other_number) return false;
 
   const SLGWordMatch result = ScoreAlignment(task, alignment, circumstances_);
   if (IsBetterValueMatch(task, result, cell_)) {

@@ -45,7 +45,7 @@ class ValueScorer {
   void SLGScoreTitleGender(std::string_view title);
   // The result is whether the text has become the cell's match.
   bool SLGScoreValuePasses(std::string_view text);
-  bool LacksArticle(std::string_view text) const;
+  std::string_view WithoutArticle(std::string_view text) const;
   void SpellOut(std::string_view text, std::string& spelt) const;
   std::string_view Prepare(std::string_view text);
   bool RunPass(std::string_view text, uint16_t pass);

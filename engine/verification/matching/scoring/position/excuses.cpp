@@ -381,9 +381,9 @@ bool BeginsPostcode(const LL2Data& record, std::string_view text) {
 }
 
 bool IsArticleOfName(const LeftOver& left_over) {
-  constexpr size_t kLongest = 5;  // with a blank on either side
-  return left_over.text.size() <= kLongest &&
-         kernel::EqualNoCase(kernel::Trim(left_over.text), "The") && !left_over.gap.inside &&
+  return left_over.instance.options.habits->words.Has(settings::WordKind::kLeftOut,
+                                                      kernel::Trim(left_over.text)) &&
+         !left_over.gap.inside &&
          (Is(left_over.Right(), datafiles::kPremise) || Is(left_over.Right(), datafiles::kStreet) ||
           Is(left_over.Right(), datafiles::kOrganisation));
 }

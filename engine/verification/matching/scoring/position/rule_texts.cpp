@@ -31,6 +31,20 @@ struct TermTexts {
     // An American street has its direction first, most often an empty one.
     known.erase(0, kernel::SkipBlanks(known, 0));
     entry = CopyMappedText(term.tokens, term.map, element, typed, between);
+    if (element.object != datafiles::kPlace && entry != nullptr) DropUntypedArticle(term);
+  }
+
+  // "Old Forge" is how people write The Old Forge, but "McMahon Avenue" is not The Avenue.
+  void DropUntypedArticle(const RuleTerm& term) {
+    const settings::Vocabulary& words = term.instance.options.habits->words;
+    const std::string_view token = term.tokens[entry->token].text,
+                           before = kernel::Trim(
+                               BehindNumbers(token.substr(0, entry->characters.first)));
+    const size_t start = known.size() - settings::WithoutArticle(words, known).size();
+    const std::string_view article = kernel::Trim(std::string_view(known).substr(0, start));
+    const bool begins_name =
+        !kernel::HasLetter(before) || words.Has(settings::WordKind::kLeftOut, before);
+    if (begins_name && !kernel::StartsWithNoCase(typed, article)) known.erase(0, start);
   }
 
   bool AreComplete() const { return !known.empty() && !typed.empty(); }
@@ -224,12 +238,6 @@ void DropLeadingZeros(std::string& text) {
   }
 }
 
-// "Old Forge" is how people write The Old Forge.
-void DropArticle(std::string& text) {
-  constexpr std::string_view kArticle = "THE ";
-  if (text.starts_with(kArticle)) text.erase(0, kArticle.size());
-}
-
 // "12 III" is the Dutch house 12-3, and the B of "12B" the French BIS.
 bool IsSameNumber(const Options& options, std::string_view known, std::string_view typed) {
   const house_numbers::Habits& habits = *options.habits;
@@ -269,7 +277,6 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   texts.ToUpper();
   if (is_premise && IsSameNumber(term.instance.options, texts.known, texts.typed)) return true;
   if (is_premise || element.object == datafiles::kPostcode) texts.Change(DropLeadingZeros);
-  if (is_premise || element.object == datafiles::kOrganisation) texts.Change(DropArticle);
   const EquivalenceTable& table = *term.instance.tables.equivalences;
   if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
   if (has_idle_word) texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));

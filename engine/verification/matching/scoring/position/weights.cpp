@@ -6,6 +6,7 @@
 #include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/scoring/elements/element_score.h"
 #include "engine/verification/matching/scoring/elements/thresholds.h"
+#include "kernel/text/scanning.h"
 
 namespace matching {
 namespace {
@@ -86,8 +87,16 @@ int SLGPafEntryWeight(SLGInstance& instance, const SLGWordMatch& cell) {
   if (row == rows.end()) return score;
 
   const int own = ItemWeight(*row, ItemNumber(cell.element));
-  const int present =
-      PresentWeight(*row, NameOfText(ScoredText(instance, cell), cell.name_number).text);
+  std::string_view name = NameOfText(ScoredText(instance, cell), cell.name_number).text;
+  // And "5 Avenue" is all that many write of The Avenue, but "5 Third Avenue" is another one.
+  const std::string_view first = datafiles::SubItem(name, 0);
+  const bool lacks_article =
+      ItemNumber(cell.element) > 0 &&
+      instance.options.habits->words.Has(settings::WordKind::kLeftOut, first) &&
+      !kernel::HasLetter(BehindNumbers(std::string_view(instance.request.tokens[cell.token].text)
+                                           .substr(0, cell.characters.first)));
+  if (lacks_article) name.remove_prefix(first.size());
+  const int present = PresentWeight(*row, name);
   if (own == 0 || present == 0) return score;
 
   // Only the main sub-item is rounded, so that the shares cannot add up to more than 100.
