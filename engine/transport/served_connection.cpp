@@ -151,7 +151,7 @@ KXStatus ServedConnection::Handle(const COMMessage& request) {
 void ServedConnection::Note(KXStatus failure, std::vector<kernel::ReportedError> errors) {
   if (errors.empty()) return;
   (void)kernel::AtDoor([&] {
-    SetUserData(std::make_shared<Failure>(failure, std::move(errors)));
+    SetUserData(std::make_shared<Failure>(Failure{failure, std::move(errors)}));
     return 0;
   });
 }
