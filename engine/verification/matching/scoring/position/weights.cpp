@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "engine/verification/matching/core/text/text_compare.h"
+#include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/scoring/elements/element_score.h"
 #include "engine/verification/matching/scoring/elements/thresholds.h"
 #include "kernel/text/scanning.h"
