@@ -114,8 +114,8 @@ TEST(Classifier, OffersNothingThatCannotBeSearched) {
 }
 
 TEST(Classifier, LearnsFurtherAmericanWordsAndKeepsItsOwn) {
-  SetAddedWords(kSubPremise, {"Hangar"});
-  EXPECT_EQ(Cuts("USA", "1 main st hangar 2 apt 3")[0], "2:1|4:main st|1:Hangar 2|1:Apt 3");
+  SetAddedWords(kSubPremise, {"Cabana"});
+  EXPECT_EQ(Cuts("USA", "1 main st cabana 2 apt 3")[0], "2:1|4:main st|1:Cabana 2|1:Apt 3");
 }
 
 }  // namespace
