@@ -12,7 +12,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (!header->Open({data, size})) return 0;
   BKInstance_t instance;
   for (const BKSIndexFlags flags : {dictionary::kZipPlusFour, dictionary::kRunningValues}) {
-    instance.indexes.emplace_back(flags, nullptr, header);
+    instance.indexes.emplace_back(flags, std::make_shared<kernel::MappedFile>(), header);
   }
   instance.match = [](BKSMatchReport&) { return 0; };
   const size_t typed = std::min<size_t>(size, 20);

@@ -18,7 +18,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (keyfinder::ReadKeyFile({data, size}, "input", &sub_indexes) != 0) return 0;
   keyfinder::KeySearch search(*addresses, true);
   for (const keyfinder::SubIndex& index : sub_indexes) {
-    KFSIndexEntry entry{.index = index};
+    KFSIndexEntry entry{.file = std::make_shared<kernel::MappedFile>(), .index = index};
     for (const char* key : {"", "01632960012", "01632960044"}) {
       if (search.KFSTreeSearch(entry, key) != 0) break;
     }

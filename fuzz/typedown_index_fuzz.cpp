@@ -12,10 +12,17 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (LL2Search::Open("GBR", ZEL_SAMPLE_DATA, nullptr, &opened) != 0) std::abort();
     return opened;
   }();
+  static const datafiles::SharedImage file = [] {
+    datafiles::SharedImage opened;
+    const auto kind = datafiles::FileKind::kWords;
+    if (datafiles::OpenImage(ZEL_SAMPLE_DATA, "GBR", kind, &opened) != 0) std::abort();
+    return opened;
+  }();
   lldbuild::ListTypedown({data, size}, [](const std::string&) {});
 
   TIXInstance index;
   index.search = addresses.get();
+  index.image = file;
   if (typedown::OpenAreas(index, {data, size}) != 0) return 0;
   for (const char* text : {"", "a", "Anytown"}) {
     TIXSearchRequest search{.instance = &index, .text = text, .limit = 25};
