@@ -109,20 +109,17 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
     break;
   }
   FindNumbers(uses, names);
-  // Between the street and the postcode a "Let town" or "Sub" has the town, but not any name.
+  // Between the street and the postcode a "Let town" has the town, but not any name.
   const auto is_place = [](ColumnUse use) {
     return use == kVillage || use == kArea || use == kTown;
-  };
-  const auto names_place = [&](std::string_view name) {
-    return name == "Sub" || name == "Comm." ||
-           is_place(MeaningOfColumn(kernel::LastWord(name)).use);
   };
   const bool has_place = std::ranges::any_of(uses, is_place);
   for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
     const ColumnUse next = uses[column + 1];
     const bool is_between =
         HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
-    if (is_between && is_unknown(uses[column]) && names_place(names.Cell(column))) {
+    if (is_between && is_unknown(uses[column]) &&
+        is_place(MeaningOfColumn(kernel::LastWord(names.Cell(column))).use)) {
       uses[column] = kTown;
     }
   }
@@ -300,14 +297,6 @@ void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const std::string> un
   }
 }
 
-}  // namespace
-
-bool HasNumber(const ListRow& row) {
-  return std::ranges::any_of(row.cells, [](const std::string& cell) {
-    return kernel::IsDigit(kernel::CharAt(cell, 0)) && MeaningOfColumn(cell).use <= kUnused;
-  });
-}
-
 // "Address,,,Postcode" has the name of the first line only.
 void GoOnWithLines(std::vector<ColumnUse>& uses) {
   for (size_t column = 1; column < uses.size(); ++column) {
@@ -317,6 +306,14 @@ void GoOnWithLines(std::vector<ColumnUse>& uses) {
                          next != uses.end() && (HoldsPlace(*next) || *next == kRegion);
     if (goes_on) uses[column] = kLine;
   }
+}
+
+}  // namespace
+
+bool HasNumber(const ListRow& row) {
+  return std::ranges::any_of(row.cells, [](const std::string& cell) {
+    return kernel::IsDigit(kernel::CharAt(cell, 0)) && MeaningOfColumn(cell).use <= kUnused;
+  });
 }
 
 void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> owners,

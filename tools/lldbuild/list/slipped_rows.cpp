@@ -67,6 +67,10 @@ void PutBackFields(std::span<ListRow> rows, size_t code, const CountryWords& wor
   const auto has_code = [&](const ListRow& row, size_t column) {
     return !country.PostcodeOf(row.Cell(column)).empty();
   };
+  const bool have_slipped = std::ranges::any_of(rows, [&](const ListRow& row) {
+    return !has_code(row, code) && (has_code(row, code + 1) || has_code(row, code - 1));
+  });
+  if (!have_slipped) return;  // as in most lists
   std::vector<ColumnHabits> columns(code + 1, ColumnHabits(words));
   for (const ListRow& row : rows) {
     if (!has_code(row, code)) continue;
@@ -80,7 +84,7 @@ void PutBackFields(std::span<ListRow> rows, size_t code, const CountryWords& wor
   for (ListRow& row : rows) {
     if (has_code(row, code)) continue;
     const bool has_more = has_slipped_code(row, code + 1);
-    if (!has_more && (code == 0 || !has_slipped_code(row, code - 1))) continue;
+    if (!has_more && !has_slipped_code(row, code - 1)) continue;
     row.has_slipped = true;
     // The postcode and its neighbour may have changed places, or all fields stand beside theirs.
     std::vector<std::string> best = row.cells;
