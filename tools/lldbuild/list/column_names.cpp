@@ -47,7 +47,7 @@ constexpr struct {
     {kVillage,
      " locality dependentlocality doubledependentlocality village vill townland suburb district "
      "neighbourhood neighborhood hamlet ortsteil ot pentref "},
-    {kArea, " area community parish "},
+    {kArea, " area community parish sub "},
     {kTown,
      " town twn tn city posttown postoffice po mailtown place where municipality ort stadt wohnort "
      "plaats woonplaats wpl stad ville municipalite tref baile toun "},

@@ -39,11 +39,21 @@ bool IsHouse(std::string_view text, const CountryWords& words) {
   return digit == 0 && words.Streets().HasType(text.substr(0, words.Streets().EndWithin(text)));
 }
 
-// "14 High Street, Newtown", and also "Ann Lee, 14 High Street"
+// "14 High Street, Newtown", "Rose Cottage, Newtown" and also "Ann Lee, 14 High Street"
 bool HoldsHouse(std::string_view text, const CountryWords& words) {
-  return std::ranges::any_of(kernel::Split(text, ','), [&](std::string_view part) {
-    return IsHouse(kernel::Trim(part.substr(0, part.find('\n'))), words);
+  const std::vector<std::string_view> parts = kernel::Split(text, ',');
+  return std::ranges::any_of(parts, [&](std::string_view part) {
+    part = kernel::Trim(part.substr(0, part.find('\n')));
+    return IsHouse(part, words) ||
+           (parts.size() > 1 && (words.Streets().IsRoad(part) || words.NamesHouse(part)));
   });
+}
+
+// "Where" of "Where 2"
+std::string WithoutNumber(std::string_view name) {
+  std::string letters(name);
+  std::erase_if(letters, [](char c) { return !kernel::IsAnyLetter(c); });
+  return letters;
 }
 
 // "P/U No" beside "P/U Street" has its houses, but a "Ticket No" or "Age" may count anything.
@@ -67,10 +77,10 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
   const ListRow& names = rows.front();
   rows = rows.subspan(1);
   const auto is_unknown = [](ColumnUse use) { return use == kUnused || use == kNameless; };
-  if (std::ranges::all_of(uses, is_unknown) || HasNumber(names)) return;
   const auto is_code = [&](std::string_view text) {
     return words.Country().HasLetters() && !words.Country().PostcodeOf(text).empty();
   };
+  if (std::ranges::any_of(names.cells, is_code) || HasNumber(names)) return;
   const auto is_house = [&](std::string_view text) { return HoldsHouse(text, words); };
   const auto is_street = [&](std::string_view text) { return words.Streets().IsRoad(text); };
   const auto is_town = [&](std::string_view text) {  // "Wexcombe AB1 2CD"
@@ -79,21 +89,23 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
   };
   const bool has_code = std::ranges::count(uses, kCode) > 0;
   const bool has_town = std::ranges::count(uses, kTown) > 0;
-  bool has_street = std::ranges::any_of(uses, HoldsStreet), is_series = false;
+  bool has_street = std::ranges::any_of(uses, HoldsStreet);
+  std::string series;  // of lines
   for (size_t column = 0; column < uses.size(); ++column) {
     if (uses[column] == kBox && !MostHold(rows, column, kernel::HasDigit)) uses[column] = kUnused;
     if (!is_unknown(uses[column]) && uses[column] != kTown) continue;  // "Where" may be any
     std::string_view name = names.Cell(column);
     if (words.Has(settings::WordKind::kFormer, kernel::TakeWord(name))) continue;  // "Old address"
-    const bool has_digit = kernel::HasDigit(names.cells[column]);
+    const std::string letters = WithoutNumber(names.cells[column]);
     if (!has_code && MostHold(rows, column, is_code)) {
       uses[column] = kCode;
     } else if (!has_town && MostHold(rows, column, is_town)) {
       uses[column] = kTown;
-    } else if (is_series ? has_digit : !has_street && MostHold(rows, column, is_house)) {
+    } else if (!series.empty() ? letters == series
+                               : !has_street && MostHold(rows, column, is_house)) {
       uses[column] = kLine;
       has_street = true;
-      is_series = has_digit;
+      series = letters;
     } else if (!has_street && MostHold(rows, column, is_street)) {
       uses[column] = kRoad;
       has_street = true;

@@ -155,7 +155,7 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& word
          (IsTitle(rows[first_row_]) || IsHeading(rows[first_row_], rows[first_row_ + 1]))) {
     ++first_row_;
   }
-  if (ReadNames(rows.subspan(first_row_), false)) {
+  if (ReadNames(rows.subspan(first_row_), Unknown::kLeft)) {
     ++first_row_;
     return;
   }
@@ -164,9 +164,9 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& word
   // Programs write what they like above the names, or call an address by a word that nobody knows.
   constexpr size_t kMostRowsAbove = 10;
   const size_t rows_above = std::min(rows.size(), kMostRowsAbove);
-  for (const bool may_have_any_owner : {false, true}) {
+  for (const Unknown unknown : {Unknown::kLeft, Unknown::kOwners, Unknown::kByFields}) {
     size_t names = 0;
-    while (names < rows_above && !ReadNames(rows.subspan(names), may_have_any_owner)) ++names;
+    while (names < rows_above && !ReadNames(rows.subspan(names), unknown)) ++names;
     if (names == rows_above) continue;
     if (HasNumber(rows[names])) break;  // "14 High Street,Newtown" is an address
     first_row_ = names + 1;
@@ -175,8 +175,9 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& word
   throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
 }
 
-bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_owner) {
+bool ListColumns::ReadNames(std::span<const ListRow> rows, Unknown unknown) {
   const ListRow& names = rows.front();
+  const bool may_have_any_owner = unknown == Unknown::kOwners;
   std::vector<ColumnUse> uses;
   std::vector<std::string> owners;
   units_.clear();
@@ -188,6 +189,8 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool may_have_any_own
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
+  const bool has_known = std::ranges::any_of(uses, [](ColumnUse use) { return use > kUnused; });
+  if (!has_known && unknown != Unknown::kByFields) return false;
   // Only some countries have rounds "RD 2".
   if (country_.round.empty()) std::ranges::replace(uses, kRound, kRoad);
   DecideByFields(rows, owners, units_, words_, uses);

@@ -34,8 +34,12 @@ class ListColumns {
   void Read(const ListRow& row, const ListNames& names, ListedAddress& address) const;
 
  private:
+  // What is done with names that nobody knows: "Tenant address" may have an owner, and the fields
+  // below tell what "Cyf 1" has.
+  enum class Unknown : uint8_t { kLeft, kOwners, kByFields };
+
   // From the row at the beginning.
-  bool ReadNames(std::span<const ListRow> rows, bool may_have_any_owner);
+  bool ReadNames(std::span<const ListRow> rows, Unknown unknown);
   bool TakeForAddress(const ListRow& row);
 
   // Of several addresses in a row.

@@ -1845,6 +1845,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
        {"Name,Lives at,Town,Code\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Townland / Street,Village & postcode\n14 High St,Wexcombe AB1 2CD\n",
         "Name,A1,A2,PC\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
+        "Dog,Where,Where 2,Area,PC\nRex,14 High St,key under mat,Wexcombe,AB1 2CD\n",
+        "Pupil,Home 1,Home 2,Home Code\nA Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Who,Where,PC\nA Lee,\"14 High St, Wexcombe\",AB1 2CD\n",
         "Street,Town,PC,Box\n14 High St,Wexcombe,AB1 2CD,Large\n",
         "Address & postcode\n\"14 High St, Wexcombe, AB1 2CD\"\n",
@@ -1865,6 +1867,10 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "B Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
+  EXPECT_EQ(Addresses("Mob,Site,PC\n1,\"Rose Farm, Ashby\",AB1 2CD\n2,\"Inn, Ashby\",AB1 2CE\n"
+                      "3,\"The Barn, Mill Rd, Ashby\",AB1 2CF\n"),
+            "L21:Ashby; C11:AB1 2CD; P12:Rose Farm\nL21:Ashby; C11:AB1 2CE; P12:Inn\n"
+            "L21:Ashby; S11:Mill^Road; C11:AB1 2CF; P12:The Barn\n");
   EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
             "L21:Ashby; P12:Rose Farm\nL21:Ashby; P12:Mill House\n"
             "L21:Ashby; S11:High^Street; P11:14\n");
