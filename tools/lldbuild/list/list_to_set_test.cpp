@@ -985,6 +985,8 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_EQ(Addresses("Address 1,Address 2,Town\n"
                       "\"Mill Cottages, no 4\",High Street,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P12:4 Mill Cottages\n");
+  EXPECT_EQ(Addresses("House,Street,Town\n14 Mill Cres,\"next door to Ann, no. 16?\",Wexcombe\n"),
+            "");
   EXPECT_EQ(Addresses("House name,Number,Street,Town\n"
                       "2 Ivy Cottages,,Mill Road,Wexcombe\n"
                       "Byram Arcade,,Westgate,Wexcombe\n"),
@@ -1409,6 +1411,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "Plots 21 & 22 New Road", "Plot 21 is one of several"},
       {"LPG", "\"Plot 14, new estate off Mill Rd\"", "new estate is a street"},
       {"DEU", "Hauptstr. 5 u. 7", "5 & 7 may be several houses"},
+      {"DEU", "Hauptstr. 5 od. 7", "7 may be meant as well"},
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
       {"LPG", "\"14 Mill Rd ex wife, 9 Mill Rd girlfriend\"", "9 Mill Rd girlfriend may be meant"},
       {"LPG", "\"3rd house past chapel, Nether End\"", "it is a note"},

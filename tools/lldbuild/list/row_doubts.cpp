@@ -59,6 +59,13 @@ void RowNames::DoubtStreet() {
                            list_.RowsOfTown(name, "") > 1 &&
                            list_.RowsOfTown(address_.town, "") < 2;
   if (has_swapped) address_.doubt = name + " is a town";
+  // "14 Mill Road | next to no. 16", but "50th Street" and a "Five Mile Road" of other rows
+  std::string_view behind = name;
+  const bool has_own_number = kernel::AreDigits(kernel::TakeWord(behind)) &&
+                              !address_.number.empty() && !country_.number_follows_street &&
+                              !words_.Habits().has_directions && streets_.HasType(behind) &&
+                              !streets_.IsMereType(behind) && RowsOfStreet(name) < 2;
+  if (has_own_number) address_.doubt = name + " may be the house";
   const size_t stroke = name.find('/');  // "East Street/West Street"
   if (stroke != name.npos && streets_.HasType(name.substr(0, stroke))) {
     address_.doubt = "nothing tells which is its street";
