@@ -294,8 +294,11 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
     constexpr size_t kShortest = 4;  // "Buch a. Buchrain"
     return word.size() >= kShortest && kernel::Lower(word) == word && !country_.IsSmallWord(word);
   });
-  const bool is_no_town = may_be_note && HasOwnCapitals(street) && has_small_word &&
-                          names.RowsOfTown(address.town, "") < 2;
+  const bool is_small = kernel::Lower(address.town) == address.town;
+  constexpr int kManyRows = 5;  // more than have the same note
+  const bool is_no_town = may_be_note && HasOwnCapitals(street + house) &&
+                          (is_small || has_small_word) &&
+                          names.RowsOfTown(address.town, "") < (is_small ? kManyRows : 2);
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));
   // "Billingsbach, Hauptstr. 26" is none of the Hauptstraße of its town, which has one postcode.
   const int rows = names.RowsOfStreet(street, address.town);

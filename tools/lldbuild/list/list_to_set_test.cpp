@@ -1060,6 +1060,17 @@ TEST_F(List, TakesOnlyTownsForTowns) {
     EXPECT_THAT(Addresses(list + std::string(town) + "\n"),
                 testing::StartsWith("L21:" + std::string(town) + "; L31:Nether End; "));
   }
+  // Several rows may have the same note, but not written like the towns.
+  EXPECT_EQ(Addresses("Address,Postcode\n"
+                      "\"14 High St, Wexcombe\",AB1 2CD\n"
+                      "\"2 Mill Rd Wexcombe, on mains, wants rodding\",AB1 2CE\n"
+                      "\"4 Mill Rd Wexcombe, on mains, wants rodding\",AB1 2CE\n"
+                      "\"corner shop by Mill Inn, quote for new lid\",\n"
+                      "\"16 High St, Wexcombe\",AB1 2CD\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CE; P11:2\n"
+            "L21:Wexcombe; S11:Mill^Road; C11:AB1 2CE; P11:4\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:16\n");
   EXPECT_EQ(Addresses("Address,City,Province\n"
                       "3 Main St,100 Mile House,BC\n"
                       "5 Main St,150 Mile House,BC\n"
