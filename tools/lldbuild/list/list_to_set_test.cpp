@@ -1407,6 +1407,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "Cottage behind 14 Mill Rd", "it lies beside 14"},
       {"LPG", "next to 14 Mill Rd", "it lies beside 14"},
       {"LPG", "\"Barn opposite Dale Farm, Mill Rd\"", "nothing tells which Barn it is"},
+      {"LPG", "\"Main hall not the annexe, Mill Rd\"", "nothing tells that Main hall is a house"},
       {"LPG", "\"12, 14 Mill Rd\"", "12, 14 may be several houses"},
       {"LPG", "\"Flats 1 & 2, 14 Mill Rd\"", "1 & 2 may be several flats"},
       {"LPG", "\"15, 17 & 19 Mill Rd\"", "may be several houses"},

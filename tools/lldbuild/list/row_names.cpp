@@ -24,7 +24,7 @@ RowNames::RowNames(const CountryWords& words, const ListNames& list, ListedAddre
 void RowNames::Add(std::string_view name, Sign sign) {
   const bool has_type = sign < Sign::kType && streets_.HasType(name);
   names_.push_back({std::string(name), has_type ? Sign::kType : sign, sign == Sign::kGoesOn,
-                    sign == Sign::kHouse && !is_cut_});
+                    sign == Sign::kHouse && !is_cut_, is_cut_});
 }
 
 void RowNames::AddToLast(std::string_view number, Sign sign) {
@@ -199,6 +199,11 @@ void RowNames::SortBuildings(std::span<const Name> names) {
     } else if ((!is_known && !is_place) || (IsBuilding(name) && !is_green)) {
       AppendPart(address_.house, name.text);
       address_.names_building |= IsBuilding(name);
+      // "Main hall not the annexe", but "RR 2 moved 2020"
+      const bool is_route = words_.Has(WordKind::kRoute, name.text.substr(0, name.text.find(' ')));
+      if (name.is_cut && !is_route && !IsBuilding(name)) {
+        address_.doubt = "nothing tells that " + name.text + " is a house";
+      }
       DoubtShort(name.text);
     } else if (address_.town.empty() && list_.RowsOfPlace(name.text) > 0) {
       address_.town = name.text;  // "Wexcombe | 14 Mill Road"

@@ -102,6 +102,7 @@ class RowNames {
     Sign sign;
     bool goes_on;       // behind another name
     bool is_in_column;  // for houses, or in quotes, and whole
+    bool is_cut;        // had a note behind it
   };
 
   bool IsSurelyBuilding(std::string_view name) const;
