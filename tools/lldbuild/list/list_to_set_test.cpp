@@ -1488,6 +1488,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "Ashby Village", "Ashby Village is a village"},
       {"LPG", "Caravan at back of 10 Mill Rd", "it is a note"},
       {"LPG", "2 miles out Mill Rd", "nothing tells where its street begins"},
+      {"LPG", "2 mls out the airport rd", "says more than the name of a street"},
       {"LPG", "100234 Mill Rd", "100234 is no number of a house"},
       {"LPG", "14 Kingsway the last house", "nothing tells where its street ends"},
       {"LPG", "\"1 The Mews, Mill Court bill to 6 High St\"", "High St may be meant as well"},

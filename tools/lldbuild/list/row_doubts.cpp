@@ -81,6 +81,10 @@ void RowNames::DoubtStreet() {
       streets_.DirectionOf(first).empty() &&  // "14 the High Street" and "14 north Mill Road"
       streets_.HasType(kernel::Trim(name.substr(first.size())));
   if (begins_small) address_.doubt = "nothing tells where its street begins";
+  // "2 mls out the airport rd", but "Luck at Last Road"
+  if (kernel::Lower(name) == name && IsSentence(name) && RowsOfStreet(name) < 2) {
+    address_.doubt = name + " says more than the name of a street";
+  }
   const bool is_building =  // "Haus Sonne, Nr. 12" and "Fraueninsel Haus Nr. 27"
       country_.number_follows_street && (words_.Has(WordKind::kBuilding, first) ||
                                          words_.Has(WordKind::kBuilding, kernel::LastWord(name)));
