@@ -11,11 +11,7 @@ namespace lldbuild {
 
 void FitToData(const CountryWords& words, ListedAddress& address) {
   const ListCountry& country = words.Country();
-  const StreetNames& streets = words.Streets();
-  const bool is_repeated = kernel::EqualNoCase(address.locality, address.town) ||
-                           (streets.HasType(address.locality) &&
-                            streets.InFull(address.locality) == streets.InFull(address.street));
-  if (is_repeated) address.locality.clear();
+  if (kernel::EqualNoCase(address.locality, address.town)) address.locality.clear();
   if (country.IsRemark(address.locality, address.town)) {  // "blue gate" in a column for villages
     address.LoseNote(std::exchange(address.locality, {}));
   }

@@ -183,9 +183,6 @@ void ListNames::SortBehindStreet(ListedAddress& address) const {
     } else {
       address.LoseNote(name);
       address.unknown = name;
-      // "Haus Nr. 7, Dorf" is not "Haus Nr. 7" of the town.
-      const bool has_place = !address.street.empty() || address.number.empty();
-      if (!has_place) address.doubt = "nothing tells its street";
     }
   });
 }

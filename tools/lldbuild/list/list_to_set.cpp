@@ -269,10 +269,8 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
     const std::string_view name = kernel::Trim(each);
     if (SaysNothing(name, words_)) continue;
     const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
-    const std::string_view behind = kernel::Trim(name.substr(first.size()));
     const bool is_beside =  // "by Wexcombe"
-        country_.IsSmallWord(first) && ((kernel::Lower(first) == first && HasOwnCapitals(name)) ||
-                                        kernel::EqualNoCase(behind, address.town));
+        country_.IsSmallWord(first) && kernel::Lower(first) == first && HasOwnCapitals(name);
     if (is_beside || HasOddCapitals(name)) {
       address.LoseNote(name);
     } else if (KindOfPlace(name, words_) != PlaceKind::kPlace) {
@@ -300,12 +298,6 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
                           (is_small || has_small_word) &&
                           names.RowsOfTown(address.town, "") < (is_small ? kManyRows : 2);
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));
-  // "Billingsbach, Hauptstr. 26" is none of the Hauptstraße of its town, which has one postcode.
-  const int rows = names.RowsOfStreet(street, address.town);
-  const bool may_be_elsewhere =
-      country_.number_follows_street && country_.postcodes_of == ListCountry::Postcodes::kStreets &&
-      HasOwnCapitals(unknown) && std::ranges::all_of(unknown, kernel::IsAnyLetter) &&
-      !words_.NamesHouse(unknown) && rows > 1 && names.RowsOfStreet(street) > 2 * rows;
   // Name and address may have changed places, but many rows have the same round.
   if (address.number.empty() && names.RowsElsewhere(address.elsewhere) == 1) {
     address.doubt = address.elsewhere + " may be meant";
@@ -313,27 +305,17 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }
-  // "Ashby or Hopton", but "Frankfurt Oder" is one
-  for (const std::string& name : {street, address.locality, address.town}) {
-    const std::string_view last = kernel::LastWord(name);
-    const bool is_choice = kernel::AnyWord(name, [&](std::string_view word) {
-      return words_.Has(settings::WordKind::kOr, word) && word != last;
-    });
-    if (is_choice) address.doubt = name + " may be either";
-  }
   const bool is_no_street =  // "new estate off Mill Road"
       address.number.empty() && kernel::Lower(street) == street && HasOwnCapitals(address.town);
   if (is_no_street && !street.empty()) {
     address.doubt = "nothing tells that " + street + " is a street";
   }
-  if (may_be_elsewhere) address.doubt = unknown + " may be a village with a " + street;
   if (address.losses.empty() || house.empty() || kernel::HasDigit(house + address.number)) return;
   const std::string_view village =
       std::string_view(address.locality).substr(0, address.locality.find(','));
-  const bool is_street = words_.Streets().HasType(street) || names.RowsOfPlace(street) > 0 ||
+  const bool is_street = words_.Streets().HasType(street) ||
                          (street.empty() && names.RowsOfPlace(village) > 1) ||
-                         names.RowsBehindStreet(street) > 1 ||
-                         names.RowsOfStreet(street, address.town) > 1;
+                         names.RowsBehindStreet(street) > 1;
   if (!is_street && !country_.IsOfAddress(address.postcode) && !address.names_building) {
     address.doubt = "nothing tells that " + house + " is a house";
   }

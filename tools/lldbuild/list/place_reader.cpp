@@ -37,7 +37,6 @@ void PlaceReader::Read(bool has_town_column) {
 void PlaceReader::TakeOthersOffTown(bool has_town_column) {
   std::string& town = address_.town;
   const std::string whole(PlaceWithoutNote(town, words_, address_));
-  const bool had_note = whole.size() < town.size();  // "Bristol Gold member"
   town = whole;
   const std::string_view name = list_.TownWithin(whole, address_.postcode);
   if (name.size() == whole.size()) return;
@@ -46,11 +45,8 @@ void PlaceReader::TakeOthersOffTown(bool has_town_column) {
                          behind = kernel::Trim(std::string_view(whole).substr(start + name.size()));
   const std::string_view next = behind.substr(0, kernel::WordEnd(behind, 0));
   // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
-  const bool may_be_town =
-      has_town_column || (HasOwnCapitals(whole) && !had_note) || country_.IsSmallWord(next);
-  // "Wexdorp NB" says in which region it is.
-  const bool is_region = country_.number_follows_street && HasNoVowel(behind);
-  const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town || is_region ||
+  const bool may_be_town = has_town_column || HasOwnCapitals(whole);
+  const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town ||
                        words_.StartOfNote(behind) == 0 ||
                        country_.IsRemark(has_town_column ? next : behind, name);
   const bool is_beside =  // "by Wexcombe", but not "Wexcombe on Clun"
@@ -132,7 +128,6 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
                         !words_.Streets().HasType(parts_.front().text) &&
                         list_.RowsOfTown(parts_.front().text, address_.postcode) > 0;
   if (is_first) std::swap(parts_.front(), parts_.back());
-  if (TakeTownBeside(parts_.back().text)) return;
   // What ends a row that lacks its town may be anything, unless its postcode tells the house.
   const std::string& last = parts_.back().text;
   const bool is_place = country_.IsOfAddress(address_.postcode) && MayBeTown(last);
@@ -221,15 +216,10 @@ void PlaceReader::FindPostcode() {
     std::string& place = is_region ? parts_[parts_.size() - 2].text : last;  // "Wexcombe 3999, VIC"
     address_.postcode = TakePostcode(place, country_);
   }
-  // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode. Between
-  // others "Rose House, 1234, High Street" has a number, but "Lindenweg 5, 01067, Musterstadt"
-  // none.
+  // "14 High St, AB1 2CD", and "14 High St, 9912" where other rows have that postcode.
   for (size_t i = parts_.size(); i-- > 0 && address_.postcode.empty();) {
     std::string& text = parts_[i].text;
-    const bool is_between = i > 0 && i + 1 < parts_.size();
-    const bool may_be_code = country_.HasLetters() || (i > 0 && list_.RowsOfCode(text) > 0) ||
-                             (is_between && !country_.PostcodeOf(text).empty() &&
-                              !words_.Streets().HasType(parts_[i + 1].text));
+    const bool may_be_code = country_.HasLetters() || (i > 0 && list_.RowsOfCode(text) > 0);
     if (may_be_code) address_.postcode = TakePostcode(text, country_);
     if (text.empty()) parts_.erase(parts_.begin() + static_cast<std::ptrdiff_t>(i));
   }
@@ -259,16 +249,6 @@ void PlaceReader::LoseNotesBehindTown() {
   const auto town = std::ranges::max_element(parts_.begin() + 1, parts_.end(), {}, rows_of);
   const int others = rows_of(parts_.back()) - 1;
   if (rows_of(*town) <= std::max(1, kFewNotes * others)) return;
-  const auto is_house = [this](const ListPart& part) {
-    return !part.text.empty() && IsHouse(part.text);
-  };
-  // "Wexcombe, 14 High Street"
-  if (std::none_of(parts_.begin(), town, is_house) &&
-      std::any_of(town + 1, parts_.end(), is_house)) {
-    address_.town = std::move(town->text);
-    parts_.erase(town);
-    return;
-  }
   for (; &parts_.back() != &*town; parts_.pop_back()) address_.LoseNote(parts_.back().text);
 }
 
@@ -282,24 +262,6 @@ bool PlaceReader::KnowsTown(std::string_view name) const {
   const std::string full = direction->forms.front() + std::string(name.substr(first.size()));
   return list_.RowsOfTown(name, address_.postcode) + list_.RowsOfTown(full, address_.postcode) >
          0;  // "Sth Yarra" too
-}
-
-// The town of "Nether End nr Wexcombe", where other rows have it.
-bool PlaceReader::TakeTownBeside(std::string& line) {
-  for (size_t at = kernel::WordEnd(line, 0); at < line.size();) {
-    const std::string_view before = std::string_view(line).substr(0, at);
-    std::string_view behind = std::string_view(line).substr(at + 1);
-    const std::string_view word = kernel::TakeWord(behind);
-    const bool is_beside =
-        words_.Has(settings::WordKind::kBeside, word) && KnowsTown(behind) && !KnowsTown(before);
-    if (is_beside) {
-      address_.town = behind;
-      line.resize(at);
-      return true;
-    }
-    at = kernel::WordEnd(line, at + 1);
-  }
-  return false;
 }
 
 // "14 High Street", "Bath Road 40" and "Flat 3" are no towns, but "Dublin 4" is one.
@@ -383,10 +345,6 @@ void PlaceReader::PartOneLine() {
   if (town.empty()) return;
   const std::string_view before = std::string_view(line).substr(0, end);
   const size_t street = words_.Streets().EndWithin(before);
-  // "25 Mill Rd Sth Ashby" may lie in South Ashby.
-  const bool may_be_towns = !words_.Streets().DirectionOf(kernel::LastWord(before)).empty() &&
-                            list_.RowsOfTown(town, "") < 2;
-  if (may_be_towns) address_.doubt = "nothing tells where its street ends";
   parts_.front().text.resize(street);
   if (street < end) {  // "22 High St Nether End Wexcombe"
     parts_.push_back({std::string(kernel::Trim(before.substr(street))), ColumnUse::kLine});

@@ -147,11 +147,7 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     const std::string& town = address.town = towns.at(*area).first;
     address.guesses.push_back("no town to " + town + ", as in other rows of its " +
                               (area->starts_with('|') ? "village" : "postcode"));
-    // "13 Mill Lane Wexcombe", whose end could not be told
-    std::string& street = address.street;
-    if (street.ends_with(" " + town)) street.resize(street.size() - town.size() - 1);
-    if (address.house == town && !address.number.empty()) address.house.clear();  // "Craven Arms"
-    if (IsLikeTown(address.locality, town)) address.locality.clear();             // "Wexcmobe"
+    if (IsLikeTown(address.locality, town)) address.locality.clear();  // "Wexcmobe"
   }
 }
 

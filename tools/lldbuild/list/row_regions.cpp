@@ -70,25 +70,12 @@ void PlaceReader::TakeCountryOffTown() {
 }
 
 // "14 George Street, Oban" with the town "Argyll", and "14 Market Street, Ennis" with "Clare".
-// The true town may stand in the column for counties, too.
 void PlaceReader::TakeRegionForTown() {
   std::string& town = address_.town;
   if (town.empty()) return;
-  const Provinces& provinces = words_.AllProvinces();
   const bool is_sure = KindOfPlace(town, words_) == PlaceKind::kRegion;
   const std::string region = words_.RegionOf(town);
   if (!is_sure && region.empty()) return;
-  const bool has_slipped =  // "Greystones" is no county.
-      !provinces.IsEmpty() && !address_.county.empty() &&
-      provinces.FindAlsoShort(address_.county) == nullptr &&
-      KindOfPlace(address_.county, words_) == PlaceKind::kPlace;
-  if (has_slipped && !region.empty() && (is_sure || list_.RowsOfTown(address_.county, "") > 0)) {
-    std::swap(town, address_.county);
-    return;
-  }
-  const bool is_first = parts_.size() == 2 && words_.Streets().HasType(parts_.back().text) &&
-                        list_.RowsOfTown(parts_.front().text, address_.postcode) > 1;
-  if (is_first) std::swap(parts_.front(), parts_.back());  // "Oban, 14 George Street"
   std::string_view last = parts_.size() > 1 ? parts_.back().text : std::string_view();
   std::string_view behind = last;
   const bool is_beside = words_.PointsToNumber(kernel::TakeWord(behind)) && !behind.empty();
@@ -114,8 +101,7 @@ size_t PlaceReader::StartOfCounty(std::string_view town) const {
     const bool is_county = county.empty()
                                ? is_known && words_.ShortensCounty(ending)  // "Wellington Som"
                                : is_known || county != ending || ending.ends_with("shire");
-    return is_county && kernel::IsAlnum(before.back()) &&
-           !country_.IsSmallWord(kernel::LastWord(before));
+    return is_county && kernel::IsAlnum(before.back());
   });
 }
 
@@ -176,12 +162,12 @@ bool PlaceReader::TakeCountyOffLines() {
   const size_t start = words_.CountyOf(last).empty() ? kernel::WordStart(last, last.size()) : 0;
   const bool is_named = last.starts_with("Co");  // "County Antrim"
   if (is_named && words_.NamesOtherRegion(last)) address_.country = last;
-  // But "Dinas Powys" is a village, unless there is a Dinas, and so is "Appleby in Westmorland".
+  // But "Dinas Powys" is a village, unless there is a Dinas.
   const std::string_view village = kernel::Trim(std::string_view(last).substr(0, start));
   const bool may_be_village = !address_.town.empty() && !is_named && start > 0 &&
                               !list_.HasBelowStreet(village) &&
                               list_.RowsOfTown(village, address_.postcode) == 0;
-  if (may_be_village || country_.IsSmallWord(kernel::LastWord(village))) return false;
+  if (may_be_village) return false;
   address_.county = words_.CountyOf(std::string_view(last).substr(is_named ? 0 : start));
   if (address_.county.empty()) return false;
   last.resize(is_named ? 0 : start);
