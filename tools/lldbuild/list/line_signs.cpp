@@ -28,8 +28,7 @@ bool JoinsPlaces(std::string_view before, std::string_view behind, const Country
   const StreetNames& streets = words.Streets();
   const std::string_view last = kernel::LastWord(before);
   const bool ends_place = !streets.HasType(before.substr(before.rfind(',') + 1)) &&
-                          !kernel::HasDigit(last) && !words.Has(WordKind::kBuilding, last) &&
-                          !words.Has(WordKind::kFirm, last);
+                          !kernel::HasDigit(last) && !words.Has(WordKind::kFirm, last);
   behind = behind.substr(0, std::min(behind.find(','), behind.find(" - ")));
   return ends_place && kernel::HasLetter(behind.substr(0, 1)) &&
          streets.HasType(behind.substr(0, streets.EndWithin(behind)));
@@ -83,11 +82,7 @@ std::string WithCommas(std::string_view line, const CountryWords& words) {
 bool HoldsTwoHouses(std::string_view line) {
   const size_t stroke = line.find(" / ");
   if (stroke == line.npos) return false;
-  std::string_view next = line.substr(stroke + 3);
-  if (kernel::StartsWithNoCase(next, "or ")) next.remove_prefix(3);
-  const bool has_label =  // "Winter: Dorf 4 / Sommer: Alm 2"
-      next.find(": ") != next.npos && kernel::HasDigit(line.substr(0, stroke));
-  if (has_label && kernel::HasDigit(next)) return true;
+  const std::string_view next = line.substr(stroke + 3);
   return kernel::IsDigit(line[0]) && kernel::IsDigit(next[0]) &&
          kernel::HasLetter(line.substr(0, stroke)) && kernel::HasLetter(next);
 }

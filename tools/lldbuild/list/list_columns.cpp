@@ -130,13 +130,6 @@ bool IsUnitHere(std::string_view unit, const CountryWords& words) {
          });
 }
 
-// "Members 2024", alone in a row above the names of the columns
-bool IsTitle(const ListRow& row) {
-  const auto has_text = [](const std::string& cell) { return !cell.empty(); };
-  return row.cells.size() > 1 && std::ranges::count_if(row.cells, has_text) == 1 &&
-         MeaningOfColumn(*std::ranges::find_if(row.cells, has_text)).use == kUnused;
-}
-
 // Whether a row such as "Member,Address,,,Phone" stands above the names themselves:
 // ",House,Street".
 bool IsHeading(const ListRow& row, const ListRow& next) {
@@ -151,8 +144,7 @@ bool IsHeading(const ListRow& row, const ListRow& next) {
 
 ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& words)
     : country_(words.Country()), words_(words) {
-  while (first_row_ + 1 < rows.size() &&
-         (IsTitle(rows[first_row_]) || IsHeading(rows[first_row_], rows[first_row_ + 1]))) {
+  while (first_row_ + 1 < rows.size() && IsHeading(rows[first_row_], rows[first_row_ + 1])) {
     ++first_row_;
   }
   if (ReadNames(rows.subspan(first_row_), Unknown::kLeft)) {

@@ -279,9 +279,8 @@ bool StreetNames::IsFrench(std::string_view street) const {
   const std::string_view last = kernel::LastWord(street), first = kernel::TakeWord(street);
   const bool is_english = words_.Has(WordKind::kType, first) || words_.Has(WordKind::kName, first);
   if (street.empty() || is_english || !words_.Has(WordKind::kLeadingType, first)) return false;
-  const bool has_link = country_.IsSmallWord(street.substr(0, kernel::WordEnd(street, 0)));
   // "Rue Court" and "Rue Grove" are called so.
-  return has_link || last == street || !words_.Has(WordKind::kType, last);
+  return last == street || !words_.Has(WordKind::kType, last);
 }
 
 // A French type in front, the name, an English type and a direction: the last ones only where there
