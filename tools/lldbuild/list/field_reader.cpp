@@ -521,21 +521,19 @@ bool IsReadFirst(ColumnUse use, const ListCountry& country) {
 
 }  // namespace
 
-void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWords& words,
+void ReadFields(const ListRow& row, const std::vector<ColumnUse>& uses,
+                const std::vector<std::string>& units, const CountryWords& words,
                 const ListNames& names, ListedAddress& address) {
   const ListCountry& country = words.Country();
-  const auto& [uses, units, first_line, added] = columns;
   const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
-  const bool has_code = !country.PostcodeInColumn(row.Cell(code + added)).empty();
+  const bool has_code = !country.PostcodeInColumn(row.Cell(code)).empty();
   CellReader reader(words, names, has_code, address);
   for (const bool is_first : {true, false}) {
-    for (size_t cell = 0; cell < row.cells.size(); ++cell) {
-      const size_t column = cell <= first_line ? cell : std::max(first_line, cell - added);
+    for (size_t column = 0; column < row.cells.size(); ++column) {
       const bool is_named = column < uses.size();
       const ColumnUse use = is_named ? uses[column] : kNameless;
-      if (row.cells[cell].empty() || IsReadFirst(use, country) != is_first) continue;
-      reader.Add(row.cells[cell], use,
-                 is_named && column < units.size() ? units[column] : std::string());
+      if (row.cells[column].empty() || IsReadFirst(use, country) != is_first) continue;
+      reader.Add(row.cells[column], use, column < units.size() ? units[column] : std::string());
     }
   }
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
@@ -546,7 +544,6 @@ void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWord
     address.country.clear();
   reader.TakeFlatForHouse();
   PartFlats(reader.Parts(), words);
-  JoinHouse(reader.Parts(), words);
   JoinRoute(reader.Parts(), words);
   ReadAsLines(reader.Parts(), words);
   ReadBuilding(reader.Parts(), words, names, address);

@@ -13,15 +13,10 @@ namespace lldbuild {
 
 class ListNames;
 
-struct RowColumns {
-  const std::vector<ColumnUse>& uses;     // by column
-  const std::vector<std::string>& units;  // by column, what a mere number in it counts: "flat"
-  size_t first_line;                      // the first column for a line or street
-  size_t added;                           // fields that commas without quotes have made of that one
-};
-
-// Into an address that holds nothing yet.
-void ReadFields(const ListRow& row, const RowColumns& columns, const CountryWords& words,
+// Into an address that holds nothing yet. By column, the units say what a mere number in it counts:
+// "flat".
+void ReadFields(const ListRow& row, const std::vector<ColumnUse>& uses,
+                const std::vector<std::string>& units, const CountryWords& words,
                 const ListNames& names, ListedAddress& address);
 
 }  // namespace lldbuild

@@ -203,12 +203,11 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, Unknown unknown) {
                                          !IsMostlyFilled(own, kVillage, rows.subspan(1)));
     if (!has_town) std::ranges::replace(own, kVillage, kTown);
     if (!has(kLine) && !(has(kRoad) && has(kTown))) continue;
-    const auto line = std::ranges::find_if(own, HoldsStreet) - own.begin();
-    addresses_.push_back({std::move(own), static_cast<size_t>(line)});
+    addresses_.push_back(std::move(own));
   }
   if (addresses_.empty()) return false;
   for (size_t column = 0; column < uses.size(); ++column) {
-    if (addresses_[0].uses[column] == kUnused) unused_.push_back(names.cells[column]);
+    if (addresses_[0][column] == kUnused) unused_.push_back(names.cells[column]);
   }
   return true;
 }
@@ -221,20 +220,20 @@ bool ListColumns::TakeForAddress(const ListRow& row) {
   std::vector<ColumnUse> uses(place + 1, kLine);
   uses[place - 1] = kTown;
   uses[place] = kCode;
-  addresses_.push_back({std::move(uses), 0});
+  addresses_.push_back(std::move(uses));
   return true;
 }
 
 void ListColumns::PutBackFields(std::span<ListRow> rows) const {
-  const std::vector<ColumnUse>& uses = addresses_[0].uses;
+  const std::vector<ColumnUse>& uses = addresses_[0];
   const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
   if (code < uses.size()) lldbuild::PutBackFields(rows.subspan(first_row_), code, words_);
 }
 
-const ListColumns::AddressColumns& ListColumns::FilledIn(const ListRow& row) const {
-  const auto is_filled = [&](const AddressColumns& address) {
-    for (size_t column = 0; column < address.uses.size(); ++column) {
-      const ColumnUse use = address.uses[column];
+const std::vector<ColumnUse>& ListColumns::FilledIn(const ListRow& row) const {
+  const auto is_filled = [&](const std::vector<ColumnUse>& uses) {
+    for (size_t column = 0; column < uses.size(); ++column) {
+      const ColumnUse use = uses[column];
       const bool is_of_house = HoldsStreet(use) || use == kPremise || use == kBox;
       if (is_of_house && !SaysNothing(row.Cell(column), words_)) return true;
     }
@@ -244,27 +243,12 @@ const ListColumns::AddressColumns& ListColumns::FilledIn(const ListRow& row) con
   return found != addresses_.end() ? *found : addresses_[0];
 }
 
-size_t ListColumns::CountAdded(const ListRow& row, const std::vector<ColumnUse>& uses) const {
-  const auto code = static_cast<size_t>(std::ranges::find(uses, kCode) - uses.begin());
-  if (row.cells.size() <= uses.size() || code == uses.size()) return 0;
-  const size_t added = row.cells.size() - uses.size();
-  const bool has_moved = country_.PostcodeOf(row.cells[code]).empty() &&
-                         !country_.PostcodeOf(row.cells[code + added]).empty();
-  return has_moved ? added : 0;
-}
-
 void ListColumns::Read(const ListRow& row, const ListNames& names, ListedAddress& address) const {
-  const AddressColumns& columns = FilledIn(row);
-  const auto& [uses, first_line] = columns;
+  const std::vector<ColumnUse>& columns = FilledIn(row);
   if (&columns != &addresses_[0]) {
     address.guesses.push_back("no first address to the next one");
   }
-  const size_t added = CountAdded(row, uses);
-  if (added > 0) {
-    address.guesses.push_back(row.cells[first_line] + "," + row.cells[first_line + 1] +
-                              " to one field");
-  }
-  ReadFields(row, {uses, units_, first_line, added}, words_, names, address);
+  ReadFields(row, columns, units_, words_, names, address);
 }
 
 }  // namespace lldbuild

@@ -23,10 +23,6 @@ class ListColumns {
 
   // That has an address.
   size_t FirstRow() const { return first_row_; }
-  // Whether a row that lies abroad can say so.
-  bool HaveCountry() const {
-    return std::ranges::count(addresses_[0].uses, ColumnUse::kCountry) > 0;
-  }
   const std::vector<std::string>& Unused() const { return unused_; }
   // Of rows that have slipped.
   void PutBackFields(std::span<ListRow> rows) const;
@@ -42,22 +38,14 @@ class ListColumns {
   bool ReadNames(std::span<const ListRow> rows, Unknown unknown);
   bool TakeForAddress(const ListRow& row);
 
-  // Of several addresses in a row.
-  struct AddressColumns {
-    std::vector<ColumnUse> uses;  // by column
-    size_t first_line;            // the first column for a line or street
-  };
-
-  // The first address that the row has.
-  const AddressColumns& FilledIn(const ListRow& row) const;
-  // How many fields a row has too many, as a comma in the address has no quotes around it.
-  size_t CountAdded(const ListRow& row, const std::vector<ColumnUse>& uses) const;
+  // What the columns hold of the first address that the row has.
+  const std::vector<ColumnUse>& FilledIn(const ListRow& row) const;
 
   const ListCountry& country_;
   const CountryWords& words_;
-  std::vector<AddressColumns> addresses_;  // at least one
-  std::vector<std::string> units_;         // by column, what a mere number in it counts: "flat"
-  std::vector<std::string> unused_;        // names of the columns that the first one does not use
+  std::vector<std::vector<ColumnUse>> addresses_;  // of a row, by column; at least one
+  std::vector<std::string> units_;   // by column, what a mere number in it counts: "flat"
+  std::vector<std::string> unused_;  // names of the columns that the first one does not use
   size_t first_row_ = 0;
 };
 

@@ -212,7 +212,6 @@ class ListConverter {
   size_t changed_ = 0;
   size_t zeros_ = 0;                                 // postcodes that begin with one, or should
   std::set<std::string> codes_with_zero_;            // that begin with one as they are written
-  bool has_country_ = false;                         // in a column
   std::array<std::vector<std::string>, 3> remarks_;  // by Concern
 };
 
@@ -222,7 +221,6 @@ void ListConverter::ReadRows(std::string_view list) {
   const ListColumns columns(rows, words_);
   columns.PutBackFields(rows);
   unused_ = columns.Unused();
-  has_country_ = columns.HaveCountry();
   rows_.reserve(rows.size());
   const size_t first = columns.FirstRow();
   ListNames names;
@@ -321,8 +319,8 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   }
 }
 
-// A spreadsheet that takes "01067" for a number does so in all rows, and "6020" alone is Innsbruck,
-// unless a column has the countries. Nobody here parts five digits, "358 01".
+// A spreadsheet that takes "01067" for a number does so in all rows, and "6020" alone is Innsbruck.
+// Nobody here parts five digits, "358 01".
 bool ListConverter::MayBeForeign(std::string_view code) const {
   constexpr size_t kDigits = 5, kFewestRows = 20;
   const std::string whole = country_.PostcodeInColumn(code);
@@ -334,10 +332,9 @@ bool ListConverter::MayBeForeign(std::string_view code) const {
                          country_.postcodes.find('A') == std::string_view::npos;
   if (is_parted) return true;
   if (whole.size() != kDigits || !kernel::IsDigit(code[0]) || code == whole) return false;
-  if (codes_with_zero_.contains(whole)) return false;
   const bool has_few = rows_.size() >= kFewestRows && kFewestRows * zeros_ < rows_.size();
   const bool keeps_zeros = 2 * codes_with_zero_.size() > zeros_;  // unlike such a spreadsheet
-  return code.size() > kDigits || (!has_country_ && (has_few || keeps_zeros));
+  return code.size() > kDigits || has_few || keeps_zeros;
 }
 
 void ListConverter::Unify(AddressRow& row) {

@@ -54,15 +54,11 @@ bool IsLabel(std::string_view text, const CountryWords& words) {
 }  // namespace
 
 bool HasOddCapitals(std::string_view name) {
-  constexpr size_t kLongestPrefix = 4, kFewestLetters = 3;  // "Mac" and "Fitz"; "TV" may be short
-  const auto is_odd = [](std::string_view word) {
-    const size_t first = kernel::SkipWhile(
-        word, 1, [](char c) { return kernel::IsAnyLetter(c) && kernel::ToLower(c) == c; });
-    const bool is_loud =
-        word.size() >= kFewestLetters && kernel::HasLetter(word) && kernel::Upper(word) == word;
-    return is_loud || (first > kLongestPrefix && kernel::IsAnyLetter(kernel::CharAt(word, first)));
-  };
-  return kernel::Upper(name) != name && std::ranges::any_of(kernel::Split(name, ' '), is_odd);
+  constexpr size_t kFewestLetters = 3;  // "TV" may be short
+  return kernel::Upper(name) != name && kernel::AnyWord(name, [](std::string_view word) {
+           return word.size() >= kFewestLetters && kernel::HasLetter(word) &&
+                  kernel::Upper(word) == word;
+         });
 }
 
 PlaceKind KindOfPlace(std::string_view text, const CountryWords& words) {

@@ -17,7 +17,7 @@ enum class PlaceKind : uint8_t {
   kOther     // "Head Office", "Billing address"
 };
 PlaceKind KindOfPlace(std::string_view text, const CountryWords& words);
-// Whether it is written as no place is: "SWS SeceuroGlide", but "Kirk McKenzie" may be one.
+// Whether it is written as no place is: "SWS SeceuroGlide".
 bool HasOddCapitals(std::string_view name);
 
 }  // namespace lldbuild

@@ -188,9 +188,9 @@ void PlaceReader::TakeOthersOffPostcode() {
   if (address_.county.empty()) address_.county = region.empty() ? field.region : region;
   std::string& town = address_.town;
   if (!region.empty()) return;
-  if (town.empty() && words_.StartOfNote(other) > 0) {
+  if (town.empty()) {
     town = other;
-  } else if (!country_.village.empty() && list_.RowsOfTown(other, code) > 0) {
+  } else if (list_.RowsOfTown(other, code) > 0) {
     AppendPart(address_.locality, std::exchange(town, other));
   } else if (!kernel::EqualNoCase(other, town)) {
     address_.LoseNote(other);
