@@ -7,6 +7,7 @@
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -111,7 +112,7 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
     return {};
   }
   const auto box = words_.Boxes().Read(text);
-  const bool is_mere_box = kernel::EqualNoCase(text.substr(0, kernel::WordEnd(text, 0)), "Box");
+  const bool is_mere_box = kernel::EqualNoCase(FirstWord(text), "Box");
   if (box && is_mere_box &&
       (names_.IsRemark(box->rest, names_.Last()) || !address_.number.empty())) {
     address_.LoseNote(text);  // "box 3 in the cellar"
@@ -129,8 +130,7 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
     address_.Lose(box->rest, "it is the post office's");  // "Station A"
     return {};
   }
-  const bool may_be_street = part.use == ColumnUse::kRoad &&
-                             text.substr(0, kernel::WordEnd(text, 0)).find('/') == text.npos;
+  const bool may_be_street = part.use == ColumnUse::kRoad && FirstWord(text).find('/') == text.npos;
   if (may_be_street || !words_.BeginsWithCareOf(text)) return text;
   // "c/o Jones 12 High Street", but "Bei der Kirche 5" is a street.
   const size_t digits = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
@@ -163,7 +163,7 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   if (is_part && MayBeRoad(name)) return address_.Lose(name, "it may be a road");
   if (is_part) return AppendPart(address_.part, name);
   const std::string_view company = kernel::LastWord(name);
-  const std::string_view owner = kernel::Trim(name.substr(0, name.size() - company.size()));
+  const std::string_view owner = WithoutLastWord(name);
   const bool may_be_county = kernel::EqualNoCase(company, "Co") && owner.find(' ') == owner.npos;
   const bool is_firm = sign <= Sign::kNone && !owner.empty() &&  // unlike "PRIVATE"
                        words_.Has(WordKind::kCompany, company) &&

@@ -12,6 +12,7 @@
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -277,7 +278,7 @@ bool CountryWords::MayBeBehindHouse(std::string_view text) const {
   constexpr WordKind kKinds[] = {WordKind::kUnit,      WordKind::kFloor,   WordKind::kFloorName,
                                  WordKind::kDoor,      WordKind::kAnd,     WordKind::kBuilding,
                                  WordKind::kDirection, WordKind::kAddition};
-  const std::string_view first = text.substr(0, kernel::WordEnd(text, 0));
+  const std::string_view first = FirstWord(text);
   const bool is_ordinal =
       text.ends_with('.') && !kernel::HasLetter(text);          // "4." of a "4. Klingel"
   if (country_.IsSmallWord(first) || is_ordinal) return false;  // "Am Markt 2" is another address
@@ -318,7 +319,7 @@ size_t CountryWords::EndOfFloor(std::string_view text) const {
     const bool is_name = !house_numbers::WithOtherOrdinal(word).empty() ||
                          (!is_number && Has(WordKind::kFloorName, word)) ||
                          (end == 0 && !is_number && !is_part &&  // "Hall Floor"
-                          Has(WordKind::kFloor, rest.substr(0, kernel::WordEnd(rest, 0))));
+                          Has(WordKind::kFloor, FirstWord(rest)));
     has_part |= is_part;
     has_name |= is_name;
     if (is_part || is_name) continue;
@@ -399,7 +400,7 @@ bool CountryWords::BeginsLikePerson(std::string_view text) const {
 }
 
 bool CountryWords::IsPersonWithTitle(std::string_view text) const {
-  const std::string_view title = text.substr(0, kernel::WordEnd(text, 0));
+  const std::string_view title = FirstWord(text);
   return titles_.contains(LettersOf(title)) && MayNamePerson(text) && BeginsLikePerson(text);
 }
 
@@ -434,7 +435,7 @@ bool CountryWords::MayNamePerson(std::string_view text) const {
 
 bool CountryWords::NamesThing(std::string_view text) const {
   const std::string_view last = kernel::LastWord(text);
-  const std::string_view counted = kernel::Trim(text.substr(0, text.size() - last.size()));
+  const std::string_view counted = WithoutLastWord(text);
   const bool has_number = kernel::HasDigit(last);
   return Has(WordKind::kThing, text) ||
          (has_number && (Has(WordKind::kThing, counted) || PointsToNumber(counted) ||
@@ -443,7 +444,7 @@ bool CountryWords::NamesThing(std::string_view text) const {
 
 bool CountryWords::PointsToNumber(std::string_view text) const {
   const std::string_view last = kernel::LastWord(text);
-  const std::string_view before = kernel::Trim(text.substr(0, text.size() - last.size()));
+  const std::string_view before = WithoutLastWord(text);
   return (country_.IsSmallWord(last) && !Has(WordKind::kArticle, last)) ||
          Has(WordKind::kBeside, last) ||  // "next to", but not "bill to"
          (kernel::EqualNoCase(last, "to") && Has(WordKind::kBeside, kernel::LastWord(before)));
@@ -498,10 +499,9 @@ bool CountryWords::BeginsWithCareOf(std::string_view text) const {
   const auto is_begin = [&](std::string_view word) {
     return kernel::StartsWithNoCase(text, word) && kernel::IsBlankOrEnd(text, word.size());
   };
-  const size_t first = kernel::WordEnd(text, 0);
+  const size_t first = FirstWord(text).size();
   const size_t second = kernel::WordEnd(text, std::min(first + 1, text.size()));  // "Care of"
-  return std::ranges::any_of(care_of_, is_begin) ||
-         Has(WordKind::kAttention, text.substr(0, first)) ||
+  return std::ranges::any_of(care_of_, is_begin) || Has(WordKind::kAttention, FirstWord(text)) ||
          Has(WordKind::kAttention, text.substr(0, second));
 }
 

@@ -17,6 +17,7 @@
 #include "tools/lldbuild/list/place_reader.h"
 #include "tools/lldbuild/list/row_parts.h"
 #include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -206,7 +207,7 @@ class CellReader {
   // What a field holds, whatever its column is called: rows slip.
   ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
     // "Flat 2" for a customer whose name nobody knows, but pupils have a "Rm 2"
-    const std::string_view first = cell.substr(0, kernel::WordEnd(cell, 0));
+    const std::string_view first = FirstWord(cell);
     const bool begins_with_flat = (use == kUnused || use == kFirm) &&
                                   kernel::IsDigit(kernel::CharAt(cell, first.size() + 1)) &&
                                   words_.Has(settings::WordKind::kUnit, first) &&
@@ -239,8 +240,7 @@ class CellReader {
     const std::string_view last = kernel::LastWord(cell);
     const bool is_house =  // "14 Mill Road" and "Hauptstr. 5"
         country_.number_follows_street
-            ? kernel::IsDigit(last[0]) &&
-                  words_.Streets().HasType(kernel::Trim(cell.substr(0, cell.size() - last.size())))
+            ? kernel::IsDigit(last[0]) && words_.Streets().HasType(WithoutLastWord(cell))
             : (kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell)) ||
                   (!country_.village.empty() && IsRoadAlone(cell));
     // "108 Mile Ranch" is the town of several rows with a house.
@@ -378,7 +378,7 @@ class CellReader {
   // bis" nor "4 des Pins"
   bool CountsSeveral(std::string_view text) const {
     const std::string_view number = kernel::TakeWord(text);
-    const std::string_view thing = text.substr(0, kernel::WordEnd(text, 0));
+    const std::string_view thing = FirstWord(text);
     const std::string_view street = text.substr(0, words_.Streets().EndWithin(text));
     return !country_.number_follows_street && std::ranges::all_of(number, kernel::IsDigit) &&
            thing.size() > 2 && thing.ends_with('s') && !thing.ends_with("ss") &&
@@ -469,7 +469,7 @@ class CellReader {
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     TakeLabel(cell);
     // "now Dublin, 4 Mill Road", but "moved 2020, 4 Mill Road" has a note, and then the house.
-    const std::string_view first = std::string_view(cell).substr(0, kernel::WordEnd(cell, 0));
+    const std::string_view first = FirstWord(cell);
     const bool has_moved = words_.Has(settings::WordKind::kRemark, first) &&
                            words_.Has(settings::WordKind::kNow, first) &&
                            TellsOtherHouse(cell, words_);

@@ -24,6 +24,7 @@
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_comparison.h"
 #include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -266,7 +267,7 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
   for (const std::string_view each : kernel::Split(names, ',')) {
     const std::string_view name = kernel::Trim(each);
     if (SaysNothing(name, words_)) continue;
-    const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+    const std::string_view first = FirstWord(name);
     const bool is_beside =  // "by Wexcombe"
         country_.IsSmallWord(first) && kernel::Lower(first) == first && HasOwnCapitals(name);
     if (is_beside || HasOddCapitals(name)) {

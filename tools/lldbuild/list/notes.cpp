@@ -5,6 +5,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -91,7 +92,7 @@ struct NoteWord {
     while (!text.empty() && !kernel::IsAlnum(text.front())) text.remove_prefix(1);
     while (!text.empty() && !kernel::IsAlnum(text.back())) text.remove_suffix(1);
     behind = note;
-    next = note.substr(0, kernel::WordEnd(note, 0));
+    next = FirstWord(note);
   }
   std::string_view WithBefore() const { return {before.begin(), text.end()}; }
   std::string_view WithNext() const { return {text.begin(), next.end()}; }

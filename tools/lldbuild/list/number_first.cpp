@@ -8,6 +8,7 @@
 #include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -54,7 +55,7 @@ class NumberFirstReader : public PartReader {
 // What is left without a floor, or nothing if all of it is one, or a note.
 std::string_view NumberFirstReader::WithoutFloor(std::string_view text, ColumnUse use) {
   // A house may have its name in the column for flats, but what is neither is a note.
-  const bool is_plot = words_.Has(WordKind::kPlot, text.substr(0, text.find(' ')));
+  const bool is_plot = words_.Has(WordKind::kPlot, FirstWord(text));
   const bool is_note = use == ColumnUse::kFlat && !words_.MayBeBehindHouse(text) && !is_plot &&
                        !names_.NamesBuilding(text) &&
                        (kernel::HasDigit(text) || names_.IsRemark(text, ""));
@@ -276,7 +277,7 @@ bool NumberFirstReader::IsOfGroupBefore(const PartNumbers& numbers, const ListPa
   const bool has_sign = !kernel::IsDigit(part.text[0]);
   const bool is_person =  // "Ann Court"
       names_.Last().empty() && words_.Has(WordKind::kSurname, kernel::LastWord(group)) &&
-      words_.BeginsLikePerson(group.substr(0, group.find(' ')));
+      words_.BeginsLikePerson(FirstWord(group));
   return (part.goes_on || has_sign) && !is_person && has_street && numbers.All().size() == 1 &&
          numbers.All()[0].counts == Counts::kHouse &&
          numbers.EndOf(numbers.All()[0]) == numbers.Rest(0).size() && streets_.HasType(group) &&
@@ -391,7 +392,7 @@ bool NumberFirstReader::TakePlot(const Number& number, std::string_view between,
                        (number.counts == Counts::kHouse && is_mere_word) ||
                        settings::IsKnownAnywhere(WordKind::kPlot, counted);
   if (!is_plot) return false;
-  const std::string_view sign = behind.substr(0, kernel::WordEnd(behind, 0));
+  const std::string_view sign = FirstWord(behind);
   const bool has_next = sign.starts_with('/') || (sign != "-" && JoinsNumbers(sign, words_));
   if (has_next && !address_.number.empty()) {
     address_.LoseNote(number.whole);  // "14 High Street, Pitch 12 & 13"

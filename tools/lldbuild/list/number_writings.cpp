@@ -5,6 +5,7 @@
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -14,7 +15,7 @@ using settings::WordKind;
 
 // "14-18 Mill Lane" for "14/16/18 Mill Lane".
 std::string WithoutHousesBetween(std::string_view text) {
-  std::string houses(text.substr(0, kernel::WordEnd(text, 0)));
+  std::string houses(FirstWord(text));
   std::ranges::replace(houses, '-', '/');
   const std::vector<std::string_view> numbers = kernel::Split(houses, '/');
   const auto are_apart = [](std::string_view one, std::string_view next) {

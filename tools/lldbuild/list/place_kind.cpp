@@ -6,6 +6,7 @@
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/column_names.h"
 #include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -23,7 +24,7 @@ bool IsAmongNames(std::string_view names, std::string_view name) {
 bool SaysRegion(std::string_view text) {
   constexpr std::string_view kBefore = "Co,Co.,County,Landkreis,Lkr,Lkr.,LK,Provincie",
                              kBehind = "Co,Co.,District,Region";
-  const std::string_view last = kernel::LastWord(text), first = text.substr(0, text.find(' '));
+  const std::string_view last = kernel::LastWord(text), first = FirstWord(text);
   return first != text && (IsAmongNames(kBefore, first) || IsAmongNames(kBehind, last));
 }
 

@@ -11,6 +11,7 @@
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_place.h"
 #include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -43,7 +44,7 @@ void PlaceReader::TakeOthersOffTown(bool has_town_column) {
   const auto start = static_cast<size_t>(name.data() - whole.data());
   const std::string_view before = kernel::Trim(std::string_view(whole).substr(0, start)),
                          behind = kernel::Trim(std::string_view(whole).substr(start + name.size()));
-  const std::string_view next = behind.substr(0, kernel::WordEnd(behind, 0));
+  const std::string_view next = FirstWord(behind);
   // In capitals "BRISTOL TOP BELL" might be a town, but hardly in a list that has a Bristol.
   const bool may_be_town = has_town_column || HasOwnCapitals(whole);
   const bool is_note = behind.empty() || !kernel::IsAlnum(behind[0]) || !may_be_town ||
@@ -255,7 +256,7 @@ void PlaceReader::LoseNotesBehindTown() {
 // Whether other rows have the town. The "North" of "5 Mill Road North Wexcombe" was taken for the
 // street's, so that this row is none of those with a North Wexcombe.
 bool PlaceReader::KnowsTown(std::string_view name) const {
-  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  const std::string_view first = FirstWord(name);
   const settings::WordRow* direction =
       words_.Habits().words.Find(settings::WordKind::kDirection, first);
   if (direction == nullptr) return list_.RowsOfTown(name, address_.postcode) > 1;

@@ -8,6 +8,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/misspellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -92,9 +93,7 @@ void TakeFromNeighbours(std::span<AddressRow> rows, const ListCountry& country) 
 
 }  // namespace
 
-std::string_view DistrictOf(std::string_view postcode) {
-  return postcode.substr(0, postcode.find(' '));
-}
+std::string_view DistrictOf(std::string_view postcode) { return FirstWord(postcode); }
 
 std::string_view AreaOf(std::string_view postcode) {
   const size_t letters = kernel::SkipWhile(postcode, 0, kernel::IsLetter);

@@ -11,6 +11,7 @@
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -73,7 +74,7 @@ void RowNames::DoubtStreet() {
   const bool is_other =
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
   const bool is_street = streets_.HasType(name) || RowsOfStreet(name) > 0;
-  const std::string_view first = std::string_view(name).substr(0, kernel::WordEnd(name, 0));
+  const std::string_view first = FirstWord(name);
   const bool begins_small =  // "miles out Mill Road"
       !country_.number_follows_street && kernel::IsLetter(name[0]) &&
       kernel::Lower(first) == first && kernel::Lower(name) != name &&
@@ -98,7 +99,7 @@ void RowNames::DoubtStreet() {
 void RowNames::DoubtPlace() {
   const std::string_view route = address_.street.empty() ? address_.house : address_.street;
   // "RR 3, Site 6 Comp 12" and "C-31, S-2, RR 1"
-  const bool has_route = words_.Has(WordKind::kRoute, route.substr(0, kernel::WordEnd(route, 0)));
+  const bool has_route = words_.Has(WordKind::kRoute, FirstWord(route));
   const bool has_numbers =
       !address_.unit.empty() || (address_.number.empty() && address_.HasLostNumber());
   if (has_route && has_numbers) address_.doubt = "nothing tells which house it is";
@@ -112,7 +113,7 @@ void RowNames::DoubtPlace() {
   // "Farm 643" and its town may be all, but neither "Plot 31" nor "Stall 41", whose market was lost
   // as a note.
   const std::string_view plot = address_.plot;
-  const bool is_plot = words_.Has(WordKind::kPlot, plot.substr(0, kernel::WordEnd(plot, 0)));
+  const bool is_plot = words_.Has(WordKind::kPlot, FirstWord(plot));
   const bool is_flat_alone =
       !address_.unit.empty() && (address_.box + address_.firm + address_.locality).empty();
   const bool may_lack_place =
@@ -170,10 +171,8 @@ void RowNames::DoubtName(const std::string& house) {
     address_.doubt = "nothing tells which " + house + " it is";  // "Barn opposite the inn"
   // "School Wynd 4" and "SO 218 503", but "Croft 11", "Beach Hut 4" and "Box 17, RR 1"
   const std::string_view last = kernel::LastWord(house);
-  const std::string counted(
-      kernel::Trim(std::string_view(house).substr(0, house.size() - last.size())));
-  const bool has_route = words_.Has(
-      WordKind::kRoute, std::string_view(address_.street).substr(0, address_.street.find(' ')));
+  const std::string counted(WithoutLastWord(house));
+  const bool has_route = words_.Has(WordKind::kRoute, FirstWord(address_.street));
   const bool is_counted = kernel::IsDigit(last[0]) && counted.find(' ') != counted.npos &&
                           !has_route && !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
                           !words_.PointsToNumber(counted);
@@ -191,7 +190,7 @@ void RowNames::DoubtName(const std::string& house) {
 // "Wardrobe" and "clerk of works", where the row names the firm that has them, but not "Eastgate",
 // where the firm may stand. Nobody else's house is called "Canteen" or "School kitchen" either.
 bool RowNames::IsRoomOfOwner(std::string_view house) const {
-  const std::string_view first = house.substr(0, house.find(' '));
+  const std::string_view first = FirstWord(house);
   const auto says_what = [this](std::string_view word) {
     return words_.Has(WordKind::kFirm, word) || words_.IsPartWord(word);
   };
@@ -257,7 +256,7 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool may_be_note =  // "ring before 9 | Mill Road"
       kernel::Lower(house) == house && HasOwnCapitals(address_.street + address_.town);
   if (!has_column || may_be_note) DoubtName(house);
-  const std::string_view first = std::string_view(house).substr(0, house.find(' '));
+  const std::string_view first = FirstWord(house);
   const bool begins_small =  // "corner Mill Road and RR 23" and "by the steps", but "rear of 14"
       kernel::ToUpper(house[0]) != house[0] && kernel::Lower(house) != house &&
       !NamesBuilding(house) && !words_.Has(WordKind::kArticle, first) && !words_.IsPartWord(first);

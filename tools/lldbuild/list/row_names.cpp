@@ -8,6 +8,7 @@
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -141,7 +142,7 @@ bool RowNames::IsNote(const Name& name, const Name* street) const {
 bool RowNames::NamesBuilding(std::string_view name) const {
   std::string_view words = name;
   while (kernel::HasDigit(kernel::LastWord(words)) || kernel::LastWord(words).size() == 1) {
-    words = kernel::Trim(words.substr(0, words.size() - kernel::LastWord(words).size()));
+    words = WithoutLastWord(words);
   }
   const bool has_number = words.size() < name.size();
   const bool is_beside = words_.Has(WordKind::kBeside, kernel::LastWord(words));  // "opp 4"
@@ -274,7 +275,7 @@ bool RowNames::IsVillage(const Name& name) const {
 // Whether anything tells that a name is that of a street or place: "The Green", or another row. Two
 // of one village may have the same farm.
 bool RowNames::IsNoHouse(std::string_view name) const {
-  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  const std::string_view first = FirstWord(name);
   const std::string_view last = kernel::LastWord(name);
   if (words_.Has(WordKind::kBuilding, last)) return false;
   const bool may_be_street =
@@ -287,7 +288,7 @@ bool RowNames::IsNoHouse(std::string_view name) const {
 // "Mill Farm" and "The Old Chapel", but "Mill Garage" may be called after a village.
 bool RowNames::IsSurelyBuilding(std::string_view name) const {
   const std::string_view last = kernel::LastWord(name);
-  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  const std::string_view first = FirstWord(name);
   return NamesBuilding(name) &&
          (words_.Has(WordKind::kBuilding, last) ||
           (words_.Has(WordKind::kArticle, first) && words_.Has(WordKind::kFirm, last)));
@@ -355,8 +356,8 @@ bool RowNames::IsHouseBehindStreet(const Name& name) const {
       (name.text.starts_with("The ") ||
        words_.Has(WordKind::kBuilding, kernel::LastWord(name.text)));  // but "Old Town"
   // "14 High Street, Block C"
-  const bool is_block = kernel::LastWord(name.text).size() == 1 &&
-                        words_.Has(WordKind::kFirm, name.text.substr(0, name.text.find(' ')));
+  const bool is_block =
+      kernel::LastWord(name.text).size() == 1 && words_.Has(WordKind::kFirm, FirstWord(name.text));
   if (is_block) return true;
   return !name.goes_on && !streets_.HasType(name.text) && (name.is_in_column || is_building) &&
          !list_.IsEmpty() && list_.RowsBehindStreet(name.text) < 2;
@@ -372,8 +373,7 @@ bool RowNames::IsPartBehindStreet(std::string_view name) const {
 // "Lock up 4, rear of 47"
 bool RowNames::EndsBesideHouse(std::string_view name) const {
   const std::string_view last = kernel::LastWord(name);
-  return kernel::IsDigit(last[0]) &&
-         words_.PointsToNumber(kernel::Trim(name.substr(0, name.size() - last.size())));
+  return kernel::IsDigit(last[0]) && words_.PointsToNumber(WithoutLastWord(name));
 }
 
 // The street, and what follows it.
@@ -396,8 +396,7 @@ void RowNames::SortFromStreet(size_t street) {
       address_.Lose(name.text, "it is another street");
       continue;
     }
-    const std::string_view first =
-        std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
+    const std::string_view first = FirstWord(name.text);
     // "Mill Street Central" and "Concession Rd A", but "Mill Road Sea View" ends with its type.
     if (name.goes_on && first == name.text) address_.street_end = name.text;
     const bool has_number = i > 0 && EndsBesideHouse(names_[i - 1].text);  // "Rear of 47 Eastgate"
@@ -420,8 +419,7 @@ void RowNames::SortFromStreet(size_t street) {
 // "Hillcrest, Hopton Castle": behind a house without a number, a name that nothing tells to be a
 // street is a village.
 bool RowNames::IsMerePlace(const Name& name) const {
-  const std::string_view first =
-      std::string_view(name.text).substr(0, kernel::WordEnd(name.text, 0));
+  const std::string_view first = FirstWord(name.text);
   const bool may_be_street = words_.Has(WordKind::kArticle, first) || IsVillage(name);
   return !country_.village.empty() && !country_.number_follows_street && address_.number.empty() &&
          RowsOfStreet(name.text) == 0 && !streets_.IsRoad(name.text) &&
@@ -431,14 +429,13 @@ bool RowNames::IsMerePlace(const Name& name) const {
 
 bool RowNames::NamesHouse(std::string_view name) const {
   // "RR 2", but the number of "Mill Road 5" stands behind a street.
-  const size_t before = name.size() - kernel::LastWord(name).size();
-  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  const std::string_view first = FirstWord(name);
   return words_.NamesHouse(name) || words_.Has(WordKind::kHouseName, first) ||
-         (kernel::HasDigit(name) && !streets_.HasType(kernel::Trim(name.substr(0, before))));
+         (kernel::HasDigit(name) && !streets_.HasType(WithoutLastWord(name)));
 }
 
 bool RowNames::IsStreet(std::string_view name) const {
-  const std::string_view first = name.substr(0, kernel::WordEnd(name, 0));
+  const std::string_view first = FirstWord(name);
   return streets_.HasType(name) || (country_.IsSmallWord(first) && first != name);
 }
 
@@ -460,7 +457,7 @@ size_t RowNames::StartOfStreet(std::string_view name) const {
     const size_t next = kernel::SkipBlanks(name, at);
     const std::string_view street = name.substr(next), before = kernel::Trim(name.substr(0, at));
     at = next;
-    const std::string_view word = street.substr(0, kernel::WordEnd(street, 0));
+    const std::string_view word = FirstWord(street);
     // "Seniorenstift Bahnhofstr.", but "Alte Bahnhofstr." is another street.
     const bool is_apart = !country_.IsSmallWord(kernel::LastWord(before)) &&
                           (country_.IsSmallWord(word) || !kernel::IsAmong(before.back(), "enrs."));

@@ -9,6 +9,7 @@
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/row_names.h"
 #include "tools/lldbuild/list/spellings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -94,7 +95,7 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
   if (counts_nothing || is_measure) return numbers.StartOf(number);
   const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"
   // "Rear of 14", but "bill to 14"
-  const std::string_view begin = between.substr(0, kernel::WordEnd(between, 0));
+  const std::string_view begin = FirstWord(between);
   const bool says_where = words_.PointsToNumber(between) &&
                           (words_.Has(WordKind::kFloorName, begin) || !IsRemark(begin, ""));
   const bool is_whole = HasStreet() && !address_.number.empty();  // and "bills to 6 Mill Lane"
@@ -206,8 +207,7 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
   constexpr size_t kMostWords = 2;  // in the names of nearly all streets without a type
   const std::vector<std::string_view> names = kernel::Split(street, ' ');
   // "rue des Pins gris" may be whole, and "rue du Lac vide" have a note, as "rue du Lac 2020" has.
-  const std::string_view begin =
-      kernel::Trim(street.substr(0, street.size() - names.back().size()));
+  const std::string_view begin = WithoutLastWord(street);
   const bool may_end_before =
       words_.Has(WordKind::kLeadingType, names.front()) &&
       streets_.DirectionOf(names.back()).empty() &&
@@ -219,13 +219,10 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
       words_.Has(WordKind::kName, names.back())) {
     return true;
   }
-  const std::string_view before = street.substr(0, street.size() - names.back().size());
-  if (kernel::IsDigit(names.back()[0]) && streets_.MayHaveNumber(kernel::Trim(before))) return true;
-  // "Concession 2 NDR"
-  const std::string_view number = kernel::LastWord(kernel::Trim(before));
-  const bool has_township =
-      !number.empty() && kernel::IsDigit(number[0]) &&
-      indexes::EndsInNumberedRoad(words_.Habits(), street.substr(0, number.data() - street.data()));
+  if (kernel::IsDigit(names.back()[0]) && streets_.MayHaveNumber(begin)) return true;
+  const std::string_view number = kernel::LastWord(begin);  // "Concession 2 NDR"
+  const bool has_township = !number.empty() && kernel::IsDigit(number[0]) &&
+                            indexes::EndsInNumberedRoad(words_.Habits(), WithoutLastWord(begin));
   if (has_township) return true;
   // "The Strand" and "Upper Castlegate"
   const bool is_one_name = names.size() == 2 && (words_.Has(WordKind::kArticle, names[0]) ||
@@ -236,7 +233,7 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
   if (!may_have_note && words_.MayEndName(names.back())) return true;
   // "Chase Side Baxi 24"
   if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {
-    return indexes::EndsInNumberedRoad(words_.Habits(), kernel::Trim(before));
+    return indexes::EndsInNumberedRoad(words_.Habits(), begin);
   }
   if (may_go_on_) return list_.EndOfStreet(street, address_.town) == street.size();
   // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.

@@ -7,6 +7,7 @@
 #include "tools/lldbuild/list/counted_names.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -85,7 +86,7 @@ void PartFlats(std::vector<ListPart>& parts, const CountryWords& words) {
   for (size_t i = 0; i < parts.size(); ++i) {
     std::string_view rest = parts[i].text;
     const std::string_view unit = kernel::TakeWord(rest), number = kernel::TakeWord(rest);
-    const std::string_view next = rest.substr(0, kernel::WordEnd(rest, 0));
+    const std::string_view next = FirstWord(rest);
     const bool is_flat = words.Has(WordKind::kUnit, unit) &&
                          kernel::IsDigit(kernel::CharAt(number, 0)) && next.size() > 1 &&
                          kernel::IsAnyLetter(next[0]) && !JoinsNumbers(next, words);

@@ -7,6 +7,7 @@
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -70,8 +71,7 @@ int StreetFirstReader::EvidenceOfStreet(const ListPart& part) const {
     const std::string_view name = numbers.Before(number);
     const bool may_be_house = number.counts == Counts::kHouse && kernel::HasLetter(name) &&
                               !IsDay(number, numbers) && !words_.MayBeBehindHouse(text) &&
-                              !names_.IsRemark(name.substr(0, name.find(' ')), "") &&
-                              !names_.FollowsNote(name);
+                              !names_.IsRemark(FirstWord(name), "") && !names_.FollowsNote(name);
     if (!may_be_house) continue;
     const int by_words = names_.IsStreet(name) ? (part.use == ColumnUse::kFlat ? 2 : 3) : 0;
     const int by_column = part.use == ColumnUse::kRoad ? 1 : 0;
@@ -201,7 +201,7 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
 std::string_view StreetFirstReader::WithoutOwnHouse(std::string_view street) const {
   const auto house = std::ranges::find(parts_, ColumnUse::kPremise, &ListPart::use);
   const std::string_view number = kernel::LastWord(street);
-  const std::string_view name = kernel::Trim(street.substr(0, street.size() - number.size()));
+  const std::string_view name = WithoutLastWord(street);
   if (number == house->text) return name;
   const bool has_other =
       kernel::IsDigit(number[0]) && names_.IsStreet(name) && !streets_.MayBeCalled(name, number);

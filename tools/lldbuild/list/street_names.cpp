@@ -5,6 +5,7 @@
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -14,9 +15,6 @@ using Streets = ListCountry::Streets;
 using settings::WordKind;
 using settings::WordRow;
 
-std::string_view WithoutLastWord(std::string_view text) {
-  return kernel::Trim(text.substr(0, text.size() - kernel::LastWord(text).size()));
-}
 std::string_view WithoutPoint(std::string_view word) {
   return word.substr(0, word.size() - word.ends_with('.'));
 }
@@ -159,7 +157,7 @@ size_t StreetNames::EndWithin(std::string_view line) const {
         !DirectionOf(word).empty() &&
         !(IsSmall(word) && !IsSmall(line.substr(0, end)) &&
           IsSmall(line.substr(std::min(at + 1, line.size())))) &&
-        !words_.Has(WordKind::kFirm, next.substr(0, kernel::WordEnd(next, 0)));
+        !words_.Has(WordKind::kFirm, FirstWord(next));
     const bool goes_on = end + 1 == start && (is_number || ends_name || is_direction);
     const bool is_note = is_small && !goes_on;
     // "High Street Sea View": nothing tells that the words between belong to the name.
@@ -307,7 +305,7 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
   if (front == nullptr) front = words_.Find(WordKind::kType, first);
   if (rest.empty() || begins_name) front = nullptr;
   const bool is_numbered = front != nullptr && kernel::IsDigit(kernel::CharAt(rest, 0)) &&
-                           !IsFrenchOrdinal(rest.substr(0, kernel::WordEnd(rest, 0)));
+                           !IsFrenchOrdinal(FirstWord(rest));
 
   std::vector<std::string> parts(4);
   if (!behind.empty() && IsFrenchOrdinal(first)) {
