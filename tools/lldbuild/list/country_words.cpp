@@ -215,6 +215,16 @@ bool CountryWords::ShortensCounty(std::string_view text) const {
          });
 }
 
+bool CountryWords::IsHouseInStreet(std::string_view text) const {
+  if (country_.number_follows_street) {
+    return kernel::HasDigit(kernel::LastWord(text)) && streets_.HasType(WithoutLastWord(text));
+  }
+  const std::string_view number = kernel::TakeWord(text);
+  const char first = kernel::CharAt(text, 0);
+  return kernel::IsDigit(kernel::CharAt(number, 0)) && kernel::ToUpper(first) == first &&
+         streets_.HasType(text.substr(0, streets_.EndWithin(text)));
+}
+
 bool CountryWords::EndsLikeHouse(std::string_view name) const {
   return country_.streets == ListCountry::Streets::kWhole
              ? record_->words.HasEnding(WordKind::kHouseName, name)

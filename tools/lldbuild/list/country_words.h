@@ -81,6 +81,9 @@ class CountryWords {
   std::string RegionOf(std::string_view text) const;
   // Whether it may be short for a county, behind a town: "Som", "IW"
   bool ShortensCounty(std::string_view text) const;
+  // "14 High Street" and "14 High Street Wexcombe", but not "6 miles of bad road", and "Hauptstr.
+  // 5" where the number follows the street
+  bool IsHouseInStreet(std::string_view text) const;
   // "Herrnmühle" and "Mill View"
   bool EndsLikeHouse(std::string_view name) const;
   // "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"

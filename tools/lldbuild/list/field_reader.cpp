@@ -135,21 +135,13 @@ class CellReader {
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
-  // "20 Sycamore Drive", but not "6 wk"
-  bool IsHouseInStreet(std::string_view cell) const {
-    std::string_view street = cell;
-    kernel::TakeWord(street);
-    return kernel::IsDigit(cell[0]) && words_.Streets().HasType(street) &&
-           kernel::ToUpper(street[0]) == street[0];
-  }
-
   // What tells, in a column without use, that the address may be another one.
   void ReadOther(std::string_view cell) {
     std::string_view kind = cell;  // "TEST ACCOUNT", but not "Test Valley"
     const bool is_trial = kernel::EqualNoCase(kernel::TakeWord(kind), "test") &&
                           (kind.empty() || words_.Has(settings::WordKind::kRemark, kind));
     if (is_trial) address_.doubt = std::string(cell).append(" is no customer");
-    if (IsHouseInStreet(cell)) address_.elsewhere = cell;
+    if (words_.IsHouseInStreet(cell)) address_.elsewhere = cell;
     if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
     const std::string_view last = kernel::LastWord(cell);
     const std::string_view before = kernel::Trim(cell.substr(0, cell.size() - last.size()));
@@ -223,7 +215,7 @@ class CellReader {
     const bool has_street =                     // "14 Mill Road, Nether End"
         use == kVillage && std::ranges::any_of(kernel::Split(cell, ','), [this](auto part) {
           part = kernel::Trim(part);
-          return !part.empty() && (IsHouseInStreet(part) || IsRoadAlone(part));
+          return (words_.IsHouseInStreet(part) || IsRoadAlone(part));
         });
     if (has_street) return kLine;
     const bool is_region =
@@ -237,16 +229,12 @@ class CellReader {
         kernel::SkipWhile(cell, 0, [](char c) { return !kernel::IsAnyLetter(c); });
     if (use == kCode && words_.NamesOtherCountry(cell.substr(letter), /*may_be_town=*/false))
       return kCountry;  // "France" and "99999 France"
-    const std::string_view last = kernel::LastWord(cell);
-    const bool is_house =  // "14 Mill Road" and "Hauptstr. 5"
-        country_.number_follows_street
-            ? kernel::IsDigit(last[0]) && words_.Streets().HasType(WithoutLastWord(cell))
-            : (kernel::IsDigit(cell[0]) && words_.Streets().HasType(cell)) ||
-                  (!country_.village.empty() && IsRoadAlone(cell));
+    const bool is_house =
+        words_.IsHouseInStreet(cell) || (!country_.village.empty() && IsRoadAlone(cell));
     // "108 Mile Ranch" is the town of several rows with a house.
     const bool is_town = use == kTown && names_.RowsOfTown(cell, "") != 1 &&
                          std::ranges::any_of(parts_, [this](const ListPart& part) {
-                           return IsHouseInStreet(part.text);
+                           return words_.IsHouseInStreet(part.text);
                          });
     return is_house && !is_town ? kLine : use;
   }
@@ -390,7 +378,7 @@ class CellReader {
   void AddFlat(std::string cell, std::string_view unit) {
     // "Flat 2, 14 Mill Road"
     const std::string_view line = kernel::Trim(std::string_view(cell).substr(cell.rfind(',') + 1));
-    if (IsHouseInStreet(line)) return AddParts(std::move(cell), kLine);
+    if (words_.IsHouseInStreet(line)) return AddParts(std::move(cell), kLine);
     // "2", "2a", "2/1" and "2 (vacant)", but neither "2 dogs" nor "2. OG"
     const house_numbers::TypedNumbers numbers(words_.Habits(), WithoutBrackets(cell));
     const bool is_number = kernel::IsDigit(cell[0]) && numbers.AreAll() &&
@@ -540,8 +528,7 @@ void ReadFields(const ListRow& row, const std::vector<ColumnUse>& uses,
   JoinBox(reader.Parts(), words);
   ReadPlace(has_town_column, words, names, reader.Parts(), address);
   // "Jersey", with a British postcode, and the Denmark of Nova Scotia
-  if (country.HasLetters() && !country.PostcodeOf(address.postcode).empty())
-    address.country.clear();
+  if (country.IsSurelyOwn(address.postcode)) address.country.clear();
   reader.TakeFlatForHouse();
   PartFlats(reader.Parts(), words);
   JoinRoute(reader.Parts(), words);

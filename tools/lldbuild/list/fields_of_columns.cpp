@@ -28,23 +28,12 @@ bool MostHold(std::span<const ListRow> rows, size_t column,
   return 2 * std::ranges::count_if(rows, holds_it) > std::ranges::count_if(rows, is_filled);
 }
 
-// Whether a text is a house and its street: "14 High Street"
-bool IsHouse(std::string_view text, const CountryWords& words) {
-  const size_t digit = kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsDigit(c); });
-  if (digit == text.size()) return false;
-  if (words.Country().number_follows_street) {
-    return words.Streets().HasType(kernel::Trim(text.substr(0, digit)));
-  }
-  kernel::TakeWord(text);
-  return digit == 0 && words.Streets().HasType(text.substr(0, words.Streets().EndWithin(text)));
-}
-
 // "14 High Street, Newtown", "Rose Cottage, Newtown" and also "Ann Lee, 14 High Street"
 bool HoldsHouse(std::string_view text, const CountryWords& words) {
   const std::vector<std::string_view> parts = kernel::Split(text, ',');
   return std::ranges::any_of(parts, [&](std::string_view part) {
     part = kernel::Trim(part.substr(0, part.find('\n')));
-    return IsHouse(part, words) ||
+    return words.IsHouseInStreet(part) ||
            (parts.size() > 1 && (words.Streets().IsRoad(part) || words.NamesHouse(part)));
   });
 }
@@ -77,9 +66,7 @@ void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
   const ListRow& names = rows.front();
   rows = rows.subspan(1);
   const auto is_unknown = [](ColumnUse use) { return use == kUnused || use == kNameless; };
-  const auto is_code = [&](std::string_view text) {
-    return words.Country().HasLetters() && !words.Country().PostcodeOf(text).empty();
-  };
+  const auto is_code = [&](std::string_view text) { return words.Country().IsSurelyOwn(text); };
   if (std::ranges::any_of(names.cells, is_code) || HasNumber(names)) return;
   const auto is_house = [&](std::string_view text) { return HoldsHouse(text, words); };
   const auto is_street = [&](std::string_view text) { return words.Streets().IsRoad(text); };

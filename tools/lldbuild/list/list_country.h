@@ -65,6 +65,10 @@ struct ListCountry {
   bool IsRemark(std::string_view text, std::string_view before) const;
   // Whether its postcodes do, so that they are no other country's.
   bool HasLetters() const { return postcodes.find('A') != std::string_view::npos; }
+  // Whether a postcode tells that an address lies here.
+  bool IsSurelyOwn(std::string_view postcode) const {
+    return HasLetters() && !PostcodeOf(postcode).empty();
+  }
   // "AB1 2CD" for "ab12cd."; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;
   // "1567" of "1567 KC", and the "0106" of "01067" and "AB1" too

@@ -123,7 +123,9 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
       words_.Streets().IsRoad(end) ||
       (words_.Streets().HasType(end) && !(has_letters && list_.IsEmpty()));
   const bool may_be_town = parts_.back().use == ColumnUse::kLine && !is_street;
-  if (IsHouse(end) || !(may_be_town || KnowsTown(end))) return;
+  const bool is_house =  // "14 High Street" and "Flat 3"
+      kernel::IsDigit(end[0]) || (kernel::HasDigit(end) && words_.NamesPart(end));
+  if (is_house || !(may_be_town || KnowsTown(end))) return;
   // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
   const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
                         !words_.Streets().HasType(parts_.front().text) &&
@@ -263,14 +265,6 @@ bool PlaceReader::KnowsTown(std::string_view name) const {
   const std::string full = direction->forms.front() + std::string(name.substr(first.size()));
   return list_.RowsOfTown(name, address_.postcode) + list_.RowsOfTown(full, address_.postcode) >
          0;  // "Sth Yarra" too
-}
-
-// "14 High Street", "Bath Road 40" and "Flat 3" are no towns, but "Dublin 4" is one.
-bool PlaceReader::IsHouse(std::string_view text) const {
-  const std::string_view name =
-      kernel::Trim(text.substr(0, kernel::SkipBackWhile(text, text.size(), kernel::IsDigit)));
-  return kernel::IsDigit(text.front()) ||
-         (name.size() < text.size() && (words_.NamesPart(name) || words_.Streets().HasType(name)));
 }
 
 // Whether a line ends with its street: "12 High Street"

@@ -133,8 +133,7 @@ void RowNames::DoubtThing() {
   const auto is_thing = [this](std::string_view word) {
     return words_.Has(WordKind::kThing, word);
   };
-  const bool has_code =
-      country_.HasLetters() && !country_.PostcodeInColumn(address_.postcode).empty();
+  const bool has_code = country_.IsSurelyOwn(address_.postcode);
   const std::string names = address_.house + "," + address_.plot;
   const bool names_thing =
       !has_code && std::ranges::any_of(kernel::Split(names, ','), [this](auto name) {
@@ -234,7 +233,7 @@ bool RowNames::TakeOwnerForHouse() {
   }
   const bool is_nowhere = !has_village && (address_.street + address_.locality).empty();
   const bool has_code =
-      country_.HasLetters() && !country_.PostcodeOf(address_.postcode).empty() &&
+      country_.IsSurelyOwn(address_.postcode) &&
       (address_.losses.empty() || country_.IsOfAddress(address_.postcode));  // "barn by hole 7"
   if (is_nowhere && !has_code) return false;
   address_.firm = owner;

@@ -44,7 +44,6 @@ class PlaceReader {
   void TakePlaceOffParts();
   void LoseNotesBehindTown();
   bool KnowsTown(std::string_view name) const;
-  bool IsHouse(std::string_view text) const;
   bool EndsWithStreet(std::string_view line) const;
   void TakeTownOfVillage();
   void TakeRepeatedPlace();

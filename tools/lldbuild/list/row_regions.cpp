@@ -51,8 +51,7 @@ bool PlaceReader::EndsWithOtherLetters(std::string_view town) const {
 // "Wexcombe England" and "Wexcombe, UK", or "France" where the address lies there
 void PlaceReader::TakeCountryOffTown() {
   std::string& town = address_.town;
-  const bool has_own_code =
-      country_.HasLetters() && !country_.PostcodeOf(address_.postcode).empty();
+  const bool has_own_code = country_.IsSurelyOwn(address_.postcode);
   const bool lies_abroad = !has_own_code &&
                            words_.AllProvinces().Find(address_.county) == nullptr &&
                            list_.RowsOfTown(town, "") < 3 && words_.LiesAbroad(town);
