@@ -10,7 +10,6 @@
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/notes.h"
-#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
 

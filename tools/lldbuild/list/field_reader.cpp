@@ -11,12 +11,10 @@
 #include "tools/lldbuild/list/line_signs.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
-#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/place_field.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/place_reader.h"
 #include "tools/lldbuild/list/row_parts.h"
-#include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {

@@ -10,7 +10,6 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/place_field.h"
-#include "tools/lldbuild/list/spellings.h"
 
 namespace lldbuild {
 

@@ -318,9 +318,8 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   const bool has_word =  // "No. 14" and "#14"
       number.word == "#" || (!is_unit && kernel::IsAnyLetter(number.whole[0]));
   if (!has_house && goes_on && !has_word) names_.DoubtNumber(between, has_street_behind_);
-  // "Fire No 211 Mill Road"
-  const bool has_sign = goes_on && ((number.word.empty() && kernel::IsAnyLetter(number.whole[0])) ||
-                                    number.word == "#");
+  // "Fire # 211 Mill Road"
+  const bool has_sign = goes_on && number.word == "#";
   const bool says_what = has_sign && !between.empty() && !names_.NamesHouse(between);
   if (says_what) {
     address_.LoseNote(between);

@@ -25,10 +25,7 @@ std::string FindCode(std::string& text, const ListCountry& country, bool is_plac
     for (int words = 0; words < 2; ++words) {
       start = kernel::SkipBackWhile(text, kernel::SkipBackWhile(text, start, IsAround), IsInWord);
       const std::string_view part = std::string_view(text).substr(start, end - start);
-      std::string code = country.PostcodeOf(part);
-      // A sheet that joins "01067" and "Dresden" writes "1067 Dresden".
-      const bool may_lack_zero = start == 0 && end < text.size() && country.number_follows_street;
-      if (code.empty() && may_lack_zero && !country.PostcodeInColumn(part).empty()) code = part;
+      const std::string code = country.PostcodeOf(part);
       const bool is_at_end = start == 0 || std::none_of(text.begin() + end, text.end(), IsInWord);
       if (code.empty() || !(is_place || is_at_end)) continue;
       text.replace(start, end - start, 1, kGap);

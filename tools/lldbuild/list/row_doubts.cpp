@@ -8,7 +8,6 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
-#include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
