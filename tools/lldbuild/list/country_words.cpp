@@ -410,7 +410,7 @@ bool CountryWords::BeginsLikePerson(std::string_view text) const {
 
 bool CountryWords::IsPersonWithTitle(std::string_view text) const {
   const std::string_view title = FirstWord(text);
-  return titles_.contains(LettersOf(title)) && MayNamePerson(text) && BeginsLikePerson(text);
+  return titles_.contains(LettersOf(title)) && NamesPerson(text);
 }
 
 bool CountryWords::NamesFirm(std::string_view text) const {
@@ -432,7 +432,8 @@ bool CountryWords::MayNameFirm(std::string_view text) const {
          !BeginsLikePerson(words.back());  // "Smith John"
 }
 
-bool CountryWords::MayNamePerson(std::string_view text) const {
+bool CountryWords::NamesPerson(std::string_view text) const {
+  if (!BeginsLikePerson(text)) return false;
   if (kernel::HasDigit(text) || text.find(' ') == text.npos || streets_.HasType(text)) return false;
   const std::string_view last = kernel::LastWord(text);  // "Lydia Park", "Richard Moss Unit"
   return !Has(WordKind::kName, last) && !Has(WordKind::kUnit, last) &&

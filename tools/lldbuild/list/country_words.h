@@ -121,8 +121,8 @@ class CountryWords {
   bool NamesFirm(std::string_view text) const;
   // Whether it has several words and is not written like a person's name: "Red Lion" too
   bool MayNameFirm(std::string_view text) const;
-  // Whether it has several words, none of which names a house or street.
-  bool MayNamePerson(std::string_view text) const;
+  // "John Jones", but neither "Lydia Park" nor "Ivy House"
+  bool NamesPerson(std::string_view text) const;
   // Where a note begins within a text: at the "no" of "Mill Lane no longer there". Its size if
   // there is none. "Opposite 14" may name a house.
   size_t StartOfNote(std::string_view text) const;

@@ -11,6 +11,7 @@
 #include "tools/lldbuild/list/line_signs.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/notes.h"
+#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/place_field.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/place_reader.h"

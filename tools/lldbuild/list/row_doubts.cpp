@@ -272,7 +272,7 @@ void RowNames::DoubtHouse(bool has_column) {
     return AppendPart(address_.locality, std::exchange(house, {}));
   }
   // "Jim Orr, Mill Road"
-  if (words_.MayNamePerson(house) && words_.BeginsLikePerson(house)) {
+  if (words_.NamesPerson(house)) {
     address_.doubt = house + " may be somebody";
   }
   if (has_own_code && !address_.street.empty()) return;

@@ -157,8 +157,7 @@ bool RowNames::NamesBuilding(std::string_view name) const {
 // Whether anything but its place tells that a name is a building's: quotes, a column for houses, or
 // its words.
 bool RowNames::IsBuilding(const Name& name) const {
-  const bool is_person = words_.MayNamePerson(name.text) && words_.BeginsLikePerson(name.text);
-  return !is_person &&
+  return !words_.NamesPerson(name.text) &&
          (NamesBuilding(name.text) ||
           (name.is_in_column && !IsRemark(name.text, "") && !list_.HasBelowStreet(name.text)));
 }

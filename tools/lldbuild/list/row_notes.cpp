@@ -53,10 +53,10 @@ std::string_view RowNames::WithoutRemark(std::string_view text, ColumnUse use) {
   }
   // "Mill Lane 3 beds"
   const size_t number = kernel::WordStart(before, before.size());
+  const std::string_view street = WithoutLastWord(before);
   const bool has_count = start > number && kernel::IsDigit(before[number]) &&
-                         !country_.number_follows_street &&
-                         streets_.HasType(kernel::Trim(before.substr(0, number))) &&
-                         !streets_.MayHaveNumber(kernel::Trim(before.substr(0, number)));
+                         !country_.number_follows_street && streets_.HasType(street) &&
+                         !streets_.MayHaveNumber(street);
   if (has_count) start = number;
   start = std::min(start, StartOfRemarkBehindHouse(before));
   address_.LoseNote(kernel::Trim(text.substr(start)));
@@ -235,10 +235,9 @@ bool RowNames::KnowsEndOf(std::string_view street, std::string_view behind) cons
   if (kernel::IsDigit(names.back()[0]) && !words_.Habits().has_directions) {
     return indexes::EndsInNumberedRoad(words_.Habits(), begin);
   }
-  if (may_go_on_) return list_.EndOfStreet(street, address_.town) == street.size();
   // Beside a "Tunsgate" there may be a "Tunsgate Quarter", or somebody's note.
   const size_t known = list_.EndOfStreet(street, address_.town);
-  if (known > 0 || may_have_note) return known == street.size();
+  if (known > 0 || may_have_note || may_go_on_) return known == street.size();
   return names.size() <= kMostWords || HasOwnCapitals(street) ||
          std::ranges::any_of(names, [&](auto name) {
            return words_.Has(WordKind::kType, name) || words_.Has(WordKind::kLeadingType, name);
