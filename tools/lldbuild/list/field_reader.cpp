@@ -525,6 +525,7 @@ void ReadFields(const ListRow& row, const std::vector<ColumnUse>& uses,
   }
   const bool has_town_column = std::ranges::count(uses, kTown) > 0;
   JoinBox(reader.Parts(), words);
+  JoinHouse(reader.Parts(), words);
   ReadPlace(has_town_column, words, names, reader.Parts(), address);
   // "Jersey", with a British postcode, and the Denmark of Nova Scotia
   if (country.IsSurelyOwn(address.postcode)) address.country.clear();

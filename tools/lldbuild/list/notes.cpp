@@ -148,13 +148,17 @@ std::string TakeContact(std::string& text, const CountryWords& words,
   const size_t comma = text.find_last_of(kPartEnds, start);
   const size_t part = comma < start ? comma + 1 : 0;
   const std::string_view before = std::string_view(text).substr(part, start - part);
-  const bool belongs_to_it = !kernel::HasDigit(before) && may_be_owner(kernel::Trim(before)) &&
-                             std::ranges::count_if(before, kernel::IsAnyLetter) <= kMostLetters;
+  const bool is_mail = text.find('@', start) < end;
+  const bool belongs_to_it =
+      !kernel::HasDigit(before) && may_be_owner(kernel::Trim(before)) &&
+      (is_mail || std::ranges::count_if(before, kernel::IsAnyLetter) <= kMostLetters);
   if (belongs_to_it) start = part;
 
   std::string contact(kernel::Trim(std::string_view(text).substr(start, end - start)));
   text.replace(start, end - start, " ");
   while (!text.empty() && IsBetween(text.back())) text.pop_back();
+  constexpr size_t kShortestWord = 4;  // "Dale. Tel 01234 567890", but "High St."
+  if (text.ends_with('.') && kernel::LastWord(text).size() > kShortestWord) text.pop_back();
   text.erase(0, kernel::SkipWhile(text, 0, IsBetween));
   return contact;
 }

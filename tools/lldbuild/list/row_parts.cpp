@@ -44,6 +44,18 @@ void JoinBox(std::vector<ListPart>& parts, const CountryWords& words) {
   parts.erase(number);
 }
 
+void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words) {
+  const auto house =
+      std::ranges::find_if(parts, [](const ListPart& part) { return kernel::HasDigit(part.text); });
+  const bool may_be_house = words.Country().number_follows_street && house != parts.end() &&
+                            house->goes_on && !IsYear(house->text);
+  if (!may_be_house) return;
+  const house_numbers::TypedNumbers numbers(words.Habits(), house->text);
+  if (!numbers.AreAll() || numbers.All()[0].counts != house_numbers::Counts::kHouse) return;
+  (house - 1)->text.append(" ").append(house->text);
+  parts.erase(house);
+}
+
 void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words) {
   constexpr int kFewest = 3;  // of "Box 12, RR 2" the box is the post office's
   std::string whole;

@@ -12,6 +12,8 @@ namespace lldbuild {
 // "Postfach" and "1234" in the columns for a street and its house
 void JoinBox(std::vector<ListPart>& parts, const CountryWords& words);
 
+// "Am Markt 5" for "Am Markt, 5"
+void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words);
 // "Site 5", "Box 12" and "RR 2" tell one house together.
 void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words);
 
