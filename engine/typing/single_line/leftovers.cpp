@@ -38,6 +38,10 @@ unsigned BKGWordScore(const LL2MatchItem& item, bool type_is_known) {
   return score;
 }
 
+bool IsOfHouse(const LL2MatchItem& item) {
+  return item.object == kPremise || item.object == kOrganisation;
+}
+
 unsigned ScoreOf(const house_numbers::Answer& answer, const Number& number, bool is_flat_of_other) {
   unsigned score = kFullScore;
   if (answer.verdict != Verdict::kWhole) score -= kForPartOfNumber;
@@ -301,6 +305,22 @@ bool Leftovers::Accept(const Piece& piece, const Answer& answer, LL2Data& data, 
   return true;
 }
 
+// "The Pavilion" is not The Red Lion, nor "Weir Barn" Weir Cottage.
+bool Leftovers::IsOtherHouse(const Piece& piece, std::span<const LL2MatchItem> items) const {
+  const house_numbers::Habits& habits = *task_.instance.habits;
+  // The data may have another word for the flat of "flat G1A", or none.
+  const auto says_number = [&](std::string_view word) {
+    return kernel::HasDigit(word) || house_numbers::NamesUnit(habits, word) ||
+           house_numbers::NamesFloor(habits, word) || house_numbers::NamesNumber(habits, word);
+  };
+  uint32_t in_house = 0;
+  for (const LL2MatchItem& item : items) in_house |= IsOfHouse(item) ? piece.WordsOf(item) : 0;
+  for (size_t i = 0; i < piece.words.size(); ++i) {
+    if ((in_house >> i & 1) == 0 && !says_number(piece.words[i].text)) return true;
+  }
+  return false;
+}
+
 void Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit,
                                Covered& covered) {
   // The 4 of "Dublin 4" is no house, but that of "4 Knocksample" is, where there are no streets.
@@ -328,7 +348,11 @@ void Leftovers::CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit
 void Leftovers::CompareNames(const Piece& piece, size_t first_number, LL2Data& data, Fit& fit,
                              Covered& covered) {
   const size_t numbers = taken_.size() - first_number;
-  for (const LL2MatchItem& item : FindItems(piece, data)) {
+  const std::span<const LL2MatchItem> items = FindItems(piece, data);
+  const bool is_other_house = !piece.match->TookPart() && IsOtherHouse(piece, items);
+  for (const LL2MatchItem& item : items) {
+    const bool is_part_of_house = IsOfHouse(item) && (item.flags & kMatchWhole) == 0;
+    if (is_other_house && is_part_of_house) continue;
     const uint32_t words = piece.WordsOf(item) & ~covered.words;
     if ((item.flags & kMatchKinds) == 0 || !MayBeNamed(piece, words, item, data)) continue;
     const bool type_is_known =

@@ -114,6 +114,8 @@ class Leftovers {
                   const LL2Data& data) const;
   bool Accept(const Piece& piece, const Answer& answer, LL2Data& data, const Fit& fit,
               Covered& covered);
+  // Whether a name was typed of which the premise has but some words.
+  bool IsOtherHouse(const Piece& piece, std::span<const LL2MatchItem> items) const;
   void CompareNumbers(const Piece& piece, LL2Data& data, const Fit& fit, Covered& covered);
   void CompareNames(const Piece& piece, size_t first_number, LL2Data& data, Fit& fit,
                     Covered& covered);
