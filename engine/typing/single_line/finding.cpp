@@ -104,7 +104,7 @@ KXStatus Finding::FindBest() {
 // False when the street has none of the words with which it was found, as the Gare of Avenue de
 // la Gare is but like the "grand" of "Grand-Rue".
 bool Finding::TakePassedOver() {
-  has_other_direction_ = false;
+  has_other_direction_ = has_other_type_ = false;
   // Muster is more like "Musterst", which begins Musterstadt all the same.
   BKSTermMatch& last = terms_.back();
   const std::string_view name = ElementName(record_, {last.object, last.level});
@@ -122,6 +122,7 @@ bool Finding::TakePassedOver() {
     if (is_all && !is_other && (term.object == kStreet || IsFlat(term))) return false;
     term.state = BKSTermMatch::State::kTextLeft;
     leftovers_.TakePassedOver(i, words, term);
+    has_other_type_ |= term.object == kStreet && term.differences == BKSTermMatch::kReserve;
     has_other_direction_ |= !house_numbers::DirectionOf(*task_.instance.habits, words).empty();
   }
   return true;
@@ -264,6 +265,7 @@ Found Finding::MuchOfLine() const {
                                 std::ranges::count(terms_, kStreet, &BKSTermMatch::object) == 0 &&
                                 !ElementName(best_.front().data, {kStreet}).empty();
   if (may_begin_street) return Found::kNames;
+  if (has_other_type_) return Found::kLikeType;
   return fit.passed_over == 0 && !scores_.may_go_on ? Found::kWhole : Found::kAll;
 }
 

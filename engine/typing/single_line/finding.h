@@ -76,6 +76,7 @@ class Finding {
   LL2Data record_;
   TermScores scores_;
   bool has_other_direction_ = false;  // than the one typed, or none
+  bool has_other_type_ = false;       // a street
   std::vector<Candidate> best_;       // all cover as many words
 };
 

@@ -85,8 +85,9 @@ class LineSearch {
         is_one = is_one && (left.empty() || left.front().second == attempt);
         left.emplace_back(&ways_[way], attempt);
       }
-      // What has all names as they were typed is hardly meant otherwise.
-      const bool is_likely = found_ >= Found::kNames;
+      // What has all names as they were typed is hardly meant otherwise. But one slip is likelier
+      // than another type: "25 queen road" is in Queens Road, or in Queen Street.
+      const bool is_likely = found_ >= Found::kLikeType;
       if (left.empty() || (is_likely && differences > least_ + 1)) return 0;
       if (is_one && !is_likely) differences = most_;
       for (const auto& [way, attempt] : left) {
@@ -101,7 +102,7 @@ class LineSearch {
     const auto last = static_cast<uint16_t>(cut.task.terms.size() - 1);
     const std::vector<dictionary::FilterElement>& filter = reading.terms.back().filter;
     const bool is_postcode = !filter.empty() && filter.front().object == datafiles::kPostcode;
-    return found_ >= Found::kNames && !is_postcode &&
+    return found_ >= Found::kLikeType && !is_postcode &&
            kernel::HasLetter(reading.terms.back().text) &&
            std::ranges::count(cut.search.UnknownAsTyped(), last) == 0;
   }
@@ -240,9 +241,14 @@ class LineSearch {
 
   // "by names: 12 high street | anytown; 0 differences, 0 missing; so far found every word"
   void Trace(const Way& way, const Attempt& attempt) const {
-    constexpr const char* kFound[] = {
-        "nothing",   "something",     "a name",    "all names but some beside it",
-        "all names", "all but slips", "every word"};
+    constexpr const char* kFound[] = {"nothing",
+                                      "something",
+                                      "a name",
+                                      "all names but some beside it",
+                                      "a street of another type",
+                                      "all names",
+                                      "all but slips",
+                                      "every word"};
     std::string terms;
     for (const Item& term : attempt.task.terms) terms += (terms.empty() ? "" : " | ") + term.text;
     line_.watch.Trace(kernel::Format(

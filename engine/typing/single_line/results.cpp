@@ -246,6 +246,9 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     if (may_differ) ++terms[term].differences;
   }
   for (const uint16_t term : task_.below) terms[term].flags |= dictionary::kSkipTerm;
+  // One slip is likelier than another type of street.
+  const bool may_slip_once = max_differences == task_.request.differences + 1;
+  if (may_slip_once) terms.front().flags |= dictionary::kRelaxAfterReserve;
 
   instance.match = [this](BKSMatchReport& report) { return results_->BKGMatchCallback(report); };
   KXBKSSearch_t search{.instance = instance.index.get(),

@@ -139,11 +139,12 @@ struct Reading {
 enum class Found : uint8_t {
   kNothing,
   kSomething,
-  kName,     // one of its names, as it was typed
-  kAddress,  // all names but those that stand beside the street
-  kNames,    // all names
-  kAll,      // every word, or it was taken for a typing mistake
-  kWhole,    // every word
+  kName,      // one of its names, as it was typed
+  kAddress,   // all names but those that stand beside the street
+  kLikeType,  // all names, but a street of another type
+  kNames,     // all names
+  kAll,       // every word, or it was taken for a typing mistake
+  kWhole,     // every word
   kNever
 };
 
