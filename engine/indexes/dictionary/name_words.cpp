@@ -7,6 +7,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
 #include "engine/indexes/dictionary/edit_distance.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -49,6 +50,27 @@ std::string_view MarkOf(const Habits& habits, std::string_view word) {
              : word.substr(start, kernel::SkipWhile(word, start, kernel::IsDigit) - start);
 }
 bool IsNumber(std::string_view mark) { return kernel::IsDigit(kernel::CharAt(mark, 0)); }
+
+// Highway 6 is no misspelt "highway 7", nor Fifth Avenue a misspelt "6th avenue". But the 45 of "8
+// mai 45" is short for 1945.
+bool HasOtherNumber(const Habits& habits, std::string_view typed, std::string_view name) {
+  constexpr size_t kCentury = 100, kFirstYear = 1000;
+  const auto is_short_for = [](size_t brief, size_t full) {
+    return full > kFirstYear && full % kCentury == brief;
+  };
+  const auto has_another = [&](const std::vector<size_t>& numbers,
+                               const std::vector<size_t>& than) {
+    return std::ranges::any_of(numbers, [&](size_t number) {
+      return std::ranges::none_of(than, [&](size_t other) {
+        return number == other || is_short_for(number, other) || is_short_for(other, number);
+      });
+    });
+  };
+  const std::vector<size_t> own = house_numbers::NumbersOfName(habits, name);
+  if (own.empty()) return false;
+  const std::vector<size_t> numbers = house_numbers::NumbersOfName(habits, typed);
+  return has_another(own, numbers) && has_another(numbers, own);
+}
 
 // "patricks" is in "Saint Patrick's Terrace", which some countries keep in one part.
 bool HoldsWithApostrophe(std::string_view part, std::string_view word) {
@@ -246,7 +268,11 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
                              MarkOf(habits, typed) != MarkOf(habits, name);
   const bool is_other_code = name.size() <= kLongestCode && IsRegion(match.object, match.level);
   const bool is_other_postcode = match.object == datafiles::kPostcode && !has_name;
-  if (is_other_postcode || is_other_unit || is_other_code) return found.typed;
+  // That of "3 Mill Cottages" has been set aside as a house's.
+  const bool is_house = match.object == datafiles::kPremise && match.level == 0;
+  const bool has_other_number = (is_house || match.object == datafiles::kStreet) &&
+                                HasOtherNumber(habits, is_house ? term : found.typed, found.text);
+  if (is_other_postcode || is_other_unit || is_other_code || has_other_number) return found.typed;
   // "Nortown" is hardly the Newtown by which some know Anytown, and nobody sees that name.
   const bool is_unlikely = match.object == datafiles::kPlace && found.number > 0 &&
                            match.differences > 1 && !std::ranges::is_permutation(typed, name);

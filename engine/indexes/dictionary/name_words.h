@@ -31,6 +31,12 @@ std::string_view WordsBeside(const house_numbers::Habits& habits, const FoundNam
 // for most terms.
 std::string_view BKGPassedOver(const house_numbers::Habits& habits, std::string_view term,
                                const BKSTermMatch& match, LL2Data& data);
+// Whether nothing was typed besides, so that another name was meant.
+inline bool IsAllOf(std::string_view term, const BKSTermMatch& match,
+                    std::string_view passed_over) {
+  return !passed_over.empty() &&
+         term.size() - passed_over.size() <= match.non_indexed_word.size() + 1;
+}
 
 // Whether the street's type was typed in front of its name, where the country writes it behind:
 // "the avenue arden" may be The Avenue in Arden as well as Arden Avenue.

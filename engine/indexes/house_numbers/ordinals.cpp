@@ -75,7 +75,9 @@ NameNumber ReadNumber(const Habits& habits, std::string_view text) {
   }
   const size_t length = kernel::SkipWhile(text, 0, kernel::IsAlnum), digits = DigitsAt(text);
   const std::string_view word = text.substr(0, length), ending = word.substr(digits);
+  // Dutch streets are called Tweede, which has "2e" for a short form.
   const settings::WordRow* row = habits.words.Find(WordKind::kNumeral, word);
+  if (row == nullptr) row = habits.words.Find(WordKind::kName, word);
   const bool is_number = digits > 0 && (ending.empty() || StartsWithOrdinal(word) ||
                                         habits.words.Has(WordKind::kOrdinalEnding, ending));
   const std::string_view in_digits = row != nullptr ? std::string_view(row->Short()) : "";
@@ -196,6 +198,27 @@ std::vector<std::string> WithOrdinalCompleted(std::string_view text) {
     if (may_be_meant) completed.push_back(std::string(text.substr(0, start)) + InDigits(number));
   }
   return completed;
+}
+
+std::vector<size_t> NumbersOfName(const Habits& habits, std::string_view name) {
+  std::vector<size_t> numbers;
+  bool is_ruler = false;  // the word before
+  for (size_t at = 0; at < name.size();) {
+    const std::string_view rest = name.substr(at);
+    const std::string_view word = rest.substr(0, kernel::SkipWhile(rest, 0, kernel::IsAlnum));
+    NameNumber number = ReadNumber(habits, rest);
+    if (const size_t digits = DigitsAt(word); digits > 0) {
+      number = {static_cast<size_t>(kernel::ToLong(word.substr(0, digits))), word.size()};
+    }
+    for (size_t roman = 1; is_ruler && number.value == 0 && roman <= kMostInWords; ++roman) {
+      if (kernel::EqualNoCase(word, InRoman(roman))) number = {roman, word.size()};
+    }
+    if (number.value > 0) numbers.push_back(number.value);
+    is_ruler = habits.words.Has(WordKind::kRuler, word);
+    at += std::max({number.length, word.size(), size_t{1}});
+    while (at < name.size() && !kernel::IsAlnum(name[at])) ++at;
+  }
+  return numbers;
 }
 
 }  // namespace house_numbers

@@ -24,4 +24,7 @@ std::string WithOrdinalEnding(std::string_view text);
 // "w 42 st" for "w 42nd st". Empty for a text without an ordinal.
 std::string WithoutOrdinalEnding(std::string_view text);
 
+// The numbers of a name, however they are written: 5 for "5th Ave", "Fifth Avenue" and "George V".
+std::vector<size_t> NumbersOfName(const Habits& habits, std::string_view name);
+
 }  // namespace house_numbers

@@ -101,8 +101,8 @@ KXStatus Finding::FindBest() {
   return 0;
 }
 
-// False when the street has none of the words with which it was found, as the Gare of Avenue de
-// la Gare is but like the "grand" of "Grand-Rue".
+// False when a street or premise has none of the words with which it was found, as the Gare of
+// Avenue de la Gare is but like the "grand" of "Grand-Rue".
 bool Finding::TakePassedOver() {
   has_other_direction_ = has_other_type_ = false;
   // Muster is more like "Musterst", which begins Musterstadt all the same.
@@ -114,12 +114,14 @@ bool Finding::TakePassedOver() {
   for (uint16_t i = 0; i < terms_.size(); ++i) {
     BKSTermMatch& term = terms_[i];
     const std::string_view text = task_.terms[i].text;
-    const bool is_other = term.IsLikeOtherPlace() || IsNamedBetter(term);
+    const bool is_known = IsNamedBetter(term);
+    const bool is_other = is_known || term.IsLikeOtherPlace();
     const std::string_view words =
         is_other ? text : dictionary::BKGPassedOver(*task_.instance.habits, text, term, record_);
     if (words.empty()) continue;
-    const bool is_all = text.size() - words.size() <= term.non_indexed_word.size() + 1;
-    if (is_all && !is_other && (term.object == kStreet || IsFlat(term))) return false;
+    const bool is_all = dictionary::IsAllOf(text, term, words);
+    const bool must_be_named = IsPremise(term) ? !is_known : term.object == kStreet && !is_other;
+    if (is_all && must_be_named) return false;
     term.state = BKSTermMatch::State::kTextLeft;
     leftovers_.TakePassedOver(i, words, term);
     has_other_type_ |= term.object == kStreet && term.differences == BKSTermMatch::kReserve;

@@ -488,6 +488,13 @@ Reading WithNamesBelow(const Source& source) {
   return reading;
 }
 
+// Of "3rd Avenue, Anytown" the town is left, if that has but a 2nd Avenue.
+Reading WithNamesLeft(const Source& source) {
+  Reading reading = WithNamesBelow(source);
+  reading.only_if_all_fits = false;
+  return reading;
+}
+
 // "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
 // nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
 Reading OnlyAsTyped(const Source& source) {
@@ -591,6 +598,8 @@ constexpr Way kWays[] = {
     {"anything", Step::kAnything, Cut::kNames, OnlyAsTyped, Found::kName},
     // 8 market pllace, eh
     {"misspelt and begun", Step::kMisspelt, Cut::kNames, WithNameBegunToo, Found::kSomething},
+    // 3e otterstraat 5, dassendam
+    {"names left", Step::kAsTyped, Cut::kNames, WithNamesLeft, Found::kSomething},
 };
 
 }  // namespace

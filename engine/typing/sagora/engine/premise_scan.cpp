@@ -74,8 +74,13 @@ void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
   if (!lacking.empty()) {
     scan.hit.lacking.push_back(lacking.substr(0, lacking.size() - lacking.ends_with('*')));
     scan.hit.has_other_street |= match.object == kStreet;
-    // Such a place is listed only where nothing has all that was typed.
-    if (scan.search.pass.kind == PassState::Kind::kExact) scan.hit.to_check = false;
+    // Such a place is listed only where nothing has all that was typed, and another street never.
+    // But in New Zealand "RD 4" may stand beside a street in RD 3.
+    const bool is_other =
+        dictionary::IsAllOf(term.text, match, lacking) &&
+        std::ranges::count(scan.hit.matches, kStreet, &BKSTermMatch::object) == 1 &&
+        match.object == kStreet;
+    if (is_other || scan.search.pass.kind == PassState::Kind::kExact) scan.hit.to_check = false;
   }
   scan.hit.first_matched_term = std::min(scan.hit.first_matched_term, index);
   scan.hit.term_score += TQETermScore(term, match, scan.hit);
