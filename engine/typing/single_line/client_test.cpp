@@ -150,7 +150,7 @@ TEST_F(SingleLine, FindsAmericanAddresses) {
                  {"box 7 rr 3 anytown", "Anytown [box 7] [RR 3]"},
                  {"104 queen st, anytown ny", "Anytown [104 queen st]"},
                  {"200 main e, anytown", "200 Main St Anytown [e]"},
-                 {"500 6th ave e, anytown", "500 5th Ave E Anytown 1401 [6th]"},
+                 {"500 6th ave e, anytown", "Anytown [500 6th ave e]"},
                  {"po box 7, 12395", "7 Anytown 0007"}});
 }
 

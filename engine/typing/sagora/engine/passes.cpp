@@ -108,6 +108,11 @@ KXStatus SearchCut(Search& search, const TQETermList& terms, TQEPass pass) {
   DictionaryTerms prepared = TQEPrepareDictTerms(block, pass);
   if (prepared.terms.size() < (is_final ? kFewestTermsOfFinalPass : 1)) return 0;
 
+  // One slip is likelier than another type of street.
+  if (search.pass.kind == PassState::Kind::kOrdinary) {
+    prepared.terms.front().flags |= dictionary::kRelaxAfterReserve;
+  }
+
   RETURN_IF_ERROR(CheckLimits(search));
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
   uint16_t most_missing = 0;

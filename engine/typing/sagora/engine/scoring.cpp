@@ -181,8 +181,8 @@ void TQEAddResult(Search& search, TQEMatch match) {
   search.results.push_back(std::move(match));
 }
 
-// Whether the house has the number that was typed, but not what stands behind it: 11 for "11 ter",
-// whose "ter" may be a term of its own.
+// Whether the house has the number that was typed, but not what stands behind it: 3 for "3-7a", and
+// 11 for "11 ter", whose "ter" may be a term of its own.
 bool IsNeighbour(const Scan& scan, const LL2Data& data) {
   const house_numbers::Habits& habits = *scan.search.instance.habits;
   const TQETermList& terms = scan.Terms();
@@ -196,7 +196,10 @@ bool IsNeighbour(const Scan& scan, const LL2Data& data) {
   const auto next = std::next(number);
   if (next != terms.end() && house_numbers::IsAddition(habits, next->text))
     house.addition = next->text;
-  return !house.MayBeRange() && house_numbers::IsNeighbour({habits, {&house, 1}, &house}, data);
+  const house_numbers::TypedLine line{habits, {&house, 1}, &house};
+  return house.MayBeRange()
+             ? house_numbers::AnswerOfHouse(line, data).verdict == house_numbers::Verdict::kPart
+             : house_numbers::IsNeighbour(line, data);
 }
 
 bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
