@@ -169,6 +169,16 @@ size_t EndOfBoxBeforeHouse(const SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// "12, Musterdorf" for "Musterdorf 12", where no street was typed. Empty for any other text.
+std::string WithHouseBeforePlace(const house_numbers::TypedNumbers& numbers) {
+  const house_numbers::Number* house = numbers.House();
+  if (numbers.All().size() != 1 || house == nullptr) return {};
+  const std::string_view place = kernel::Trim(numbers.Before(*house));
+  const bool is_all = !place.empty() && kernel::IsAnyLetter(place.back()) &&
+                      !kernel::HasAlnum(numbers.Behind(*house));
+  return is_all ? std::string(house->whole).append(", ").append(place) : std::string();
+}
+
 }  // namespace
 
 MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view text) {
@@ -190,6 +200,8 @@ MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view te
     if (std::string named = house_numbers::WithNameBeforeHouse(numbers); !named.empty())
       texts.push_back(std::move(named));
   }
+  if (std::string apart = WithHouseBeforePlace(numbers); !search.HasFound() && !apart.empty())
+    texts.push_back(std::move(apart));
   const bool may_hide_town = !search.HasFound() && !instance.Block().postcode.token;
   const bool has_last_word = may_hide_town && add(StartOfLastWord(text));
   return {std::move(texts), has_last_word};
