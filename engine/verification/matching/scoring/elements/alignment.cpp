@@ -122,12 +122,13 @@ class Aligner {
     if (BorrowsFromNeighbour(unit.place, typed.place)) return;
     const bool is_house = SameElement(task_.entry.element, kHouseNumber);
     if (is_house ? !typed.may_be_house : typed.within_range) return;
-    if (unit.place.alone && !SingleLetterFits(typed.place)) return;
+    const bool follows_initial = unit.place.alone && FollowsInitial(typed);
+    if (unit.place.alone && !follows_initial && !SingleLetterFits(typed.place)) return;
 
     Placement placement = {
         .units = {typed.unit, typed.unit},
         .characters = typed.characters,
-        .agrees = ClassesAgree(unit.place, typed.place),
+        .agrees = follows_initial || ClassesAgree(unit.place, typed.place),
         .whole = typed.part == 0,
         .is_word = typed.place.starts_word && typed.place.ends_word && !unit.place.starts_word &&
                    !unit.place.numeric,
@@ -141,6 +142,15 @@ class Aligner {
       ++last;
     if ((unit.rule != 0 || typed.rule != 0) && !RulesAllow(unit, typed, placement)) return;
     if (task_.pass == kPlainPass || PassAllows(unit, typed, placement)) Place(placement);
+  }
+
+  // People write the two initials of H.C. Andersen as one word, "HC".
+  bool FollowsInitial(const Occurrence& typed) const {
+    if (at_ == 0 || typed.unit == 0) return false;
+    const ValueUnit& initial = task_.value[at_ - 1];
+    const InputUnit& before = index_.units[typed.unit - 1];
+    return initial.place.alone && before.equivalence == initial.equivalence &&
+           before.place.starts_word && typed.place.ends_word && !before.place.ends_word;
   }
 
   bool SingleLetterFits(UnitClass typed) const {
