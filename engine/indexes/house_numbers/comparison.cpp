@@ -7,6 +7,7 @@
 #include "engine/indexes/house_numbers/number_words.h"
 #include "engine/indexes/house_numbers/premise_numbers.h"
 #include "engine/indexes/left_out.h"
+#include "engine/indexes/numbered_roads.h"
 
 namespace house_numbers {
 namespace {
@@ -192,6 +193,12 @@ Answer OwnNumberWithEnding(const Question& asked) {
   return answer.verdict == Verdict::kPart ? Answer{Verdict::kAnother} : answer;
 }
 
+Answer NumberOfRoad(const Question& asked) {
+  const std::string_view street = datafiles::ElementName(asked.address, {datafiles::kStreet});
+  const std::string_view own = indexes::NumberOfRoad(*asked.line.habits, street);
+  return {own.empty() || IsSame(own, asked.typed.value) ? Verdict::kSilent : Verdict::kAnother};
+}
+
 // The unit's word ended a name, as in "Harbour Office 22".
 Answer OwnNumberBehindName(const Question& asked) {
   Number house = asked.typed;
@@ -278,8 +285,14 @@ bool IsOfName(const Question& asked) {
   });
 }
 
+bool IsOfRoad(const Question& asked) {
+  return asked.line.text != nullptr &&
+         indexes::EndsInNumberedRoad(*asked.line.habits, asked.line.text->Before(asked.typed));
+}
+
 // No name has the number, as that of the 3e Avenue does.
 bool IsNoOrdinal(const Question& asked) {
+  if (IsOfRoad(asked)) return false;
   const bool may_be_house = IsDigit(asked.typed.whole.front()) && asked.typed.addition.empty() &&
                             HouseOf(asked.line, asked.address) == nullptr;
   return may_be_house &&
@@ -316,6 +329,7 @@ constexpr struct {
     {Typed::kUnit, OwnNumberBehindName, WordEndsName},           // "Harbour Office 22" in 22
     {Typed::kUnit, Name, IsOfName},                              // "Villa P" in Villa Prueba
     {Typed::kDoor, DoorOfFloor, Always},                         // the th of "1. th" in 1, th
+    {Typed::kOrdinal, NumberOfRoad, IsOfRoad},                   // not "Highway 7" in Highway 6
     {Typed::kOrdinal, OwnNumberWithEnding, IsNoOrdinal},         // "3e rue Haute" in 3E, not 3
 };
 

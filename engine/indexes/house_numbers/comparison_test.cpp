@@ -78,6 +78,7 @@ constexpr struct {
     // A number, a letter and a unit's word may belong to names.
     {"FRX", "3e rue Haute", "P11:3; S11:Rue^Haute", "another"},
     {"FRX", "3e Avenue", "P11:3; S11:3e^Avenue", "silent"},
+    {"USA", "State Route 7", "P11:7; S11:State Route 6", "another"},
     {"GBR", "Harbour Office 22", "P11:22; P12:Harbour Office", "whole"},
     {"GBR", "Villa P", "P12:Villa Prueba", "more"},
     {"GBR", "2-25 high st", "P11:25; P21:Flat^2", "more"},
