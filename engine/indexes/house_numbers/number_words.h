@@ -40,5 +40,10 @@ inline std::string_view WithoutZeros(std::string_view digits) {
   while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
   return digits;
 }
+inline bool IsGreater(std::string_view digits, std::string_view than) {
+  digits = WithoutZeros(digits.substr(0, DigitsAt(digits)));
+  than = WithoutZeros(than.substr(0, DigitsAt(than)));
+  return digits.size() != than.size() ? digits.size() > than.size() : digits > than;
+}
 
 }  // namespace house_numbers

@@ -1,6 +1,6 @@
 // The words of a text, one after the other. They end at blanks, commas and full stops: "1." is 1,
-// and "1.th" and "No.12" are two words. But "J.Smith" is one. Nobody outside this folder includes
-// it.
+// and "1.th" and "No.12" are two words. But "J.Smith" is one. What a word is depends on the
+// country. Nobody outside this folder includes it.
 #pragma once
 
 #include <functional>
@@ -12,14 +12,15 @@
 namespace house_numbers {
 
 class TextWords {
- protected:
-  explicit TextWords(std::string_view text) : text_(text) {}
-
+ public:
   struct Word {
     std::string_view text = {};
     size_t start = 0, end = 0;
     bool follows_comma = false;
   };
+
+ protected:
+  TextWords(const Habits& habits, std::string_view text) : habits_(habits), text_(text) {}
 
   Word WordFrom(size_t at) const {
     auto ends_word = [](char c) {
@@ -48,6 +49,14 @@ class TextWords {
     return kernel::LastWord(text_.substr(0, kernel::SkipBackWhile(text_, start, kernel::IsSpace)));
   }
 
+  bool Is(WordKind kind, std::string_view word) const { return habits_.words.Has(kind, word); }
+  bool IsUnit(std::string_view word) const { return NamesUnit(habits_, word); }
+  bool IsFloor(std::string_view word) const { return NamesFloor(habits_, word); }
+  bool IsDirection(std::string_view word) const {
+    return habits_.has_directions && Is(WordKind::kDirection, word);
+  }
+
+  const Habits& habits_;
   const std::string_view text_;
 };
 
