@@ -53,7 +53,8 @@ void CZimDlg::OnStateChanged(const CUnivState& state) {
   if (MayAcceptDirectly(state)) QTimer::singleShot(0, this, [this] { AcceptDirectly(); });
 }
 
-// The order matters: each step may depend on what those before it have set.
+// First the window takes over what has changed, then it shows it, and last it does what follows by
+// itself, which may be the next request.
 void CZimDlg::UpdateFromState(const CUnivState& state) {
   tool_bar_->UpdateFromState(state);
   tool_bar_->setMinimumWidth(std::min(tool_bar_->sizeHint().width(), gui::RoomOnScreen(this)));
@@ -64,33 +65,31 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   const EarlyEnter enter = SelectAfterEarlyEnter(state);
   if (enter == EarlyEnter::kAtWork) return;
 
-  setWindowTitle(gui::ToQt(zelfind::Caption(settings_, state, manager_.CurrentDataSet().name)));
   RememberFirstText(state);
-  const bool showed_address = shows_address_;
-  UpdatePromptAndPanels(state);
+  const bool showed_address = std::exchange(shows_address_, state.HasFinalAddress());
   const bool is_accepted = shows_address_ && !showed_address && type_ahead_.EndsInSecondEnter();
+  const bool has_no_list =
+      enter == EarlyEnter::kChoseNothing || (NothingMatches(state) && type_ahead_.IsHolding());
   // Keys that were typed for a list must not change an address, which may be pasted unseen.
-  if (shows_address_) showed_address ? type_ahead_.Drop() : type_ahead_.DropUntilPause();
-  const bool has_no_list = NothingMatches(state) && type_ahead_.IsHolding();
-  if (enter == EarlyEnter::kChoseNothing || has_no_list) type_ahead_.DropUntilPause();
-  search_->SetMarked(NothingMatches(state));
-  UpdateStatusBar(state);
-
+  if (shows_address_ && showed_address) {
+    type_ahead_.Drop();
+  } else if (shows_address_ || has_no_list) {
+    type_ahead_.DropUntilPause();
+  }
+  const bool is_searching = !shows_address_ && Has(state.search_flags, KX_STATE_SEARCHING);
+  is_searching ? BeginBusy(Indicator::kSoon) : EndBusy();
   // Another engine or country begins with the text of the search before.
   const CUnivState& before = bridge_.State();
   const bool is_switched =
       state.engine != before.engine || state.active_country != before.active_country;
   const bool brings_text_back =
       is_switched && search_->GetSearchText().empty() && !state.search_text.empty();
-  AutomaticSearch search = UpdateSearchText(state);
-  UpdateModeButton(state);
-  if (!shows_address_ && Has(state.search_flags, KX_STATE_SEARCHING)) {
-    BeginBusy(Indicator::kSoon);
-    search = AutomaticSearch::kNone;
-  } else {
-    EndBusy();
-  }
 
+  setWindowTitle(gui::ToQt(zelfind::Caption(settings_, state, manager_.CurrentDataSet().name)));
+  UpdatePromptAndPanels(state);
+  UpdateStatusBar(state);
+  const AutomaticSearch search = UpdateSearchText(state);
+  UpdateModeButton(state);
   {
     const QScopedValueRollback refreshing(list_refreshing_, true);
     pick_list_->Update(state, std::exchange(visit_.takes_only_result, false));
@@ -101,6 +100,7 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   if (visit_.shows_earlier_search || enter == EarlyEnter::kChoseNothing || brings_text_back) {
     search_->SelectText();
   }
+
   if (!manager_.IsReconnecting()) RunAutomaticSearch(search);
   // There was no list yet, so Enter asks for the whole of it.
   if (enter == EarlyEnter::kChoseNothing && mode_ == Mode::kShowAll) OnEnter();
@@ -165,7 +165,6 @@ void CZimDlg::UpdatePromptAndPanels(const CUnivState& state) {
   pick_list_->SetEmptyText(gui::ToQt(zelfind::EmptyListText(state, connected)));
 
   allows_partial_address_ = state.layout.allows_partial_address;
-  shows_address_ = state.HasFinalAddress();
   commands_.Action(command::kAccept)->setEnabled(shows_address_);
   commands_.Action(command::kRawElements)->setEnabled(shows_address_);
 
@@ -173,6 +172,7 @@ void CZimDlg::UpdatePromptAndPanels(const CUnivState& state) {
                                state.verification_level == KX_VERIFY_INTERACTION_REQUIRED;
   search_->SetEnabled(connected && (!shows_address_ || asks_to_confirm),
                       connected && !shows_address_);
+  search_->SetMarked(NothingMatches(state));
   search_->SetPlaceholder(shows_address_ ? gui::Text(text::kPressEnterToAccept) : "");
   // One goes before the other comes, or the window would grow to hold both.
   (shows_address_ ? static_cast<QWidget*>(pick_list_) : result_)->hide();
@@ -228,7 +228,7 @@ CZimDlg::AutomaticSearch CZimDlg::UpdateSearchText(const CUnivState& state) {
     search_->SetSearchText(wanted);
   }
 
-  if (!due) return AutomaticSearch::kNone;
+  if (!due || busy_) return AutomaticSearch::kNone;
   return is_requested && visit_.is_request_from_outside ? AutomaticSearch::kRequestedText
                                                         : AutomaticSearch::kOwnText;
 }
