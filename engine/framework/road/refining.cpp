@@ -490,6 +490,41 @@ std::string WithOtherAnd(const settings::Habits& habits, std::string_view text) 
   return other;
 }
 
+// "12 high street fl" without its last word, which says nothing yet.
+KXStatus RefineByFinishedWords(UFInstance& instance, std::string_view text, bool* found_nothing) {
+  const std::string_view typed = kernel::Trim(text);
+  const std::string_view finished = house_numbers::WithoutBegunWords(*instance.data->habits, typed);
+  const bool may_stand_for_all =
+      finished.size() < typed.size() && SaysEnough(instance, typed, finished);
+  return may_stand_for_all ? RefineByText(instance, finished, found_nothing) : 0;
+}
+
+// For a text that fits nothing as it stands: one way after the other, until something is found.
+KXStatus RefineInOtherWays(UFInstance& instance, std::string_view text) {
+  const settings::Habits& habits = *instance.data->habits;
+  std::vector<std::string> others = house_numbers::WithOtherMarks({habits, text});
+  // Where there is no unit 3, "#3" is the house.
+  if (text.starts_with('#')) others = {std::string(text.substr(1))};
+  const std::string with_other_and = WithOtherAnd(habits, text);
+  if (with_other_and != text) others.push_back(with_other_and);
+  // Some data write "L Epinette".
+  if (text.find('\'') != text.npos) std::ranges::replace(others.emplace_back(text), '\'', ' ');
+
+  bool found_nothing = true;
+  for (const std::string& other : others) {
+    RETURN_IF_ERROR(RefineByText(instance, other, &found_nothing));
+    if (!found_nothing) return 0;
+  }
+  if (RefinesTypedownsList(instance)) {
+    RETURN_IF_ERROR(AskTypedown(instance, text, &found_nothing));
+  } else {
+    for (const auto refine : {RefineInPostcode, RefineByPostcode, RefineByFinishedWords}) {
+      if (found_nothing) RETURN_IF_ERROR(refine(instance, text, &found_nothing));
+    }
+  }
+  return found_nothing ? RefineByLeadingPremise(instance, text) : 0;
+}
+
 }  // namespace
 
 bool RefinesTypedownsList(const UFInstance& instance) {
@@ -532,31 +567,7 @@ UFPicklist& BeginRefinement(UFInstance& instance, UFPicklist& list, std::string_
 KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
   bool found_nothing = false;
   KXStatus status = RefineByText(instance, text, &found_nothing);
-  if (found_nothing) {
-    std::vector<std::string> others = house_numbers::WithOtherMarks({*instance.data->habits, text});
-    // Where there is no unit 3, "#3" is the house.
-    if (text.starts_with('#')) others = {std::string(text.substr(1))};
-    const std::string with_other_and = WithOtherAnd(*instance.data->habits, text);
-    if (with_other_and != text) others.push_back(with_other_and);
-    // Some data write "L Epinette".
-    if (text.find('\'') != text.npos) std::ranges::replace(others.emplace_back(text), '\'', ' ');
-    for (const std::string& other : others) {
-      if (found_nothing && status == 0) status = RefineByText(instance, other, &found_nothing);
-    }
-  }
-  if (found_nothing && RefinesTypedownsList(instance)) {
-    status = AskTypedown(instance, text, &found_nothing);
-  } else if (found_nothing) {
-    status = RefineInPostcode(instance, text, &found_nothing);
-    if (found_nothing && status == 0) status = RefineByPostcode(instance, text, &found_nothing);
-    const std::string_view typed = kernel::Trim(text);
-    const std::string_view finished =
-        house_numbers::WithoutBegunWords(*instance.data->habits, typed);
-    const bool may_go_on =
-        found_nothing && finished.size() < typed.size() && SaysEnough(instance, typed, finished);
-    if (may_go_on) status = RefineByText(instance, finished, &found_nothing);
-  }
-  if (found_nothing && status == 0) status = RefineByLeadingPremise(instance, text);
+  if (found_nothing) status = RefineInOtherWays(instance, text);
   UFPicklist& refined = *instance.current;
   if (status == 0 && refined.extent() == Extent::kWhole) status = AddWhatLiesIn(instance, refined);
   TraceDump(instance, "ufout_UFRefine");
