@@ -235,45 +235,58 @@ class TermReader {
     const bool goes_on_inside = is_prefix && !reading.qualifiers.empty();
     BKSDictTerm term{reading.name + (goes_on_inside ? "*" : "") + reading.qualifiers,
                      reading.aside};
-    if (term.text.empty()) return;
+    if (term.text.empty() || MistakesHouse(reading)) return;
     term.text.resize(std::min(term.text.size(), kLongestTerm - 1));
+    term.differences = static_cast<uint8_t>(DifferencesLeft(reading, term.text.size()));
     term.qualifier_errors = static_cast<uint8_t>(reading.errors);
     term.type_leads = reading.ends_with_name && !reading.qualifiers.empty();
-    size_t differences = rules_.differences - reading.errors;
-    // What was allowed for "VT 05478" would make of "vt" every short word there is.
-    if (!reading.aside.empty()) differences = std::min(differences, term.text.size() / 2);
-    // Nor has "paix" all the differences of "de la paix".
-    if (reading.leaves_word_out) {
-      differences = std::min(differences, std::max<size_t>(reading.name.size() / 3, 1));
-    }
-    // Highway 1 is not Highway 12, but "Main St Hwy 12" may be Main St.
-    const bool has_number =
-        !reading.qualifiers.empty() && kernel::IsDigit(kernel::CharAt(reading.name, 0));
-    const bool is_road = has_number && std::ranges::any_of(words_, &TermWord::ends_road);
-    if (is_road) differences = 0;
-    // Nor is the house of "5 Pine Ave" in 5th Ave, or that of "42 Lake St" in 42nd St.
-    const std::string& house = words_.front().text;
-    // And "4 2nd St" is not in 42nd St.
-    const bool has_type = !reading.qualifiers.empty() || reading.has_word_in_place;
-    const bool joins_numbers = has_type && reading.aside.empty() && rules_.sets_numbers_aside &&
-                               kernel::IsDigit(house.front()) && reading.name.starts_with(house) &&
-                               kernel::IsDigit(kernel::CharAt(reading.name, house.size()));
-    // Nor is the 75018 of "75018 75" a house in the department 75.
-    const bool are_numbers = !has_type && std::ranges::all_of(reading.name, kernel::IsDigit);
-    if (joins_numbers || (are_numbers && reading.aside.size() > reading.name.size())) return;
-    const bool has_house = has_number && !is_road && reading.name.starts_with(house);
-    const size_t letters = has_house ? reading.name.size() - house.size() : 0;
-    if (has_house && letters + reading.errors > 0) {
-      differences = std::min(differences, (letters + 1) / 2);
-    }
-    term.differences = static_cast<uint8_t>(differences);
-
-    if (is_prefix || !reading.qualifiers.empty()) term.text += '*';
-    const bool is_house = has_house && letters == 0;
+    const bool is_house =
+        LeadingNumber(reading) == Number::kHouse && reading.name == words_.front().text;
     term.with_reserve = !is_prefix && !is_house;
+    if (is_prefix || !reading.qualifiers.empty()) term.text += '*';
 
     Keep(std::move(term));
     AddWithInitials(reading);
+  }
+
+  // "4 2nd St" is not in 42nd St, nor is the 75018 of "75018 75" a house in the department 75.
+  bool MistakesHouse(const Reading& reading) const {
+    const std::string &name = reading.name, &house = words_.front().text;
+    const bool has_type = !reading.qualifiers.empty() || reading.has_word_in_place;
+    if (!has_type) {
+      return reading.aside.size() > name.size() && std::ranges::all_of(name, kernel::IsDigit);
+    }
+    return reading.aside.empty() && rules_.sets_numbers_aside && kernel::IsDigit(house.front()) &&
+           name.starts_with(house) && kernel::IsDigit(kernel::CharAt(name, house.size()));
+  }
+
+  // What the digits may be with which a name begins that has a type.
+  enum class Number { kNone, kHouse, kRoad };
+  Number LeadingNumber(const Reading& reading) const {
+    if (reading.qualifiers.empty() || !kernel::IsDigit(kernel::CharAt(reading.name, 0)))
+      return Number::kNone;
+    if (std::ranges::any_of(words_, &TermWord::ends_road)) return Number::kRoad;
+    return reading.name.starts_with(words_.front().text) ? Number::kHouse : Number::kNone;
+  }
+
+  // How many letters of a text of that length may still be wrong.
+  size_t DifferencesLeft(const Reading& reading, size_t length) const {
+    const Number number = LeadingNumber(reading);
+    // Highway 1 is not Highway 12, but "Main St Hwy 12" may be Main St.
+    if (number == Number::kRoad) return 0;
+    size_t most = rules_.differences - reading.errors;
+    // What was allowed for "VT 05478" would make of "vt" every short word there is.
+    if (!reading.aside.empty()) most = std::min(most, length / 2);
+    // Nor has "paix" all the differences of "de la paix".
+    if (reading.leaves_word_out) {
+      most = std::min(most, std::max<size_t>(reading.name.size() / 3, 1));
+    }
+    // The house of "5 Pine Ave" is not in 5th Ave, nor that of "42 Lake St" in 42nd St.
+    if (number == Number::kHouse) {
+      const size_t letters = reading.name.size() - words_.front().text.size();
+      if (letters + reading.errors > 0) most = std::min(most, (letters + 1) / 2);
+    }
+    return most;
   }
 
   void AddWithInitials(const Reading& reading) {
