@@ -270,55 +270,72 @@ std::string WithDirectionMoved(const house_numbers::Habits& habits, std::string_
   return {};
 }
 
-// What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, "2nd Level" and
-// "Second Floor" as Level 2, "Flat One" as Flat 1, "12 Main St 14" as 12 Main St #14, "Fifth
-// Avenue" as 5th Avenue, "42 St" as 42nd St, and "Upper Main Street" as Main Street Upper. The
-// number of a name was found as it was typed, unless it is left over, or the house or the street's
-// type is.
+// How the data may write what was typed. Empty for none.
+struct Writing {
+  std::string text;
+  bool finds_house = false;  // it may bring the house of a street that was found without it
+  bool needs_house = false;  // nothing less counts
+  bool leaves_doubt = false;
+};
+
+bool IsNumberOfName(const SLCInstance& instance, const protocol::UnusedItem& item) {
+  return (item.flags & UnusedFlags::kName) == 0 &&
+         !house_numbers::WithOtherNumber(*instance.settings.habits, instance.TextOf(item)).empty();
+}
+
+std::vector<Writing> OtherWritings(const SLCInstance& instance, std::string_view text) {
+  const house_numbers::Habits& habits = *instance.settings.habits;
+  const house_numbers::TypedNumbers numbers(habits, text);
+  const std::string in_digits = house_numbers::WithPlainNumbers(habits, text);
+  const std::string_view floors = in_digits.empty() ? text : in_digits;
+  const std::string with_ending = SLCWithOtherEnding(instance.settings, text);
+  // The number of a name was found as it was typed, unless it is left over, or the house or the
+  // street's type is.
+  const auto may_be_of_name = [&](const protocol::UnusedItem& item) {
+    const std::string_view left = instance.TextOf(item);
+    return kernel::IsDigit(kernel::CharAt(left, 0)) ||
+           habits.words.Has(settings::WordKind::kType, left) || IsNumberOfName(instance, item);
+  };
+  const bool misses_name =
+      !instance.search.HasFound() || std::ranges::any_of(instance.search.unmatched, may_be_of_name);
+  return {
+      {.text = house_numbers::WithFloorAsAddition(numbers)},      // "12, 3 hoog" as 12-3
+      {.text = house_numbers::WithUsualFloor({habits, floors})},  // "2nd Level" as Level 2
+      {.text = house_numbers::WithHouseApart(numbers)},
+      // The 14 of "12 Main St 14" may be something else than a unit.
+      {.text = house_numbers::WithUnitMarked(numbers), .finds_house = true, .leaves_doubt = true},
+      {.text = in_digits},  // "Flat One" as Flat 1
+      // "Fifth Avenue" as 5th Avenue
+      {.text = misses_name ? house_numbers::WithOtherNumber(habits, text) : ""},
+      // "42 St" as 42nd St. But "12 North 89 Street" may lead to a North Street.
+      {.text = with_ending, .finds_house = true, .needs_house = with_ending.size() < text.size()},
+      {.text = WithDirectionMoved(habits, text)},  // "Upper Main Street" as Main Street Upper
+  };
+}
+
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const Quality as_typed(instance);
   if (as_typed.is_sure) return 0;
-  const bool has_found = instance.search.HasFound(), has_address = instance.search.HasAddress();
-  const auto& left_over = instance.search.unmatched;
-  const house_numbers::Habits& habits = *instance.settings.habits;
+  const SearchState& search = instance.search;
+  const bool had_found = search.HasFound(), had_address = search.HasAddress();
   const auto is_of_name = [&](const protocol::UnusedItem& item) {
-    return (item.flags & UnusedFlags::kName) == 0 &&
-           !house_numbers::WithOtherNumber(habits, instance.TextOf(item)).empty();
+    return IsNumberOfName(instance, item);
   };
-  const auto is_beside_name = [&](const protocol::UnusedItem& item) {
-    const std::string_view left = instance.TextOf(item);
-    return kernel::IsDigit(kernel::CharAt(left, 0)) ||
-           habits.words.Has(settings::WordKind::kType, left);
-  };
-  const bool misses_name = !has_found || std::ranges::any_of(left_over, is_of_name) ||
-                           std::ranges::any_of(left_over, is_beside_name);
-  const std::string of_name = misses_name ? house_numbers::WithOtherNumber(habits, text) : "";
-  const house_numbers::TypedNumbers numbers(habits, text);
-  const std::string marked = house_numbers::WithUnitMarked(numbers);
-  const std::string in_digits = house_numbers::WithPlainNumbers(habits, text),
-                    with_ending = SLCWithOtherEnding(instance.settings, text);
-  const std::string floors = in_digits.empty() ? std::string(text) : in_digits;
-  for (const std::string& other :
-       {house_numbers::WithFloorAsAddition(numbers),
-        house_numbers::WithUsualFloor({habits, floors}), house_numbers::WithHouseApart(numbers),
-        marked, in_digits, of_name, with_ending, WithDirectionMoved(habits, text)}) {
-    if (other.empty() || IsLate(instance)) continue;
+  for (const Writing& other : OtherWritings(instance, text)) {
+    if (other.text.empty() || IsLate(instance)) continue;
     Answer answer(instance);
-    RETURN_IF_ERROR(SearchWithCountry(instance, other));
+    RETURN_IF_ERROR(SearchWithCountry(instance, other.text));
     const Quality quality(instance);
-    // Where there was nothing, a street without the number helps too: "540 Fifth Avenue". Of the
-    // street of "12 Main St 14" the house is more, once its unit is known. And "12 North 89 Street"
-    // may lead to a North Street.
-    const bool needs_house =
-        has_found || (other == with_ending && with_ending.size() < text.size());
+    const bool brings_house = other.finds_house && !had_address && search.HasAddress() &&
+                              !LeavesHouse(instance, other.text);
+    // Where there was nothing, a street without the number helps too: "540 Fifth Avenue".
     const bool has_more =
-        needs_house ? (other == marked || other == with_ending) && !has_address &&
-                          instance.search.HasAddress() && !LeavesHouse(instance, other)
-                    : instance.search.HasFound() && std::ranges::none_of(left_over, is_of_name);
-    // "Third Floor" may pass for somebody's name, where "3rd Floor" does not. A bare 14 leaves
-    // doubt.
-    const bool is_better = quality.is_sure && other != marked &&
-                           (!has_found || quality.left_over <= as_typed.left_over);
+        had_found || other.needs_house
+            ? brings_house
+            : search.HasFound() && std::ranges::none_of(search.unmatched, is_of_name);
+    // "Third Floor" may pass for somebody's name, where "3rd Floor" does not.
+    const bool is_better = quality.is_sure && !other.leaves_doubt &&
+                           (!had_found || quality.left_over <= as_typed.left_over);
     if (has_more || is_better) return 0;
     answer.PutBack(instance);
   }
