@@ -45,7 +45,8 @@ constexpr struct {
     {kBox, " pobox box postfach postbus "},
     {kRound, " rd ruraldelivery "},
     {kVillage,
-     " locality dependentlocality doubledependentlocality village vill townland suburb district "
+     " locality dependentlocality doubledependentlocality village vill townland tland suburb "
+     "district "
      "neighbourhood neighborhood hamlet ortsteil ot pentref "},
     {kArea, " area community parish sub "},
     {kTown,
@@ -110,7 +111,7 @@ constexpr std::string_view kAddressesOf =
 // These have numbers that are no house's: "Customer no.", "Factuurnummer".
 constexpr std::string_view kOwners =
     " delivery home work site permanent primary current registered customer client contact invoice "
-    "main other default buyer recipient ship bill deliver sold po sa to "
+    "main other default buyer recipient ship bill deliver sold po sa to from "
     "rechnung rechnungs lieferung liefer versand privat geschaftlich dienstlich wohn "
     "factuur bezorg aflever lever verzend bezoek woon werk vestigings correspondentie "
     "facturation livraison ";
@@ -124,7 +125,7 @@ bool SaysWhose(std::string_view word) {
 
 // How much of "factuuradres" says so; 0 for a word that does not go on with what a column holds.
 size_t OwnerBefore(std::string_view word, bool may_be_any) {
-  constexpr size_t kLongest = 15, kShortestUse = 3;
+  constexpr size_t kLongest = 15, kShortestUse = 4;
   size_t end = std::min(word.size() - 1, kLongest);
   const auto is_owned = [&] {
     const std::string_view rest = word.substr(end);

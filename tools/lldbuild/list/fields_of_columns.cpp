@@ -5,11 +5,11 @@
 #include <map>
 #include <set>
 #include <string>
-#include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/place_field.h"
+#include "tools/lldbuild/list/place_kind.h"
 
 namespace lldbuild {
 
@@ -17,14 +17,14 @@ namespace {
 
 using enum ColumnUse;
 
-// Whether most of the filled fields of a column hold something.
-bool MostHold(std::span<const ListRow> rows, size_t column,
-              const std::function<bool(std::string_view)>& holds) {
-  const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
-  const auto holds_it = [&](const ListRow& row) {
-    return is_filled(row) && holds(row.Cell(column));
-  };
-  return 2 * std::ranges::count_if(rows, holds_it) > std::ranges::count_if(rows, is_filled);
+bool IsUnknown(ColumnUse use) { return use == kUnused || use == kNameless; }
+bool IsPlace(ColumnUse use) { return use == kVillage || use == kArea || use == kTown; }
+
+// "Where" of "Where 2", and nothing of "(2)"
+std::string LettersIn(std::string_view name) {
+  std::string letters(name);
+  std::erase_if(letters, [](char c) { return !kernel::IsAnyLetter(c); });
+  return letters;
 }
 
 // "14 High Street, Newtown", "Rose Cottage, Newtown" and also "Ann Lee, 14 High Street"
@@ -37,294 +37,448 @@ bool HoldsHouse(std::string_view text, const CountryWords& words) {
   });
 }
 
-// "Where" of "Where 2"
-std::string WithoutNumber(std::string_view name) {
-  std::string letters(name);
-  std::erase_if(letters, [](char c) { return !kernel::IsAnyLetter(c); });
-  return letters;
-}
-
-// "P/U No" beside "P/U Street" has its houses, but a "Ticket No" or "Age" may count anything.
-void FindNumbers(std::vector<ColumnUse>& uses, const ListRow& names) {
-  const auto street = std::ranges::find_if(uses, HoldsStreet);
-  if (street == uses.end()) return;
-  std::string_view of_street = names.Cell(static_cast<size_t>(street - uses.begin()));
-  const std::string_view owner = kernel::TakeWord(of_street);
-  for (size_t column = 0; column < uses.size(); ++column) {
-    std::string_view rest = names.Cell(column);
-    if (uses[column] != kUnused || kernel::TakeWord(rest) != owner) continue;
-    const ColumnUse use = MeaningOfColumn(rest).use;
-    if (use == kPremise || use == kNumber) uses[column] = kNumber;
-  }
-}
-
-// Beside columns with known names, the fields of the others show who has the street and the
-// postcode: "Lives at" and "Code". "A2" and "A3" go on with "A1", and a "Box" may be large.
-void KnowByFields(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
-                  const CountryWords& words) {
-  const ListRow& names = rows.front();
-  rows = rows.subspan(1);
-  const auto is_unknown = [](ColumnUse use) { return use == kUnused || use == kNameless; };
-  const auto is_code = [&](std::string_view text) { return words.Country().IsSurelyOwn(text); };
-  if (std::ranges::any_of(names.cells, is_code) || HasNumber(names)) return;
-  const auto is_house = [&](std::string_view text) { return HoldsHouse(text, words); };
-  const auto is_street = [&](std::string_view text) { return words.Streets().IsRoad(text); };
-  const auto is_town = [&](std::string_view text) {  // "Wexcombe AB1 2CD"
-    const PlaceField place = ReadPlaceField(std::string(text), words);
-    return is_code(place.postcode) && !place.town.empty() && !kernel::HasDigit(place.town);
-  };
-  const bool has_code = std::ranges::count(uses, kCode) > 0;
-  const bool has_town = std::ranges::count(uses, kTown) > 0;
-  bool has_street = std::ranges::any_of(uses, HoldsStreet);
-  std::string series;  // of lines
-  for (size_t column = 0; column < uses.size(); ++column) {
-    if (uses[column] == kBox && !MostHold(rows, column, kernel::HasDigit)) uses[column] = kUnused;
-    if (!is_unknown(uses[column]) && uses[column] != kTown) continue;  // "Where" may be any
-    std::string_view name = names.Cell(column);
-    if (words.Has(settings::WordKind::kFormer, kernel::TakeWord(name))) continue;  // "Old address"
-    const std::string letters = WithoutNumber(names.cells[column]);
-    if (!has_code && MostHold(rows, column, is_code)) {
-      uses[column] = kCode;
-    } else if (!has_town && MostHold(rows, column, is_town)) {
-      uses[column] = kTown;
-    } else if (!series.empty() ? letters == series
-                               : !has_street && MostHold(rows, column, is_house)) {
-      uses[column] = kLine;
-      has_street = true;
-      series = letters;
-    } else if (!has_street && MostHold(rows, column, is_street)) {
-      uses[column] = kRoad;
-      has_street = true;
+// Judges each column by its name and its fields together, and beside the others. A clear name
+// counts if the fields can be that. What the address then still lacks has the column whose name
+// says it half, such as "Keeper Rd", or whose fields speak for themselves, such as "14 High
+// Street". What it has already is not looked for, so that no two addresses of a row are mixed.
+class ColumnJudge {
+ public:
+  ColumnJudge(std::span<const ListRow> rows, std::span<const std::string> owners,
+              std::span<const std::string> units, const CountryWords& words,
+              std::vector<ColumnUse>& uses)
+      : names_(rows.front()),
+        rows_(rows.subspan(1)),
+        owners_(owners),
+        units_(units),
+        words_(words),
+        uses_(uses) {
+    for (size_t column = 0; column < uses.size(); ++column) {
+      const std::string_view name = names_.Cell(column);
+      const ColumnUse hint = MeaningOfColumn(name, /*may_have_any_owner=*/true).use;
+      const ColumnUse last = MeaningOfColumn(kernel::LastWord(name)).use;
+      const bool is_last = IsUnknown(hint) && (IsPlace(last) || last == kCode);  // "P/U Area"
+      hints_.push_back(is_last ? last : hint);
     }
   }
-  // What stands behind the postcode is another address: "Let,Town,PC,Landlord's address".
-  const auto street = std::ranges::find_if(uses, HoldsStreet),
-             code = std::ranges::find(uses, kCode);
-  for (auto use = uses.begin(); use < code && code < street && street < uses.end(); ++use) {
-    if (!is_unknown(*use) || !MostHold(rows, static_cast<size_t>(use - uses.begin()), is_house))
-      continue;
-    *use = std::exchange(*street, kUnused);
-    break;
-  }
-  FindNumbers(uses, names);
-  // Between the street and the postcode a "Let town" has the town, but not any name.
-  const auto is_place = [](ColumnUse use) {
-    return use == kVillage || use == kArea || use == kTown;
-  };
-  const bool has_place = std::ranges::any_of(uses, is_place);
-  for (size_t column = 1; column + 1 < uses.size() && !has_place; ++column) {
-    const ColumnUse next = uses[column + 1];
-    const bool is_between =
-        HoldsStreet(uses[column - 1]) && (next == kCode || next == kCounty || next == kRegion);
-    if (is_between && is_unknown(uses[column]) &&
-        is_place(MeaningOfColumn(kernel::LastWord(names.Cell(column))).use)) {
-      uses[column] = kTown;
+
+  void Judge() {
+    for (size_t column = 0; column < uses_.size(); ++column) {
+      if (!CanHold(column, uses_[column])) uses_[column] = kUnused;
     }
-  }
-}
-
-// Where no other column may have the street, "House" holds "14 High Street", and so does "Where"
-// beside "Town". In Ireland a townland may be all.
-void FindStreets(std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
-  if (std::ranges::any_of(uses, HoldsStreet)) return;
-  if (std::ranges::count(uses, kTown) > 1) *std::ranges::find(uses, kTown) = kLine;
-  const auto house = std::ranges::find(uses, kPremise), village = std::ranges::find(uses, kVillage);
-  const bool has_town = std::ranges::count(uses, kTown) > 0;
-  if (house == uses.end() && village != uses.end() && has_town) *village = kLine;
-  if (house == uses.end()) return;
-  const auto column = static_cast<size_t>(house - uses.begin());
-  if (MostHold(rows, column, kernel::HasLetter)) *house = kLine;
-}
-
-// Whether most names in a column recur in several streets, as those of teams and of kinds of houses
-// do: "Drake", "Bungalow". A street with two spellings may seem to be two.
-bool HoldsKinds(std::span<const ListRow> rows, size_t column, size_t street) {
-  constexpr size_t kFewestStreets = 3;
-  std::map<std::string_view, std::set<std::string>> streets;  // by name
-  for (const ListRow& row : rows) {
-    std::string name(row.Cell(street));
-    std::erase_if(name, [](char c) { return !kernel::IsLetter(c); });
-    streets[row.Cell(column)].insert(std::move(name));
-  }
-  return MostHold(rows, column, [&](std::string_view text) {
-    const auto found = streets.find(text);
-    return !kernel::HasDigit(text) && found != streets.end() &&
-           found->second.size() >= kFewestStreets;
-  });
-}
-
-// Pupils belong to a "House" beside their "House name" and "House number", a "Velocity" is no city,
-// a swimmer's "Lane" no street, and the "Post" of a secretary no postcode.
-void LeaveOthers(std::vector<ColumnUse>& uses, std::span<const ListRow> rows,
-                 const CountryWords& words) {
-  const ListRow& names = rows.front();
-  rows = rows.subspan(1);
-  const auto is_amount = [](std::string_view text) {
-    return kernel::HasDigit(text) && !kernel::HasLetter(text);
-  };
-  const bool has_houses = std::ranges::count(uses, kPremise) > 2;
-  const auto is_code = [&](std::string_view text) {
-    return !words.Country().PostcodeOf(text).empty();
-  };
-  const bool has_streets = std::ranges::count_if(uses, HoldsStreet) > 1;
-  const bool has_codes = std::ranges::count(uses, kCode) > 1;
-  const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
-  for (size_t column = 0; column < uses.size(); ++column) {
-    const ColumnUse use = uses[column];
-    const bool has_words = use == kTown || use == kVillage || (use == kRoad && has_streets);
-    const bool is_team = (has_houses && kernel::EqualNoCase(names.cells[column], "House")) ||
-                         (use == kPremise && HoldsKinds(rows, column, street));
-    const bool is_post = use == kCode && has_codes && !MostHold(rows, column, is_code);
-    if (is_team || is_post || (has_words && MostHold(rows, column, is_amount))) {
-      uses[column] = kUnused;
+    FindCode();
+    FindStreet();
+    GoOnWithLines();
+    FindTown();
+    FindLine();
+    FindHouse();
+    const size_t line = Find(kLine);
+    const bool is_second = line > 0 && line == Street() && names_.Cell(line).ends_with('2');
+    if (is_second && IsFree(line - 1)) uses_[line - 1] = kLine;  // "Steading,Address 2"
+    for (size_t column = 0; column < uses_.size(); ++column) {
+      if (IsOfOther(column)) uses_[column] = kUnused;
     }
+    std::ranges::replace(uses_, kNumber, kPremise);
+    DecideByOwner();
   }
-}
 
-// Beside a "Town" behind the street, a "Place" in front of it is where somebody sits or came in.
-void LeaveFirstPlace(std::vector<ColumnUse>& uses, std::span<const std::string> owners) {
-  const auto street = std::ranges::find_if(uses, HoldsStreet);
-  const auto town = std::find(street, uses.end(), kTown);
-  if (town == uses.end() || std::ranges::count(uses, kCode) > 1) return;
-  for (auto use = uses.begin(); use < street; ++use) {
-    const bool is_of_same = owners[static_cast<size_t>(use - uses.begin())] ==
-                            owners[static_cast<size_t>(town - uses.begin())];
-    if (*use == kTown && is_of_same) *use = kUnused;
-  }
-}
+ private:
+  using Sign = std::function<bool(std::string_view)>;
 
-// What some columns hold shows in the others of the same owner.
-void DecideByOwner(std::vector<ColumnUse>& uses, std::span<const std::string> owners,
-                   std::span<const ListRow> rows) {
-  bool has_nobodys_street = false;
-  for (size_t column = 0; column < uses.size(); ++column) {
-    has_nobodys_street |= HoldsStreet(uses[column]) && owners[column].empty();
+  size_t Find(ColumnUse use) const {  // the number of columns if there is none
+    return static_cast<size_t>(std::ranges::find(uses_, use) - uses_.begin());
   }
-  for (size_t column = 0; column < uses.size(); ++column) {
-    const auto has_own = [&](ColumnUse use) {
-      for (size_t other = 0; other < uses.size(); ++other) {
-        if (uses[other] == use && owners[other] == owners[column]) return true;
-      }
-      return false;
+  size_t Street() const {
+    return static_cast<size_t>(std::ranges::find_if(uses_, HoldsStreet) - uses_.begin());
+  }
+  bool Has(ColumnUse use) const { return Find(use) < uses_.size(); }
+
+  // Whether most of the filled fields of a column have a sign.
+  bool MostHold(size_t column, const Sign& sign) const {
+    int filled = 0, have_it = 0;
+    for (const ListRow& row : rows_) {
+      if (!kernel::HasAlnum(row.Cell(column))) continue;
+      ++filled;
+      have_it += sign(row.Cell(column)) ? 1 : 0;
+    }
+    return 2 * have_it > filled;
+  }
+  bool IsCode(std::string_view text) const { return !words_.Country().PostcodeOf(text).empty(); }
+  bool HoldsCodes(size_t column) const {
+    return MostHold(column, [this](std::string_view text) { return IsCode(text); });
+  }
+  bool HoldsHouses(size_t column) const {
+    return MostHold(column, [this](std::string_view text) { return HoldsHouse(text, words_); });
+  }
+  bool HoldsRoads(size_t column) const {
+    return MostHold(column, [this](auto text) { return words_.Streets().IsRoad(text); });
+  }
+
+  // Whether the fields may be what the name says: a "Velocity" is no city, a swimmer's "Lane" no
+  // street, the "Post" of a secretary no postcode, and who "Pays" is in no country.
+  bool CanHold(size_t column, ColumnUse use) const {
+    const auto is_no_name = [this](std::string_view text) {
+      constexpr int kShortestName = 3;
+      const bool is_short = std::ranges::count_if(text, kernel::IsAnyLetter) < kShortestName &&
+                            text.find(' ') == text.npos;  // "1st" and "Y", but "RR 2"
+      return !kernel::HasLetter(text) ||
+             (is_short && words_.Country().DistrictOf(text).empty());  // "D04" is Dublin 4
     };
-    if (uses[column] == kHomeNumber) {
-      // Beside "Home street" alone it is the house's.
-      uses[column] = has_own(kRoad) && !has_own(kPremise) ? kPremise : kUnused;
-    } else if (uses[column] == kRecipient) {
-      const bool has_address = has_own(kRoad) || has_own(kLine) || has_nobodys_street;
-      // "Deliver to" may hold who gets it.
-      const bool has_numbers = MostHold(rows, column, kernel::HasDigit);
-      if (has_address && !has_numbers) uses[column] = kUnused;
+    const auto any_holds = [&](const Sign& sign) {
+      return std::ranges::any_of(rows_, [&](const ListRow& row) { return sign(row.Cell(column)); });
+    };
+    switch (use) {
+      case kTown:
+      case kVillage:
+      case kRoad:
+        return !MostHold(column, is_no_name);
+      case kRound:
+        return !HoldsRoads(column);
+      case kNumber:
+        return any_holds(kernel::HasDigit);
+      case kBox:
+        return MostHold(column, kernel::HasDigit);
+      case kCountry:
+        return any_holds([this](std::string_view text) {
+          return words_.NamesCountry(text) || words_.NamesOtherCountry(text);
+        });
+      case kCode:
+        for (size_t other = 0; other < uses_.size(); ++other) {
+          const bool may_have_it = IsUnknown(uses_[other]) || uses_[other] == kCode;
+          if (may_have_it && HoldsCodes(other)) return HoldsCodes(column);
+        }
+        return true;
+      default:
+        return true;
     }
   }
-  std::ranges::replace(uses, kRecipient, kLine);
-}
 
-// Whether another field has the number of the house: "14 High Street", but neither "67 Avenue" nor
-// "rue du 24 Juin".
-bool HasOtherNumber(const ListRow& row, const std::vector<ColumnUse>& uses,
-                    std::span<const std::string> units, size_t column, const CountryWords& words) {
-  const StreetNames& streets = words.Streets();
-  const bool has_next = std::ranges::count(uses, kCode) > 1;  // "No.,Street,PC,No.,Street,PC"
-  for (size_t other = 0; other < uses.size(); ++other) {
-    const auto [first, last] = std::minmax(column, other);
-    const auto between = std::span(uses).subspan(first, last - first);
-    if (has_next && std::ranges::count(between, kCode) > 0) continue;
-    const bool may_have_one = HoldsStreet(uses[other]) ||
-                              (uses[other] == kPremise && units[other].empty()) ||
-                              (uses[other] == kNumber && other > column);
-    if (!may_have_one || other == column) continue;
-    const house_numbers::TypedNumbers numbers(words.Habits(), row.Cell(other));
-    const house_numbers::Number* house = numbers.House();
-    if (house == nullptr) continue;
-    const std::string_view before = kernel::Trim(numbers.Before(*house));
-    const std::string_view behind = kernel::Trim(numbers.Behind(*house));
-    const bool is_of_street = behind.empty()
-                                  ? streets.MayBeCalled(before, house->value)
-                                  : streets.BeginsWithType(behind) || streets.GoesOn(before);
-    if (!is_of_street) return true;
+  // Whether a column may be any but an "Old address". What few rows have is another one than
+  // theirs.
+  bool IsFree(size_t column) const {
+    std::string_view name = names_.Cell(column);
+    const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
+    return IsUnknown(uses_[column]) &&
+           !words_.Has(settings::WordKind::kFormer, kernel::TakeWord(name)) &&
+           3 * std::ranges::count_if(rows_, is_filled) > std::ssize(rows_);
   }
-  return false;
-}
 
-// Whether the numbers of a column rise from row to row, as those of houses do only within a street.
-bool CountsRows(std::span<const ListRow> rows, size_t column, size_t street) {
-  constexpr int kFewest = 8, kFewestInARow = 2;  // "1", "2", "3"
-  int pairs = 0, rises = 0, follow = 0;
-  const ListRow* last = nullptr;
-  long before = 0;
-  for (const ListRow& row : rows) {
-    const std::string_view cell = row.Cell(column);
-    const size_t digit = cell.find_first_of("0123456789");
-    if (digit == cell.npos) continue;
-    const long number = kernel::ToLong(cell.substr(digit));
-    if (last != nullptr && row.Cell(street) != last->Cell(street)) {
-      ++pairs;
-      rises += number > before ? 1 : 0;
-      follow += number == before + 1 ? 1 : 0;
+  void FindCode() {
+    for (size_t column = 0; column < uses_.size() && !Has(kCode); ++column) {
+      const bool is_clear = words_.Country().HasLetters() || hints_[column] == kCode;
+      if (is_clear && IsFree(column) && HoldsCodes(column)) uses_[column] = kCode;
     }
-    last = &row;
-    before = number;
   }
-  return (pairs >= kFewest && 4 * rises > 3 * pairs) || (pairs >= kFewestInARow && follow == pairs);
-}
 
-// A column "No." counts the rows of the list if its numbers do so, or if most of the houses have
-// theirs elsewhere. So a column "Plot" may tell which garden somebody has.
-void DecideNumbers(std::vector<ColumnUse>& uses, std::span<const std::string> units,
-                   std::span<const ListRow> rows, const CountryWords& words) {
-  const auto street = static_cast<size_t>(std::ranges::find_if(uses, HoldsStreet) - uses.begin());
-  for (size_t column = 0; column < uses.size(); ++column) {
-    const bool has_plots = uses[column] == kFlat &&
-                           settings::IsKnownAnywhere(settings::WordKind::kPlot, units[column]);
-    const bool has_numbers =  // "Property" may count them
-        uses[column] == kPremise && units[column].empty() &&
-        MostHold(rows, column, kernel::AreDigits);
-    if (uses[column] != kNumber && !has_plots && !has_numbers) continue;
+  // The street stands before its postcode, and the last one there is the postcode's: "Late of,Next
+  // of kin at,Postcode" and "Let,Town,Postcode,Landlord's address".
+  void FindStreet() {
+    const size_t known = Street(), code = Find(kCode), none = uses_.size();
+    if (known < code) return;
+    size_t street = none;
+    for (size_t column = 0; column < none; ++column) {
+      const bool has_street = (IsFree(column) && HoldsRoads(column)) ||
+                              ((IsFree(column) || uses_[column] == kTown) && HoldsHouses(column));
+      if (has_street && (street == none || (code < none && column < code))) street = column;
+    }
+    if (known < none && street > code) return;
+    for (size_t column = 0; column < none && street == none; ++column) {
+      if (HoldsStreet(hints_[column]) && IsFree(column) && CanHold(column, kRoad)) street = column;
+    }
+    if (street == none) return;
+    if (known < none) uses_[known] = kUnused;
+    uses_[street] = HoldsHouses(street) || hints_[street] == kLine ? kLine : kRoad;
+    for (size_t column = 0; column < none; ++column) {  // "Where" and "Where 2"
+      const bool is_free = IsUnknown(uses_[column]) || uses_[column] == kTown;
+      const std::string series = LettersIn(names_.Cell(column));
+      if (is_free && !series.empty() && series == LettersIn(names_.Cell(street)))
+        uses_[column] = kLine;
+    }
+  }
+
+  // "Address,,,Postcode" has the name of the first line only, "Steading,Address 2" that of the
+  // next.
+  void GoOnWithLines() {
+    const auto goes_on = [this](size_t column) {
+      return IsUnknown(uses_[column]) &&
+             (LettersIn(names_.Cell(column)).empty() || HoldsRoads(column));
+    };
+    for (size_t column = 1; column < uses_.size(); ++column) {
+      size_t next = column;
+      while (next < uses_.size() && goes_on(next)) ++next;
+      const bool is_line =
+          next > column && next < uses_.size() && uses_[column - 1] == kLine &&
+          (HoldsStreet(uses_[next]) || HoldsPlace(uses_[next]) || uses_[next] == kRegion);
+      if (is_line) uses_[column] = kLine;
+    }
+  }
+
+  // The last one before the postcode, as villages stand before their towns.
+  void FindTown() {
+    const auto holds_both = [this](size_t column) {  // "Wexcombe AB1 2CD"
+      return MostHold(column, [this](std::string_view text) {
+        const PlaceField place = ReadPlaceField(std::string(text), words_);
+        return words_.Country().HasLetters() && IsCode(place.postcode) && !place.town.empty() &&
+               !kernel::HasDigit(place.town);
+      });
+    };
+    const auto is_called_so = [this](size_t column) {
+      return IsPlace(hints_[column]) && CanHold(column, kTown);
+    };
+    const auto holds_towns = [this](size_t column) { return HoldsTowns(column); };
+    const size_t code = Find(kCode), count = uses_.size();
+    for (const std::function<bool(size_t)>& has_town :
+         {std::function<bool(size_t)>(holds_both), std::function<bool(size_t)>(is_called_so),
+          std::function<bool(size_t)>(holds_towns)}) {
+      for (size_t i = 1; i <= count && !Has(kTown); ++i) {
+        const size_t column = (code + count - i) % count;
+        if (IsFree(column) && has_town(column)) uses_[column] = kTown;
+      }
+    }
+    for (size_t column = uses_.size(); column-- > 0;) {  // "Keeper village,Keeper town"
+      const ColumnUse hint = hints_[column];
+      const bool is_wider = hint == kVillage || hint == kCounty || hint == kRegion;
+      if (is_wider && !Has(hint) && IsFree(column) && CountBeside(column) > 0) uses_[column] = hint;
+    }
+  }
+
+  // How many of its neighbours have a street or what stands below it.
+  int CountBeside(size_t column) const {
+    const auto is_of_address = [this](size_t other) {
+      return other < uses_.size() && uses_[other] > kBox && uses_[other] != kCountry;
+    };
+    return (is_of_address(column - 1) ? 1 : 0) + (is_of_address(column + 1) ? 1 : 0);
+  }
+
+  // Whether a column beside the street or postcode has names that recur, the same in each street.
+  bool HoldsTowns(size_t column) const {
+    const int beside = CountBeside(column);
+    if (beside == 0 || Has(kVillage) || Has(kArea) || !CanHold(column, kTown)) return false;
+    const auto is_name = [this](std::string_view text) {
+      const bool is_person = text.find(' ') != text.npos && words_.BeginsLikePerson(text);
+      return !kernel::HasDigit(text) && kernel::Upper(text.substr(0, 1)) == text.substr(0, 1) &&
+             !is_person && KindOfPlace(text, words_) == PlaceKind::kPlace;
+    };
+    std::set<std::string_view> names;
+    std::map<std::string_view, std::string_view> towns;  // of the streets
+    int recur = 0, differ = 0;
+    for (const ListRow& row : rows_) {
+      const std::string_view name = row.Cell(column);
+      names.insert(name);
+      const auto [street, is_new] = towns.try_emplace(row.Cell(Street()), name);
+      recur += is_new ? 0 : 1;
+      differ += street->second == name ? 0 : 1;
+    }
+    return 4 * names.size() < 3 * rows_.size() && 5 * differ <= recur &&
+           (beside == 2 || recur > 0) && MostHold(column, is_name);
+  }
+
+  // Where no column has streets, "House" holds "14 High Street", and so does "Where" beside "Town".
+  // In Ireland a townland may be all.
+  void FindLine() {
+    if (Street() < uses_.size()) return;
+    const auto is_house = [this](std::string_view text) { return words_.NamesHouse(text); };
+    const bool has_village = !Has(kPremise) && Has(kTown);
+    for (size_t column = 0; column < uses_.size(); ++column) {
+      const ColumnUse use = IsFree(column) ? hints_[column] : uses_[column];
+      const bool is_line = (use == kPremise && MostHold(column, kernel::HasLetter)) ||
+                           (use == kVillage && has_village) ||
+                           (use == kTown && column != Find(kTown)) ||
+                           (use == kTown && std::ranges::count(uses_, kTown) > 1) ||
+                           (IsFree(column) && has_village && MostHold(column, is_house));
+      if (!is_line) continue;
+      uses_[column] = kLine;
+      return;
+    }
+  }
+
+  // Beside streets without numbers there are those of the houses, or their names.
+  void FindHouse() {
+    const size_t street = Street();
+    for (size_t column = 0; column < uses_.size(); ++column) {
+      const ColumnUse use = uses_[column];
+      const bool may_have = HoldsStreet(use) || use == kPremise || use == kNumber;
+      if (may_have && MostHold(column, kernel::HasDigit)) return;
+    }
+    if (street == uses_.size()) return;
+    size_t beside = street + 1;
+    if (!words_.Country().number_follows_street) {
+      beside = street - 1;
+      while (beside < street && (uses_[beside] == kPremise || uses_[beside] == kFlat)) --beside;
+    }
+    const std::string_view of_street = names_.Cell(street);
+    for (size_t column = 0; column < uses_.size(); ++column) {
+      if (!IsFree(column)) continue;
+      const std::string_view name = names_.Cell(column);
+      const ColumnUse last = MeaningOfColumn(kernel::LastWord(name)).use;
+      const bool is_of_street =  // "P/U No" and "P/U Street"
+          column == beside ||
+          name.substr(0, name.find(' ')) == of_street.substr(0, of_street.find(' '));
+      if (hints_[column] == kPremise || (is_of_street && (last == kPremise || last == kNumber)) ||
+          (column == beside && !Has(kPremise) && HoldsNumbers(column))) {
+        uses_[column] = last == kFlat ? kFlat : kNumber;
+      }
+    }
+  }
+
+  // Whether most are numbers of houses, which differ more than what else is counted, or names.
+  bool HoldsNumbers(size_t column) const {
+    constexpr size_t kFewestRows = 8, kLongest = 6, kManyNumbers = 16;
+    std::set<std::string_view> numbers;
+    for (const ListRow& row : rows_) numbers.insert(row.Cell(column));
+    return rows_.size() >= kFewestRows &&
+           numbers.size() > std::min(rows_.size() / 2, kManyNumbers) &&
+           MostHold(column, [&](std::string_view text) {
+             return words_.EndsLikeHouse(text) ||
+                    (kernel::IsDigit(text[0]) && text.size() <= kLongest &&
+                     std::ranges::all_of(text, kernel::IsAlnum));
+           });
+  }
+
+  // Whether a house, flat or number is none of the address.
+  bool IsOfOther(size_t column) const {
+    const ColumnUse use = uses_[column];
+    const bool has_words = !MostHold(column, kernel::AreDigits);
+    if (use == kFlat) {
+      size_t next = column + 1;  // A guest's room stands apart from the guest's address.
+      while (next < uses_.size() && IsUnknown(uses_[next])) ++next;
+      const bool is_apart = (column == 0 || IsUnknown(uses_[column - 1])) && next > column + 2;
+      const bool is_plot = settings::IsKnownAnywhere(settings::WordKind::kPlot, units_[column]);
+      return Street() == uses_.size() || is_apart || CountsRows(column) ||
+             (is_plot && MostHaveOtherNumber(column));
+    }
+    if (use == kPremise) {
+      // Pupils belong to a "House" beside their "House name" and "House number". A "Property" may
+      // be another address.
+      const bool is_team = std::ranges::count(uses_, kPremise) > 2 &&
+                           kernel::EqualNoCase(names_.Cell(column), "House");
+      const bool is_whole = Street() < uses_.size() && HoldsHouses(column) && HoldsHouses(Street());
+      if (is_team || is_whole || HoldsKinds(column)) return true;
+    }
+    const bool may_count =  // "Property" may count them
+        use == kNumber || (use == kPremise && units_[column].empty() && !has_words);
+    return may_count && (CountsRows(column) || MostHaveOtherNumber(column));
+  }
+
+  // Whether most names in a column recur in several streets, as those of teams and of kinds of
+  // houses do: "Drake", "Bungalow". A street with two spellings may seem to be two.
+  bool HoldsKinds(size_t column) const {
+    constexpr size_t kFewestStreets = 3;
+    std::map<std::string_view, std::set<std::string>> streets;  // by name
+    for (const ListRow& row : rows_) {
+      streets[row.Cell(column)].insert(LettersIn(row.Cell(Street())));
+    }
+    return MostHold(column, [&](std::string_view text) {
+      return !kernel::HasDigit(text) && streets[text].size() >= kFewestStreets;
+    });
+  }
+
+  // Whether the numbers of a column rise from row to row, as those of houses do only within a
+  // street.
+  bool CountsRows(size_t column) const {
+    constexpr int kFewest = 8, kFewestInARow = 2;  // "1", "2", "3"
+    int pairs = 0, rises = 0, follow = 0;
+    const ListRow* last = nullptr;
+    long before = 0;
+    for (const ListRow& row : rows_) {
+      const std::string_view cell = row.Cell(column);
+      const size_t digit = cell.find_first_of("0123456789");
+      if (digit == cell.npos) continue;
+      const long number = kernel::ToLong(cell.substr(digit));
+      if (last != nullptr && row.Cell(Street()) != last->Cell(Street())) {
+        ++pairs;
+        rises += number > before ? 1 : 0;
+        follow += number == before + 1 ? 1 : 0;
+      }
+      last = &row;
+      before = number;
+    }
+    return (pairs >= kFewest && 4 * rises > 3 * pairs) ||
+           (pairs >= kFewestInARow && follow == pairs);
+  }
+
+  // A column "No." counts something else if most of the houses have their numbers elsewhere, and a
+  // column "Plot" may tell which garden somebody has.
+  bool MostHaveOtherNumber(size_t column) const {
     int numbered = 0, have_other = 0;
-    for (const ListRow& row : rows) {
+    for (const ListRow& row : rows_) {
       if (row.Cell(column).empty()) continue;
       ++numbered;
-      have_other += HasOtherNumber(row, uses, units, column, words) ? 1 : 0;
+      have_other += HasOtherNumber(row, column) ? 1 : 0;
     }
-    if (2 * have_other > numbered || CountsRows(rows, column, street)) {
-      uses[column] = kUnused;
-    } else if (!has_plots) {
-      uses[column] = kPremise;
-    }
+    return 2 * have_other > numbered;
   }
-}
 
-// "Address,,,Postcode" has the name of the first line only.
-void GoOnWithLines(std::vector<ColumnUse>& uses) {
-  for (size_t column = 1; column < uses.size(); ++column) {
-    const auto next = std::find_if(uses.begin() + static_cast<std::ptrdiff_t>(column), uses.end(),
-                                   [](ColumnUse use) { return use != kNameless; });
-    const bool goes_on = uses[column] == kNameless && uses[column - 1] == kLine &&
-                         next != uses.end() && (HoldsPlace(*next) || *next == kRegion);
-    if (goes_on) uses[column] = kLine;
+  // Whether another field has the number of the house: "14 High Street", but neither "67 Avenue"
+  // nor "rue du 24 Juin".
+  bool HasOtherNumber(const ListRow& row, size_t column) const {
+    const StreetNames& streets = words_.Streets();
+    const bool has_next = std::ranges::count(uses_, kCode) > 1;  // "No.,Street,PC,No.,Street,PC"
+    for (size_t other = 0; other < uses_.size(); ++other) {
+      const auto [first, last] = std::minmax(column, other);
+      const auto between = std::span(uses_).subspan(first, last - first);
+      if (has_next && std::ranges::count(between, kCode) > 0) continue;
+      const bool may_have_one = HoldsStreet(uses_[other]) ||
+                                (uses_[other] == kPremise && units_[other].empty()) ||
+                                (uses_[other] == kNumber && other > column);
+      if (!may_have_one || other == column) continue;
+      const house_numbers::TypedNumbers numbers(words_.Habits(), row.Cell(other));
+      const house_numbers::Number* house = numbers.House();
+      if (house == nullptr) continue;
+      const std::string_view before = kernel::Trim(numbers.Before(*house));
+      const std::string_view behind = kernel::Trim(numbers.Behind(*house));
+      const bool is_of_street = behind.empty()
+                                    ? streets.MayBeCalled(before, house->value)
+                                    : streets.BeginsWithType(behind) || streets.GoesOn(before);
+      if (!is_of_street) return true;
+    }
+    return false;
   }
-}
+
+  // Beside "Home street" alone a "Home number" is the house's, and "Deliver to" may hold who gets
+  // it.
+  void DecideByOwner() {
+    for (size_t column = 0; column < uses_.size(); ++column) {
+      const auto has = [&](ColumnUse use, std::string_view owner) {
+        for (size_t other = 0; other < uses_.size(); ++other) {
+          if (uses_[other] == use && owners_[other] == owner) return true;
+        }
+        return false;
+      };
+      const std::string& owner = owners_[column];
+      if (uses_[column] == kHomeNumber) {
+        uses_[column] = has(kRoad, owner) && !has(kPremise, owner) ? kPremise : kUnused;
+      } else if (uses_[column] == kRecipient) {
+        const bool has_address =
+            has(kRoad, owner) || has(kLine, owner) || has(kRoad, "") || has(kLine, "");
+        if (has_address && !MostHold(column, kernel::HasDigit)) uses_[column] = kUnused;
+      }
+    }
+    std::ranges::replace(uses_, kRecipient, kLine);
+  }
+
+  const ListRow& names_;
+  const std::span<const ListRow> rows_;
+  const std::span<const std::string> owners_, units_;
+  const CountryWords& words_;
+  std::vector<ColumnUse>& uses_;
+  std::vector<ColumnUse> hints_;  // what the names may say, by column
+};
 
 }  // namespace
 
-bool HasNumber(const ListRow& row) {
-  return std::ranges::any_of(row.cells, [](const std::string& cell) {
-    return kernel::IsDigit(kernel::CharAt(cell, 0)) && MeaningOfColumn(cell).use <= kUnused;
+bool HasFields(const ListRow& row, const ListCountry& country) {
+  return std::ranges::any_of(row.cells, [&](const std::string& cell) {
+    const bool has_number =
+        kernel::IsDigit(kernel::CharAt(cell, 0)) && MeaningOfColumn(cell).use <= kUnused;
+    return has_number || (!country.PostcodeOf(cell).empty() &&  // unlike "P1 Road"
+                          MeaningOfColumn(kernel::LastWord(cell)).use <= kUnused);
   });
 }
 
 void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> owners,
                     std::span<const std::string> units, const CountryWords& words,
                     std::vector<ColumnUse>& uses) {
-  const std::span<const ListRow> below = rows.subspan(1);
-  GoOnWithLines(uses);
-  KnowByFields(uses, rows, words);
-  LeaveOthers(uses, rows, words);
-  FindStreets(uses, below);
-  LeaveFirstPlace(uses, owners);
-  DecideNumbers(uses, units, below, words);
-  DecideByOwner(uses, owners, below);
+  ColumnJudge(rows, owners, units, words, uses).Judge();
 }
 
 }  // namespace lldbuild

@@ -11,8 +11,8 @@
 
 namespace lldbuild {
 
-// Whether a field begins with a number, as addresses do and few names of columns: "911 #".
-bool HasNumber(const ListRow& row);
+// Whether a row has a number or a postcode, as addresses do and few names of columns: "911 #".
+bool HasFields(const ListRow& row, const ListCountry& country);
 
 // Corrects what the names said. The first row has them, each with its owner and unit.
 void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> owners,

@@ -54,13 +54,8 @@ class AddressesOfRow {
       const bool is_new = HoldsStreet(uses[column]) && std::ranges::count(whole_, owner) == 0;
       if (is_new && HasPlace(owner)) whole_.push_back(owner);
     }
-    is_torn_apart_ = whole_.empty() && !with_street_.empty() && !with_place_.empty();
     if (whole_.empty()) whole_.emplace_back();
   }
-
-  // Whether each street has an owner without a town, as in "Venue street,Event city". An address
-  // such as "Hauptstraße 5,Neustadt" looks so too if "Haupt" and "Neu" may be owners.
-  bool IsTornApart() const { return is_torn_apart_; }
 
   std::vector<std::vector<ColumnUse>> All() const {
     std::vector<std::vector<ColumnUse>> all;
@@ -101,7 +96,6 @@ class AddressesOfRow {
   std::vector<std::string> owners_;  // by column
   std::set<std::string> with_street_, with_place_;
   std::vector<std::string> whole_;  // who has an address, in the order of the streets
-  bool is_torn_apart_ = false;
 };
 
 // Few houses lie in villages, but all have a town.
@@ -130,24 +124,44 @@ bool IsUnitHere(std::string_view unit, const CountryWords& words) {
          });
 }
 
+// "Members 2024", alone in a row above the names of the columns
+bool IsTitle(const ListRow& row) {
+  const auto has_text = [](const std::string& cell) { return !cell.empty(); };
+  if (row.cells.size() < 2 || std::ranges::count_if(row.cells, has_text) != 1) return false;
+  constexpr int kMostBlanks = 3;  // of a name
+  const std::string& text = *std::ranges::find_if(row.cells, has_text);
+  return MeaningOfColumn(text).use == kUnused || std::ranges::count(text, ' ') > kMostBlanks;
+}
+
 // Whether a row such as "Member,Address,,,Phone" stands above the names themselves:
 // ",House,Street".
-bool IsHeading(const ListRow& row, const ListRow& next) {
+bool IsHeading(const ListRow& row, const ListRow& next, const ListCountry& country) {
   const auto is_name = [](const std::string& cell) {
-    return !cell.empty() && MeaningOfColumn(cell).use > kUnused;
+    return !cell.empty() && MeaningOfColumn(cell, /*may_have_any_owner=*/true).use > kUnused;
   };
-  return std::ranges::count(row.cells, "") > 0 && !HasNumber(next) &&
+  return std::ranges::count(row.cells, "") > 0 && !HasFields(next, country) &&
          std::ranges::count_if(next.cells, is_name) > std::ranges::count_if(row.cells, is_name);
+}
+
+// Whether the next row has a field of the first one as well, as no names do: "Hill Ltd,Newtown".
+bool RecursBelow(std::span<const ListRow> rows) {
+  for (size_t column = 0; rows.size() > 1 && column < rows[0].cells.size(); ++column) {
+    const std::string& cell = rows[0].cells[column];
+    if (!cell.empty() && cell == rows[1].Cell(column)) return true;
+  }
+  return false;
 }
 
 }  // namespace
 
 ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& words)
     : country_(words.Country()), words_(words) {
-  while (first_row_ + 1 < rows.size() && IsHeading(rows[first_row_], rows[first_row_ + 1])) {
+  while (
+      first_row_ + 1 < rows.size() &&
+      (IsTitle(rows[first_row_]) || IsHeading(rows[first_row_], rows[first_row_ + 1], country_))) {
     ++first_row_;
   }
-  if (ReadNames(rows.subspan(first_row_), Unknown::kLeft)) {
+  if (ReadNames(rows.subspan(first_row_), /*has_known=*/true)) {
     ++first_row_;
     return;
   }
@@ -155,42 +169,41 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& word
 
   // Programs write what they like above the names, or call an address by a word that nobody knows.
   constexpr size_t kMostRowsAbove = 10;
-  const size_t rows_above = std::min(rows.size(), kMostRowsAbove);
-  for (const Unknown unknown : {Unknown::kLeft, Unknown::kOwners, Unknown::kByFields}) {
-    size_t names = 0;
-    while (names < rows_above && !ReadNames(rows.subspan(names), unknown)) ++names;
+  const size_t rows_above = std::min(rows.size(), first_row_ + kMostRowsAbove);
+  for (const bool has_known : {true, false}) {
+    size_t names = first_row_;
+    const auto has_names = [&] {
+      return !HasFields(rows[names], country_) && !RecursBelow(rows.subspan(names)) &&
+             ReadNames(rows.subspan(names), has_known);
+    };
+    while (names < rows_above && !has_names()) ++names;
     if (names == rows_above) continue;
-    if (HasNumber(rows[names])) break;  // "14 High Street,Newtown" is an address
     first_row_ = names + 1;
     return;
   }
   throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
 }
 
-bool ListColumns::ReadNames(std::span<const ListRow> rows, Unknown unknown) {
+bool ListColumns::ReadNames(std::span<const ListRow> rows, bool has_known) {
   const ListRow& names = rows.front();
-  const bool may_have_any_owner = unknown == Unknown::kOwners;
   std::vector<ColumnUse> uses;
   std::vector<std::string> owners;
   units_.clear();
   for (const std::string& name : names.cells) {
-    ColumnMeaning meaning =
-        name.empty() ? ColumnMeaning() : MeaningOfColumn(name, may_have_any_owner);
+    ColumnMeaning meaning = name.empty() ? ColumnMeaning() : MeaningOfColumn(name);
     if (meaning.use == kFlat && !IsUnitHere(meaning.unit, words_)) meaning.use = kUnused;
     uses.push_back(meaning.use);
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  const bool has_known = std::ranges::any_of(uses, [](ColumnUse use) { return use > kUnused; });
-  if (!has_known && unknown != Unknown::kByFields) return false;
+  const auto is_known = [](ColumnUse use) { return use > kUnused; };
+  if (has_known && std::ranges::none_of(uses, is_known)) return false;
   // Only some countries have rounds "RD 2".
   if (country_.round.empty()) std::ranges::replace(uses, kRound, kRoad);
   DecideByFields(rows, owners, units_, words_, uses);
   // British addresses do without their county, but people may write a country there.
   if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);
   const AddressesOfRow addresses(uses, std::move(owners));
-  const bool has_digit = std::ranges::any_of(names.cells, kernel::HasDigit);
-  if (may_have_any_owner && has_digit && addresses.IsTornApart()) return false;
   for (std::vector<ColumnUse>& own : addresses.All()) {
     const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
     if (!country_.provinces.empty()) {
@@ -202,8 +215,11 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, Unknown unknown) {
     const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty() &&
                                          !IsMostlyFilled(own, kVillage, rows.subspan(1)));
     if (!has_town) std::ranges::replace(own, kVillage, kTown);
-    if (!has(kLine) && !(has(kRoad) && has(kTown))) continue;
-    addresses_.push_back(std::move(own));
+    if (!has(kLine) && !((has(kRoad) || has(kBox)) && has(kTown))) continue;
+    const auto line =
+        std::ranges::find_if(own, [](ColumnUse use) { return HoldsStreet(use) || use == kBox; }) -
+        own.begin();
+    addresses_.push_back({std::move(own), static_cast<size_t>(line)});
   }
   if (addresses_.empty()) return false;
   for (size_t column = 0; column < uses.size(); ++column) {
@@ -213,8 +229,10 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, Unknown unknown) {
 }
 
 bool ListColumns::TakeForAddress(const ListRow& row) {
-  const auto code = std::ranges::find_if(
-      row.cells, [&](const std::string& cell) { return !country_.PostcodeOf(cell).empty(); });
+  const auto code = std::ranges::find_if(row.cells, [&](const std::string& cell) {
+    return !country_.PostcodeOf(cell).empty() &&
+           MeaningOfColumn(kernel::LastWord(cell)).use <= kUnused;  // unlike "P1 Road"
+  });
   const auto place = static_cast<size_t>(code - row.cells.begin());
   if (code == row.cells.end() || place < 2) return false;
   std::vector<ColumnUse> uses(place + 1, kLine);

@@ -30,12 +30,8 @@ class ListColumns {
   void Read(const ListRow& row, const ListNames& names, ListedAddress& address) const;
 
  private:
-  // What is done with names that nobody knows: "Tenant address" may have an owner, and the fields
-  // below tell what "Cyf 1" has.
-  enum class Unknown : uint8_t { kLeft, kOwners, kByFields };
-
-  // From the row at the beginning.
-  bool ReadNames(std::span<const ListRow> rows, Unknown unknown);
+  // From the row at the beginning. One of its names must be known, if any has to be.
+  bool ReadNames(std::span<const ListRow> rows, bool has_known);
   bool TakeForAddress(const ListRow& row);
 
   // What the columns hold of the first address that the row has.

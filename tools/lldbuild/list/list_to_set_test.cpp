@@ -1872,11 +1872,36 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "Name,Via,Town,Velocity,PC\nA Lee,14 High St,Wexcombe,12.5,AB1 2CD\n",
         "Who,Address,,,PC\nA Lee,14 High St,Wexcombe,,AB1 2CD\n",
         "Property,Street,Nearest town,PC\n1,14 High St,Wexcombe,AB1 2CD\n",
+        "Parent 1,P1 Hse,P1 Road,P1 Town,P1 PC,Parent 2\nA Lee,14,High St,Wexcombe,AB1 2CD,B Lee\n",
+        "Keeper,Keeper No,Keeper St,Keeper Area,Kpr PC\nA Lee,14,High St,Wexcombe,AB1 2CD\n",
+        "Tree,Height,Client at,On Rd?,Town,PC,Pays\nOak,9,14 High St,N,Wexcombe,AB1 2CD,cash\n",
+        "Owner,Steading,Address 2,Address 3,PC\nA Lee,14 High St,,Wexcombe,AB1 2CD\n",
+        // Nobody is at two addresses: the postcode's is the one before it.
+        "Late of,Next of kin at,PC\n\"3 Mill Rd, Ashby\",\"14 High St, Wexcombe\",AB1 2CD\n",
+        "Rm,Arr,Car,Guest,Home addr,Town,PC\n3,4 Jul,VW,A Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Let,Town,Code,L/L Address\n14 High St,Wexcombe,AB1 2CD,\"3 Mill Rd, Ashby\"\n",
         "Name,Address,Contact,PC\nA Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"
         "B Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
+  // Several rows tell towns and the numbers of houses, but not how many eggs somebody wants.
+  std::string several = "Eggs,Lives,Quay,Cove,PC\n";
+  for (const char* row : {"6,3,Mill Rd", "6,14,High St", "12,8,Mill Rd", "6,21,Mill Rd",
+                          "6,30,High St", "12,6,High St", "6,17,Mill Rd", "6,2,High St"}) {
+    several.append(row).append(",Wexcombe,AB1 2CD\n");
+  }
+  EXPECT_THAT(Addresses(several),
+              HasSubstr("L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n"));
+  several.replace(0, several.find(",Quay"), "Lives,Eggs");
+  for (size_t at = several.find('\n') + 1; at < several.size(); at = several.find('\n', at) + 1) {
+    const size_t eggs = several.find(',', at) + 1;
+    several.replace(eggs, several.find(',', eggs) - eggs, "6");
+  }
+  EXPECT_EQ(Addresses(several), "");
+  EXPECT_EQ(
+      Addresses(
+          "Farmer,Holding,Nr Village,Nr Town,PC\nA Lee,Rose Cottage,Ashby,Wexcombe,AB1 2CD\n"),
+      "L21:Wexcombe; L31:Ashby; C11:AB1 2CD; P12:Rose Cottage\n");
   EXPECT_EQ(Addresses("Mob,Site,PC\n1,\"Rose Farm, Ashby\",AB1 2CD\n2,\"Inn, Ashby\",AB1 2CE\n"
                       "3,\"The Barn, Mill Rd, Ashby\",AB1 2CF\n"),
             "L21:Ashby; C11:AB1 2CD; P12:Rose Farm\nL21:Ashby; C11:AB1 2CE; P12:Inn\n"
