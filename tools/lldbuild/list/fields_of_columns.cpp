@@ -159,7 +159,7 @@ class ColumnJudge {
     const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
     return IsUnknown(uses_[column]) &&
            !words_.Has(settings::WordKind::kFormer, kernel::TakeWord(name)) &&
-           3 * std::ranges::count_if(rows_, is_filled) > std::ssize(rows_);
+           2 * std::ranges::count_if(rows_, is_filled) > std::ssize(rows_);
   }
 
   void FindCode() {
@@ -244,19 +244,27 @@ class ColumnJudge {
   // How many of its neighbours have a street or what stands below it.
   int CountBeside(size_t column) const {
     const auto is_of_address = [this](size_t other) {
-      return other < uses_.size() && uses_[other] > kBox && uses_[other] != kCountry;
+      return other < uses_.size() && uses_[other] >= kLine && uses_[other] != kCountry;
     };
     return (is_of_address(column - 1) ? 1 : 0) + (is_of_address(column + 1) ? 1 : 0);
   }
 
-  // Whether a column beside the street or postcode has names that recur, the same in each street.
+  // Whether a column behind the street and beside others of the address has names that recur, the
+  // same in each street. Before it may be a team.
   bool HoldsTowns(size_t column) const {
     const int beside = CountBeside(column);
-    if (beside == 0 || Has(kVillage) || Has(kArea) || !CanHold(column, kTown)) return false;
+    const bool has_lines =  // which may end with the town
+        std::ranges::count_if(uses_, HoldsStreet) > 1 ||
+        MostHold(Street(), [](std::string_view text) { return text.find(',') != text.npos; });
+    if (has_lines || column < Street() || beside == 0 || Has(kVillage) || Has(kArea) ||
+        !CanHold(column, kTown))
+      return false;
     const auto is_name = [this](std::string_view text) {
       const bool is_person = text.find(' ') != text.npos && words_.BeginsLikePerson(text);
-      return !kernel::HasDigit(text) && kernel::Upper(text.substr(0, 1)) == text.substr(0, 1) &&
-             !is_person && KindOfPlace(text, words_) == PlaceKind::kPlace;
+      const bool has_number =  // unlike "Dublin 4"
+          kernel::HasDigit(text) && words_.Country().DistrictOf(text).empty();
+      return !has_number && kernel::Upper(text.substr(0, 1)) == text.substr(0, 1) && !is_person &&
+             KindOfPlace(text, words_) == PlaceKind::kPlace;
     };
     std::set<std::string_view> names;
     std::map<std::string_view, std::string_view> towns;  // of the streets
@@ -299,7 +307,8 @@ class ColumnJudge {
       const bool may_have = HoldsStreet(use) || use == kPremise || use == kNumber;
       if (may_have && MostHold(column, kernel::HasDigit)) return;
     }
-    if (street == uses_.size()) return;
+    // Beside "Rose Cottage" they may be lockers.
+    if (street == uses_.size() || !(uses_[street] == kRoad || HoldsRoads(street))) return;
     size_t beside = street + 1;
     if (!words_.Country().number_follows_street) {
       beside = street - 1;

@@ -1884,6 +1884,14 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
         "B Lee,\"14 High St, Wexcombe\",Tom Orr,AB1 2CD\n"}) {
     EXPECT_EQ(Addresses(list), "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n") << list;
   }
+  EXPECT_EQ(Addresses("Name,Team,Address 1,Address 2,PC\nA Lee,Ashby,14 High St,Wexcombe,AB1 2CD\n"
+                      "B Lee,Ashby,16 High St,Wexcombe,AB1 2CD\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:16\n");
+  EXPECT_EQ(
+      Addresses("Locker No,Address,Grade,PC\n3,\"Rose House, Wexcombe\",Gold,AB1 2CD\n"
+                "8,\"Hill House, Wexcombe\",Gold,AB1 2CD\n"),
+      "L21:Wexcombe; C11:AB1 2CD; P12:Rose House\nL21:Wexcombe; C11:AB1 2CD; P12:Hill House\n");
   // Several rows tell towns and the numbers of houses, but not how many eggs somebody wants.
   std::string several = "Eggs,Lives,Quay,Cove,PC\n";
   for (const char* row : {"6,3,Mill Rd", "6,14,High St", "12,8,Mill Rd", "6,21,Mill Rd",
