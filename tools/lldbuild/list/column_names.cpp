@@ -32,32 +32,31 @@ constexpr struct {
      "huisnummertoevoeging "},
     {kPremise,
      " paon pao house hse door civic building premise premises prem property prop dwelling stair "
-     "closeno streetnumber numberfirst streetno stno rapid bldg haus hnr huis civique "
-     "civ ty rhif teach "},
+     "closeno streetnumber streetno stno rapid bldg haus hnr huis civique "
+     "ty rhif "},
     {kLine,
      " address addr add addressline line streetaddress location situation adresse adresszeile "
      "anschrift adres adresregel cyfeiriad "},
     {kRoad,
-     " street st road lane estate development thoroughfare dependentthoroughfare strase strasse "
+     " street st road lane estate thoroughfare dependentthoroughfare strase strasse "
      "strasen strassen str straat openbareruimte rue stryd "},
     {kRoadPart,
      " streettype sttype streettypecode streetsuffix streetdirection direction roadtype "},
     {kBox, " pobox box postfach postbus "},
     {kRound, " rd ruraldelivery "},
     {kVillage,
-     " locality dependentlocality doubledependentlocality village vill townland tland suburb "
-     "district "
+     " locality dependentlocality village vill townland tland suburb district "
      "neighbourhood neighborhood hamlet ortsteil ot pentref "},
     {kArea, " area community parish sub "},
     {kTown,
-     " town twn tn city posttown postoffice po mailtown place where municipality ort stadt wohnort "
-     "plaats woonplaats wpl stad ville municipalite tref baile toun "},
+     " town twn tn city posttown postoffice po place where municipality ort stadt wohnort "
+     "plaats woonplaats wpl stad ville municipalite tref baile "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
     {kCode,
-     " postcode post p postalcode pcode pcde pcd pc postal zip zipcode eircode eircd ecode eir plz "
-     "postleitzahl codepostal codpost "}};
+     " postcode post p postalcode pcode pcd pc postal zip zipcode eircode plz "
+     "postleitzahl codepostal "}};
 
 bool IsAmong(std::string_view words, std::string_view word) {
   for (size_t at = words.find(word); at != words.npos && !word.empty();
