@@ -124,25 +124,6 @@ bool IsUnitHere(std::string_view unit, const CountryWords& words) {
          });
 }
 
-// "Members 2024", alone in a row above the names of the columns
-bool IsTitle(const ListRow& row) {
-  const auto has_text = [](const std::string& cell) { return !cell.empty(); };
-  if (row.cells.size() < 2 || std::ranges::count_if(row.cells, has_text) != 1) return false;
-  constexpr int kMostBlanks = 3;  // of a name
-  const std::string& text = *std::ranges::find_if(row.cells, has_text);
-  return MeaningOfColumn(text).use == kUnused || std::ranges::count(text, ' ') > kMostBlanks;
-}
-
-// Whether a row such as "Member,Address,,,Phone" stands above the names themselves:
-// ",House,Street".
-bool IsHeading(const ListRow& row, const ListRow& next, const ListCountry& country) {
-  const auto is_name = [](const std::string& cell) {
-    return !cell.empty() && MeaningOfColumn(cell, /*may_have_any_owner=*/true).use > kUnused;
-  };
-  return std::ranges::count(row.cells, "") > 0 && !HasFields(next, country) &&
-         std::ranges::count_if(next.cells, is_name) > std::ranges::count_if(row.cells, is_name);
-}
-
 // Whether the next row has a field of the first one as well, as no names do: "Hill Ltd,Newtown".
 bool RecursBelow(std::span<const ListRow> rows) {
   for (size_t column = 0; rows.size() > 1 && column < rows[0].cells.size(); ++column) {
@@ -156,35 +137,30 @@ bool RecursBelow(std::span<const ListRow> rows) {
 
 ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& words)
     : country_(words.Country()), words_(words) {
-  while (
-      first_row_ + 1 < rows.size() &&
-      (IsTitle(rows[first_row_]) || IsHeading(rows[first_row_], rows[first_row_ + 1], country_))) {
-    ++first_row_;
-  }
-  if (ReadNames(rows.subspan(first_row_), /*has_known=*/true)) {
-    ++first_row_;
-    return;
-  }
-  if (TakeForAddress(rows[first_row_])) return;
-
-  // Programs write what they like above the names, or call an address by a word that nobody knows.
+  // Programs and people write what they like above the names: the row with most known ones has
+  // them.
   constexpr size_t kMostRowsAbove = 10;
-  const size_t rows_above = std::min(rows.size(), first_row_ + kMostRowsAbove);
-  for (const bool has_known : {true, false}) {
-    size_t names = first_row_;
-    const auto has_names = [&] {
-      return !HasFields(rows[names], country_) && !RecursBelow(rows.subspan(names)) &&
-             ReadNames(rows.subspan(names), has_known);
-    };
-    while (names < rows_above && !has_names()) ++names;
-    if (names == rows_above) continue;
-    first_row_ = names + 1;
+  std::ptrdiff_t most = -1;
+  for (size_t row = 0; row < std::min(rows.size(), kMostRowsAbove); ++row) {
+    const auto known = std::ranges::count_if(rows[row].cells, [](const std::string& cell) {
+      return !cell.empty() && MeaningOfColumn(cell).use > kUnused;
+    });
+    const bool is_address = (row > 0 || known == 0) &&
+                            (HasFields(rows[row], country_) || RecursBelow(rows.subspan(row)));
+    if (is_address || known <= most) continue;
+    most = known;
+    first_row_ = row + 1;
+  }
+  if (most > 0 && ReadNames(rows.subspan(first_row_ - 1))) return;
+  if (TakeForAddress(rows[0])) {
+    first_row_ = 0;
     return;
   }
+  if (most == 0 && ReadNames(rows.subspan(first_row_ - 1))) return;
   throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
 }
 
-bool ListColumns::ReadNames(std::span<const ListRow> rows, bool has_known) {
+bool ListColumns::ReadNames(std::span<const ListRow> rows) {
   const ListRow& names = rows.front();
   std::vector<ColumnUse> uses;
   std::vector<std::string> owners;
@@ -196,8 +172,6 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows, bool has_known) {
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  const auto is_known = [](ColumnUse use) { return use > kUnused; };
-  if (has_known && std::ranges::none_of(uses, is_known)) return false;
   // Only some countries have rounds "RD 2".
   if (country_.round.empty()) std::ranges::replace(uses, kRound, kRoad);
   DecideByFields(rows, owners, units_, words_, uses);

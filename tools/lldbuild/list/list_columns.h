@@ -30,8 +30,8 @@ class ListColumns {
   void Read(const ListRow& row, const ListNames& names, ListedAddress& address) const;
 
  private:
-  // From the row at the beginning. One of its names must be known, if any has to be.
-  bool ReadNames(std::span<const ListRow> rows, bool has_known);
+  // From the row at the beginning.
+  bool ReadNames(std::span<const ListRow> rows);
   bool TakeForAddress(const ListRow& row);
 
   // What the columns hold of the first address that the row has.
