@@ -72,8 +72,9 @@ class ColumnJudge {
     FindLine();
     FindHouse();
     const size_t line = Find(kLine);
-    const bool is_second = line > 0 && line == Street() && names_.Cell(line).ends_with('2');
-    if (is_second && IsFree(line - 1)) uses_[line - 1] = kLine;  // "Steading,Address 2"
+    const bool is_second =  // "Steading,Address 2"
+        line > 0 && line == Street() && names_.Cell(line).ends_with('2');
+    if (is_second && IsFree(line - 1)) uses_[line - 1] = kLine;
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (IsOfOther(column)) uses_[column] = kUnused;
     }
@@ -195,8 +196,7 @@ class ColumnJudge {
     }
   }
 
-  // "Address,,,Postcode" has the name of the first line only, "Steading,Address 2" that of the
-  // next.
+  // "Address,,,Postcode" has the name of the first line only.
   void GoOnWithLines() {
     const auto goes_on = [this](size_t column) {
       return IsUnknown(uses_[column]) &&
@@ -224,16 +224,16 @@ class ColumnJudge {
     const auto is_called_so = [this](size_t column) {
       return IsPlace(hints_[column]) && CanHold(column, kTown);
     };
-    const auto holds_towns = [this](size_t column) { return HoldsTowns(column); };
-    const size_t code = Find(kCode), count = uses_.size();
-    for (const std::function<bool(size_t)>& has_town :
-         {std::function<bool(size_t)>(holds_both), std::function<bool(size_t)>(is_called_so),
-          std::function<bool(size_t)>(holds_towns)}) {
+    const auto find = [this](const std::function<bool(size_t)>& has_town) {
+      const size_t code = Find(kCode), count = uses_.size();
       for (size_t i = 1; i <= count && !Has(kTown); ++i) {
         const size_t column = (code + count - i) % count;
         if (IsFree(column) && has_town(column)) uses_[column] = kTown;
       }
-    }
+    };
+    find(holds_both);
+    find(is_called_so);
+    find([this](size_t column) { return HoldsTowns(column); });
     for (size_t column = uses_.size(); column-- > 0;) {  // "Keeper village,Keeper town"
       const ColumnUse hint = hints_[column];
       const bool is_wider = hint == kVillage || hint == kCounty || hint == kRegion;
