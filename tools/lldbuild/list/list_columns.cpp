@@ -190,10 +190,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows) {
                                          !IsMostlyFilled(own, kVillage, rows.subspan(1)));
     if (!has_town) std::ranges::replace(own, kVillage, kTown);
     if (!has(kLine) && !((has(kRoad) || has(kBox)) && has(kTown))) continue;
-    const auto line =
-        std::ranges::find_if(own, [](ColumnUse use) { return HoldsStreet(use) || use == kBox; }) -
-        own.begin();
-    addresses_.push_back({std::move(own), static_cast<size_t>(line)});
+    addresses_.push_back(std::move(own));
   }
   if (addresses_.empty()) return false;
   for (size_t column = 0; column < uses.size(); ++column) {
