@@ -51,25 +51,13 @@ std::string_view MarkOf(const Habits& habits, std::string_view word) {
 }
 bool IsNumber(std::string_view mark) { return kernel::IsDigit(kernel::CharAt(mark, 0)); }
 
-// Highway 6 is no misspelt "highway 7", nor Fifth Avenue a misspelt "6th avenue". But the 45 of "8
-// mai 45" is short for 1945.
+// Highway 6 is no misspelt "highway 7", nor Fifth Avenue a misspelt "6th avenue". But of a date one
+// number is enough: "8 mai 45" is Rue du 8 Mai 1945.
 bool HasOtherNumber(const Habits& habits, std::string_view typed, std::string_view name) {
-  constexpr size_t kCentury = 100, kFirstYear = 1000;
-  const auto is_short_for = [](size_t brief, size_t full) {
-    return full > kFirstYear && full % kCentury == brief;
-  };
-  const auto has_another = [&](const std::vector<size_t>& numbers,
-                               const std::vector<size_t>& than) {
-    return std::ranges::any_of(numbers, [&](size_t number) {
-      return std::ranges::none_of(than, [&](size_t other) {
-        return number == other || is_short_for(number, other) || is_short_for(other, number);
-      });
-    });
-  };
   const std::vector<size_t> own = house_numbers::NumbersOfName(habits, name);
   if (own.empty()) return false;
   const std::vector<size_t> numbers = house_numbers::NumbersOfName(habits, typed);
-  return has_another(own, numbers) && has_another(numbers, own);
+  return !numbers.empty() && std::ranges::find_first_of(own, numbers) == own.end();
 }
 
 // "patricks" is in "Saint Patrick's Terrace", which some countries keep in one part.
