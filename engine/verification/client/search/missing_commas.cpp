@@ -200,7 +200,10 @@ MissingCommas FindMissingCommas(const SLCInstance& instance, std::string_view te
     if (std::string named = house_numbers::WithNameBeforeHouse(numbers); !named.empty())
       texts.push_back(std::move(named));
   }
-  if (std::string apart = WithHouseBeforePlace(numbers); !search.HasFound() && !apart.empty())
+  // "Musterdorf, Postfach 7" is no house 7.
+  const bool has_box = std::ranges::any_of(instance.Tokens(), &TOKToken::po_box);
+  const bool may_be_house = !search.HasFound() && !has_box;
+  if (std::string apart = WithHouseBeforePlace(numbers); may_be_house && !apart.empty())
     texts.push_back(std::move(apart));
   const bool may_hide_town = !search.HasFound() && !instance.Block().postcode.token;
   const bool has_last_word = may_hide_town && add(StartOfLastWord(text));
