@@ -138,13 +138,16 @@ bool RecursBelow(std::span<const ListRow> rows) {
 ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& words)
     : country_(words.Country()), words_(words) {
   // Programs and people write what they like above the names: the row with most known ones has
-  // them.
+  // them. Those of another table, below the addresses, are no better.
   constexpr size_t kMostRowsAbove = 10;
   std::ptrdiff_t most = -1;
   for (size_t row = 0; row < std::min(rows.size(), kMostRowsAbove); ++row) {
     const auto known = std::ranges::count_if(rows[row].cells, [](const std::string& cell) {
       return !cell.empty() && MeaningOfColumn(cell).use > kUnused;
     });
+    const bool may_be_title =
+        std::ranges::count(rows[row].cells, "") + 1 >= std::ssize(rows[row].cells);
+    if (most > 1 && known == 0 && !may_be_title) break;
     const bool is_address = (row > 0 || known == 0) &&
                             (HasFields(rows[row], country_) || RecursBelow(rows.subspan(row)));
     if (is_address || known <= most) continue;

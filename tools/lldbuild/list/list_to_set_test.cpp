@@ -1781,6 +1781,9 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                       "Hill,Rose,\"Rose Hill, High St\",Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\n"
             "L21:Wexcombe; S11:High^Street; P12:Rose Hill\n");
+  EXPECT_THAT(Addresses("Lives at,Where,PC\n14 High St,Wexcombe,AB1 2CD\n"
+                        "Address,Town,Postcode\n3 Mill Rd,Wexcombe,AB1 2CE\n"),
+              HasSubstr("S11:High^Street; C11:AB1 2CD; P11:14\n"));
   for (std::string_view nameless :
        {"Name,Email address\nAnn,ann@example.com\n",
         "14 High Street,Newtown\n15 Mill Lane,Newtown\n",
