@@ -59,6 +59,10 @@ class ColumnJudge {
       const bool is_last = IsUnknown(hint) && (IsPlace(last) || last == kCode);  // "P/U Area"
       hints_.push_back(is_last ? last : hint);
     }
+    if (words.Country().round.empty()) {  // "Rd" is a road where there are no rounds "RD 2"
+      std::ranges::replace(uses, kRound, kRoad);
+      std::ranges::replace(hints_, kRound, kRoad);
+    }
   }
 
   void Judge() {

@@ -175,8 +175,6 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows) {
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  // Only some countries have rounds "RD 2".
-  if (country_.round.empty()) std::ranges::replace(uses, kRound, kRoad);
   DecideByFields(rows, owners, units_, words_, uses);
   // British addresses do without their county, but people may write a country there.
   if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);

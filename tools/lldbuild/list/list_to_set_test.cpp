@@ -1895,6 +1895,9 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
       Addresses("Locker No,Address,Grade,PC\n3,\"Rose House, Wexcombe\",Gold,AB1 2CD\n"
                 "8,\"Hill House, Wexcombe\",Gold,AB1 2CD\n"),
       "L21:Wexcombe; C11:AB1 2CD; P12:Rose House\nL21:Wexcombe; C11:AB1 2CD; P12:Hill House\n");
+  EXPECT_EQ(
+      Addresses("Keeper No,Keeper Rd,Keeper Twn,Keeper P/c\n14,Castlegate,Wexcombe,AB1 2CD\n"),
+      "L21:Wexcombe; S11:Castlegate; C11:AB1 2CD; P11:14\n");
   // Several rows tell towns and the numbers of houses, but not how many eggs somebody wants.
   std::string several = "Eggs,Lives,Quay,Cove,PC\n";
   for (const char* row : {"6,3,Mill Rd", "6,14,High St", "12,8,Mill Rd", "6,21,Mill Rd",
