@@ -167,8 +167,13 @@ class ColumnJudge {
            2 * std::ranges::count_if(rows_, is_filled) > std::ssize(rows_);
   }
 
+  // Behind the next address of the row stands that one's: "Address,Town,Kin address,Kin PC".
   void FindCode() {
+    const size_t street = Street();
     for (size_t column = 0; column < uses_.size() && !Has(kCode); ++column) {
+      const bool is_next = column > street && uses_[column] == kUnused &&
+                           (HoldsHouses(column) || HoldsRoads(column));
+      if (is_next) return;
       const bool is_clear = words_.Country().HasLetters() || hints_[column] == kCode;
       if (is_clear && IsFree(column) && HoldsCodes(column)) uses_[column] = kCode;
     }

@@ -1898,6 +1898,9 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(
       Addresses("Keeper No,Keeper Rd,Keeper Twn,Keeper P/c\n14,Castlegate,Wexcombe,AB1 2CD\n"),
       "L21:Wexcombe; S11:Castlegate; C11:AB1 2CD; P11:14\n");
+  EXPECT_EQ(Addresses("Name,Address,Town,Next of kin,Kin address,Kin town,Kin PC\n"
+                      "A Lee,14 High St,Wexcombe,B Lee,3 Mill Rd,Ashby,AB9 1SP\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
   // Several rows tell towns and the numbers of houses, but not how many eggs somebody wants.
   std::string several = "Eggs,Lives,Quay,Cove,PC\n";
   for (const char* row : {"6,3,Mill Rd", "6,14,High St", "12,8,Mill Rd", "6,21,Mill Rd",
