@@ -76,8 +76,10 @@ class ColumnJudge {
     FindLine();
     FindHouse();
     const size_t line = Find(kLine);
+    const auto is_first = [](const std::string& name) { return name.ends_with('1'); };
     const bool is_second =  // "Steading,Address 2"
-        line > 0 && line == Street() && names_.Cell(line).ends_with('2');
+        line > 0 && line == Street() && names_.Cell(line).ends_with('2') &&
+        std::ranges::none_of(names_.cells, is_first);
     if (is_second && IsFree(line - 1)) uses_[line - 1] = kLine;
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (IsOfOther(column)) uses_[column] = kUnused;
@@ -134,6 +136,7 @@ class ColumnJudge {
     switch (use) {
       case kTown:
       case kVillage:
+      case kArea:
       case kRoad:
         return !MostHold(column, is_no_name);
       case kRound:
@@ -246,7 +249,8 @@ class ColumnJudge {
     for (size_t column = uses_.size(); column-- > 0;) {  // "Keeper village,Keeper town"
       const ColumnUse hint = hints_[column];
       const bool is_wider = hint == kVillage || hint == kCounty || hint == kRegion;
-      if (is_wider && !Has(hint) && IsFree(column) && CountBeside(column) > 0) uses_[column] = hint;
+      const bool can_be = IsFree(column) && CanHold(column, hint) && CountBeside(column) > 0;
+      if (is_wider && !Has(hint) && can_be) uses_[column] = hint;
     }
   }
 

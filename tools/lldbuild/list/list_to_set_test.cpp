@@ -2015,6 +2015,8 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
   // What has the name of a part of addresses may hold something else.
   for (const char* list :
        {"Lane,Heat,Street,Number,Town,PC\n3,2,High St,14,Wexcombe,AB1 2CD\n",
+        "Acres,Address 2,Address 1,Town,PC\n350,,14 High St,Wexcombe,AB1 2CD\n",
+        "Area,Address\n350,\"14 High St, Wexcombe, AB1 2CD\"\n",
         "Door code,Address,Town,PC\n4512,14 High St,Wexcombe,AB1 2CD\n",
         "Place,Name,Address,Town,PC\n1st,A Lee,14 High St,Wexcombe,AB1 2CD\n",
         "Post,Firm,Address,Town,Postcode\nChair,Yes,14 High St,Wexcombe,AB1 2CD\n"}) {
