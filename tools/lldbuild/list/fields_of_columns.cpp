@@ -414,7 +414,7 @@ class ColumnJudge {
       last = &row;
       before = number;
     }
-    return (pairs >= kFewest && 4 * rises > 3 * pairs) ||
+    return (pairs >= kFewest && 8 * rises > 7 * pairs) ||
            (pairs >= kFewestInARow && follow == pairs);
   }
 

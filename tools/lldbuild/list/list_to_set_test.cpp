@@ -2011,6 +2011,12 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
     members.replace(at, 4, std::string(1, static_cast<char>('A' + i++)) + "shby");
   }
   EXPECT_EQ(Addresses(members), "");
+  // In few rows those of houses may rise often, too.
+  EXPECT_THAT(Addresses("No.,Street,Town\n4,Ashby Rd,Wexcombe\n58,Beech Rd,Wexcombe\n"
+                        "3,High St,Wexcombe\n26,Mill Rd,Wexcombe\n64,Park Rd,Wexcombe\n"
+                        "68,Queen St,Wexcombe\n70,Beech Rd,Wexcombe\n8,Park Rd,Wexcombe\n"
+                        "44,Queen St,Wexcombe\n55,Park Rd,Wexcombe\n"),
+              HasSubstr("P11:70\n"));
   EXPECT_EQ(Addresses("Name,Age,Street,Town\nA Lee,71,High St,Wexcombe\n"), "");
   // What has the name of a part of addresses may hold something else.
   for (const char* list :
