@@ -327,19 +327,27 @@ class ColumnJudge {
       beside = street - 1;
       while (beside < street && (uses_[beside] == kPremise || uses_[beside] == kFlat)) --beside;
     }
+    const auto last_word = [this](size_t column) {
+      return MeaningOfColumn(kernel::LastWord(names_.Cell(column))).use;
+    };
+    const auto take = [&](size_t column) {
+      uses_[column] = last_word(column) == kFlat ? kFlat : kNumber;
+    };
     const std::string_view of_street = names_.Cell(street);
+    bool is_named = Has(kPremise);
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (!IsFree(column)) continue;
       const std::string_view name = names_.Cell(column);
-      const ColumnUse last = MeaningOfColumn(kernel::LastWord(name)).use;
+      const ColumnUse last = last_word(column);
       const bool is_of_street =  // "P/U No" and "P/U Street"
           column == beside ||
           name.substr(0, name.find(' ')) == of_street.substr(0, of_street.find(' '));
-      if (hints_[column] == kPremise || (is_of_street && (last == kPremise || last == kNumber)) ||
-          (column == beside && !Has(kPremise) && HoldsNumbers(column))) {
-        uses_[column] = last == kFlat ? kFlat : kNumber;
+      if (hints_[column] == kPremise || (is_of_street && (last == kPremise || last == kNumber))) {
+        take(column);
+        is_named = true;
       }
     }
+    if (!is_named && beside < uses_.size() && IsFree(beside) && HoldsNumbers(beside)) take(beside);
   }
 
   // Whether most are numbers of houses, which differ more than what else is counted, or names.

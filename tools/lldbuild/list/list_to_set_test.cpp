@@ -1909,6 +1909,13 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   }
   EXPECT_THAT(Addresses(several),
               HasSubstr("L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n"));
+  // Where a column is called so, the one beside the street is not taken for it.
+  std::string counted = "Keeper No,ID,Keeper Rd,Keeper Twn\n";
+  for (int row = 1; row <= 9; ++row) {
+    counted += std::to_string(90 - 7 * row) + "," + std::to_string(row) + "," +
+               static_cast<char>('@' + row) + "shby Rd,Wexcombe\n";
+  }
+  EXPECT_THAT(Addresses(counted), HasSubstr("S11:Bshby^Road; P11:76\n"));
   several.replace(0, several.find(",Quay"), "Lives,Eggs");
   for (size_t at = several.find('\n') + 1; at < several.size(); at = several.find('\n', at) + 1) {
     const size_t eggs = several.find(',', at) + 1;
