@@ -99,10 +99,12 @@ class ColumnJudge {
   }
   bool Has(ColumnUse use) const { return Find(use) < uses_.size(); }
 
-  // Whether most of the filled fields of a column have a sign.
+  // Whether most of the filled fields of a column have a sign. In a long list the first ones tell.
   bool MostHold(size_t column, const Sign& sign) const {
+    constexpr int kEnough = 1000;
     int filled = 0, have_it = 0;
     for (const ListRow& row : rows_) {
+      if (filled == kEnough) break;
       if (!kernel::HasAlnum(row.Cell(column))) continue;
       ++filled;
       have_it += sign(row.Cell(column)) ? 1 : 0;
