@@ -303,10 +303,9 @@ class ColumnJudge {
     const bool has_village = !Has(kPremise) && Has(kTown);
     for (size_t column = 0; column < uses_.size(); ++column) {
       const ColumnUse use = IsFree(column) ? hints_[column] : uses_[column];
+      const bool has_other_town = column != Find(kTown) || std::ranges::count(uses_, kTown) > 1;
       const bool is_line = (use == kPremise && MostHold(column, kernel::HasLetter)) ||
-                           (use == kVillage && has_village) ||
-                           (use == kTown && column != Find(kTown)) ||
-                           (use == kTown && std::ranges::count(uses_, kTown) > 1) ||
+                           (use == kVillage && has_village) || (use == kTown && has_other_town) ||
                            (IsFree(column) && has_village && MostHold(column, is_house));
       if (!is_line) continue;
       uses_[column] = kLine;
