@@ -162,14 +162,18 @@ class ColumnJudge {
     }
   }
 
+  bool IsMostlyFilled(size_t column) const {
+    const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
+    return 2 * std::ranges::count_if(rows_, is_filled) > std::ssize(rows_);
+  }
+
   // Whether a column may be any but an "Old address". What few rows have is another one than
   // theirs.
   bool IsFree(size_t column) const {
     std::string_view name = names_.Cell(column);
-    const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
     return IsUnknown(uses_[column]) &&
            !words_.Has(settings::WordKind::kFormer, kernel::TakeWord(name)) &&
-           2 * std::ranges::count_if(rows_, is_filled) > std::ssize(rows_);
+           IsMostlyFilled(column);
   }
 
   // Behind the next address of the row stands that one's: "Address,Town,Kin address,Kin PC".
@@ -335,7 +339,9 @@ class ColumnJudge {
       uses_[column] = last_word(column) == kFlat ? kFlat : kNumber;
     };
     const std::string_view of_street = names_.Cell(street);
-    bool is_named = Has(kPremise);
+    // "Farm,Gate,Road", where few have a name, but not "Weight,Farm,Road"
+    const bool is_next = beside + 1 == street || beside == street + 1;
+    bool is_named = Has(kPremise) && (!is_next || IsMostlyFilled(Find(kPremise)));
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (!IsFree(column)) continue;
       const std::string_view name = names_.Cell(column);

@@ -2025,6 +2025,11 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
                         "44,Queen St,Wexcombe\n55,Park Rd,Wexcombe\n"),
               HasSubstr("P11:70\n"));
   EXPECT_EQ(Addresses("Name,Age,Street,Town\nA Lee,71,High St,Wexcombe\n"), "");
+  // They are known by their fields beside the few farms with a name.
+  EXPECT_THAT(Addresses("Farm name,RRN,Road,Town\n,1184,Ashby Rd,Wexcombe\n,87,Mill Rd,Wexcombe\n"
+                        "Dale,642,Ashby Rd,Wexcombe\n,21,High St,Wexcombe\n,415,Mill Rd,Wexcombe\n"
+                        ",96,Park Rd,Wexcombe\n,17,High St,Wexcombe\n,508,Ashby Rd,Wexcombe\n"),
+              testing::AllOf(HasSubstr("P11:642; P12:Dale\n"), HasSubstr("P11:96\n")));
   // What has the name of a part of addresses may hold something else.
   for (const char* list :
        {"Lane,Heat,Street,Number,Town,PC\n3,2,High St,14,Wexcombe,AB1 2CD\n",
