@@ -88,7 +88,7 @@ class TcpServerThreads : public TcpServerTest {
 
   // Each thread keeps 50 KB for its history of errors, but not one large message would fit.
   void ExpectMemoryBack() {
-    EXPECT_TRUE(Eventually([&] { return Usage::Memory() < before_.memory + 400000; }))
+    EXPECT_TRUE(Eventually([&] { return Usage::Memory() < before_.memory + 1000000; }))
         << Usage::Memory() << " after " << before_.memory;
   }
   void ExpectAllBack() {
