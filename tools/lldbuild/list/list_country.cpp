@@ -232,7 +232,28 @@ std::string ListCountry::PostcodeInColumn(std::string_view text) const {
   std::string code = PostcodeOf(text);
   const bool may_lack_zero = behind_zero.find(text.substr(0, 1)) != behind_zero.npos;
   if (code.empty() && may_lack_zero) code = PostcodeOf(std::string("0").append(text));
-  return code;
+  return code.empty() ? WithNoughts(text) : code;
+}
+
+// "N0H 2N0" for "NOH 2NO", and "OL1 4EY" for "0L1 4EY"
+std::string ListCountry::WithNoughts(std::string_view text) const {
+  std::string typed = kernel::Upper(text);
+  std::erase(typed, ' ');
+  const bool is_of_other = std::ranges::any_of(
+      kCountries, [&](const ListCountry& each) { return !each.PostcodeOf(text).empty(); });
+  if (!kernel::HasDigit(typed) || is_of_other) return {};
+  for (std::string_view whole : kernel::Split(postcodes, ',')) {
+    std::string form(whole), code = typed;
+    std::erase(form, ' ');
+    if (form.size() != code.size() || form.ends_with('*')) continue;  // Eircodes have no O
+    for (size_t i = 0; i < code.size(); ++i) {
+      if (form[i] == 'N' && code[i] == 'O') code[i] = '0';
+      if (form[i] == 'A' && code[i] == '0') code[i] = 'O';
+    }
+    code = PostcodeOf(code);
+    if (!code.empty()) return code;
+  }
+  return {};
 }
 
 std::string ListCountry::DistrictOf(std::string_view text) const {

@@ -81,8 +81,9 @@ struct ListCountry {
   // country" for digits.
   // Empty if this one has them too, or none.
   std::string_view OtherWithPostcode(std::string_view text) const;
-  // Also for what a spreadsheet took for a number, "01067" for "1067".
+  // Also for what a spreadsheet took for a number, "01067" for "1067", and for slips.
   std::string PostcodeInColumn(std::string_view text) const;
+  std::string WithNoughts(std::string_view text) const;
   // Whether the postcode alone tells which house it is.
   bool IsOfAddress(std::string_view postcode) const;
   // "Dublin 4" for "Dublin4", "D4" and "D04"; empty for what is no such district.

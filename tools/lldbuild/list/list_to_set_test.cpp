@@ -1296,10 +1296,14 @@ TEST_F(List, KnowsFirmsFromNotes) {
 }
 
 // The letter O is no nought, and other countries have other forms.
-TEST_F(List, TellsItsPostcodesFromOthers) {
+TEST_F(List, KnowsPostcodesWithSlips) {
   constexpr struct {
     const char *data_set, *typed, *postcode;  // null for an address that may lie abroad
-  } kCases[] = {{"NLD", "1567", ""}, {"DEU", "69-100", nullptr}, {"DEU", "01067", "C11:01067; "}};
+  } kCases[] = {{"CAN", "NOH 2NO", "C11:N0H 2N0; "},
+                {"LPG", "0L14 5EY", "C11:OL14 5EY; "},
+                {"NLD", "1567", ""},
+                {"DEU", "69-100", nullptr},
+                {"DEU", "01067", "C11:01067; "}};
   for (const auto& [data_set, typed, postcode] : kCases) {
     const std::string set =
         Addresses(std::string("Address,Town,Postcode\nMill 5,Wexcombe,") + typed + "\n", data_set);
