@@ -162,18 +162,13 @@ class ColumnJudge {
     }
   }
 
-  bool IsMostlyFilled(size_t column) const {
-    const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
-    return 2 * std::ranges::count_if(rows_, is_filled) > std::ssize(rows_);
-  }
-
   // Whether a column may be any but an "Old address". What few rows have is another one than
   // theirs.
   bool IsFree(size_t column) const {
     std::string_view name = names_.Cell(column);
     return IsUnknown(uses_[column]) &&
            !words_.Has(settings::WordKind::kFormer, kernel::TakeWord(name)) &&
-           IsMostlyFilled(column);
+           IsMostlyFilled(rows_, column);
   }
 
   // Behind the next address of the row stands that one's: "Address,Town,Kin address,Kin PC".
@@ -341,7 +336,7 @@ class ColumnJudge {
     const std::string_view of_street = names_.Cell(street);
     // "Farm,Gate,Road", where few have a name, but not "Weight,Farm,Road"
     const bool is_next = beside + 1 == street || beside == street + 1;
-    bool is_named = Has(kPremise) && (!is_next || IsMostlyFilled(Find(kPremise)));
+    bool is_named = Has(kPremise) && (!is_next || IsMostlyFilled(rows_, Find(kPremise)));
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (!IsFree(column)) continue;
       const std::string_view name = names_.Cell(column);
@@ -502,6 +497,11 @@ class ColumnJudge {
 };
 
 }  // namespace
+
+bool IsMostlyFilled(std::span<const ListRow> rows, size_t column) {
+  const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
+  return 2 * std::ranges::count_if(rows, is_filled) > std::ssize(rows);
+}
 
 bool HasFields(const ListRow& row, const ListCountry& country) {
   return std::ranges::any_of(row.cells, [&](const std::string& cell) {

@@ -19,4 +19,7 @@ void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> 
                     std::span<const std::string> units, const CountryWords& words,
                     std::vector<ColumnUse>& uses);
 
+// Whether most rows have something there.
+bool IsMostlyFilled(std::span<const ListRow> rows, size_t column);
+
 }  // namespace lldbuild

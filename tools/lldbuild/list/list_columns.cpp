@@ -98,14 +98,6 @@ class AddressesOfRow {
   std::vector<std::string> whole_;  // who has an address, in the order of the streets
 };
 
-// Few houses lie in villages, but all have a town.
-bool IsMostlyFilled(const std::vector<ColumnUse>& uses, ColumnUse use,
-                    std::span<const ListRow> rows) {
-  const auto column = static_cast<size_t>(std::ranges::find(uses, use) - uses.begin());
-  const auto is_filled = [&](const ListRow& row) { return !row.Cell(column).empty(); };
-  return 2 * std::ranges::count_if(rows, is_filled) > std::ssize(rows);
-}
-
 // Whether rows without a town have its village in a column "Area", which may hold regions, too.
 bool FillsGaps(const std::vector<ColumnUse>& uses, std::span<const ListRow> rows) {
   const auto town = static_cast<size_t>(std::ranges::find(uses, kTown) - uses.begin());
@@ -186,9 +178,11 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows) {
     }
     const bool has_place = has(kVillage) || (has(kTown) && !FillsGaps(own, rows.subspan(1)));
     std::ranges::replace(own, kArea, has_place ? kUnused : kVillage);
-    // An Australian suburb is what others call a town, and some shops call all towns so.
+    // An Australian suburb is what others call a town, and some shops call all towns so. Few houses
+    // lie in villages, but all have a town.
+    const auto village = static_cast<size_t>(std::ranges::find(own, kVillage) - own.begin());
     const bool has_town = has(kTown) || (has(kLine) && !country_.village.empty() &&
-                                         !IsMostlyFilled(own, kVillage, rows.subspan(1)));
+                                         !IsMostlyFilled(rows.subspan(1), village));
     if (!has_town) std::ranges::replace(own, kVillage, kTown);
     if (!has(kLine) && !((has(kRoad) || has(kBox)) && has(kTown))) continue;
     addresses_.push_back(std::move(own));
