@@ -55,7 +55,7 @@ constexpr struct {
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
     {kCode,
-     " postcode post p postalcode pcode pcd pc postal zip zipcode eircode plz "
+     " postcode post p postalcode pcode pcd pc postal zip zipcode eircode eir eirc plz "
      "postleitzahl codepostal "}};
 
 bool IsAmong(std::string_view words, std::string_view word) {

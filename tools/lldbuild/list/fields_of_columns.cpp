@@ -99,8 +99,9 @@ class ColumnJudge {
   }
   bool Has(ColumnUse use) const { return Find(use) < uses_.size(); }
 
-  // Whether most of the filled fields of a column have a sign. In a long list the first ones tell.
-  bool MostHold(size_t column, const Sign& sign) const {
+  // Whether most of the filled fields of a column have a sign, or else one in so many. In a long
+  // list the first ones tell.
+  bool MostHold(size_t column, const Sign& sign, int one_in = 2) const {
     constexpr int kEnough = 1000;
     int filled = 0, have_it = 0;
     for (const ListRow& row : rows_) {
@@ -109,7 +110,7 @@ class ColumnJudge {
       ++filled;
       have_it += sign(row.Cell(column)) ? 1 : 0;
     }
-    return 2 * have_it > filled;
+    return one_in * have_it > filled;
   }
   bool IsCode(std::string_view text) const { return !words_.Country().PostcodeOf(text).empty(); }
   bool HoldsCodes(size_t column) const {
@@ -120,6 +121,23 @@ class ColumnJudge {
   }
   bool HoldsRoads(size_t column) const {
     return MostHold(column, [this](auto text) { return words_.Streets().IsRoad(text); });
+  }
+
+  // Whether "Del 1" and "Del 2" hold streets: "Rose Cottage,High Street" and "14 High Street,".
+  bool IsSeriesWithStreets(size_t column) const {
+    const std::string series = LettersIn(names_.Cell(column));
+    std::vector<size_t> columns;
+    for (size_t other = 0; other < uses_.size(); ++other) {
+      if (IsUnknown(uses_[other]) && series == LettersIn(names_.Cell(other)))
+        columns.push_back(other);
+    }
+    if (series.empty() || columns.size() < 2) return false;
+    const auto has_street = [&](const ListRow& row) {
+      return std::ranges::any_of(columns, [&](size_t other) {
+        return words_.Streets().IsRoad(row.Cell(other)) || HoldsHouse(row.Cell(other), words_);
+      });
+    };
+    return 2 * std::ranges::count_if(rows_, has_street) > std::ssize(rows_);
   }
 
   // Whether the fields may be what the name says: a "Velocity" is no city, a swimmer's "Lane" no
@@ -190,8 +208,9 @@ class ColumnJudge {
     if (known < code) return;
     size_t street = none;
     for (size_t column = 0; column < none; ++column) {
-      const bool has_street = (IsFree(column) && HoldsRoads(column)) ||
-                              ((IsFree(column) || uses_[column] == kTown) && HoldsHouses(column));
+      const bool has_street =
+          (IsFree(column) && (HoldsRoads(column) || IsSeriesWithStreets(column))) ||
+          ((IsFree(column) || uses_[column] == kTown) && HoldsHouses(column));
       if (has_street && (street == none || (code < none && column < code))) street = column;
     }
     if (known < none && street > code) return;
@@ -205,22 +224,25 @@ class ColumnJudge {
       const bool is_free = IsUnknown(uses_[column]) || uses_[column] == kTown;
       const std::string series = LettersIn(names_.Cell(column));
       if (is_free && !series.empty() && series == LettersIn(names_.Cell(street)))
-        uses_[column] = kLine;
+        uses_[column] = uses_[street] = kLine;
     }
   }
 
-  // "Address,,,Postcode" has the name of the first line only.
+  // "Address,,,Postcode" has the name of the first line only, and "Address,cont,Town" notes as
+  // well.
   void GoOnWithLines() {
-    const auto goes_on = [this](size_t column) {
+    const auto is_road = [this](auto text) { return words_.Streets().IsRoad(text); };
+    const auto goes_on = [&](size_t column) {
       return IsUnknown(uses_[column]) &&
-             (LettersIn(names_.Cell(column)).empty() || HoldsRoads(column));
+             (LettersIn(names_.Cell(column)).empty() || MostHold(column, is_road, /*one_in=*/4));
     };
     for (size_t column = 1; column < uses_.size(); ++column) {
       size_t next = column;
       while (next < uses_.size() && goes_on(next)) ++next;
-      const bool is_line =
-          next > column && next < uses_.size() && uses_[column - 1] == kLine &&
-          (HoldsStreet(uses_[next]) || HoldsPlace(uses_[next]) || uses_[next] == kRegion);
+      const bool is_line = next > column && next < uses_.size() &&
+                           (uses_[column - 1] == kLine || uses_[column - 1] == kRecipient) &&
+                           (HoldsStreet(uses_[next]) || HoldsPlace(uses_[next]) ||
+                            uses_[next] == kArea || uses_[next] == kRegion);
       if (is_line) uses_[column] = kLine;
     }
   }

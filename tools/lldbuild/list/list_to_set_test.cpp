@@ -1937,6 +1937,15 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
             "L21:Ashby; P12:Rose Farm\nL21:Ashby; P12:Mill House\n"
             "L21:Ashby; S11:High^Street; P11:14\n");
+  // Lines have any name, and the next ones may be half full of notes.
+  EXPECT_EQ(Addresses("Del 1,Del 2,Town\nRose Cottage,Mill Rd,Ashby\n14 High St,,Ashby\n"
+                      "Mill House,High St,Ashby\n"),
+            "L21:Ashby; S11:Mill^Road; P12:Rose Cottage\nL21:Ashby; S11:High^Street; P11:14\n"
+            "L21:Ashby; S11:High^Street; P12:Mill House\n");
+  EXPECT_EQ(Addresses("Deliver to,cont,Town\n14 High St,ring first,Ashby\n16 High St,SWAP,Ashby\n"
+                      "Mill House,Mill Rd,Ashby\n18 High St,,Ashby\n"),
+            "L21:Ashby; S11:High^Street; P11:14\nL21:Ashby; S11:High^Street; P11:16\n"
+            "L21:Ashby; S11:Mill^Road; P12:Mill House\nL21:Ashby; S11:High^Street; P11:18\n");
   EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"
                       "The Barn,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"
