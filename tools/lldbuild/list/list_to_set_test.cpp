@@ -938,6 +938,11 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
             "");
   EXPECT_EQ(Addresses("Address,Town,County\n5 Mill Road,Sampleton,Co. Down\n", "IRL"), "");
   EXPECT_EQ(Addresses("Address\n\"Sampleton, MA\"\n", "IRL"), "");
+  EXPECT_EQ(Addresses("Address,Town\n\"5 Main St, Sampleton FL 99999\",\n"
+                      "7 Main St,\"Sampleton, Mass 09999\"\n9 Main St FL 3,Wexcombe\n",
+                      "CAN"),
+            "L31:Wexcombe; S11:^Main^St; P11:9; P22:FL 3\n");
+  EXPECT_EQ(Addresses("Address,Town,Eir\n14 Main St,London SE1 9ZZ,\n", "IRL"), "");
   EXPECT_EQ(Addresses("Address,Address 2,City,Province,Postcode\n"
                       "5 Main St,Denmark,Sampleville,NS,B0K 9Z9\n"
                       "7 Main St,,Denmark,NS,B0K 9Z9\n"

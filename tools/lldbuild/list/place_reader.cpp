@@ -19,6 +19,9 @@ void PlaceReader::Read(bool has_town_column) {
   // The D of a house "5 D" is not Germany.
   const bool may_be_country = !parts_.empty() && parts_.back().use == ColumnUse::kLine;
   while (may_be_country && parts_.size() > 1 && IsCountry(parts_.back().text)) parts_.pop_back();
+  if (may_be_country && EndsWithOtherState(parts_.back().text)) {
+    address_.country = parts_.back().text;
+  }
   TakeOthersOffPostcode();
   LoseNotesBehindPlace();
   if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
@@ -79,17 +82,24 @@ void PlaceReader::TakeNumberOffTown() {
   if (digit == town.size() || may_be_district) return;
   const std::string_view number = std::string_view(town).substr(start);
   const bool has_note = number.find(' ') != number.npos && !list_.IsShort();
-  constexpr size_t kShortestCode = 4;
-  const bool is_code = number.size() >= kShortestCode && !IsYear(number) &&
-                       std::ranges::all_of(number, kernel::IsDigit) &&
-                       !country_.BeginsPostcode(number);
-  if (is_code) address_.doubt = town + " may lie in another country";  // "Victoria 3550"
+  if (const std::string_view other = country_.OtherWithPostcode(number); !other.empty()) {
+    address_.country = other;  // "London SE1 2AB"
+  }
+  if (MayBeOtherCode(number))
+    address_.doubt = town + " may lie in another country";  // "Victoria 3550"
   address_.Lose(number, "it names no town");
   town.resize(start);
   kernel::TrimInPlace(town);
   if (has_note && list_.RowsOfTown(town, "") < 2) {  // "Samsung 43 left at the door"
     address_.doubt = "nothing tells that " + town + " is a town";
   }
+}
+
+// Whether it is as long as a postcode, but none of the country's.
+bool PlaceReader::MayBeOtherCode(std::string_view number) const {
+  constexpr size_t kShortestCode = 4;
+  return number.size() >= kShortestCode && !IsYear(number) && kernel::AreDigits(number) &&
+         !country_.BeginsPostcode(number);
 }
 
 // Lists without a column for the town have it on the last line, and so do rows that have slipped.

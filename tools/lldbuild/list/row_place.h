@@ -50,10 +50,12 @@ class PlaceReader {
   void PartOneLine();
   void TakeStreetOffTown();
   bool IsVillage(std::string_view name) const;
+  bool MayBeOtherCode(std::string_view number) const;
   bool MayBeTown(std::string_view name) const;
 
   // row_regions.cpp
   void ReadCountryOfPostcode();
+  bool EndsWithOtherState(std::string_view text) const;
   bool IsCountry(std::string_view text, bool may_be_town = true);
   bool EndsWithOtherLetters(std::string_view town) const;
   void TakeCountryOffTown();

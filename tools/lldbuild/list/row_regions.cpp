@@ -7,6 +7,7 @@
 #include "tools/lldbuild/list/listed_address.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/row_place.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -22,11 +23,15 @@ void PlaceReader::ReadCountryOfPostcode() {
   if (may_be_foreign) {
     address_.doubt = address_.postcode + " may be a postcode of another country";
   }
-  std::string_view behind_state = address_.postcode;  // "VIC 3056"
-  const std::string_view state = kernel::TakeWord(behind_state);
-  if (!behind_state.empty() && !kernel::HasDigit(state) && words_.NamesOtherRegion(state)) {
-    address_.country = address_.postcode;
-  }
+  if (EndsWithOtherState(address_.postcode)) address_.country = address_.postcode;
+}
+
+// "VIC 3056" and "Naples FL 34102", but "FL 3" is the third floor.
+bool PlaceReader::EndsWithOtherState(std::string_view text) const {
+  constexpr size_t kShortestCode = 4;
+  const std::string_view code = kernel::LastWord(text);
+  const std::string_view state = kernel::LastWord(WithoutLastWord(text));
+  return code.size() >= kShortestCode && kernel::AreDigits(code) && words_.NamesOtherRegion(state);
 }
 
 // Whether a text ends an address and says no more than its country.
@@ -127,6 +132,8 @@ void PlaceReader::TakeCountyOffTown() {
     const std::string_view village = VillageNamedIn(behind);  // "Musterstadt, OT Neudorf"
     AppendPart(address_.locality, village.empty() ? behind : village);
   } else if (kernel::HasDigit(behind)) {
+    if (MayBeOtherCode(kernel::LastWord(behind)))
+      address_.doubt = address_.town + " may lie in another country";  // "Salem, Mass 01970"
     address_.Lose(behind, "it is no county");
   } else if (words_.NamesOtherRegion(behind)) {  // "Dingle, Co. Kerry"
     address_.country = behind;
