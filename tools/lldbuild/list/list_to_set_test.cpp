@@ -1543,6 +1543,14 @@ TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
                         "4 Mill Lane,,Wexcombe,GL7 1AA\n"
                         "6 Quay Road,Ashby,,GL7 4JG\n"),
               HasSubstr("L21:Ashby; S11:Quay^Road"));
+  // "The" is short for nothing.
+  EXPECT_THAT(Addresses("Address,Town\n2 Mill Lane,Tighes Hill\n4 Mill Lane,The Hill\n"
+                        "6 Mill Lane,Tighes Hill\n"),
+              HasSubstr("L21:The Hill; S11:Mill^Lane; P11:4\n"));
+  EXPECT_THAT(Addresses("Address,Town\n2 Main St,Dublin 6W\n4 Main St,Dublin 6W\n"
+                        "6 Main St,Dublin 6\n",
+                        "IRL"),
+              HasSubstr("L21:Dublin 6; S11:Main Street; P11:6\n"));
 }
 
 TEST_F(List, KnowsMisspeltTownsByTheOtherRows) {

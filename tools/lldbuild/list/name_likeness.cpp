@@ -38,6 +38,7 @@ std::vector<std::string_view> WordsOf(std::string_view name) {
   return words;
 }
 
+// Whether it has the first letter of the whole word and others of it.
 bool IsWordOf(std::string_view word, std::string_view whole) {
   size_t found = 0;
   for (const char c : whole) {
@@ -46,6 +47,14 @@ bool IsWordOf(std::string_view word, std::string_view whole) {
     if (found == 0) return false;
   }
   return found == word.size();
+}
+
+// "Wex", "Wxc", "Wxcombe" and "W" for Wexcombe, but not the "The" of "The Hill" for Tighes
+bool IsShortWord(std::string_view word, std::string_view whole) {
+  if (kernel::HasDigit(word)) return kernel::EqualNoCase(word, whole);  // "Dublin 6" and "6W"
+  return IsWordOf(word, whole) &&
+         (HasNoVowel(word) || word.size() == 1 || kernel::StartsWithNoCase(whole, word) ||
+          kernel::ToUpper(word.back()) == kernel::ToUpper(whole.back()));
 }
 
 }  // namespace
@@ -83,10 +92,10 @@ int DifferenceOf(std::string_view name, std::string_view other) {
 bool IsShortFor(std::string_view typed, std::string_view meant) {
   if (typed.size() >= meant.size()) return false;
   const std::vector<std::string_view> words = WordsOf(typed), wholes = WordsOf(meant);
-  if (wholes.size() > 1 && std::ranges::equal(words, wholes, IsWordOf)) return true;
+  if (wholes.size() > 1 && std::ranges::equal(words, wholes, IsShortWord)) return true;
   std::string whole(typed);  // "B/mans Bay"
   std::erase_if(whole, [](char c) { return kernel::IsAmong(c, "'/"); });
-  if (wholes.size() > 1) return std::ranges::equal(WordsOf(whole), wholes, IsWordOf);
+  if (wholes.size() > 1) return std::ranges::equal(WordsOf(whole), wholes, IsShortWord);
   const bool is_short =
       HasNoVowel(typed) || typed.ends_with('.') || typed.find_first_of("'/") != typed.npos;
   return is_short && IsPartOf(typed, meant);
