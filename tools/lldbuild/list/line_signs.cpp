@@ -5,6 +5,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
 
@@ -80,6 +81,10 @@ std::string WithCommas(std::string_view line, const CountryWords& words) {
 }
 
 bool HoldsTwoHouses(std::string_view line) {
+  const std::string_view first = FirstWord(line);
+  const bool are_three =  // "12-14-16 High Street"
+      std::ranges::count(first, '-') == 2 && first.find_first_not_of("0123456789-") == first.npos;
+  if (are_three && first.size() < line.size()) return true;
   const size_t stroke = line.find(" / ");
   if (stroke == line.npos) return false;
   const std::string_view next = line.substr(stroke + 3);

@@ -992,6 +992,9 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
             "L21:Wexcombe; S11:High^Street; P12:4 Mill Cottages\n");
   EXPECT_EQ(Addresses("House,Street,Town\n14 Mill Cres,\"next door to Ann, no. 16?\",Wexcombe\n"),
             "");
+  EXPECT_EQ(Addresses("Flat,House,Street,Town\nlane behind,14,Mill Road,Wexcombe\n"
+                      "Flat above,16,Mill Road,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P11:16; P22:Flat\n");
   EXPECT_EQ(Addresses("House name,Number,Street,Town\n"
                       "2 Ivy Cottages,,Mill Road,Wexcombe\n"
                       "Byram Arcade,,Westgate,Wexcombe\n"),
@@ -1409,6 +1412,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "opp 14 Mill Rd", "it lies beside 14"},
       {"LPG", "Cottage behind 14 Mill Rd", "it lies beside 14"},
       {"LPG", "next to 14 Mill Rd", "it lies beside 14"},
+      {"LPG", "new gate on 14 Mill Rd", "nothing tells what new gate on counts"},
+      {"LPG", "\"14 Mill Rd, or 16? ask\"", "or 16? ask leaves it open"},
+      {"CAN", "12-14-16 Mill Rd", "are two houses"},
       {"LPG", "\"Barn opposite Dale Farm, Mill Rd\"", "nothing tells which Barn it is"},
       {"LPG", "\"Main hall not the annexe, Mill Rd\"", "nothing tells that Main hall is a house"},
       {"LPG", "\"12, 14 Mill Rd\"", "12, 14 may be several houses"},

@@ -45,6 +45,15 @@ void JoinBox(std::vector<ListPart>& parts, const CountryWords& words) {
 }
 
 void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words) {
+  for (size_t i = 1; i < parts.size(); ++i) {  // "Rear of | 14 | High Street"
+    const auto& [before, use, goes_on] = parts[i - 1];
+    const bool points_to_it = (use == kFlat || use == kPremise) &&
+                              kernel::IsDigit(parts[i].text[0]) && !kernel::HasDigit(before) &&
+                              !words.NamesPart(before) && words.PointsToNumber(before);
+    if (!points_to_it || words.Country().number_follows_street) continue;
+    parts[i].text.insert(0, before + " ");
+    parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(--i));
+  }
   const auto house =
       std::ranges::find_if(parts, [](const ListPart& part) { return kernel::HasDigit(part.text); });
   const bool may_be_house = words.Country().number_follows_street && house != parts.end() &&
