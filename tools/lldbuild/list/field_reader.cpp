@@ -64,6 +64,8 @@ class CellReader {
     if (use == kRound && kernel::IsDigit(kernel::CharAt(cell, 0))) cell.insert(0, "RD ");
     if (use == kRound || IsOfAddress(use)) {
       cell = WithoutNumberSigns(cell, words_);
+      const size_t at = cell.find(" @ ");
+      if (at != cell.npos) cell.replace(at, 3, " at ");  // "key @ 14"
       TakeRoute(cell, use);
     }
     if (SaysNothing(cell, words_)) return;
@@ -131,6 +133,9 @@ class CellReader {
     }
   }
 
+  // The columns for streets, filled or not, stand before the next one.
+  void PassStreet() { is_behind_street_ = true; }
+
   std::vector<ListPart>& Parts() { return parts_; }
 
  private:
@@ -154,9 +159,7 @@ class CellReader {
     const std::string_view name = kernel::Trim(cell.substr(0, end));
     // Customers come first, the last of them next to their address: "Gold member | Jim Orr". What
     // they have stands behind it: "Yamaha Music".
-    const bool is_behind =
-        std::ranges::any_of(parts_, [](const ListPart& part) { return HoldsStreet(part.use); });
-    if (is_behind || !kernel::HasLetter(name)) return;
+    if (is_behind_street_ || !kernel::HasLetter(name)) return;
     address_.is_persons |= words_.BeginsLikePerson(name);
     address_.is_firms |= words_.NamesFirm(name);
     const bool is_remark = kernel::Upper(name) != name && country_.IsRemark(name, "");
@@ -277,7 +280,7 @@ class CellReader {
   }
 
   // "which?" anywhere, and in an address "Ashby? Hopton?", "Mill Lane? no, High Street", "12? or
-  // 14" and "14 - no! 41"; but "Mill Lane? park in drive" has a note.
+  // 14", "or 44? ask" and "14 - no! 41"; but "Mill Lane? park in drive" has a note.
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
     const bool has_word = kernel::AnyWord(cell, [&](std::string_view word) {
       const size_t sign = word.find_first_of("?!,");
@@ -288,6 +291,8 @@ class CellReader {
     });
     const size_t mark = cell.find("? ");
     if (has_word || !IsOfAddress(use) || mark == cell.npos) return has_word;
+    const std::string_view before = cell.substr(0, mark);
+    if (words_.Has(settings::WordKind::kOr, kernel::LastWord(WithoutLastWord(before)))) return true;
     const std::string_view other = kernel::Trim(cell.substr(mark + 1));
     const std::string_view word = other.substr(0, other.find_first_of(" ,?"));
     return kernel::Upper(other.substr(0, 1)) == other.substr(0, 1) ||
@@ -367,6 +372,9 @@ class CellReader {
     const std::string_view number = kernel::TakeWord(text);
     const std::string_view thing = FirstWord(text);
     const std::string_view street = text.substr(0, words_.Streets().EndWithin(text));
+    if (number.size() > 1 && number.ends_with('s') &&
+        kernel::AreDigits(number.substr(0, number.size() - 1)))
+      return true;
     return !country_.number_follows_street && std::ranges::all_of(number, kernel::IsDigit) &&
            thing.size() > 2 && thing.ends_with('s') && !thing.ends_with("ss") &&
            kernel::Lower(thing) == thing && !words_.Has(settings::WordKind::kRemark, thing) &&
@@ -499,6 +507,7 @@ class CellReader {
   std::vector<ListPart> parts_;
   std::string road_start_;  // the "Rue" of a column before "Principale"
   std::string mere_flat_;   // "Flat 2" for a mere "2"
+  bool is_behind_street_ = false;
 };
 
 // Columns may stand in any order, but what follows the street of a British address is a village.
@@ -519,6 +528,7 @@ void ReadFields(const ListRow& row, const std::vector<ColumnUse>& uses,
     for (size_t column = 0; column < row.cells.size(); ++column) {
       const bool is_named = column < uses.size();
       const ColumnUse use = is_named ? uses[column] : kNameless;
+      if (HoldsStreet(use) && !is_first) reader.PassStreet();
       if (row.cells[column].empty() || IsReadFirst(use, country) != is_first) continue;
       reader.Add(row.cells[column], use, column < units.size() ? units[column] : std::string());
     }

@@ -1286,6 +1286,14 @@ TEST_F(List, KnowsFirmsFromNotes) {
             "L21:Wexcombe; S11:High^Street; P11:16\n");
   EXPECT_EQ(Addresses("Customer,Address,Town\nAshby Inn,Shore,Wexcombe\n"),
             "L21:Wexcombe; L31:Shore; O11:Ashby Inn\n");
+  EXPECT_EQ(Addresses("Customer,Road,Village,Town,Remarks\n"
+                      "Mill Inn,,Ashby,Wexcombe,\"NOT Mill Farm, they fell out\"\n"),
+            "L21:Wexcombe; L31:Ashby; O11:Mill Inn\n");
+  EXPECT_EQ(Addresses("Customer,Address 1,Address 2,Town\n"
+                      "Mill Hall,Mill Road,key @ 205,Wexcombe\n"
+                      "Mill Inn,Mill Lane,47s at kitchen door,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; O11:Mill Hall\n"
+            "L21:Wexcombe; S11:Mill^Lane; O11:Mill Inn\n");
   // With its postcode a firm needs no more than its town, which may stand in any column.
   EXPECT_EQ(Addresses("Customer,House,Street,Town,Postcode\n"
                       "Ann Lee,Rose House,Mill Road,Wexcombe,AB1 2CD\n"

@@ -37,7 +37,7 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label,
                     const CountryWords& words) {
   const std::string_view word =
       text.substr(start, std::min(text.find_first_of(kBetween, start), text.size()) - start);
-  const bool is_address = word.find('@') != word.npos || word.find("://") != word.npos ||
+  const bool is_address = word.find('@', 1) != word.npos || word.find("://") != word.npos ||
                           kernel::StartsWithNoCase(word, "www.");
   if (is_address) return start + word.size();
 
@@ -85,10 +85,12 @@ struct NoteWord {
   std::string_view text, before, next;
   std::string_view behind;  // all that follows
   bool is_amount;
+  bool ends_part;  // "44?"
 
   NoteWord(std::string_view last, std::string_view& note) : before(last) {
     text = kernel::TakeWord(note);
     is_amount = IsAmount(text);
+    ends_part = !text.empty() && kernel::IsAmong(text.back(), "?,;");
     while (!text.empty() && !kernel::IsAlnum(text.front())) text.remove_prefix(1);
     while (!text.empty() && !kernel::IsAlnum(text.back())) text.remove_suffix(1);
     behind = note;
@@ -115,6 +117,7 @@ bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
   const bool follows_street = words.Country().number_follows_street && !BeginsSmall(before) &&
                               !words.Has(WordKind::kNow, before);  // "nu Kerkstraat 12 hs"
   return is_number && (!BeginsSmall(word.behind) || follows_street ||
+                       (word.ends_part && words.Has(WordKind::kOr, before)) ||
                        words.Has(WordKind::kLeadingType, word.next));  // "au 3 rue Basse"
 }
 

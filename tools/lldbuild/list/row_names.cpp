@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
@@ -133,10 +134,12 @@ bool RowNames::IsNote(const Name& name, const Name* street) const {
   if (words_.Has(WordKind::kAddressee, name.text)) return true;  // "Secretary"
   const bool has_own_place = name.is_in_column && !IsRemark(name.text, "");
   const std::string_view last = kernel::LastWord(name.text);
+  const bool has_number =  // unlike "ring 1st"
+      kernel::HasDigit(last) && house_numbers::WithOtherOrdinal(last).empty();
   // "rose cottage", but not "tea garden"
   const bool names_house = words_.Has(WordKind::kBuilding, last) ||
                            (HasOwnCapitals(name.text) && words_.NamesHouse(name.text));
-  return !kernel::HasDigit(last) && !has_own_place && !names_house && IsRemark(name.text, "");
+  return !has_number && !has_own_place && !names_house && IsRemark(name.text, "");
 }
 
 bool RowNames::NamesBuilding(std::string_view name) const {
@@ -174,7 +177,9 @@ bool RowNames::IsSentence(std::string_view name) const {
     return std::ranges::any_of(kLinks, [&](auto link) { return kernel::EqualNoCase(link, word); });
   };
   const bool has_names = kernel::Lower(name) != name || HasOwnCapitals(address_.town);
-  return (has_names && std::ranges::count_if(words, is_small) > kMostSmall) ||
+  const std::string_view last = kernel::LastWord(name);
+  const bool names_house = words_.Has(WordKind::kBuilding, last) && kernel::Lower(last) == last;
+  return (has_names && !names_house && std::ranges::count_if(words, is_small) > kMostSmall) ||
          (words.size() > 2 && std::ranges::any_of(words, is_link));
 }
 
