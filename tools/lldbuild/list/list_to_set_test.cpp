@@ -467,6 +467,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Hwy 6 R.R.#1", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Mill St 2 cords", "S11:^Mill^St; P11:9"},
       {"CAN", "9 Highway 6 closed in winter", "S11:^Highway 6; P11:9"},
+      {"CAN", "9 Route 880 2nd driveway", "S11:^Route 880; P11:9"},
       {"CAN", "5116 50 St", "S11:^50^St; P11:5116"},
       {"CAN", "588 W 45th Ave", "S11:^W 45th^Ave; P11:588"},
       {"CAN", "5116 50 St bsmt", "S11:^50^St; P11:5116; P22:bsmt"},

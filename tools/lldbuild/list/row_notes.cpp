@@ -22,7 +22,7 @@ bool RowNames::IsRemark(std::string_view text, std::string_view before) const {
   if (!words_.Has(WordKind::kLeadingType, kernel::TakeWord(name))) name = before;
   // Behind "rue Haute" there may be one, but "rue de la" and "rue du Bord de" go on.
   const bool goes_on =
-      name.size() < before.size() &&
+      name.size() < before.size() && !kernel::IsDigit(name[0]) &&  // unlike "Route 880"
       (kernel::Lower(name) == name || country_.IsSmallWord(kernel::LastWord(name)));
   return !goes_on && country_.IsRemark(text, std::string(name).append(" ").append(address_.town));
 }
@@ -166,7 +166,8 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
 // the "2nd" of "Kingsway 2nd house on left", but neither "Church fold" nor "Mill lane" has any.
 size_t RowNames::StartOfRemark(std::string_view text) const {
   std::string_view rest = text;
-  const bool is_french = words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest));
+  const bool is_french = words_.Has(WordKind::kLeadingType, kernel::TakeWord(rest)) &&
+                         !kernel::IsDigit(kernel::CharAt(rest, 0));  // unlike "Route 880"
   while (!rest.empty()) {
     const std::string_view name = kernel::Trim(text.substr(0, text.size() - rest.size()));
     const std::string_view word = kernel::TakeWord(rest);

@@ -158,7 +158,11 @@ size_t StreetNames::EndWithin(std::string_view line) const {
         !(IsSmall(word) && !IsSmall(line.substr(0, end)) &&
           IsSmall(line.substr(std::min(at + 1, line.size())))) &&
         !words_.Has(WordKind::kFirm, FirstWord(next));
-    const bool goes_on = end + 1 == start && (is_number || ends_name || is_direction);
+    const bool begins_road =  // "Route 880 blue door", but "Concession 2 Brant"
+        is_number && before.data() == line.data() &&
+        (next.empty() || (kernel::IsAlnum(next[0]) && kernel::ToLower(next[0]) == next[0]));
+    const bool goes_on =
+        begins_road || (end + 1 == start && (is_number || ends_name || is_direction));
     const bool is_note = is_small && !goes_on;
     // "High Street Sea View": nothing tells that the words between belong to the name.
     const bool is_other = end + 1 < start;
