@@ -263,14 +263,21 @@ void ListConverter::ReadRows(std::string_view list) {
 
 // What stands where villages do is one if it may be called so.
 void ListConverter::KeepPlaces(ListedAddress& address) const {
+  const auto is_beside = [this](std::string_view name) {  // "by Wexcombe"
+    const std::string_view first = FirstWord(name);
+    return country_.IsSmallWord(first) && kernel::Lower(first) == first && HasOwnCapitals(name);
+  };
+  const bool is_name =  // "9 des Pins" and "the Lodge"
+      !address.number.empty() || words_.Streets().HasType(address.street) ||
+      words_.Has(settings::WordKind::kArticle, FirstWord(address.street));
+  if (is_beside(address.street) && !is_name) {
+    address.LoseNote(std::exchange(address.street, {}));
+  }
   const std::string names = std::exchange(address.locality, {});
   for (const std::string_view each : kernel::Split(names, ',')) {
     const std::string_view name = kernel::Trim(each);
     if (SaysNothing(name, words_)) continue;
-    const std::string_view first = FirstWord(name);
-    const bool is_beside =  // "by Wexcombe"
-        country_.IsSmallWord(first) && kernel::Lower(first) == first && HasOwnCapitals(name);
-    if (is_beside || HasOddCapitals(name)) {
+    if (is_beside(name) || HasOddCapitals(name)) {
       address.LoseNote(name);
     } else if (KindOfPlace(name, words_) != PlaceKind::kPlace) {
       address.Lose(name, "it names no place");

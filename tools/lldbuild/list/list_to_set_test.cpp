@@ -993,6 +993,11 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
             "L21:Wexcombe; S11:High^Street; P12:4 Mill Cottages\n");
   EXPECT_EQ(Addresses("House,Street,Town\n14 Mill Cres,\"next door to Ann, no. 16?\",Wexcombe\n"),
             "");
+  EXPECT_EQ(Addresses("No,Road,Town\n9,Route 880 pump in cellar,Wexcombe\n", "CAN"),
+            "L31:Wexcombe; S11:^Route 880; P11:9\n");
+  EXPECT_EQ(Addresses("Name,Address 1,Address 2,Town\nAnn,Mill Farm,by Ashby,Wexcombe\n"
+                      "Tom,14 Mill Road,M W F,Wexcombe\n"),
+            "L21:Wexcombe; P12:Mill Farm\nL21:Wexcombe; S11:Mill^Road; P11:14\n");
   EXPECT_EQ(Addresses("Flat,House,Street,Town\nlane behind,14,Mill Road,Wexcombe\n"
                       "Flat above,16,Mill Road,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P11:16; P22:Flat\n");

@@ -71,7 +71,11 @@ PlaceKind KindOfPlace(std::string_view text, const CountryWords& words) {
   if (words.IsPart(text) && (!kernel::HasDigit(text) || words.NamesPart(text))) {
     return PlaceKind::kPart;
   }
-  const bool is_day = words.Has(WordKind::kDate, text);  // "Wed"
+  const bool is_day =  // "Wed" and "M W F", but not "T A"
+      words.Has(WordKind::kDate, text) ||
+      (text.size() > 3 && std::ranges::all_of(kernel::Split(text, ' '), [](std::string_view word) {
+         return word.size() == 1 && kernel::IsLetter(word[0]);
+       }));
   return is_day || IsLabel(text, words) ? PlaceKind::kOther : PlaceKind::kPlace;
 }
 

@@ -179,7 +179,11 @@ bool RowNames::IsSentence(std::string_view name) const {
   const bool has_names = kernel::Lower(name) != name || HasOwnCapitals(address_.town);
   const std::string_view last = kernel::LastWord(name);
   const bool names_house = words_.Has(WordKind::kBuilding, last) && kernel::Lower(last) == last;
-  return (has_names && !names_house && std::ranges::count_if(words, is_small) > kMostSmall) ||
+  const std::string_view before = kernel::LastWord(WithoutLastWord(name));
+  const bool ends_in_day =  // "Guides 2nd Fri"
+      words_.Has(WordKind::kDate, last) && !house_numbers::WithOtherOrdinal(before).empty();
+  return ends_in_day ||
+         (has_names && !names_house && std::ranges::count_if(words, is_small) > kMostSmall) ||
          (words.size() > 2 && std::ranges::any_of(words, is_link));
 }
 

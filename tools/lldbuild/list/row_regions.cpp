@@ -31,7 +31,8 @@ bool PlaceReader::EndsWithOtherState(std::string_view text) const {
   constexpr size_t kShortestCode = 4;
   const std::string_view code = kernel::LastWord(text);
   const std::string_view state = kernel::LastWord(WithoutLastWord(text));
-  return code.size() >= kShortestCode && kernel::AreDigits(code) && words_.NamesOtherRegion(state);
+  return code.size() >= kShortestCode && kernel::AreDigits(code) && kernel::Upper(state) == state &&
+         words_.NamesOtherRegion(state);  // "burnt down 2019"
 }
 
 // Whether a text ends an address and says no more than its country.
