@@ -1388,6 +1388,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
 TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
   EXPECT_EQ(Addresses("Customer,Address 1,Address 2,Town,Postcode\n"
                       "Ann Lee,Lock-up 9,Mill Road,Wexcombe,AB1 2CD\n"
+                      "Mill Allotments,Plot 9,Mill Road,Wexcombe,\n"
                       "Ann Lee,R/O 47 Eastgate,,Wexcombe,AB1 2CE\n"
                       "Ashby College,Reception,High Street,Wexcombe,\n"
                       "Ashby Castle,clerk of works,Hopton,Wexcombe,\n"
@@ -1453,6 +1454,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Yard at Dale Farm, Mill Rd\"", "it is a note"},
       {"LPG", "\"Plot 6, Mill Rd allotments\"", "nothing tells that post comes there"},
       {"LPG", "\"Lock-up 7, Mill Rd\"", "nothing tells that post comes there"},
+      {"LPG", "\"Berth 7, Mill Rd\"", "nothing tells that post comes there"},
       {"LPG", "Rear of 14 Mill Rd", "nothing tells that post comes there"},
       {"NLD", "perron 2", "nothing tells that post comes there"},
       {"DEU", "Garage 7", "nothing tells that post comes there"},

@@ -143,9 +143,12 @@ void RowNames::DoubtThing() {
       std::ranges::any_of(address_.losses, [&](const ListedAddress::Loss& loss) {
         return kernel::AnyWord(loss.text, is_thing);
       });
+  const bool is_owners =  // "Allotments | Plot 6"
+      !has_code && !address_.plot.empty() && address_.number.empty() &&
+      kernel::AnyWord(address_.owner + " " + address_.firm, is_thing);
   const bool has_house = !(address_.number + address_.firm).empty();
   const bool may_be_thing =  // "Lock-up 12" alone is read like "Castlegate 12"
-      is_thing(address_.street) || (!has_house && (names_thing || is_of_thing));
+      is_thing(address_.street) || is_owners || (!has_house && (names_thing || is_of_thing));
   if (may_be_thing && address_.doubt.empty()) {
     address_.doubt = "nothing tells that post comes there";
   }
