@@ -165,7 +165,7 @@ class CellReader {
     const bool is_remark = kernel::Upper(name) != name && country_.IsRemark(name, "");
     const bool may_be_firm = words_.MayNameFirm(name) && !words_.Streets().HasType(name) &&
                              !kernel::HasDigit(name) && !is_remark;
-    if (words_.NamesFirm(name) && !is_remark) {
+    if ((words_.NamesFirm(name) && !is_remark) || words_.NamesThing(name)) {
       address_.owner = name;
     } else if (!words_.NamesFirm(address_.owner)) {
       address_.owner = may_be_firm ? name : std::string_view();

@@ -220,10 +220,16 @@ class ColumnJudge {
     if (street == none) return;
     if (known < none) uses_[known] = kUnused;
     uses_[street] = HoldsHouses(street) || hints_[street] == kLine ? kLine : kRoad;
-    for (size_t column = 0; column < none; ++column) {  // "Where" and "Where 2"
-      const bool is_free = IsUnknown(uses_[column]) || uses_[column] == kTown;
-      const std::string series = LettersIn(names_.Cell(column));
-      if (is_free && !series.empty() && series == LettersIn(names_.Cell(street)))
+    TakeSeries(street);
+  }
+
+  // "Where 2" behind "Where", which has the street
+  void TakeSeries(size_t street) {
+    const std::string series = LettersIn(names_.Cell(street));
+    for (size_t column = 0; column < uses_.size() && !series.empty(); ++column) {
+      const ColumnUse use = uses_[column];
+      const bool is_free = IsUnknown(use) || use == kTown || use == kPremise;
+      if (is_free && series == LettersIn(names_.Cell(column)))
         uses_[column] = uses_[street] = kLine;
     }
   }
@@ -330,7 +336,7 @@ class ColumnJudge {
                            (IsFree(column) && has_village && MostHold(column, is_house));
       if (!is_line) continue;
       uses_[column] = kLine;
-      return;
+      return TakeSeries(column);
     }
   }
 

@@ -123,7 +123,7 @@ void RowNames::DoubtPlace() {
   constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = digits == kMostDigits && !country_.PostcodeOf(address_.number).empty();
-  const size_t most = kMostDigits + (words_.Habits().unit_goes_first ? 1 : 0);  // in Canada
+  const size_t most = kMostDigits + (words_.Habits().has_directions ? 1 : 0);  // in Canada
   if (is_code || digits > most) address_.doubt = address_.number + " is no number of a house";
 }
 
