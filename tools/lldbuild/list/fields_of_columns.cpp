@@ -91,6 +91,8 @@ class ColumnJudge {
  private:
   using Sign = std::function<bool(std::string_view)>;
 
+  static constexpr size_t kEnough = 1000;  // fields that tell what a column of a long list holds
+
   size_t Find(ColumnUse use) const {  // the number of columns if there is none
     return static_cast<size_t>(std::ranges::find(uses_, use) - uses_.begin());
   }
@@ -99,18 +101,16 @@ class ColumnJudge {
   }
   bool Has(ColumnUse use) const { return Find(use) < uses_.size(); }
 
-  // Whether most of the filled fields of a column have a sign, or else one in so many. In a long
-  // list the first ones tell.
-  bool MostHold(size_t column, const Sign& sign, int one_in = 2) const {
-    constexpr int kEnough = 1000;
-    int filled = 0, have_it = 0;
+  // Whether most of the filled fields of a column have a sign.
+  bool MostHold(size_t column, const Sign& sign) const {
+    size_t filled = 0, have_it = 0;
     for (const ListRow& row : rows_) {
       if (filled == kEnough) break;
       if (!kernel::HasAlnum(row.Cell(column))) continue;
       ++filled;
       have_it += sign(row.Cell(column)) ? 1 : 0;
     }
-    return one_in * have_it > filled;
+    return 2 * have_it > filled;
   }
   bool IsCode(std::string_view text) const { return !words_.Country().PostcodeOf(text).empty(); }
   bool HoldsCodes(size_t column) const {
@@ -137,7 +137,8 @@ class ColumnJudge {
         return words_.Streets().IsRoad(row.Cell(other)) || HoldsHouse(row.Cell(other), words_);
       });
     };
-    return 2 * std::ranges::count_if(rows_, has_street) > std::ssize(rows_);
+    const auto first_rows = rows_.first(std::min(rows_.size(), kEnough));
+    return 2 * std::ranges::count_if(first_rows, has_street) > std::ssize(first_rows);
   }
 
   // Whether the fields may be what the name says: a "Velocity" is no city, a swimmer's "Lane" no
@@ -208,15 +209,18 @@ class ColumnJudge {
     if (known < code) return;
     size_t street = none;
     for (size_t column = 0; column < none; ++column) {
-      const bool has_street =
-          (IsFree(column) && (HoldsRoads(column) || IsSeriesWithStreets(column))) ||
-          ((IsFree(column) || uses_[column] == kTown) && HoldsHouses(column));
+      const bool has_street = (IsFree(column) && HoldsRoads(column)) ||
+                              ((IsFree(column) || uses_[column] == kTown) && HoldsHouses(column));
       if (has_street && (street == none || (code < none && column < code))) street = column;
     }
     if (known < none && street > code) return;
-    for (size_t column = 0; column < none && street == none; ++column) {
-      if (HoldsStreet(hints_[column]) && IsFree(column) && CanHold(column, kRoad)) street = column;
-    }
+    const auto find = [&](const std::function<bool(size_t)>& has_street) {
+      for (size_t column = 0; column < none && street == none; ++column) {
+        if (IsFree(column) && has_street(column)) street = column;
+      }
+    };
+    find([this](size_t column) { return HoldsStreet(hints_[column]) && CanHold(column, kRoad); });
+    find([this](size_t column) { return IsSeriesWithStreets(column); });
     if (street == none) return;
     if (known < none) uses_[known] = kUnused;
     uses_[street] = HoldsHouses(street) || hints_[street] == kLine ? kLine : kRoad;
@@ -234,22 +238,36 @@ class ColumnJudge {
     }
   }
 
-  // "Address,,,Postcode" has the name of the first line only, and "Address,cont,Town" notes as
-  // well.
+  // Whether a column has the streets that a line lacks, perhaps among notes: "Rose Cottage | Mill
+  // Road". Beside "14 High Street" it may be somebody's round.
+  bool HasStreetsFor(size_t line, size_t column) const {
+    int filled = 0, have_it = 0;
+    for (const ListRow& row : rows_.first(std::min(rows_.size(), kEnough))) {
+      if (row.Cell(column).empty()) continue;
+      ++filled;
+      const bool has_it =
+          words_.Streets().IsRoad(row.Cell(column)) && !words_.IsHouseInStreet(row.Cell(line));
+      have_it += has_it ? 1 : 0;
+    }
+    return 4 * have_it > filled;
+  }
+
+  // "Address,,,Postcode" has the name of the first line only. "Deliver to" is one if no other
+  // column has the street.
   void GoOnWithLines() {
-    const auto is_road = [this](auto text) { return words_.Streets().IsRoad(text); };
-    const auto goes_on = [&](size_t column) {
-      return IsUnknown(uses_[column]) &&
-             (LettersIn(names_.Cell(column)).empty() || MostHold(column, is_road, /*one_in=*/4));
+    const auto goes_on = [this](size_t line, size_t column) {
+      return IsUnknown(uses_[column]) && (LettersIn(names_.Cell(column)).empty() ||
+                                          HoldsRoads(column) || HasStreetsFor(line, column));
     };
     for (size_t column = 1; column < uses_.size(); ++column) {
       size_t next = column;
-      while (next < uses_.size() && goes_on(next)) ++next;
-      const bool is_line = next > column && next < uses_.size() &&
-                           (uses_[column - 1] == kLine || uses_[column - 1] == kRecipient) &&
+      while (next < uses_.size() && goes_on(column - 1, next)) ++next;
+      const bool follows_line = uses_[column - 1] == kLine ||
+                                (uses_[column - 1] == kRecipient && Street() == uses_.size());
+      const bool is_line = next > column && next < uses_.size() && follows_line &&
                            (HoldsStreet(uses_[next]) || HoldsPlace(uses_[next]) ||
                             uses_[next] == kArea || uses_[next] == kRegion);
-      if (is_line) uses_[column] = kLine;
+      if (is_line) uses_[column - 1] = uses_[column] = kLine;
     }
   }
 
