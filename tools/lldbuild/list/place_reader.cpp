@@ -82,11 +82,7 @@ void PlaceReader::TakeNumberOffTown() {
   if (digit == town.size() || may_be_district) return;
   const std::string_view number = std::string_view(town).substr(start);
   const bool has_note = number.find(' ') != number.npos && !list_.IsShort();
-  if (const std::string_view other = country_.OtherWithPostcode(number); !other.empty()) {
-    address_.country = other;  // "London SE1 2AB"
-  }
-  if (MayBeOtherCode(number))
-    address_.doubt = town + " may lie in another country";  // "Victoria 3550"
+  if (MayBeOtherCode(number)) address_.doubt = town + " may lie in another country";
   address_.Lose(number, "it names no town");
   town.resize(start);
   kernel::TrimInPlace(town);
@@ -95,11 +91,13 @@ void PlaceReader::TakeNumberOffTown() {
   }
 }
 
-// Whether it is as long as a postcode, but none of the country's.
+// Whether what stands behind a town may be a postcode of another country: the "3550" of "Victoria
+// 3550" and, in Ireland, the "SE1 2AB" of "London SE1 2AB", but not the year of "Hexham 2019".
 bool PlaceReader::MayBeOtherCode(std::string_view number) const {
   constexpr size_t kShortestCode = 4;
-  return number.size() >= kShortestCode && !IsYear(number) && kernel::AreDigits(number) &&
-         !country_.BeginsPostcode(number);
+  const bool has_length = number.size() >= kShortestCode && kernel::AreDigits(number);
+  return !IsYear(number) && !country_.BeginsPostcode(number) &&
+         (has_length || !country_.OtherWithPostcode(number).empty());
 }
 
 // Lists without a column for the town have it on the last line, and so do rows that have slipped.

@@ -23,16 +23,18 @@ void PlaceReader::ReadCountryOfPostcode() {
   if (may_be_foreign) {
     address_.doubt = address_.postcode + " may be a postcode of another country";
   }
-  if (EndsWithOtherState(address_.postcode)) address_.country = address_.postcode;
+  if (EndsWithOtherState(kernel::Upper(address_.postcode))) address_.country = address_.postcode;
 }
 
-// "VIC 3056" and "Naples FL 34102", but "FL 3" is the third floor.
+// "Vic 3056" and "Naples FL 34102-1234", but "FL 3" is the third floor, and "burnt down 2019" a
+// note.
 bool PlaceReader::EndsWithOtherState(std::string_view text) const {
   constexpr size_t kShortestCode = 4;
   const std::string_view code = kernel::LastWord(text);
   const std::string_view state = kernel::LastWord(WithoutLastWord(text));
-  return code.size() >= kShortestCode && kernel::AreDigits(code) && kernel::Upper(state) == state &&
-         words_.NamesOtherRegion(state);  // "burnt down 2019"
+  const bool is_code =
+      code.size() >= kShortestCode && code.find_first_not_of("0123456789-") == code.npos;
+  return is_code && kernel::Lower(state) != state && words_.NamesOtherRegion(state);
 }
 
 // Whether a text ends an address and says no more than its country.
