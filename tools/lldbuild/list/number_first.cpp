@@ -367,8 +367,9 @@ bool NumberFirstReader::TakeBeside(const Number& number, std::string_view betwee
   const bool has_name = follows_name || names_.NamesBuilding(building);
   const bool is_beside =
       words_.Has(WordKind::kBeside, last) || (is_rear && (follows_name || !building.empty()));
-  const bool is_part =  // "Rear of 22", but not "lock on 22"
-      is_beside || is_rear || names_.NamesBuilding(building) || kernel::EqualNoCase(last, "of");
+  const bool is_part =  // "Rear of 22" and "Flat on 22", but not "lock on 22"
+      is_beside || is_rear || names_.NamesBuilding(building) || words_.NamesPart(building) ||
+      kernel::EqualNoCase(last, "of");
   if (!is_part) address_.doubt = "nothing tells what " + std::string(between) + " counts";
   if (is_beside && !has_name) address_.doubt = "it lies beside " + std::string(number.whole);
   if (is_beside && has_name) {
