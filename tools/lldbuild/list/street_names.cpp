@@ -160,7 +160,8 @@ size_t StreetNames::EndWithin(std::string_view line) const {
         !words_.Has(WordKind::kFirm, FirstWord(next));
     const bool begins_road =  // "Route 880 blue door", but "Concession 2 Brant"
         is_number && before.data() == line.data() &&
-        (next.empty() || (kernel::IsAlnum(next[0]) && kernel::ToLower(next[0]) == next[0]));
+        (next.empty() || (kernel::IsAlnum(next[0]) && kernel::ToLower(next[0]) == next[0] &&
+                          !country_.IsSmallWord(FirstWord(next))));
     const bool goes_on =
         begins_road || (end + 1 == start && (is_number || ends_name || is_direction));
     const bool is_note = is_small && !goes_on;
