@@ -366,18 +366,19 @@ class CellReader {
            !country_.number_follows_street && words_.StartOfNote(things) == things.size();
   }
 
-  // "4 crates" and "2 doors up from the inn", but neither "4 wants a bill", "4 butts close", "4
-  // bis" nor "4 des Pins"
+  // "4 crates", "2 doors up from the inn" and gas bottles as "47s at the door", but neither "4
+  // wants a bill", "4 butts close", "4 bis" nor "4 des Pins"
   bool CountsSeveral(std::string_view text) const {
     const std::string_view number = kernel::TakeWord(text);
     const std::string_view thing = FirstWord(text);
     const std::string_view street = text.substr(0, words_.Streets().EndWithin(text));
-    if (number.size() > 1 && number.ends_with('s') &&
-        kernel::AreDigits(number.substr(0, number.size() - 1)))
-      return true;
-    return !country_.number_follows_street && std::ranges::all_of(number, kernel::IsDigit) &&
-           thing.size() > 2 && thing.ends_with('s') && !thing.ends_with("ss") &&
-           kernel::Lower(thing) == thing && !words_.Has(settings::WordKind::kRemark, thing) &&
+    if (country_.number_follows_street) return false;
+    const bool is_plural = number.size() > 1 && number.ends_with('s') &&
+                           kernel::AreDigits(number.substr(0, number.size() - 1));
+    if (is_plural) return true;
+    return std::ranges::all_of(number, kernel::IsDigit) && thing.size() > 2 &&
+           thing.ends_with('s') && !thing.ends_with("ss") && kernel::Lower(thing) == thing &&
+           !words_.Has(settings::WordKind::kRemark, thing) &&
            !house_numbers::IsAddition(words_.Habits(), thing) && !country_.IsSmallWord(thing) &&
            !words_.Streets().HasType(street) && names_.RowsOfStreet(text) == 0;
   }
