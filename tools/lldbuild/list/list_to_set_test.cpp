@@ -468,6 +468,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "9 Mill St 2 cords", "S11:^Mill^St; P11:9"},
       {"CAN", "9 Highway 6 closed in winter", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Route 880 2nd driveway", "S11:^Route 880; P11:9"},
+      {"CAN", "9 Rang 4 de la Mer", "S11:^Rang 4 de la Mer; P11:9"},
       {"CAN", "5116 50 St", "S11:^50^St; P11:5116"},
       {"CAN", "588 W 45th Ave", "S11:^W 45th^Ave; P11:588"},
       {"CAN", "5116 50 St bsmt", "S11:^50^St; P11:5116; P22:bsmt"},
@@ -943,7 +944,13 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "7 Main St,\"Sampleton, Mass 09999\"\n9 Main St FL 3,Wexcombe\n",
                       "CAN"),
             "L31:Wexcombe; S11:^Main^St; P11:9; P22:FL 3\n");
-  EXPECT_EQ(Addresses("Address,Town,Eir\n14 Main St,London SE1 9ZZ,\n", "IRL"), "");
+  EXPECT_EQ(
+      Addresses("Address,Town,Eir\n14 Main St,London SE1 9ZZ,\n16 Main St,Cork 1990,\n", "IRL"),
+      "L21:Cork; S11:Main Street; P11:16\n");
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n5 Main St,Sampleton,MA 09999-1234\n"
+                      "7 Main St,Sampleton,Vic 3999\n",
+                      "CAN"),
+            "");
   EXPECT_EQ(Addresses("Address,Address 2,City,Province,Postcode\n"
                       "5 Main St,Denmark,Sampleville,NS,B0K 9Z9\n"
                       "7 Main St,,Denmark,NS,B0K 9Z9\n"
@@ -998,6 +1005,10 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_EQ(Addresses("Name,Address 1,Address 2,Town\nAnn,Mill Farm,by Ashby,Wexcombe\n"
                       "Tom,14 Mill Road,M W F,Wexcombe\n"),
             "L21:Wexcombe; P12:Mill Farm\nL21:Wexcombe; S11:Mill^Road; P11:14\n");
+  EXPECT_EQ(Addresses("Flat,House,Street,Town\nLeft,14,Mill Road,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P11:14; P22:Left\n");
+  EXPECT_EQ(Addresses("Address,Town\nFlat on 1st floor 14 Mill Road,Wexcombe\n"),
+            "L21:Wexcombe; S11:Mill^Road; P11:14\n");
   EXPECT_EQ(Addresses("Flat,House,Street,Town\nlane behind,14,Mill Road,Wexcombe\n"
                       "Flat above,16,Mill Road,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P11:16; P22:Flat\n");
@@ -1981,6 +1992,14 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                       "Mill House,Mill Rd,Ashby\n18 High St,,Ashby\n"),
             "L21:Ashby; S11:High^Street; P11:14\nL21:Ashby; S11:High^Street; P11:16\n"
             "L21:Ashby; S11:Mill^Road; P12:Mill House\nL21:Ashby; S11:High^Street; P11:18\n");
+  // Those of somebody else, and a round, are none of them.
+  EXPECT_EQ(Addresses("Deliver to,Kin,Address,Town\nAnn Lee,5 Mill Rd,14 High St,Ashby\n"),
+            "L21:Ashby; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("Job 1,Job 2,Lives,Town\n14 High St,,5 Gas Lane,Ashby\n"
+                      "Rose Cottage,Mill Rd,7 Gas Lane,Ashby\n"),
+            "L21:Ashby; S11:Gas^Lane; P11:5\nL21:Ashby; S11:Gas^Lane; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Round,Town\n14 High St,Mill Rd,Ashby\n16 High St,North,Ashby\n"),
+            "L21:Ashby; S11:High^Street; P11:14\nL21:Ashby; S11:High^Street; P11:16\n");
   EXPECT_EQ(Addresses("House,Road,Town\n14 High St,Newtown,Wexcombe\n2 Gas Cottages,Kidgate,Louth\n"
                       "The Barn,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; L31:Newtown; S11:High^Street; P11:14\n"
