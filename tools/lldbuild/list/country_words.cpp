@@ -262,7 +262,7 @@ bool CountryWords::NamesPart(std::string_view text) const {
 }
 
 bool CountryWords::IsPart(std::string_view text) const {
-  if (text == "left") return false;  // who lived there, unlike the flat "Left"
+  if (text == "left" || text == "LEFT") return false;  // who lived there, unlike the flat "Left"
   const std::vector<std::string_view> words = kernel::Split(text, ' ');
   // But the "Garden" may be one, and "left 2018" is a note.
   const auto names_floor = [&](std::string_view word) {
