@@ -267,11 +267,14 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
     const std::string_view first = FirstWord(name);
     return country_.IsSmallWord(first) && kernel::Lower(first) == first && HasOwnCapitals(name);
   };
-  const bool is_name =  // "9 des Pins" and "the Lodge"
-      !address.number.empty() || words_.Streets().HasType(address.street) ||
+  const bool is_name =  // "9 des Pins", "de Kolk 9" and "the Lodge"
+      country_.number_follows_street ||
+      (!address.number.empty() && words_.Habits().has_directions) ||
+      words_.Streets().HasType(address.street) ||
       words_.Has(settings::WordKind::kArticle, FirstWord(address.street));
   if (is_beside(address.street) && !is_name) {
     address.LoseNote(std::exchange(address.street, {}));
+    if (!address.number.empty()) address.doubt = "nothing tells its street";
   }
   const std::string names = std::exchange(address.locality, {});
   for (const std::string_view each : kernel::Split(names, ',')) {
@@ -300,8 +303,8 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   });
   const bool is_small = kernel::Lower(address.town) == address.town;
   constexpr int kManyRows = 5;  // more than have the same note
-  const bool is_no_town = may_be_note && HasOwnCapitals(street + house) &&
-                          (is_small || has_small_word) &&
+  const std::string others = street + house + address.locality + address.firm + address.owner;
+  const bool is_no_town = may_be_note && HasOwnCapitals(others) && (is_small || has_small_word) &&
                           names.RowsOfTown(address.town, "") < (is_small ? kManyRows : 2);
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));
   // Name and address may have changed places, but many rows have the same round.

@@ -1005,6 +1005,11 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
   EXPECT_EQ(Addresses("Name,Address 1,Address 2,Town\nAnn,Mill Farm,by Ashby,Wexcombe\n"
                       "Tom,14 Mill Road,M W F,Wexcombe\n"),
             "L21:Wexcombe; P12:Mill Farm\nL21:Wexcombe; S11:Mill^Road; P11:14\n");
+  EXPECT_EQ(Addresses("Name,Address 1,Address 2,Address 3,Address 4\n"
+                      "Ann,Mill Farm,Mill Road,Ashby,Wexcombe\n"
+                      "Mill Inn,The Green,Ashby,bring small lorry,\n"
+                      "Tom,Mill Cottages,No 2,by Ashby,Wexcombe\n"),
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; P12:Mill Farm\n");
   EXPECT_EQ(Addresses("Flat,House,Street,Town\nLeft,14,Mill Road,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P11:14; P22:Left\n");
   EXPECT_EQ(Addresses("Address,Town\nFlat on 1st floor 14 Mill Road,Wexcombe\n"),
