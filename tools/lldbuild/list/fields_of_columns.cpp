@@ -77,10 +77,10 @@ class ColumnJudge {
     FindHouse();
     const size_t line = Find(kLine);
     const auto is_first = [](const std::string& name) { return name.ends_with('1'); };
-    const bool is_second =  // "Steading,Address 2"
+    const bool is_second =  // "Steading,Address 2" and "Townland,Address 2"
         line > 0 && line == Street() && names_.Cell(line).ends_with('2') &&
         std::ranges::none_of(names_.cells, is_first);
-    if (is_second && IsFree(line - 1)) uses_[line - 1] = kLine;
+    if (is_second && (IsFree(line - 1) || uses_[line - 1] == kVillage)) uses_[line - 1] = kLine;
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (IsOfOther(column)) uses_[column] = kUnused;
     }
@@ -175,7 +175,7 @@ class ColumnJudge {
           const bool may_have_it = IsUnknown(uses_[other]) || uses_[other] == kCode;
           if (may_have_it && HoldsCodes(other)) return HoldsCodes(column);
         }
-        return true;
+        return !HoldsHouses(column);  // "P/U"
       default:
         return true;
     }

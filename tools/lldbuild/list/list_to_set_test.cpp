@@ -1471,6 +1471,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"Plot 6, Mill Rd allotments\"", "nothing tells that post comes there"},
       {"LPG", "\"Lock-up 7, Mill Rd\"", "nothing tells that post comes there"},
       {"LPG", "\"Berth 7, Mill Rd\"", "nothing tells that post comes there"},
+      {"LPG", "\"Unit 2 or 3, Mill Rd\"", "Unit 2 or 3, Mill Rd leaves it open"},
+      {"LPG", "\"Rose Cott + Ivy Cott, Mill Rd\"", "may be either"},
       {"LPG", "Rear of 14 Mill Rd", "nothing tells that post comes there"},
       {"NLD", "perron 2", "nothing tells that post comes there"},
       {"DEU", "Garage 7", "nothing tells that post comes there"},
@@ -1988,6 +1990,12 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
             "L21:Ashby; P12:Rose Farm\nL21:Ashby; P12:Mill House\n"
             "L21:Ashby; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("Townland,Addr 2,Town\nPrizon,,Balla\nReen,,Balla\n", "IRL"),
+            "L21:Balla; P12:Prizon\nL21:Balla; P12:Reen\n");
+  EXPECT_EQ(Addresses("Pupil,P/U,Hrs\nAnn,\"14 High St, Ashby\",2\n"),
+            "L21:Ashby; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("House,Road,Town\nRAPID 312,High Road,Ashby\n", "NZL"),
+            "L21:Ashby; S21:High^Road; P11:312\n");
   // Lines have any name, and the next ones may be half full of notes.
   EXPECT_EQ(Addresses("Del 1,Del 2,Town\nRose Cottage,Mill Rd,Ashby\n14 High St,,Ashby\n"
                       "Mill House,High St,Ashby\n"),

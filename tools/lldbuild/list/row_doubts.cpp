@@ -161,8 +161,9 @@ void RowNames::DoubtName(const std::string& house) {
   const bool is_road =  // "Highway 3 E"
       indexes::EndsInNumberedRoad(words_.Habits(), std::string_view(house).substr(0, number));
   if (is_road) address_.doubt = house + " is a road";
-  const bool is_choice =
-      kernel::AnyWord(house, [this](auto word) { return words_.Has(WordKind::kOr, word); });
+  const bool is_choice = kernel::AnyWord(house, [this](std::string_view word) {
+    return word == "+" || words_.Has(WordKind::kOr, word);  // "Rose Cottage + Ivy Cottage"
+  });
   if (is_choice) address_.doubt = house + " may be either";
   const bool is_county = !words_.CountyOf(house).empty() && !words_.NamesHouse(house);
   if (is_county) address_.doubt = house + " is a county";

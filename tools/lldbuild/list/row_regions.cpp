@@ -60,9 +60,10 @@ bool PlaceReader::EndsWithOtherLetters(std::string_view town) const {
 void PlaceReader::TakeCountryOffTown() {
   std::string& town = address_.town;
   const bool has_own_code = country_.IsSurelyOwn(address_.postcode);
-  const bool lies_abroad = !has_own_code &&
-                           words_.AllProvinces().Find(address_.county) == nullptr &&
-                           list_.RowsOfTown(town, "") < 3 && words_.LiesAbroad(town);
+  const bool lies_abroad =
+      !has_own_code && words_.AllProvinces().Find(address_.county) == nullptr &&
+      list_.RowsOfTown(town, "") < 3 &&
+      (words_.LiesAbroad(town) || (address_.postcode.empty() && words_.NamesOtherRegion(town)));
   if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town) || lies_abroad) {
     address_.country = town;
   }
