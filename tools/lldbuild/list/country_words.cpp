@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/indexes/house_numbers/ordinals.h"
+#include "engine/indexes/numbered_roads.h"
 #include "engine/settings/records/tokeniser_record.h"
 #include "engine/settings/settings.h"
 #include "engine/tokeniser/regions.h"
@@ -220,8 +221,10 @@ bool CountryWords::IsHouseInStreet(std::string_view text) const {
   }
   const std::string_view number = kernel::TakeWord(text);
   const char first = kernel::CharAt(text, 0);
+  const bool is_numbered =  // "5214 Twp Rd 322" and "31115 RR 42"
+      !indexes::NumberOfRoad(*record_, text).empty() || Has(WordKind::kRoute, FirstWord(text));
   return kernel::IsDigit(kernel::CharAt(number, 0)) && kernel::ToUpper(first) == first &&
-         streets_.HasType(text.substr(0, streets_.EndWithin(text)));
+         (is_numbered || streets_.HasType(text.substr(0, streets_.EndWithin(text))));
 }
 
 bool CountryWords::EndsLikeHouse(std::string_view name) const {

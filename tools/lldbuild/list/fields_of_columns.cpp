@@ -162,8 +162,11 @@ class ColumnJudge {
         return !MostHold(column, is_no_name);
       case kRound:
         return !HoldsRoads(column);
-      case kNumber:
-        return any_holds(kernel::HasDigit);
+      case kNumber:  // but "Nr" may be the town near by
+        return 8 * std::ranges::count_if(
+                       rows_,
+                       [&](const ListRow& row) { return kernel::HasDigit(row.Cell(column)); }) >
+               CountFilled(column);
       case kBox:
         return MostHold(column, kernel::HasDigit);
       case kCountry:
@@ -301,6 +304,11 @@ class ColumnJudge {
     }
   }
 
+  std::ptrdiff_t CountFilled(size_t column) const {
+    return std::ranges::count_if(rows_,
+                                 [&](const ListRow& row) { return !row.Cell(column).empty(); });
+  }
+
   // How many of its neighbours have a street or what stands below it.
   int CountBeside(size_t column) const {
     const auto is_of_address = [this](size_t other) {
@@ -316,9 +324,11 @@ class ColumnJudge {
     const bool has_lines =  // which may end with the town
         std::ranges::count_if(uses_, HoldsStreet) > 1 ||
         MostHold(Street(), [](std::string_view text) { return text.find(',') != text.npos; });
-    if (has_lines || column < Street() || beside == 0 || Has(kVillage) || Has(kArea) ||
-        !CanHold(column, kTown))
-      return false;
+    const size_t village = Find(kVillage);  // "Village,Nr", and not all lie in one
+    const bool is_wider = (column + 1 == village || column == village + 1) &&
+                          CountFilled(column) > CountFilled(village);
+    const bool may_have_town = is_wider || !(column < Street() || Has(kVillage) || Has(kArea));
+    if (has_lines || beside == 0 || !may_have_town || !CanHold(column, kTown)) return false;
     const auto is_name = [this](std::string_view text) {
       const bool is_person = text.find(' ') != text.npos && words_.BeginsLikePerson(text);
       const bool has_number =  // unlike "Dublin 4"
@@ -327,12 +337,14 @@ class ColumnJudge {
              KindOfPlace(text, words_) == PlaceKind::kPlace;
     };
     std::set<std::string_view> names;
-    std::map<std::string_view, std::string_view> towns;  // of the streets
+    std::map<std::string_view, std::string_view> towns;  // of the streets or villages
     int recur = 0, differ = 0;
     for (const ListRow& row : rows_) {
       const std::string_view name = row.Cell(column);
       names.insert(name);
-      const auto [street, is_new] = towns.try_emplace(row.Cell(Street()), name);
+      const std::string_view place = row.Cell(is_wider ? village : Street());
+      if (place.empty()) continue;
+      const auto [street, is_new] = towns.try_emplace(place, name);
       recur += is_new ? 0 : 1;
       differ += street->second == name ? 0 : 1;
     }
@@ -398,13 +410,18 @@ class ColumnJudge {
     if (!is_named && beside < uses_.size() && IsFree(beside) && HoldsNumbers(beside)) take(beside);
   }
 
-  // Whether most are numbers of houses, which differ more than what else is counted, or names.
+  // Whether most are numbers of houses, which differ more than what else is counted, or names. In
+  // British streets most are small, unlike the numbers of pupils.
   bool HoldsNumbers(size_t column) const {
     constexpr size_t kFewestRows = 8, kLongest = 6, kManyNumbers = 16;
+    constexpr long kSmall = 100;
+    const bool may_be_great = !words_.Country().HasLetters() || words_.Habits().has_directions;
+    const auto is_small = [](std::string_view text) { return kernel::ToLong(text) < kSmall; };
     std::set<std::string_view> numbers;
     for (const ListRow& row : rows_) numbers.insert(row.Cell(column));
     return rows_.size() >= kFewestRows &&
            numbers.size() > std::min(rows_.size() / 2, kManyNumbers) &&
+           (may_be_great || MostHold(column, is_small)) &&
            MostHold(column, [&](std::string_view text) {
              return words_.EndsLikeHouse(text) ||
                     (kernel::IsDigit(text[0]) && text.size() <= kLongest &&

@@ -1990,6 +1990,16 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_EQ(Addresses("Where,Town/Village\nRose Farm,Ashby\nMill House,Ashby\n14 High St,Ashby\n"),
             "L21:Ashby; P12:Rose Farm\nL21:Ashby; P12:Mill House\n"
             "L21:Ashby; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("Address,Village,Nr\n14 High St,,Wexcombe\n2 Mill Rd,Ashby,Wexcombe\n"
+                      "3 Mill Rd,Ashby,Wexcombe\n4 Mill Rd,Ashby,Wexcombe\n5 Mill Rd,,Louth\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; P11:2\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; P11:3\n"
+            "L21:Wexcombe; L31:Ashby; S11:Mill^Road; P11:4\nL21:Louth; S11:Mill^Road; P11:5\n");
+  EXPECT_EQ(
+      Addresses("Sign,Town\n31115 RR 42,Ashby\n5214 Twp Rd 322,Ashby\n9 50 St,Ashby\n", "CAN"),
+      "L31:Ashby; S11:^RR 42; P11:31115\nL31:Ashby; S11:^Twp Rd 322; P11:5214\n"
+      "L31:Ashby; S11:^50^St; P11:9\n");
   EXPECT_EQ(Addresses("Townland,Addr 2,Town\nPrizon,,Balla\nReen,,Balla\n", "IRL"),
             "L21:Balla; P12:Prizon\nL21:Balla; P12:Reen\n");
   EXPECT_EQ(Addresses("Pupil,P/U,Hrs\nAnn,\"14 High St, Ashby\",2\n"),
@@ -2108,8 +2118,16 @@ TEST_F(List, TakesNoNumberOfARowForAHouse) {
   // They are known by their fields beside the few farms with a name.
   EXPECT_THAT(Addresses("Farm name,RRN,Road,Town\n,1184,Ashby Rd,Wexcombe\n,87,Mill Rd,Wexcombe\n"
                         "Dale,642,Ashby Rd,Wexcombe\n,21,High St,Wexcombe\n,415,Mill Rd,Wexcombe\n"
-                        ",96,Park Rd,Wexcombe\n,17,High St,Wexcombe\n,508,Ashby Rd,Wexcombe\n"),
+                        ",96,Park Rd,Wexcombe\n,17,High St,Wexcombe\n,508,Ashby Rd,Wexcombe\n",
+                        "AUS"),
               testing::AllOf(HasSubstr("P11:642; P12:Dale\n"), HasSubstr("P11:96\n")));
+  // But schools count their pupils.
+  EXPECT_EQ(
+      Addresses("School,NOR,Road,Town\nAshby,312,Ashby Rd,Wexcombe\nDale,87,Mill Rd,Wexcombe\n"
+                "Hopton,642,Park Rd,Wexcombe\nMill,210,High St,Wexcombe\n"
+                "Park,415,Dale Rd,Wexcombe\nWest,96,North Rd,Wexcombe\n"
+                "North,170,West Rd,Wexcombe\nSouth,508,East Rd,Wexcombe\n"),
+      "");
   // What has the name of a part of addresses may hold something else.
   for (const char* list :
        {"Lane,Heat,Street,Number,Town,PC\n3,2,High St,14,Wexcombe,AB1 2CD\n",
