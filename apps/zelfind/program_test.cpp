@@ -257,6 +257,16 @@ TEST_F(Program, AnotherEngineBringsBackTheTextOfTheLastSearchUntilTheNextLetter)
   });
 }
 
+TEST_F(Program, LettersThatNoAddressHasAreNotSearchedFor) {
+  Session(TestInstallation(), [this](Operator& person) {
+    QApplication::clipboard()->setText("Αθήνα");
+    person.Press("Ctrl+V");
+    EXPECT_EQ(person.SearchText(), "");
+    EXPECT_TRUE(Operator::Await([this] { return !answers_.asked.empty(); }));
+    EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("'Αθήνα' has letters")));
+  });
+}
+
 TEST_F(Program, WhatIsTypedBehindALineIsForItsList) {
   Session(TestInstallation(), [](Operator& person) {
     auto type_ahead = [&](const char* line) {

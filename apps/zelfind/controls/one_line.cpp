@@ -1,6 +1,9 @@
 #include "apps/zelfind/controls/one_line.h"
 
+#include <QLineEdit>
 #include <QRegularExpression>
+
+#include "apps/zelfind/texts.h"
 
 namespace zelfind {
 namespace {
@@ -33,6 +36,17 @@ QValidator::State OneLine::validate(QString& text, int& caret) const {
   caret = static_cast<int>(text.size());
   text += behind;
   return Acceptable;
+}
+
+AddressText::AddressText(QLineEdit& field)
+    : StorableText(field, [&field](const QString& text) {
+        gui::TellNotStorable(&field, text, text::kNotPastable);
+      }) {}
+
+QValidator::State AddressText::validate(QString& text, int& caret) const {
+  if (!has_tabs) OneLine().validate(text, caret);
+  gui::TakePlainLetters(text);
+  return StorableText::validate(text, caret);
 }
 
 }  // namespace zelfind

@@ -21,24 +21,6 @@
 #include "gui/framework/qt/text.h"
 #include "kernel/text/characters.h"
 
-namespace zelfind {
-
-// What an address line may hold.
-class AddressText : public gui::StorableText {
- public:
-  using gui::StorableText::StorableText;
-
-  State validate(QString& text, int& caret) const override {
-    if (!has_tabs) OneLine().validate(text, caret);
-    gui::TakePlainLetters(text);
-    return gui::StorableText::validate(text, caret);
-  }
-
-  bool has_tabs = false;  // that part the elements of a layout, for the other program
-};
-
-}  // namespace zelfind
-
 // The field of one line.
 class KXCAddressEdit : public QLineEdit {
  public:
@@ -87,8 +69,7 @@ class KXCAddressEdit : public QLineEdit {
   }
 
  private:
-  zelfind::AddressText rules_{
-      *this, [this](const QString& text) { gui::TellNotStorable(this, text, text::kNotPastable); }};
+  zelfind::AddressText rules_{*this};
   QString shown_;  // before the person changed it
   bool last_key_was_digit_ = false;
 };

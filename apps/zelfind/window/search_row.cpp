@@ -66,7 +66,7 @@ void SearchRow::CreateFields() {
 
   for (QLineEdit* line : {history_->lineEdit(), static_cast<QLineEdit*>(edit_)}) {
     line->setMaxLength(kLongestSearch);
-    line->setValidator(new OneLine(line));
+    line->setValidator(new AddressText(*line));
     line->setFont(edit_->font());
     line->setTextMargins(gui::Characters(this, 0.6), 0, 0, 0);
     connect(line, &QLineEdit::textEdited, [this] { on_typed(); });
