@@ -5,6 +5,7 @@
 #include <QtCore/qtestsupport_core.h>
 #include <QApplication>
 #include <QComboBox>
+#include <QLabel>
 #include <QMessageBox>
 
 #include "apps/zelfind/commands.h"
@@ -16,6 +17,7 @@
 #include "gui/framework/qt/popup_window.h"
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
+#include "gui/framework/windows/message_box.h"
 #include "kernel/patient_clock.h"
 #include "platform/desktop/testing/test_display.h"
 #include "samples/testing/running_server.h"
@@ -123,6 +125,18 @@ TEST_F(AtTheDesk, AHotKeyAndAFewLettersBringAnAddressWithItsAccents) {
 }
 
 // The program sees nothing before all has been typed.
+TEST_F(AtTheDesk, AHotKeyThatDoesNotWorkIsNamedWithTheReason) {
+  std::string settings = installation_.folder.Read("kxwserve.ini");
+  settings.insert(settings.find("\n+ALT+P "), "\n+CTRL+FOO");
+  installation_.folder.Write("kxwserve.ini", settings);
+  answers_.dialogs.push_back([](QDialog& dialog) {
+    EXPECT_THAT(gui::FindControl<QLabel>(&dialog, CMessageBox::kTextId)->text().toStdString(),
+                HasSubstr("'CTRL+FOO': there is no such key"));
+    dialog.reject();
+  });
+  Session(TestDisplay::kWithWindowManager, [](Operator&) {});
+}
+
 TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForTheWindow) {
   Session(TestDisplay::kWithWindowManager, [](Operator& person) {
     const TestForm editor;

@@ -237,8 +237,10 @@ void CStatusManager::DefineHotKeys() {
     if (is_beaten) status = kUnknownHotKey;
     if (status == 0) continue;
     KXLogMessage(KXErrorText(status));
-    failures.push_back(gui::Text(text::kCannotDefineHotKey, line));
-    if (is_beaten) failures.back() += ": " + gui::Text(text::kSameHotKey, winner->second);
+    const std::string why = is_beaten           ? gui::Text(text::kSameHotKey, winner->second)
+                            : key_of(line) != 0 ? gui::Text(text::kHeldHotKey)
+                                                : gui::Text(text::kNoSuchHotKey);
+    failures.push_back(gui::Text(text::kCannotDefineHotKey, line) + ": " + why);
     CErrorLog::Instance().Report(status, failures.back());
   }
   if (!failures.empty()) {
