@@ -298,6 +298,8 @@ TEST_F(Wizard, ContentsAreChosenEditedAndImported) {
     import(forms::kYes, "");
     import(forms::kYes, folder.Write("binary.txt", std::string(4, '\0')));
     EXPECT_THAT(Answer().text, StartsWith("Error while importing file.\n"));
+    import(forms::kYes, folder.Write("empty.txt", "\r\n"));
+    EXPECT_THAT(Answer().text, StartsWith("This file has no entries"));
     import(forms::kNo, folder.Write("more.txt", "Maybe\r\n\r\n"));
     EXPECT_THAT(Items(kEntries), ElementsAre("No", "Aye", "Maybe"));
     import(forms::kYes, folder.Write("greek.txt", "Αθήνα\r\n"));

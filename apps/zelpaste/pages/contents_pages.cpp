@@ -242,11 +242,16 @@ class WizardForm7 : public Page {
     FRMShowWaitCursor();
     std::vector<std::string> entries = replaces ? std::vector<std::string>() : ghWizard7Layout;
     std::vector<std::string> changed;
+    const size_t count_before = entries.size();
     status = ImportEntries(handle, entries, changed);
     if (status != 0) {
       Warn("Error while importing file.\n" + LogFailure("Error importing file.", status) +
                "\n\nIt must be a plain text file, in UTF-8 for example.",
            "Error");
+      return false;
+    }
+    if (entries.size() == count_before) {
+      Warn("This file has no entries, so the list is as it was.", "Import");
       return false;
     }
     ghWizard7Layout = std::move(entries);
