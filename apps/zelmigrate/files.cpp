@@ -33,7 +33,9 @@ KXStatus Abort(Run& run, const char* headline, const std::string& file, KXStatus
 KXStatus ReadFile(std::string* name, const char* extension, uint32_t flags, std::string* content) {
   KXFileHandle handle;
   const std::string given = *name;
-  RETURN_IF_ERROR(KXFileOpen(name, nullptr, given.c_str(), extension, flags, &handle));
+  const KXStatus status = KXFileOpen(name, nullptr, given.c_str(), extension, flags, &handle);
+  if (status == kFileNotFound) return KXReportError(status, given);  // nobody else names the file
+  RETURN_IF_ERROR(status);
   const kernel::File file(handle);
   return kernel::ReadWholeFile(handle, content);
 }
