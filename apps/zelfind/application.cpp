@@ -37,9 +37,15 @@ bool WantsSingleInstance() {
 }
 
 KXStatus HandOverToRunningCopy() {
+  std::string arguments = "-Q zelfind";
+  std::string search_text = KXGetProgramInfo().search_text;
+  std::erase(search_text, '"');
+  if (!search_text.empty()) arguments += " 1 \"\" \"" + search_text + '"';
+
   tagTASKINFO task = {};
   // Should this fail, the running copy is still there for its hot key.
-  (void)KXTaskCreate(kernel::JoinPath(KXProgramDir(), "zelshow.EXE").c_str(), "-Q zelfind", &task);
+  (void)KXTaskCreate(kernel::JoinPath(KXProgramDir(), "zelshow.EXE").c_str(), arguments.c_str(),
+                     &task);
   return KXReportError(kAlreadyRunning, "Zim Instance already running");
 }
 

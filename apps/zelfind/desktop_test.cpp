@@ -848,6 +848,20 @@ TEST_F(OnTheDesktop, ASecondStartBringsTheFirstForward) {
   }
 }
 
+TEST_F(OnTheDesktop, ASecondStartHandsItsSearchToTheFirst) {
+  installation_.folder.Write("vurived.ini",
+                             installation_.folder.Read("vurived.ini") + "UIAllowTypedown=No\n");
+  Start();
+  const TestForm form(5);
+  std::vector<std::string> command = installation_.Command();
+  command.push_back("-RUN:12 high street, anytown");
+  EXPECT_EQ(TestProcess(command).Wait(), 0);
+  EXPECT_TRUE(Eventually([&] {
+    if (HasFocus()) display_.Press("Return");
+    return form.Text().find("12 High Street") != std::string::npos;
+  }));
+}
+
 TEST(WithoutADisplay, TheProgramSaysSoInOneLine) {
   for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) unsetenv(name);
   EXPECT_EXIT(execl(ZEL_BIN "/zelfind", "zelfind", nullptr), testing::ExitedWithCode(1),
