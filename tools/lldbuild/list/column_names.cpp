@@ -28,28 +28,30 @@ constexpr struct {
 } kColumnNames[] = {
     {kFirm, kFirms},
     {kFlat,
-     " subbuilding saon sao adresszusatz zusatz wohnungs toevoeging toev huisletter "
+     " subbuilding sbn saon sao adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
     {kPremise,
-     " paon pao house hse door civic building premise premises prem property prop dwelling stair "
+     " paon pao house hse hs bna door civic building premise premises prem property prop dwelling "
+     "stair "
      "closeno streetnumber streetno stno rapid bldg haus hnr huis civique "
      "ty rhif "},
     {kLine,
      " address addr add addressline line streetaddress location situation adresse adresszeile "
      "anschrift adres adresregel cyfeiriad "},
     {kRoad,
-     " street st road lane estate thoroughfare dependentthoroughfare strase strasse "
+     " street st stm road lane voie estate thoroughfare dependentthoroughfare strase strasse "
      "strasen strassen str straat openbareruimte rue stryd "},
     {kRoadPart,
      " streettype sttype streettypecode streetsuffix streetdirection direction roadtype "},
     {kBox, " pobox box postfach postbus "},
     {kRound, " rd ruraldelivery "},
     {kVillage,
-     " locality dependentlocality village vill townland tland suburb district "
+     " locality dependentlocality ddl village vill townland tland suburb district "
      "neighbourhood neighborhood hamlet ortsteil ot pentref "},
     {kArea, " area community parish sub "},
     {kTown,
-     " town twn tn city posttown postoffice po place where municipality ort stadt wohnort "
+     " town twn tn ptn city posttown postoffice po place where municipality muni ort "
+     "stadt wohnort "
      "plaats woonplaats wpl stad ville municipalite tref baile "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
@@ -69,14 +71,15 @@ bool IsAmong(std::string_view words, std::string_view word) {
 // The names may be in any language.
 bool SaysUnit(std::string_view word) {
   constexpr WordKind kKinds[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kPlot};
-  return word.size() > 1 && std::ranges::any_of(kKinds, [&](WordKind kind) {
+  const bool is_of_route = word == "stop";
+  return word.size() > 1 && !is_of_route && std::ranges::any_of(kKinds, [&](WordKind kind) {
            return settings::IsKnownAnywhere(kind, word);
          });
 }
 
 // It is the house's, unless the name speaks of a unit: "Apartment No".
 bool SaysNumber(std::string_view word) {
-  return word == "n" || settings::IsKnownAnywhere(WordKind::kNumber, word);
+  return word == "n" || word == "nmbr" || settings::IsKnownAnywhere(WordKind::kNumber, word);
 }
 
 ColumnUse ListedUse(std::string_view word) {

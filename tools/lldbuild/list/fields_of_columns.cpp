@@ -178,7 +178,9 @@ class ColumnJudge {
           const bool may_have_it = IsUnknown(uses_[other]) || uses_[other] == kCode;
           if (may_have_it && HoldsCodes(other)) return HoldsCodes(column);
         }
-        return !HoldsHouses(column);  // "P/U"
+        return !HoldsHouses(column) &&  // "P/U"
+               (!words_.Country().postcodes.starts_with('A') ||
+                MostHold(column, kernel::HasLetter));
       default:
         return true;
     }

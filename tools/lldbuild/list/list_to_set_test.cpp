@@ -2002,6 +2002,10 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
       "L31:Ashby; S11:^50^St; P11:9\n");
   EXPECT_EQ(Addresses("Townland,Addr 2,Town\nPrizon,,Balla\nReen,,Balla\n", "IRL"),
             "L21:Balla; P12:Prizon\nL21:Balla; P12:Reen\n");
+  EXPECT_EQ(Addresses("P/U time,P/U point,Town\n0745,14 High St,Ashby\n"),
+            "L21:Ashby; S11:High^Street; P11:14\n");
+  EXPECT_EQ(Addresses("Stop,Hse #,St/Ave,City\n2,14,High St,Ashby\n", "CAN"),
+            "L31:Ashby; S11:^High^St; P11:14\n");
   EXPECT_EQ(Addresses("Pupil,P/U,Hrs\nAnn,\"14 High St, Ashby\",2\n"),
             "L21:Ashby; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("House,Road,Town\nRAPID 312,High Road,Ashby\n", "NZL"),
