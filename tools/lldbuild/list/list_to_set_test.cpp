@@ -938,6 +938,9 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "5 Mill Road,Sydney,\n",
                       "NZL"),
             "");
+  EXPECT_EQ(Addresses("Address,Town\n\"5 Mill Road, Sampleton, Tasmania\",\n"
+                      "7 Mill Road,Washington\n"),
+            "L21:Washington; S11:Mill^Road; P11:7\n");
   EXPECT_EQ(Addresses("Address,Town,County\n5 Mill Road,Sampleton,Co. Down\n", "IRL"), "");
   EXPECT_EQ(Addresses("Address\n\"Sampleton, MA\"\n", "IRL"), "");
   EXPECT_EQ(Addresses("Address,Town\n\"5 Main St, Sampleton FL 99999\",\n"

@@ -60,10 +60,12 @@ bool PlaceReader::EndsWithOtherLetters(std::string_view town) const {
 void PlaceReader::TakeCountryOffTown() {
   std::string& town = address_.town;
   const bool has_own_code = country_.IsSurelyOwn(address_.postcode);
+  const bool is_other_state =  // "14 Mill Road, Hobart, Tasmania", but Washington is British too
+      address_.postcode.empty() && parts_.size() > 1 && !EndsWithStreet(parts_.back().text) &&
+      words_.NamesOtherRegion(town);
   const bool lies_abroad =
       !has_own_code && words_.AllProvinces().Find(address_.county) == nullptr &&
-      list_.RowsOfTown(town, "") < 3 &&
-      (words_.LiesAbroad(town) || (address_.postcode.empty() && words_.NamesOtherRegion(town)));
+      list_.RowsOfTown(town, "") < 3 && (words_.LiesAbroad(town) || is_other_state);
   if (words_.NamesOtherCountry(town) || EndsWithOtherLetters(town) || lies_abroad) {
     address_.country = town;
   }
