@@ -77,10 +77,12 @@ class ColumnJudge {
     FindHouse();
     const size_t line = Find(kLine);
     const auto is_first = [](const std::string& name) { return name.ends_with('1'); };
-    const bool is_second =  // "Steading,Address 2" and "Townland,Address 2"
+    const bool is_second =  // "Steading,Address 2"
         line > 0 && line == Street() && names_.Cell(line).ends_with('2') &&
         std::ranges::none_of(names_.cells, is_first);
-    if (is_second && (IsFree(line - 1) || uses_[line - 1] == kVillage)) uses_[line - 1] = kLine;
+    const bool has_townlands =  // which are all that most rows have: "Townland,Address 2"
+        is_second && uses_[line - 1] == kVillage && !IsMostlyFilled(rows_, line);
+    if (is_second && (IsFree(line - 1) || has_townlands)) uses_[line - 1] = kLine;
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (IsOfOther(column)) uses_[column] = kUnused;
     }

@@ -2013,6 +2013,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Ashby; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("House,Road,Town\nRAPID 312,High Road,Ashby\n", "NZL"),
             "L21:Ashby; S21:High^Road; P11:312\n");
+  EXPECT_EQ(Addresses("Village,Address 2,Town\nAshby,14 High St,Wexcombe\n"),
+            "L21:Wexcombe; L31:Ashby; S11:High^Street; P11:14\n");
   // Lines have any name, and the next ones may be half full of notes.
   EXPECT_EQ(Addresses("Del 1,Del 2,Town\nRose Cottage,Mill Rd,Ashby\n14 High St,,Ashby\n"
                       "Mill House,High St,Ashby\n"),
