@@ -54,6 +54,9 @@ void ListNames::Learn(const ListedAddress& address) {
   has_notes_ |= address.has_note;
   persons_ += address.is_persons ? 1 : 0;
   firms_ += address.is_firms ? 1 : 0;
+  if (!address.town.empty()) {
+    ++(kernel::Lower(address.town) == address.town ? small_towns_ : other_towns_);
+  }
   ++codes_[address.postcode];
   if (!address.elsewhere.empty()) ++elsewhere_[address.elsewhere];
   names_below_streets_ += address.below_street.empty() ? 0 : 1;

@@ -23,6 +23,8 @@ class ListNames {
   bool HasNotes() const { return has_notes_; }
   // Whether hardly any of those who have an address there are firms.
   bool IsOfPersons() const { return persons_ > 10 * firms_; }
+  // Whether most of the towns are written in small letters, which tell no note then.
+  bool HasSmallTowns() const { return small_towns_ > other_towns_; }
   // How many rows have the postcode.
   int RowsOfCode(std::string_view postcode) const;
   // How much of a text is the name of a street that another row has in that town; 0 if none has.
@@ -56,6 +58,7 @@ class ListNames {
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0, persons_ = 0, firms_ = 0;
+  int small_towns_ = 0, other_towns_ = 0;  // rows
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
   std::map<std::string, int> places_;    // towns, and villages that are surely ones

@@ -294,16 +294,17 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
 // street must tell that it is one, or other rows, unless the house has a number.
 void ListConverter::Confirm(const ListNames& names, ListedAddress& address) const {
   const std::string &street = address.street, &house = address.house, &unknown = address.unknown;
-  // "flat up steps" and "upstairs", but "wexcombe" is one if all rows have a town.
-  const bool may_be_note =
-      address.town.find(' ') != address.town.npos || names.RowsOfTown("", "") > 0;
+  // "flat up steps" and "upstairs", but "wexcombe" is one if all rows have a town or most are
+  // written so.
+  const bool may_be_note = address.town.find(' ') != address.town.npos ||
+                           (names.RowsOfTown("", "") > 0 && !names.HasSmallTowns());
   const bool has_small_word = kernel::AnyWord(address.town, [this](std::string_view word) {
     constexpr size_t kShortest = 4;  // "Buch a. Buchrain"
     return word.size() >= kShortest && kernel::Lower(word) == word && !country_.IsSmallWord(word);
   });
   const bool is_small = kernel::Lower(address.town) == address.town;
   constexpr int kManyRows = 5;  // more than have the same note
-  const std::string others = street + house + address.locality + address.firm + address.owner;
+  const std::string others = street + house + address.locality;
   const bool is_no_town = may_be_note && HasOwnCapitals(others) && (is_small || has_small_word) &&
                           names.RowsOfTown(address.town, "") < (is_small ? kManyRows : 2);
   if (is_no_town) address.LoseNote(std::exchange(address.town, {}));

@@ -1013,6 +1013,10 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Mill Inn,The Green,Ashby,bring small lorry,\n"
                       "Tom,Mill Cottages,No 2,by Ashby,Wexcombe\n"),
             "L21:Wexcombe; L31:Ashby; S11:Mill^Road; P12:Mill Farm\n");
+  EXPECT_EQ(Addresses("Company,Street,Town\nMill Inn,14 Mill Road,ashby\n"
+                      "Crown Inn,16 high st,wexcombe\nBell Inn,18 High St,\n"),
+            "L21:Ashby; S11:Mill^Road; P11:14; O11:Mill Inn\n"
+            "L21:Wexcombe; S11:High^Street; P11:16; O11:Crown Inn\n");
   EXPECT_EQ(Addresses("Flat,House,Street,Town\nLeft,14,Mill Road,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P11:14; P22:Left\n");
   EXPECT_EQ(Addresses("Address,Town\nFlat on 1st floor 14 Mill Road,Wexcombe\n"),
