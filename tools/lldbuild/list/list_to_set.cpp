@@ -267,10 +267,10 @@ void ListConverter::KeepPlaces(ListedAddress& address) const {
     const std::string_view first = FirstWord(name);
     return country_.IsSmallWord(first) && kernel::Lower(first) == first && HasOwnCapitals(name);
   };
-  const bool is_name =  // "9 des Pins", "de Kolk 9" and "the Lodge"
-      country_.number_follows_street ||
-      (!address.number.empty() && words_.Habits().has_directions) ||
-      words_.Streets().HasType(address.street) ||
+  const bool lies_by =  // "Mill Cottages | No 2 | by Ashby", but "9 des Pins" and "9 y Ddol"
+      kernel::EqualNoCase(FirstWord(address.street), "by");
+  const bool is_name =  // "the Lodge"
+      (!address.number.empty() && !lies_by) || words_.Streets().HasType(address.street) ||
       words_.Has(settings::WordKind::kArticle, FirstWord(address.street));
   if (is_beside(address.street) && !is_name) {
     address.LoseNote(std::exchange(address.street, {}));

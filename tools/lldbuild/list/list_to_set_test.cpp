@@ -1017,6 +1017,8 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Crown Inn,16 high st,wexcombe\nBell Inn,18 High St,\n"),
             "L21:Ashby; S11:Mill^Road; P11:14; O11:Mill Inn\n"
             "L21:Wexcombe; S11:High^Street; P11:16; O11:Crown Inn\n");
+  EXPECT_EQ(Addresses("Address,Town\n9 y Ddol,Wexcombe\n9 le Clos,Wexcombe\n"),
+            "L21:Wexcombe; S11:y Ddol; P11:9\nL21:Wexcombe; S11:le Clos; P11:9\n");
   EXPECT_EQ(Addresses("Flat,House,Street,Town\nLeft,14,Mill Road,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P11:14; P22:Left\n");
   EXPECT_EQ(Addresses("Address,Town\nFlat on 1st floor 14 Mill Road,Wexcombe\n"),
