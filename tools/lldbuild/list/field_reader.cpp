@@ -282,9 +282,10 @@ class CellReader {
   // "which?" anywhere, and in an address "Ashby? Hopton?", "Mill Lane? no, High Street", "12? or
   // 14", "or 44? ask" and "14 - no! 41"; but "Mill Lane? park in drive" has a note.
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
-    bool follows_or = false;  // "Unit 2 or 3"
+    bool follows_or = false;  // "Unit 2 or 3" and "Ashby or Hopton"
     const bool has_word = kernel::AnyWord(cell, [&](std::string_view word) {
-      const bool is_offered = IsOfAddress(use) && follows_or && kernel::IsDigit(word[0]);
+      const bool is_offered =
+          IsOfAddress(use) && follows_or && (kernel::IsDigit(word[0]) || HoldsPlace(use));
       follows_or = words_.Has(settings::WordKind::kOr, word);
       if (is_offered) return true;
       const size_t sign = word.find_first_of("?!,");

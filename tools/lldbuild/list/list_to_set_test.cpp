@@ -460,6 +460,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "\"9 Highway 6, R.R. #1\"", "S11:^Highway 6; P11:9"},
       {"CAN", "9 Grande Allée Est", "S11:^Grande^Allée^E; P11:9"},
       {"CAN", "9 Main St 555-555-0123", "S11:^Main^St; P11:9"},
+      {"CAN", "\"555 555 0123, 9 Main St\"", "S11:^Main^St; P11:9"},
       {"CAN", "9 Highway 7", "S11:^Highway 7; P11:9"},
       {"CAN", "9 Mill Road 11", "S11:^Mill Road 11; P11:9"},
       {"CAN", "9 ch. Haut 2 gallons peinture", "S11:Chemin^Haut; P11:9"},
@@ -725,6 +726,7 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
             "L21:Wexcombe; S11:High^Street; P11:11; P12:The Laurels\n"
             "L21:Wexcombe; S11:High^Street; P12:The Mill\n"
             "L21:Wexcombe; S11:High^Street; P11:13; P21:Flat^2\n");
+  EXPECT_EQ(Addresses("Address,Town\n14 High St,Ashby or Hopton\n"), "");
   EXPECT_EQ(Addresses("Address 1,Address 2,Town\n\"14 High St, gone away\",Nether End,Wexcombe\n"),
             "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("Straße,Hausnummer,Ort\nLindenweg,7 verzogen 2020,Neudorf\n", "DEU"),

@@ -63,7 +63,9 @@ size_t EndOfContact(std::string_view text, size_t start, bool has_label,
   size_t end = start;
   int digits = 0;
   for (size_t at = start; at < text.size(); ++at) {
-    const bool is_next = !has_sign && text[at] == ' ' && begins_number(at + 1);
+    constexpr int kFewestDigits = 7;  // "905 555 0123" is one number
+    const bool may_go_on = kernel::CharAt(text, at + 1) == '0' && digits < kFewestDigits;
+    const bool is_next = !has_sign && text[at] == ' ' && begins_number(at + 1) && !may_go_on;
     if (is_next || !(kernel::IsDigit(text[at]) || kernel::IsAmong(text[at], "+()-/. "))) break;
     if (!kernel::IsDigit(text[at])) continue;
     ++digits;
