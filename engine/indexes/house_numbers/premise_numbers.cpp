@@ -94,9 +94,10 @@ const Number* NumberBehind(const TypedLine& line, const Number& number) {
 }
 
 // Whether the data call the unit as it was typed, "Apartment" for "apt". "2/25" says no word, and
-// needs none where a unit always stands before its house.
+// needs none where a unit always stands before its house. "#2" is Suite 2 as well as Apt 2.
 bool IsCalledSo(const Question& asked, std::string_view name) {
   const Number& typed = asked.typed;
+  if (typed.word == "#") return true;
   const std::string_view word = Runs{name}.Next();
   if (!typed.word.empty() || word.empty()) {
     const auto row_of = [&](std::string_view unit) {

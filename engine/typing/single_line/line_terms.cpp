@@ -109,8 +109,8 @@ void TakeNameOfFlat(const TypedNumbers& numbers, std::string_view& before, std::
 }
 
 // "Havnegade 7,2 4," for "Havnegade 7, 2. sal 4", as the data have it, and "1st Floor, 9 Elm St":
-// the floor would lead to a house that has it. And "30 Elm St,Apt 4B," for "30 Elm St #4B", as a
-// term keeps no sign. In Singapore "05-12" is a unit without it.
+// the floor would lead to a house that has it. And "30 Elm St,#4B," for "30 Elm St #4B". In
+// Singapore "05-12" is a unit without the sign.
 std::string WithPartApart(const TypedNumbers& numbers) {
   const Habits& habits = numbers.ReadBy();
   const bool has_plain_units = habits.hyphen == Habits::Hyphen::kUnit;
@@ -127,7 +127,7 @@ std::string WithPartApart(const TypedNumbers& numbers) {
 
   std::string_view before = numbers.Before(*part),
                    rest = numbers.Behind(door != nullptr ? *door : *part);
-  if (!is_floor && !has_plain_units) own.insert(0, "Apt ");
+  if (!is_floor && !has_plain_units) own.insert(0, "#");
   if (is_floor && !has_own_name) {
     TakeNameOfFlat(numbers, before, rest);
     if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
