@@ -65,10 +65,15 @@ TEST_F(Choice, AHouseIsNotSureWhenTheInputFitsAnotherToo) {
                      "; P11:12; P21:Flat^1\n"
                      "L11:Devon; L21:Newport; S11:High^Street; C11:EX7 2CD; P11:7\n"
                      "; P11:12\n"
+                     "; P11:14; P21:Flat^2\n"
+                     "; P11:14; P21:Unit^2\n"
                      "; P12:Rose House; O11:Sample Cafe\n"
                      "; P12:Ivy House; P21:Unit^1; O11:Sample Cafe\n"
                      "; P12:Fern House; O11:Example Books\n"
                      "@dictionary\nbuiltin=yes\n");
+  EXPECT_EQ(TestClient({.map = "GBR", .engine = framework::kVerificationEngine, .scripted = false})
+                .Search("2/14 High Street, Newport, Devon"),
+            "R5R5");
   const TestClient client({.map = "GBR", .scripted = false});
   EXPECT_EQ(client.Search("7 High Street, Newport"), "R5");
   EXPECT_EQ(client.Search("12 High Street, Newport"), "R5");

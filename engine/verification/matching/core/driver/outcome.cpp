@@ -156,6 +156,8 @@ bool FitsOtherHouse(const SearchState& search) {
 
 bool FitsElsewhere(SLGInstance& instance) {
   const SearchState& search = instance.search;
+  // As Suite 2 and Shop 2 for "2/16 High Street".
+  if (search.best.IsWhole() && !search.alternatives.empty()) return true;
   return search.best.figures.name_score == 0 && (search.fits_elsewhere || FitsOtherHouse(search));
 }
 
