@@ -119,6 +119,11 @@ class TextCutter {
     return word.is_number ? kUnknownNumber : word.is_type ? kUnknownType : kUnknownWord;
   }
 
+  bool IsShortType(std::string_view word) const {
+    const settings::WordRow* type = habits_.words.Find(settings::WordKind::kType, word);
+    return type != nullptr && !kernel::EqualFold(type->forms.front(), word);
+  }
+
   // The 5 of "oddwell 5 ravn road" is a house in that road, and not in a street called Oddwell.
   bool LeadsUnknownName(size_t at) const {
     auto is_unknown_name = [&](size_t word) {
@@ -153,6 +158,9 @@ class TextCutter {
     size_t name = start + words_[start].is_number;
     while (name < end && words_[name].is_left_out) ++name;
     const bool begins_with_type = name + 1 < end && words_[name].is_type && !last.is_type;
+    // "12 St Jhon's Road" lies in no The Street, though "12 Street" may.
+    const bool is_short_type = name + 1 == end && last.is_type && IsShortType(Stretch(name, end));
+    if (is_short_type && way->kind != Kind::kPlace) way->cost = kNoName;
     const bool is_unusual = begins_with_type && !habits_.type_leads && !is_road;
     if (is_unusual && way->kind != Kind::kPlace) way->cost += kTypeInFront;
     // Of "rue nationale gimont" both are the street's, and not two types of a street to Gimont.
