@@ -326,6 +326,15 @@ bool IsWordBeforeNumber(const LeftOver& left_over) {
          kernel::IsDigit(CharAt(left_over.Token().text, house->characters.first));
 }
 
+// The s of "St James's Road", where the data have St James Road.
+bool IsPossessiveOfStreet(const LeftOver& left_over) {
+  constexpr size_t kLength = 2;  // of "'s"
+  return Is(left_over.Left(), datafiles::kStreet) &&
+         kernel::Trim(left_over.text).size() == kLength &&
+         left_over.instance.tables.equivalences->IsPossessive(left_over.Token().text,
+                                                              left_over.gap.from);
+}
+
 constexpr Excuse kExcuses[] = {
     {"the article of a name", IsArticleOfName},
     {"the misspelt type of the street whose name stands beside it", IsTypeBesideName},
@@ -344,6 +353,7 @@ constexpr Excuse kExcuses[] = {
     {"a part of the firm's name", NamesOwnFirm},
     {"how the firm is set up", IsFormOfCompany},
     {"a little word between two parts of a street", IsLinkWithinStreet},
+    {"the s of a possessive, which the data lack", IsPossessiveOfStreet, /*leaves_doubt=*/true},
 };
 
 }  // namespace
