@@ -267,19 +267,32 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
   return is_unlikely ? found.typed : WordsBeside(habits, found, match, data);
 }
 
-bool HasTypeInFront(const Habits& habits, const FoundName& found, const BKSTermMatch& match) {
+bool HasOtherOrder(const Habits& habits, const FoundName& found, const BKSTermMatch& match) {
   const bool may_have_one = match.object == datafiles::kStreet && !habits.type_leads &&
                             match.differences != BKSTermMatch::kReserve;
   if (!may_have_one) return false;
-  const auto type_in = [&](std::string_view word) {
-    return habits.words.Find(settings::WordKind::kType, word);
+  // "5 A Avenue" is Avenue A, and "main st n" N Main St.
+  const auto may_move = [&](std::string_view word) {
+    return word.size() == 1 || kernel::HasDigit(word) ||
+           !house_numbers::DirectionOf(habits, word).empty();
   };
-  const std::string_view last_part = found.text.substr(found.text.rfind(datafiles::kNextItem) + 1);
-  const settings::WordRow* type = type_in(kernel::LastWord(last_part));
-  std::string_view typed = kernel::Trim(found.typed);
-  if (type == nullptr || type_in(kernel::LastWord(typed)) == type) return false;
-  while (!typed.empty()) {
-    if (type_in(kernel::TakeWord(typed)) == type) return true;
+  constexpr char kGaps[] = {' ', datafiles::kNextItem, '\0'};
+  std::string_view name = found.text, typed = kernel::Trim(found.typed);
+  while (!name.empty() && !typed.empty()) {
+    const std::string_view last = name.substr(name.find_last_of(kGaps) + 1);
+    const auto is_last = [&](std::string_view word) {
+      const auto is_row_of_both = [&](settings::WordKind kind) {
+        const settings::WordRow* row = habits.words.Find(kind, last);
+        return row != nullptr && row == habits.words.Find(kind, word);
+      };
+      return kernel::EqualFold(last, word) || is_row_of_both(settings::WordKind::kType) ||
+             is_row_of_both(settings::WordKind::kNameEnding);
+    };
+    const std::string_view word = kernel::LastWord(typed);
+    if (!is_last(word))
+      return !may_move(last) && !may_move(word) && kernel::AnyWord(typed, is_last);
+    name.remove_suffix(std::min(last.size() + 1, name.size()));
+    typed = kernel::Trim(typed.substr(0, typed.size() - word.size()));
   }
   return false;
 }

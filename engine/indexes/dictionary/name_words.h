@@ -38,10 +38,10 @@ inline bool IsAllOf(std::string_view term, const BKSTermMatch& match,
          term.size() - passed_over.size() <= match.non_indexed_word.size() + 1;
 }
 
-// Whether the street's type was typed in front of its name, where the country writes it behind:
-// "the avenue arden" may be The Avenue in Arden as well as Arden Avenue.
-bool HasTypeInFront(const house_numbers::Habits& habits, const FoundName& found,
-                    const BKSTermMatch& match);
+// Whether the words of a street were typed in another order: "the avenue arden" may be The Avenue
+// in Arden as well as Arden Avenue, and "lake teal drive" is hardly Teal Lake Drive.
+bool HasOtherOrder(const house_numbers::Habits& habits, const FoundName& found,
+                   const BKSTermMatch& match);
 
 // Whether the record's street may be the one that was typed, though so much is wrong that no search
 // found it: some word stands for each part of its name, in full, short or misspelt.

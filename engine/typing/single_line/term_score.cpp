@@ -96,7 +96,7 @@ TermScores BKGMatchTermToElements(const Habits& habits, std::span<const Item> te
       if (!other.empty() && is_other) scores.sum -= kForOtherType;
     }
     if (match.IsLikeOtherPlace() && match.differences == 0) scores.sum -= kPerDifference;
-    if (dictionary::HasTypeInFront(habits, name, match)) {
+    if (dictionary::HasOtherOrder(habits, name, match)) {
       scores.sum -= kForOtherType;
       scores.may_go_on = true;
     }
