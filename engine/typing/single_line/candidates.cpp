@@ -14,6 +14,8 @@ namespace {
 
 using namespace datafiles;
 
+constexpr unsigned kForStreetBelow = 5;
+
 class FitSearch {
  public:
   FitSearch(const Task& task, Leftovers& leftovers, const LL2Data& record,
@@ -59,10 +61,17 @@ class FitSearch {
     framework::ForgetChosenMembers(*hit.data);
     MergeData(*hit.data, record_);
     Fit fit = leftovers_.Compare(*hit.data);
+    if (LiesInStreetBelow(*hit.data)) fit.score -= std::min(fit.score, kForStreetBelow);
     const uint32_t position = hit.items.front().position;
     if (fit.covered < best_.front().fit.covered || !AddsToThoseAbove(*hit.data, fit)) return;
     if (fit.covered > best_.front().fit.covered) best_.clear();
     best_.push_back({position, std::move(fit), false, *hit.data});
+  }
+
+  // "5 Weir Lane" is hardly 5 Weir Mews, Weir Lane.
+  bool LiesInStreetBelow(const LL2Data& data) const {
+    const LL2Object *typed = record_.FindObject(kStreet), *own = data.FindObject(kStreet);
+    return typed != nullptr && own != nullptr && own->levels.size() > typed->levels.size();
   }
 
   // Flat 12 of house 12 is no better answer to "12" than the house is.
