@@ -128,6 +128,8 @@ std::string WithPartApart(const TypedNumbers& numbers) {
   std::string_view before = numbers.Before(*part),
                    rest = numbers.Behind(door != nullptr ? *door : *part);
   if (!is_floor && !has_plain_units) own.insert(0, "#");
+  // "#2-24 Cedar Cres" is number 24, and not -24.
+  if (rest.starts_with('-') || rest.starts_with('/')) rest.remove_prefix(1);
   if (is_floor && !has_own_name) {
     TakeNameOfFlat(numbers, before, rest);
     if (!kernel::HasAlnum(before) && !kernel::HasAlnum(rest)) return {};
