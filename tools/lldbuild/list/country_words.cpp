@@ -265,7 +265,8 @@ bool CountryWords::NamesPart(std::string_view text) const {
 }
 
 bool CountryWords::IsPart(std::string_view text) const {
-  if (text == "left" || text == "LEFT") return false;  // who lived there, unlike the flat "Left"
+  // Who lived there has gone, or that is the way: unlike the flats "Left" and "Right".
+  if (text == "left" || text == "LEFT" || text == "right") return false;
   const std::vector<std::string_view> words = kernel::Split(text, ' ');
   // But the "Garden" may be one, and "left 2018" is a note.
   const auto names_floor = [&](std::string_view word) {

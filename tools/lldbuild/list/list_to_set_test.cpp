@@ -727,6 +727,8 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
             "L21:Wexcombe; S11:High^Street; P12:The Mill\n"
             "L21:Wexcombe; S11:High^Street; P11:13; P21:Flat^2\n");
   EXPECT_EQ(Addresses("Address,Town\n14 High St,Ashby or Hopton\n"), "");
+  EXPECT_EQ(Addresses("Flat,House,Street,Village,Town\n3,,,Hopton,Ashby\n4,12,High St,,Ashby\n"),
+            "L21:Ashby; S11:High^Street; P11:12; P21:Flat^4\n");
   EXPECT_EQ(Addresses("Address 1,Address 2,Town\n\"14 High St, gone away\",Nether End,Wexcombe\n"),
             "L21:Wexcombe; L31:Nether End; S11:High^Street; P11:14\n");
   EXPECT_EQ(Addresses("Straße,Hausnummer,Ort\nLindenweg,7 verzogen 2020,Neudorf\n", "DEU"),

@@ -118,7 +118,13 @@ void RowNames::DoubtPlace() {
   const bool may_lack_place =
       address_.number.empty() && !is_flat_alone &&
       (plot.empty() || (address_.losses.empty() && !(is_plot && address_.postcode.empty())));
-  if (!has_place && !may_lack_place) address_.doubt = "nothing tells its street";
+  const bool is_mere_flat =  // "Flat 3, Hopton", unlike the only "Caravan 6" there
+      !address_.unit.empty() && address_.unit_type == country_.flat &&
+      !country_.IsOfAddress(address_.postcode) &&
+      (address_.number + address_.plot + address_.house + address_.street + address_.firm +
+       address_.box)
+          .empty();
+  if (is_mere_flat || (!has_place && !may_lack_place)) address_.doubt = "nothing tells its street";
   DoubtThing();
   constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
