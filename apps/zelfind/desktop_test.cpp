@@ -124,7 +124,6 @@ TEST_F(AtTheDesk, AHotKeyAndAFewLettersBringAnAddressWithItsAccents) {
   });
 }
 
-// The program sees nothing before all has been typed.
 TEST_F(AtTheDesk, AHotKeyThatDoesNotWorkIsNamedWithTheReason) {
   std::string settings = installation_.folder.Read("kxwserve.ini");
   settings.insert(settings.find("\n+ALT+P "), "\n+CTRL+FOO");
@@ -137,6 +136,7 @@ TEST_F(AtTheDesk, AHotKeyThatDoesNotWorkIsNamedWithTheReason) {
   Session(TestDisplay::kWithWindowManager, [](Operator&) {});
 }
 
+// The program sees nothing before all has been typed.
 TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForTheWindow) {
   Session(TestDisplay::kWithWindowManager, [](Operator& person) {
     const TestForm editor;

@@ -31,9 +31,8 @@ constexpr struct {
      " subbuilding sbn saon sao adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
     {kPremise,
-     " paon pao house hse hs bna door civic building premise premises prem property prop dwelling "
-     "stair "
-     "closeno streetnumber streetno stno rapid bldg haus hnr huis civique "
+     " paon pao house hse hs bna door civic building premise premises prem property prop "
+     "dwelling stair closeno streetnumber streetno stno rapid bldg haus hnr huis civique "
      "ty rhif "},
     {kLine,
      " address addr add addressline line streetaddress location situation adresse adresszeile "
@@ -50,9 +49,8 @@ constexpr struct {
      "neighbourhood neighborhood hamlet ortsteil ot pentref "},
     {kArea, " area community parish sub "},
     {kTown,
-     " town twn tn ptn city posttown postoffice po place where municipality muni ort "
-     "stadt wohnort "
-     "plaats woonplaats wpl stad ville municipalite tref baile "},
+     " town twn tn ptn city posttown postoffice po place where municipality muni "
+     "ort stadt wohnort plaats woonplaats wpl stad ville municipalite tref baile "},
     {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
@@ -71,8 +69,8 @@ bool IsAmong(std::string_view words, std::string_view word) {
 // The names may be in any language.
 bool SaysUnit(std::string_view word) {
   constexpr WordKind kKinds[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kPlot};
-  const bool is_of_route = word == "stop";
-  return word.size() > 1 && !is_of_route && std::ranges::any_of(kKinds, [&](WordKind kind) {
+  const bool is_on_route = word == "stop";  // which also stands for a flat in America
+  return word.size() > 1 && !is_on_route && std::ranges::any_of(kKinds, [&](WordKind kind) {
            return settings::IsKnownAnywhere(kind, word);
          });
 }

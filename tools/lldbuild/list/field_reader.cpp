@@ -296,8 +296,6 @@ class CellReader {
     });
     const size_t mark = cell.find("? ");
     if (has_word || !IsOfAddress(use) || mark == cell.npos) return has_word;
-    const std::string_view before = cell.substr(0, mark);
-    if (words_.Has(settings::WordKind::kOr, kernel::LastWord(WithoutLastWord(before)))) return true;
     const std::string_view other = kernel::Trim(cell.substr(mark + 1));
     const std::string_view word = other.substr(0, other.find_first_of(" ,?"));
     return kernel::Upper(other.substr(0, 1)) == other.substr(0, 1) ||

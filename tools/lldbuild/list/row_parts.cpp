@@ -45,19 +45,21 @@ void JoinBox(std::vector<ListPart>& parts, const CountryWords& words) {
 }
 
 void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words) {
-  for (size_t i = 1; i < parts.size(); ++i) {  // "Rear of | 14 | High Street"
-    const auto& [before, use, goes_on] = parts[i - 1];
-    const bool points_to_it = (use == kFlat || use == kPremise) &&
-                              kernel::IsDigit(parts[i].text[0]) && !kernel::HasDigit(before) &&
-                              !words.NamesPart(before) && words.PointsToNumber(before);
-    if (!points_to_it || words.Country().number_follows_street) continue;
-    parts[i].text.insert(0, before + " ");
-    parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(--i));
+  if (!words.Country().number_follows_street) {
+    for (size_t i = 1; i < parts.size(); ++i) {
+      const auto& [before, use, goes_on] = parts[i - 1];
+      const bool points_to_it = (use == kFlat || use == kPremise) &&
+                                kernel::IsDigit(parts[i].text[0]) && !kernel::HasDigit(before) &&
+                                !words.NamesPart(before) && words.PointsToNumber(before);
+      if (!points_to_it) continue;
+      parts[i].text.insert(0, before + " ");
+      parts.erase(parts.begin() + static_cast<std::ptrdiff_t>(--i));
+    }
+    return;
   }
   const auto house =
       std::ranges::find_if(parts, [](const ListPart& part) { return kernel::HasDigit(part.text); });
-  const bool may_be_house = words.Country().number_follows_street && house != parts.end() &&
-                            house->goes_on && !IsYear(house->text);
+  const bool may_be_house = house != parts.end() && house->goes_on && !IsYear(house->text);
   if (!may_be_house) return;
   const house_numbers::TypedNumbers numbers(words.Habits(), house->text);
   if (!numbers.AreAll() || numbers.All()[0].counts != house_numbers::Counts::kHouse) return;

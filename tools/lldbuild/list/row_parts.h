@@ -12,7 +12,7 @@ namespace lldbuild {
 // "Postfach" and "1234" in the columns for a street and its house
 void JoinBox(std::vector<ListPart>& parts, const CountryWords& words);
 
-// "Am Markt 5" for "Am Markt, 5"
+// "Am Markt 5" for "Am Markt, 5", and "Rear of 14" for "Rear of | 14"
 void JoinHouse(std::vector<ListPart>& parts, const CountryWords& words);
 // "Site 5", "Box 12" and "RR 2" tell one house together.
 void JoinRoute(std::vector<ListPart>& parts, const CountryWords& words);
