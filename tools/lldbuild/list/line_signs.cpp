@@ -84,7 +84,11 @@ bool HoldsTwoHouses(std::string_view line) {
   const std::string_view first = FirstWord(line);
   const bool are_three =  // "12-14-16 High Street"
       std::ranges::count(first, '-') == 2 && first.find_first_not_of("0123456789-") == first.npos;
-  if (are_three && first.size() < line.size()) return true;
+  // "12,14 High Street", and "1,165 High Street" may be either
+  const size_t comma = kernel::SkipWhile(first, 0, kernel::IsDigit);
+  const bool has_comma = comma > 0 && kernel::CharAt(first, comma) == ',' &&
+                         kernel::IsDigit(kernel::CharAt(first, comma + 1));
+  if ((are_three || has_comma) && first.size() < line.size()) return true;
   const size_t stroke = line.find(" / ");
   if (stroke == line.npos) return false;
   const std::string_view next = line.substr(stroke + 3);

@@ -1566,6 +1566,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"DEU", "L 3091 Richtung Dorf", "nothing tells its street"},
       {"LPG", "\"Clock Tower, East Street/West Street\"", "nothing tells which is its street"},
       {"DEU", "\"Haus Sonne, Nr. 12\"", "nothing tells that Haus Sonne is a street"},
+      {"CAN", "\"1,165 Mill St\"", "are two houses"},
   };
   for (const auto& [data_set, row, reason] : kCases) {
     EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set), "") << row;

@@ -176,8 +176,9 @@ std::string TakeAmount(std::string& text) {
     const char unit = kernel::ToUpper(kernel::CharAt(text, end));
     const bool has_unit =
         unit > 'H' && kernel::IsLetter(unit) && kernel::IsBlankOrEnd(text, start - 1);
-    const bool is_amount = start < comma && end == comma + kThousands &&
-                           (has_unit || IsAmount(text.substr(start - 1, 1)));  // "\xA33,950"
+    const bool is_amount =
+        start < comma && end == comma + kThousands &&
+        (has_unit || (start > 0 && IsAmount(text.substr(start - 1, 1))));  // "\xA33,950"
     if (!is_amount) continue;
     const size_t next = std::min(text.find(',', end), text.size());
     std::string amount = text.substr(start, next - start);
