@@ -69,13 +69,14 @@ enum class WordKind : uint8_t {
   kAttention,      // FAO John Sample
   kContact,        // Tel. 01234 567890
   kDate,           // Mon-Fri, 2 Mar: in the short forms of spreadsheets
-  kNothing,        // n/a: it only fills a field
+  kNothing,        // n/a: it only fills a field; not 14: nor is what it stands before
   kThing,          // Lock-up 9: it has a number, but nobody is addressed there
   kDoubt,          // two flats, which?: whoever wrote this was not sure of the address
   kRound,          // 12 Mill Road, RD 2: a route that the data keep apart from the street
   kRuler,          // Rue Louis XIV: who types a 14 there means the name
   kLeftOut,        // The Esplanade: whoever types the name may leave it out
   kEitherEnd,      // Upper Main Street, which is Main Street Upper too
+  kCorrected,      // its 17, should be 17: such a note has the right number
 };
 
 struct WordKindName {
@@ -119,6 +120,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kAt, "At"},
     {WordKind::kFormer, "Former"},
     {WordKind::kOr, "Or"},
+    {WordKind::kCorrected, "Corrected"},
     {WordKind::kAttention, "Attention"},
     {WordKind::kContact, "Contact"},
     {WordKind::kDate, "Date"},

@@ -10,6 +10,7 @@
 #include "engine/tokeniser/regions.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
+#include "tools/lldbuild/list/name_likeness.h"
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
@@ -115,7 +116,12 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
   const std::string letters = LettersOf(text.substr(0, start));
   const bool is_short = text.substr(0, start).find(". ") != text.npos && letters.size() >= 4;
   const auto name = std::ranges::find_if(names_, [&](const Name& known) {
-    return known.letters == letters || (is_short && known.letters.starts_with(letters));
+    constexpr size_t kClearName = 5;
+    const bool lacks_letter =  // "PO Bx 12"
+        known.letters.size() >= kClearName && letters.size() + 1 == known.letters.size() &&
+        IsPartOf(letters, known.letters);
+    return known.letters == letters || lacks_letter ||
+           (is_short && known.letters.starts_with(letters));
   });
   if (name == names_.end()) return {};
   // All groups are the number of "Postfach 12 34", but what a street follows may be a house.

@@ -151,9 +151,7 @@ class CellReader {
     const std::string_view before = kernel::Trim(cell.substr(0, cell.size() - last.size()));
     const bool is_count =  // "order now 12"
         kernel::IsDigit(last[0]) && words_.Has(settings::WordKind::kNow, kernel::LastWord(before));
-    if (!is_count && TellsOtherHouse(cell, words_)) {
-      address_.doubt = std::string(cell).append(" may be meant as well");
-    }
+    if (!is_count) address_.remarks.emplace_back(cell);
     // "Mill Hall - key at no. 4"
     const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});
     const std::string_view name = kernel::Trim(cell.substr(0, end));
@@ -200,6 +198,9 @@ class CellReader {
 
   // What a field holds, whatever its column is called: rows slip.
   ColumnUse UseOf(std::string_view cell, ColumnUse use) const {
+    // "Mill Hospital | Hauptstr. 5" in the columns for a street and its number
+    if (use == kPremise && country_.number_follows_street && words_.IsHouseInStreet(cell))
+      return kLine;
     // "Flat 2" for a customer whose name nobody knows, but pupils have a "Rm 2"
     const std::string_view first = FirstWord(cell);
     const bool begins_with_flat = (use == kUnused || use == kFirm) &&
@@ -249,7 +250,6 @@ class CellReader {
     }
     if (SaysNothing(cell, words_)) return;
     if (LeavesOpen(cell, use)) address_.doubt = cell + " leaves it open";
-    // Who wrote "14?" was not sure of it, but nobody knows better.
     const std::string_view marks = use == kFirm ? ",; " : ",;?! ";
     while (kernel::IsAmong(cell.back(), marks)) cell.pop_back();
     if (HoldsStreet(use)) std::erase(cell, '?');  // "71? Mill Road"
@@ -279,28 +279,28 @@ class CellReader {
     return HoldsStreet(use) || HoldsPlace(use) || use == kPremise || use == kFlat || use == kBox;
   }
 
-  // "which?" anywhere, and in an address "Ashby? Hopton?", "Mill Lane? no, High Street", "12? or
-  // 14", "or 44? ask" and "14 - no! 41"; but "Mill Lane? park in drive" has a note.
+  // "which?" anywhere, and in an address "Ashby?", "12 or 14", "14 - no! 41" and "Ashby now"; but
+  // "14 Mill Lane, keys?" has a note.
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
+    const bool is_small = kernel::Lower(cell) == cell;
     bool follows_or = false;  // "Unit 2 or 3" and "Ashby or Hopton"
     const bool has_word = kernel::AnyWord(cell, [&](std::string_view word) {
-      const bool is_offered =
-          IsOfAddress(use) && follows_or && (kernel::IsDigit(word[0]) || HoldsPlace(use));
+      const bool is_offered = follows_or && (kernel::IsDigit(word[0]) || HoldsPlace(use));
       follows_or = words_.Has(settings::WordKind::kOr, word);
-      if (is_offered) return true;
       const size_t sign = word.find_first_of("?!,");
-      const bool is_denial = IsOfAddress(use) && kernel::CharAt(word, sign) == '!';
       const std::string_view name = word.substr(0, sign);
+      const bool is_asked =
+          kernel::CharAt(word, sign) == '?' &&
+          (name.empty() ? HoldsStreet(use)
+                        : is_small || kernel::HasDigit(name) || kernel::Lower(name) != name);
+      const bool is_denial =
+          kernel::CharAt(word, sign) == '!' && words_.Has(settings::WordKind::kNothing, name);
       return words_.Has(settings::WordKind::kDoubt, name) ||
-             (is_denial && words_.Has(settings::WordKind::kNothing, name));
+             (IsOfAddress(use) && (is_offered || is_asked || is_denial));
     });
-    const size_t mark = cell.find("? ");
-    if (has_word || !IsOfAddress(use) || mark == cell.npos) return has_word;
-    const std::string_view other = kernel::Trim(cell.substr(mark + 1));
-    const std::string_view word = other.substr(0, other.find_first_of(" ,?"));
-    return kernel::Upper(other.substr(0, 1)) == other.substr(0, 1) ||
-           words_.Has(settings::WordKind::kOr, word) ||
-           words_.Has(settings::WordKind::kNothing, word);
+    const bool has_moved = HoldsPlace(use) && !WithoutLastWord(cell).empty() &&
+                           words_.Has(settings::WordKind::kNow, kernel::LastWord(cell));
+    return has_word || has_moved || cell.starts_with("??");
   }
 
   // "2 miles out" is no village, and "near the church" is none either, unlike "near Ashby".
@@ -412,6 +412,8 @@ class CellReader {
     const bool has_other = kernel::IsDigit(cell[0]) && kernel::HasDigit(cell.substr(colon)) &&
                            !MeaningOfColumn(kernel::LastWord(label)).owner.empty();
     if (has_other) address_.doubt = cell + " are two houses";
+    const bool is_former = words_.Has(settings::WordKind::kFormer, kernel::LastWord(label));
+    if (is_former) address_.doubt = cell + " is an old address";
     const ColumnMeaning meaning = MeaningOfColumn(label);
     const bool is_name = meaning.use == kLine || !meaning.owner.empty() ||
                          words_.IsPartWord(label);  // "Office: 14 High Street"
@@ -493,6 +495,14 @@ class CellReader {
           use != kRoad && words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
       if ((is_amount && !words_.Streets().HasType(part)) || is_person) {
         address_.LoseNote(part);
+        continue;
+      }
+      const bool is_begun_code =  // "AB1 2"
+          country_.HasLetters() && kernel::HasLetter(part) && kernel::LastWord(part).size() == 1 &&
+          kernel::HasDigit(FirstWord(part)) && part.find(' ') != part.npos &&
+          country_.BeginsPostcode(part);
+      if (is_begun_code) {
+        address_.Lose(part, "it is no postcode");
         continue;
       }
       if (parts_.size() == kMostParts) return address_.Lose(part, "the address is too long");

@@ -165,10 +165,13 @@ bool HouseAndUnits::TakeHouseForUnit() {
 // "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12, and so is
 // "18-20" in a column for houses. But "7-9 Mill St" may be either.
 void HouseAndUnits::JoinNeighbours(bool has_own_house) {
-  constexpr int kSurelyHouse = 100;
+  constexpr int kSurelyHouse = 100, kManyHouses = 1000;
   if (!words_.Habits().unit_goes_first || units_.size() != 1 || !units_.back().may_be_house) return;
   const std::string& first = units_.back().value;
-  if (StepBetween(first, address_.number) != 2) return;
+  // Nobody has a flat 1540 in number 1544.
+  const int64_t step = StepBetween(first, address_.number);
+  const int64_t most = kernel::ToLong(first) < kManyHouses ? 2 : 10;
+  if (step <= 0 || step > most || step % 2 != 0) return;
   if (!has_own_house && kernel::ToLong(first) < kSurelyHouse) {
     if (is_behind_stroke_) return;  // "7/9" has a flat
     address_.doubt = first + "-" + address_.number + " may be two houses, or a flat and its house";

@@ -43,7 +43,9 @@ bool EndsWithStreet(std::string_view before, std::string_view behind, const Coun
   const bool has_number = kernel::IsDigit(kernel::CharAt(street, 0));
   if (has_number) kernel::TakeWord(street);
   const bool goes_on =  // "Market Pl. N."
-      !streets.DirectionOf(behind.substr(0, behind.find_first_of(" ,"))).empty();
+      !streets.DirectionOf(behind.substr(0, behind.find_first_of(" ,"))).empty() ||
+      (kernel::IsDigit(kernel::CharAt(behind, 0)) &&
+       streets.MayHaveNumber(street));  // "Cty. Rd. 3"
   const std::string_view last = kernel::LastWord(street);
   const std::string_view name = kernel::Trim(street.substr(0, street.rfind(' ')));
   const bool is_saint =

@@ -406,7 +406,13 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
     std::string_view other = lost;  // "or Middle Bank?", but "or leave next door"
     const bool is_choice = words_.Has(settings::WordKind::kOr, kernel::TakeWord(other)) &&
                            kernel::ToLower(kernel::CharAt(other, 0)) != kernel::CharAt(other, 0);
-    if (is_choice || TellsOtherHouse(lost, words_)) address.doubt = lost + " may be meant as well";
+    if (is_choice || TellsOtherHouse(lost, words_, address.number)) {
+      address.doubt = lost + " may be meant as well";
+    }
+  }
+  for (const std::string& remark : address.remarks) {
+    if (!TellsOtherHouse(remark, words_, address.number)) continue;
+    address.doubt = remark + " may be meant as well";
   }
   std::string reason = !address.country.empty()          ? "it lies in " + address.country
                        : !kernel::HasAlnum(address.town) ? "it has no town"

@@ -497,6 +497,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "Rural Route No. 2 moved 2020", "P12:RR 2"},
       {"CAN", "9 Hwy No. 6 N R.R. #1", "S11:^Highway 6^ ^N; P11:9"},
       {"CAN", "49115 RR 14", "S11:^RR 14; P11:49115"},
+      {"CAN", "49115 Twp Rd 531A", "S11:^Twp Rd 531A; P11:49115"},
+      {"CAN", "\"9 Cty. Rd. 3, blue door\"", "S11:^Cty. Rd. 3; P11:9"},
+      {"CAN", "1540-1544 Main St", "S11:^Main^St; P11:1540-1544"},
       {"CAN", "General Delivery", "P12:General Delivery"},
       {"CAN", "Casier postal 12", "B11:12"},
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
@@ -512,6 +515,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"AUS", "\"C/- Jones, 28 High St\"", "S11:High^Street; P11:28"},
       {"NZL", "Private Bag 12 345", "B13:12345"},
       {"NZL", "POB 211", "B11:211"},
+      {"NZL", "PO Bx 306", "B11:306"},
       {"NZL", "Rata-Kowhai Rd 318", "S21:Rata-Kowhai^Road; P11:318"},
       {"NZL", "14 Rata St R.D.2", "S11:RD 2; S21:Rata^Street; P11:14"},
       {"NZL", "9 State Highway 3 RD 2", "S11:RD 2; S21:State Highway 3; P11:9"},
@@ -558,6 +562,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"DEU", "Hauptstr. 5/7", "S11:Hauptstraße; P11:5-7"},
       {"DEU", "\"Hauptstr. 5, 3 Whg.\"", "S11:Hauptstraße; P11:5"},
       {"DEU", "Hauptstr. 39/40", "S11:Hauptstraße; P11:39-40"},
+      {"DEU", "Hauptstr. 103 ½", "S11:Hauptstraße; P11:103½"},
       {"DEU", "OT Dorf Nr. 11", "L22:Dorf; P11:11"},
       {"DEU", "Hauptstr. 38/IV", "S11:Hauptstraße; P11:38; P21:IV"},
       {"DEU", "\"Steg 4, An der Alster 7\"", "S11:An der Alster; P11:7"},
@@ -714,7 +719,7 @@ TEST_F(List, TakesNotesOutOfEachColumn) {
   EXPECT_EQ(Addresses("Flat,House name,Number,Street,Village,Town\n"
                       "2 tenants,,5,High St,,Wexcombe\n"
                       "left 2018,,7,High St,,Wexcombe\n"
-                      "1st Floor Flat,Sold!,9?,High St,(Nether End),Wexcombe - moved\n"
+                      "1st Floor Flat,Sold!,9,High St,(Nether End),Wexcombe - moved\n"
                       ",,15,High St,(nr. Green Dragon),Wexcombe\n"
                       "The Laurels,,11 or so,High St,2 miles out,Wexcombe (new)\n"
                       "no,The Mill,2-Mar,High St,,Wexcombe UK\n"
@@ -1395,7 +1400,13 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Flat 3,40 Mill Road,,Wexcombe,,\n"
                       "\"Flat 4, Mill Lodge\",42 Mill Road,,Wexcombe,,\n"
                       "Pam Lee,30 Mill Road,,Wexcombe,,\"two flats, which?\"\n"
-                      "Sam Or,46 Mill Road,,Wexcombe,,\n"),
+                      "Sam Or,46 Mill Road,,Wexcombe,,\n"
+                      "Una Lee,48 Mill Road,,Wexcombe,,its 84!\n"
+                      "Guy Lee,50 Mill Road,,Wexcombe,,NOT 50\n"
+                      "Eve Lee,52 Mill Road,,Wexcombe,,not 25 - its 52\n"
+                      "Max Lee,54 Mill Road,,Wexcombe,,\"5 chairs, should be 6\"\n"
+                      "Joe Hopkin,Hopkin's,Mill Road,Wexcombe,,\n"
+                      "The Ship Inn,Flat in Mill Road over the bar,,Wexcombe,,\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:The Plough Inn\n"
             "L21:Wexcombe; S11:Main^Road; O11:St Mary's Church Hall\n"
@@ -1406,7 +1417,9 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:34\n"
             "L21:Wexcombe; S11:Mill^Road; P11:40; P21:Flat^3\n"
             "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:46\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:46\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:52\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:54\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
@@ -1566,7 +1579,24 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"DEU", "L 3091 Richtung Dorf", "nothing tells its street"},
       {"LPG", "\"Clock Tower, East Street/West Street\"", "nothing tells which is its street"},
       {"DEU", "\"Haus Sonne, Nr. 12\"", "nothing tells that Haus Sonne is a street"},
+      {"DEU", "Neubaugebiet Am Hang Los 14", "nothing tells what Los counts"},
+      {"DEU", "Hauptstr. Garagen 1-24", "nothing tells what Garagen counts"},
+      {"DEU", "Str. 30", "nothing tells what Str. counts"},
+      {"NLD", "Kerkweg huisje 44", "nothing tells what huisje counts"},
+      {"NLD", "N314 hmp 32", "nothing tells what hmp counts"},
+      {"NLD", "\"Kerkstr. 5, oh nee 7\"", "oh nee 7 may be meant as well"},
+      {"NLD", "Kerkstr. 5 naar Dorpsweg 7", "naar Dorpsweg 7 may be meant as well"},
+      {"LPG", "14 Mill Rd?", "14 Mill Rd? leaves it open"},
+      {"LPG", "old: 14 Mill Rd", "is an old address"},
+      {"LPG", "AB1 2", "it has neither a house nor a firm"},
+      {"LPG", "7 Cnr Mill & High St", "nothing tells which is its street"},
+      {"LPG", "Flat 9 Rose Towers Mill Road", "nothing tells its street"},
+      {"NZL", "3/3/88 Mill St", "may have the number of the house"},
+      {"AUS", "U2/U3 9 Mill St", "may be several flats"},
       {"CAN", "\"1,165 Mill St\"", "are two houses"},
+      {"CAN", "\"rue Haute 410, 2\"", "may have the number of the house"},
+      {"CAN", "Hwy 26 E of Ashby 3 mi then S 1", "only says where it lies"},
+      {"CAN", "16-22-39-8 W5M", "is no number of a house"},
   };
   for (const auto& [data_set, row, reason] : kCases) {
     EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set), "") << row;

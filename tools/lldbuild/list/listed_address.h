@@ -40,6 +40,7 @@ struct ListedAddress {
   bool has_new_number = false;   // "New address 14", and not that of another column
   bool has_note = false, has_note_below_street = false;
   std::string doubt;                 // why the row may mean another house as well
+  std::vector<std::string> remarks;  // in columns without use
   std::vector<Loss> losses;          // what is not kept
   std::vector<std::string> guesses;  // what may mean something else: "12/14 to houses 12-14"
 

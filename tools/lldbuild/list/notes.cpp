@@ -87,11 +87,13 @@ struct NoteWord {
   std::string_view text, before, next;
   std::string_view behind;  // all that follows
   bool is_amount;
-  bool ends_part;  // "44?"
+  bool is_asked;   // "44?"
+  bool ends_part;  // also "44,"
 
   NoteWord(std::string_view last, std::string_view& note) : before(last) {
     text = kernel::TakeWord(note);
     is_amount = IsAmount(text);
+    is_asked = text.ends_with('?');
     ends_part = !text.empty() && kernel::IsAmong(text.back(), "?,;");
     while (!text.empty() && !kernel::IsAlnum(text.front())) text.remove_prefix(1);
     while (!text.empty() && !kernel::IsAlnum(text.back())) text.remove_suffix(1);
@@ -257,9 +259,11 @@ bool IsAmount(std::string_view word) {
   return word.ends_with('%') || kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
 }
 
-bool TellsOtherHouse(std::string_view note, const CountryWords& words) {
+bool TellsOtherHouse(std::string_view note, const CountryWords& words, std::string_view own) {
   bool is_now = false, is_told = false;  // "now at", and "moved to" or "either"
   bool is_known = false;                 // "was 3 High Street" and "key at 3 High Street"
+  bool is_choice = false;                // "62 or 26"
+  bool is_of_other = false;              // "5 chairs, should be 6"
   std::string_view before = note.substr(0, 0);
   while (!note.empty()) {
     const NoteWord word(before, note);
@@ -267,13 +271,23 @@ bool TellsOtherHouse(std::string_view note, const CountryWords& words) {
     const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
         is_now && words.Has(WordKind::kAt, before) && !words.Has(WordKind::kFormer, before) &&
         !BeginsSmall(word.text);
+    const bool follows_denial =  // but "no 12" is a number
+        words.Has(WordKind::kNothing, before) && !words.Has(WordKind::kNumber, before);
+    const bool is_own = kernel::EqualNoCase(word.text, own);
+    const bool is_corrected =  // "its 17", and "17?" alone
+        (!is_of_other && words.Has(WordKind::kCorrected, before)) ||
+        (before.empty() && word.is_asked);
     const bool is_house =
-        MayBeHouse(word, words) && (is_told || (!is_known && HasOwnStreet(word, words)));
+        MayBeHouse(word, words) &&
+        (is_own ? follows_denial || is_choice
+                : is_told || is_corrected || (!is_known && HasOwnStreet(word, words)));
     if (is_house || is_name) return true;
+    is_of_other |= !is_own && kernel::HasDigit(word.text);
     const bool tells_now = has(WordKind::kNow) || words.Has(WordKind::kNow, word.WithBefore());
     is_now = tells_now ||  // "now living at"
              (is_now && (has(WordKind::kAt) || words.Has(WordKind::kAt, word.next)));
     const bool begins_with_and = before.empty() && has(WordKind::kAnd);  // "and 16"
+    is_choice |= has(WordKind::kOr);
     is_told = tells_now || begins_with_and || has(WordKind::kOr) || has(WordKind::kMoved) ||
               (is_told && (is_now || !has(WordKind::kFormer)));
     is_known |=

@@ -88,7 +88,8 @@ std::string WithUnitRange(const std::string& text, const CountryWords& words) {
 std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
   std::string text;
   const auto add = [&](std::string_view word) {
-    if (!word.empty()) text.append(text.empty() ? "" : " ").append(word);
+    const bool is_half = word == "\xBD" && kernel::HasDigit(kernel::LastWord(text));  // "14 \xBD"
+    if (!word.empty()) text.append(text.empty() || is_half ? "" : " ").append(word);
   };
   bool follows_unit = true;
   while (!part.empty()) {

@@ -111,6 +111,9 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
     return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
   };
   while (parts_.size() > 1 && is_no_town(parts_.back().text)) {
+    const std::string_view line = parts_.back().text;  // "Co Fermanagh BT93 3FY"
+    const size_t digit = std::min(line.find_first_of("0123456789"), line.size());
+    if (MayBeOtherCode(line.substr(kernel::WordStart(line, digit)))) address_.country = line;
     address_.Lose(parts_.back().text, "it is no town");
     parts_.pop_back();
   }

@@ -59,17 +59,15 @@ void RowNames::DoubtStreet() {
                            list_.RowsOfTown(name, "") > 1 &&
                            list_.RowsOfTown(address_.town, "") < 2;
   if (has_swapped) address_.doubt = name + " is a town";
-  // "14 Mill Road | next to no. 16", but "50th Street" and a "Five Mile Road" of other rows
-  std::string_view behind = name;
-  const bool has_own_number = kernel::AreDigits(kernel::TakeWord(behind)) &&
-                              !address_.number.empty() && !country_.number_follows_street &&
-                              !words_.Habits().has_directions && streets_.HasType(behind) &&
-                              !streets_.IsMereType(behind) && RowsOfStreet(name) < 2;
-  if (has_own_number) address_.doubt = name + " may be the house";
-  const size_t stroke = name.find('/');  // "East Street/West Street"
-  if (stroke != name.npos && streets_.HasType(name.substr(0, stroke))) {
-    address_.doubt = "nothing tells which is its street";
-  }
+  DoubtOtherStreets(name);
+  DoubtNumberOfStreet(name);
+  DoubtCounted(name);
+  const bool is_way = kernel::HasDigit(name) && name.find(" of ") != name.npos;
+  if (is_way) address_.doubt = name + " only says where it lies";  // "Highway 26 E of Ashby"
+  const bool is_part =                                             // "Flat in Mill Road"
+      words_.IsPartWord(FirstWord(name)) && !country_.number_follows_street &&
+      words_.PointsToNumber(name.substr(0, kernel::WordEnd(name, FirstWord(name).size() + 1)));
+  if (is_part) address_.doubt = "nothing tells which house it is";
   const bool is_other =
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
   const bool is_street = streets_.HasType(name) || RowsOfStreet(name) > 0;
@@ -92,6 +90,69 @@ void RowNames::DoubtStreet() {
                             FollowsNote(name);  // "Rohbau hinter Gartenweg 9"
   if (may_be_other && (!is_street || FollowsNote(name)))
     address_.doubt = "nothing tells that " + name + " is a street";
+}
+
+// "East Street/West Street", "Main St and High St", "Hwy 9 & Mill St" and "Cnr Main & High St"
+void RowNames::DoubtOtherStreets(const std::string& street) {
+  const bool lies_beside = words_.Has(WordKind::kBeside, FirstWord(street));
+  for (size_t at = 0; (at = street.find_first_of("/ ", at)) != street.npos; ++at) {
+    const std::string before = street.substr(0, at);
+    const std::string_view next = FirstWord(std::string_view(street).substr(at + 1));
+    const bool is_link = street[at] == '/' || next == "&" || words_.Has(WordKind::kAnd, next);
+    const bool is_road = lies_beside || streets_.HasType(before) ||
+                         !indexes::NumberOfRoad(words_.Habits(), before).empty();
+    if (is_link && is_road) address_.doubt = "nothing tells which is its street";
+  }
+}
+
+// Whether a number within the name may be the house's.
+void RowNames::DoubtNumberOfStreet(const std::string& street) {
+  // "14 Mill Road | next to no. 16", but "50th Street" and a "Five Mile Road" of other rows
+  std::string_view behind = street;
+  const std::string_view first = kernel::TakeWord(behind);
+  const bool begins_with_it = kernel::AreDigits(first) && !address_.number.empty() &&
+                              !country_.number_follows_street && !words_.Habits().has_directions &&
+                              streets_.HasType(behind) && !streets_.IsMereType(behind) &&
+                              RowsOfStreet(street) < 2;
+  // "rue Haute 2912", but "Route 132"
+  const std::string_view last = kernel::LastWord(street), begin = WithoutLastWord(street);
+  const bool ends_with_it = words_.Has(WordKind::kLeadingType, first) &&
+                            begin.find(' ') != begin.npos && kernel::AreDigits(last) &&
+                            !streets_.MayHaveNumber(begin);
+  const bool has_several =  // "3/3/88 Mill Road" after its first number
+      kernel::IsDigit(first[0]) && first.find('/') != first.npos;
+  if (begins_with_it || ends_with_it || has_several) {
+    address_.doubt = street + " may have the number of the house";
+  }
+}
+
+// "Larenseweg huisje 44", "N314 hmp 32", "jachthaven ligplaats 14" and "Vrijdag 14", but "Kerkweg
+// Oost 44"
+void RowNames::DoubtCounted(std::string_view street) {
+  const bool is_known = !address_.doubt.empty() || RowsOfStreet(street) > 0;
+  if (!country_.number_follows_street || is_known) return;
+  const std::string_view last = kernel::LastWord(street);
+  const auto is_small = [&](std::string_view word) {
+    return word.size() > 2 && kernel::HasLetter(word) && kernel::Lower(word) == word &&
+           !country_.IsSmallWord(word);
+  };
+  const bool has_type = streets_.HasType(street);
+  const bool is_short = !has_type && HasNoVowel(last) && kernel::Lower(last) == last;
+  const bool is_thing = is_short || words_.Has(WordKind::kThing, last) ||
+                        words_.Has(WordKind::kThing, FirstWord(street)) ||
+                        (!has_type && is_small(last) && HasOwnCapitals(address_.town));
+  bool counts_other = words_.Has(WordKind::kDate, street) ||
+                      (streets_.IsMereType(street) && street.ends_with('.')) ||
+                      (last != street && is_thing);
+  for (size_t at = kernel::WordEnd(street, 0); at < street.size() && !has_type;
+       at = kernel::WordEnd(street, at + 1)) {
+    const std::string_view name = street.substr(0, at), next = FirstWord(street.substr(at + 1));
+    const bool goes_on = country_.IsSmallWord(next) || words_.Has(WordKind::kAt, next) ||
+                         words_.Has(WordKind::kName, next) || !streets_.DirectionOf(next).empty() ||
+                         next.size() <= 2;
+    counts_other |= !goes_on && streets_.HasType(name) && !streets_.IsMereType(name);
+  }
+  if (counts_other) address_.doubt = "nothing tells what " + std::string(last) + " counts";
 }
 
 // Whether the numbers and names tell one house.
@@ -118,19 +179,28 @@ void RowNames::DoubtPlace() {
   const bool may_lack_place =
       address_.number.empty() && !is_flat_alone &&
       (plot.empty() || (address_.losses.empty() && !(is_plot && address_.postcode.empty())));
-  const bool is_mere_flat =  // "Flat 3, Hopton", unlike the only "Caravan 6" there
+  // "Flat 3, Hopton", unlike the only "Caravan 6" there, and "Flat 3 Rose Court Mill Road"
+  const std::string& street = address_.street;
+  const bool may_hold_house = kernel::Split(street, ' ').size() > 2 && !MayBeBuilding(street);
+  const bool is_mere_flat =
       !address_.unit.empty() && address_.unit_type == country_.flat &&
-      !country_.IsOfAddress(address_.postcode) &&
-      (address_.number + address_.plot + address_.house + address_.street + address_.firm +
-       address_.box)
-          .empty();
+      !country_.IsOfAddress(address_.postcode) && (street.empty() || may_hold_house) &&
+      (address_.number + address_.plot + address_.house + address_.firm + address_.box).empty();
   if (is_mere_flat || (!has_place && !may_lack_place)) address_.doubt = "nothing tells its street";
   DoubtThing();
+  const size_t stroke = address_.unit.find('/');  // "U2/U3"
+  if (stroke < address_.unit.size() &&
+      kernel::IsAnyLetter(kernel::CharAt(address_.unit, stroke + 1)) &&
+      kernel::HasDigit(address_.unit.substr(stroke))) {
+    address_.doubt = address_.unit + " may be several flats";
+  }
   constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = digits == kMostDigits && !country_.PostcodeOf(address_.number).empty();
   const size_t most = kMostDigits + (words_.Habits().has_directions ? 1 : 0);  // in Canada
-  if (is_code || digits > most) address_.doubt = address_.number + " is no number of a house";
+  const bool has_parts = std::ranges::count(address_.number, '-') > 1;         // "22-39-8 W5M"
+  if (is_code || has_parts || digits > most)
+    address_.doubt = address_.number + " is no number of a house";
 }
 
 // "Lock-up 9, Mill Road", the boat "Dipper" and "Plot 6" of the allotments
@@ -171,6 +241,14 @@ void RowNames::DoubtName(const std::string& house) {
     return word == "+" || words_.Has(WordKind::kOr, word);  // "Rose Cottage + Ivy Cottage"
   });
   if (is_choice) address_.doubt = house + " may be either";
+  std::string_view name = house;  // "Jim Orr | Orr's, Mill Road"
+  if (name.ends_with("'s")) name.remove_suffix(2);
+  const bool is_customers =
+      !country_.IsOfAddress(address_.postcode) && !words_.NamesHouse(name) &&
+      std::ranges::any_of(address_.remarks, [&](const std::string& remark) {
+        return kernel::AnyWord(remark, [&](auto word) { return kernel::EqualNoCase(word, name); });
+      });
+  if (is_customers) address_.doubt = house + " may be somebody";
   const bool is_county = !words_.CountyOf(house).empty() && !words_.NamesHouse(house);
   if (is_county) address_.doubt = house + " is a county";
   const bool is_any = !address_.losses.empty() && !country_.IsOfAddress(address_.postcode) &&

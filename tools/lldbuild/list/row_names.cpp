@@ -256,7 +256,9 @@ void RowNames::LoseNote(std::string_view note) {
   // "new: 3 High Street" and "per 1 mei Kerkstraat 12"
   for (size_t digit = kernel::SkipWhile(note, 0, is_no_digit), start = 0; digit < note.size();) {
     const size_t end = kernel::WordEnd(note, digit);
-    const std::string_view before = kernel::Trim(note.substr(start, digit - start));
+    std::string_view before = kernel::Trim(note.substr(start, digit - start));
+    if (words_.Has(WordKind::kAt, FirstWord(before)))
+      kernel::TakeWord(before);  // "naar Kerkstraat 12"
     const std::string_view behind = kernel::Trim(note.substr(end));
     const std::string_view street =
         !country_.number_follows_street

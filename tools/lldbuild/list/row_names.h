@@ -123,6 +123,9 @@ class RowNames {
   void DoubtThing();
   void DoubtName(const std::string& house);
   void DoubtStreet();
+  void DoubtOtherStreets(const std::string& street);
+  void DoubtNumberOfStreet(const std::string& street);
+  void DoubtCounted(std::string_view street);
   bool IsNote(const Name& name, const Name* street) const;
   bool IsVillage(const Name& name) const;
   bool IsMerePlace(const Name& name) const;

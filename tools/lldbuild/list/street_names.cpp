@@ -145,7 +145,8 @@ size_t StreetNames::EndWithin(std::string_view line) const {
     const size_t number = kernel::SkipWhile(word, 0, kernel::IsDigit);
     const bool is_number =
         MayHaveNumber(before) &&
-        (number == word.size() || (number > 0 && !DirectionOf(word.substr(number)).empty()));
+        (number == word.size() ||
+         (number > 0 && (word.size() == number + 1 || !DirectionOf(word.substr(number)).empty())));
     // "Strand View Park" and "Main St Upper", but "Mill Lane up the drive" and "Main St upper"
     const bool is_small = end < start && IsSmall(word) && !IsSmall(line.substr(0, end));
     const bool ends_name =
@@ -175,7 +176,7 @@ size_t StreetNames::EndWithin(std::string_view line) const {
 }
 
 bool StreetNames::MayHaveNumber(std::string_view street) const {
-  const std::string_view type = kernel::LastWord(street);
+  const std::string_view type = WithoutPoint(kernel::LastWord(street));
   return words_.Has(WordKind::kNumberedRoad, type) ||
          (country_.streets == Streets::kCanadian &&
           (kernel::EqualNoCase(type, "Road") || kernel::EqualNoCase(type, "Rd")));
