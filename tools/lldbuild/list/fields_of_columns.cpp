@@ -55,9 +55,13 @@ class ColumnJudge {
     for (size_t column = 0; column < uses.size(); ++column) {
       const std::string_view name = names_.Cell(column);
       const ColumnUse hint = MeaningOfColumn(name, /*may_have_any_owner=*/true).use;
-      const ColumnUse last = MeaningOfColumn(kernel::LastWord(name)).use;
-      const bool is_last = IsUnknown(hint) && (IsPlace(last) || last == kCode);  // "P/U Area"
-      hints_.push_back(is_last ? last : hint);
+      hints_.push_back(hint);
+      if (!IsUnknown(hint)) continue;
+      // "P/U Area" and "Town / Dublin no."
+      for (const std::string_view word : {name.substr(0, name.find(' ')), kernel::LastWord(name)}) {
+        const ColumnUse use = MeaningOfColumn(word).use;
+        if (IsPlace(use) || use == kCode) hints_.back() = use;
+      }
     }
     if (words.Country().round.empty()) {  // "Rd" is a road where there are no rounds "RD 2"
       std::ranges::replace(uses, kRound, kRoad);
@@ -182,7 +186,9 @@ class ColumnJudge {
         }
         return !HoldsHouses(column) &&  // "P/U"
                (!words_.Country().postcodes.starts_with('A') ||
-                MostHold(column, kernel::HasLetter));
+                MostHold(column, [](std::string_view text) {  // unlike "P" and "L"
+                  return kernel::HasLetter(text) && kernel::HasDigit(text);
+                }));
       default:
         return true;
     }

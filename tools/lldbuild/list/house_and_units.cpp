@@ -70,6 +70,14 @@ void HouseAndUnits::AddLastUnit(const Number& last, bool is_guess) {
 
 void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
   std::string& house = address_.number;
+  constexpr int64_t kLongestRun = 100;  // "3 - 209 Mill Road" is flat 3
+  const size_t last = number.find('-') + 1;
+  if (last > 0 && StepBetween(number, number.substr(last)) > kLongestRun) {
+    units_.push_back({std::string(country_.flat), number.substr(0, last - 1), false});
+    address_.guesses.push_back(number + " to flat " + units_.back().value + " of " +
+                               number.substr(last));
+    number.erase(0, last);
+  }
   if (number == house && !is_behind_stroke_) return;
   if (is_behind_stroke_) {
     // "2/1, 14 High Street": the first flat on the second floor

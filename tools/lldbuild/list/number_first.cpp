@@ -318,6 +318,13 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   const bool has_word =  // "No. 14" and "#14"
       number.word == "#" || (!is_unit && kernel::IsAnyLetter(number.whole[0]));
   if (!has_house && goes_on && !has_word) names_.DoubtNumber(between, has_street_behind_);
+  const bool is_of_group =  // "Mill Cottages No 2 High Street"
+      has_word && !has_house && has_street_behind_ && streets_.HasType(between) &&
+      names_.MayBeBuilding(between);
+  if (is_of_group) {
+    AddName(HouseAndUnits::TextOf(number) + " " + std::string(between), Sign::kNone);
+    return false;
+  }
   // "Fire # 211 Mill Road"
   const bool has_sign = goes_on && number.word == "#";
   const bool says_what = has_sign && !between.empty() && !names_.NamesHouse(between);

@@ -234,8 +234,10 @@ void RowNames::DoubtThing() {
 // counts.
 void RowNames::DoubtName(const std::string& house) {
   const size_t number = kernel::SkipWhile(house, 0, [](char c) { return !kernel::IsDigit(c); });
-  const bool is_road =  // "Highway 3 E"
-      indexes::EndsInNumberedRoad(words_.Habits(), std::string_view(house).substr(0, number));
+  const std::string_view road = kernel::Trim(std::string_view(house).substr(0, number));
+  const bool is_road =  // "Highway 3 E" and "Road 9"
+      indexes::EndsInNumberedRoad(words_.Habits(), road) ||
+      (number < house.size() && streets_.MayHaveNumber(road));
   if (is_road) address_.doubt = house + " is a road";
   const bool is_choice = kernel::AnyWord(house, [this](std::string_view word) {
     return word == "+" || words_.Has(WordKind::kOr, word);  // "Rose Cottage + Ivy Cottage"
@@ -268,8 +270,9 @@ void RowNames::DoubtName(const std::string& house) {
     return kernel::EqualNoCase(word, "rear");
   });
   if (lies_beside) address_.doubt = house + " only says where it lies";
-  const bool is_village =
-      !country_.IsOfAddress(address_.postcode) && MeaningOfColumn(last).use == ColumnUse::kVillage;
+  const bool is_village =  // also "Ashby | Ashby Island"
+      !country_.IsOfAddress(address_.postcode) &&
+      (MeaningOfColumn(last).use == ColumnUse::kVillage || address_.town.starts_with(house + " "));
   if (is_village) address_.doubt = house + " is a village";
 }
 
