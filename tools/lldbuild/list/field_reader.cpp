@@ -147,6 +147,9 @@ class CellReader {
     if (is_trial) address_.doubt = std::string(cell).append(" is no customer");
     if (words_.IsHouseInStreet(cell)) address_.elsewhere = cell;
     if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;
+    if (country_.HasOtherDiallingCode(cell)) {
+      address_.told_country = "the country of " + std::string(cell);
+    }
     const std::string_view last = kernel::LastWord(cell);
     const std::string_view before = kernel::Trim(cell.substr(0, cell.size() - last.size()));
     const bool is_count =  // "order now 12"
@@ -289,18 +292,18 @@ class CellReader {
       follows_or = words_.Has(settings::WordKind::kOr, word);
       const size_t sign = word.find_first_of("?!,");
       const std::string_view name = word.substr(0, sign);
-      const bool is_asked =
-          kernel::CharAt(word, sign) == '?' &&
-          (name.empty() ? HoldsStreet(use)
-                        : is_small || kernel::HasDigit(name) || kernel::Lower(name) != name);
+      const bool is_asked = kernel::CharAt(word, sign) == '?' &&
+                            (is_small || kernel::HasDigit(name) || kernel::Lower(name) != name);
       const bool is_denial =
           kernel::CharAt(word, sign) == '!' && words_.Has(settings::WordKind::kNothing, name);
       return words_.Has(settings::WordKind::kDoubt, name) ||
              (IsOfAddress(use) && (is_offered || is_asked || is_denial));
     });
+    const bool is_unsure = (HoldsStreet(use) && cell.find("??") != cell.npos) ||
+                           (IsOfAddress(use) && cell.ends_with(" ?"));
     const bool has_moved = HoldsPlace(use) && !WithoutLastWord(cell).empty() &&
                            words_.Has(settings::WordKind::kNow, kernel::LastWord(cell));
-    return has_word || has_moved || cell.starts_with("??");
+    return has_word || has_moved || is_unsure || cell.starts_with("??");
   }
 
   // "2 miles out" is no village, and "near the church" is none either, unlike "near Ashby".
@@ -475,7 +478,7 @@ class CellReader {
                            words_.Has(settings::WordKind::kNow, first) &&
                            TellsOtherHouse(cell, words_);
     if (has_moved) address_.doubt = cell + " may be meant as well";
-    if (HoldsTwoHouses(cell)) address_.doubt = cell + " are two houses";
+    if (HoldsTwoHouses(cell, words_)) address_.doubt = cell + " are two houses";
     TakeOtherName(cell);
     cell = WithCommas(cell, words_);
     bool goes_on = false;

@@ -82,7 +82,7 @@ std::string WithCommas(std::string_view line, const CountryWords& words) {
   return parted;
 }
 
-bool HoldsTwoHouses(std::string_view line) {
+bool HoldsTwoHouses(std::string_view line, const CountryWords& words) {
   const std::string_view first = FirstWord(line);
   const bool are_three =  // "12-14-16 High Street"
       std::ranges::count(first, '-') == 2 && first.find_first_not_of("0123456789-") == first.npos;
@@ -94,6 +94,10 @@ bool HoldsTwoHouses(std::string_view line) {
   const size_t stroke = line.find(" / ");
   if (stroke == line.npos) return false;
   const std::string_view next = line.substr(stroke + 3);
+  if (!kernel::HasDigit(line)) {  // "Mill Farm / Dale Farm"
+    return words.Has(WordKind::kBuilding, kernel::LastWord(line.substr(0, stroke))) &&
+           words.Has(WordKind::kBuilding, kernel::LastWord(next));
+  }
   return kernel::IsDigit(line[0]) && kernel::IsDigit(next[0]) &&
          kernel::HasLetter(line.substr(0, stroke)) && kernel::HasLetter(next);
 }

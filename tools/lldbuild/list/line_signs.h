@@ -14,6 +14,6 @@ class CountryWords;
 // are called after both their ends, "Yandina - Coolum Road".
 std::string WithCommas(std::string_view line, const CountryWords& words);
 // "19 Alma Terrace / 2 Bowling Green", but "2 / 14 High Street" has a flat.
-bool HoldsTwoHouses(std::string_view line);
+bool HoldsTwoHouses(std::string_view line, const CountryWords& words);
 
 }  // namespace lldbuild

@@ -17,6 +17,7 @@ namespace {
 constexpr ListCountry kCountries[] = {
     {.data_set = "LPG",
      .name = "United Kingdom",
+     .dialling_code = "44",
      .order = "X1 L1 L2 L3 S1 B1 C1 P1 P2 O1",
      .settings = "common.ini british.ini own.ini",
      .postcodes = "AN NAA,ANN NAA,ANA NAA,AAN NAA,AANN NAA,AANA NAA",
@@ -33,6 +34,7 @@ constexpr ListCountry kCountries[] = {
     {.data_set = "CAN",
      .name = "Canada",
      .letters = "CAN",
+     .dialling_code = "1",
      .order = "X1 L1 L2 L3 S1 C1 B1 P1 P2 O1",
      .settings = "common.ini can.ini",
      .postcodes = "ANA NAN",
@@ -47,6 +49,7 @@ constexpr ListCountry kCountries[] = {
     {.data_set = "AUS",
      .name = "Australia",
      .letters = "AUS",
+     .dialling_code = "61",
      .order = "X1 L1 L2 C1 S1 B1 P1 P2 P3 P4 O1",
      .settings = "common.ini australian.ini aus.ini",
      .postcodes = "NNNN",
@@ -62,6 +65,7 @@ constexpr ListCountry kCountries[] = {
     {.data_set = "NZL",
      .name = "New Zealand",
      .letters = "NZL",
+     .dialling_code = "64",
      .order = "X1 L1 L2 L3 L4 S1 S2 C1 B1 P1 P2 P3 O1",
      .settings = "common.ini newzealand.ini nzl.ini",
      .postcodes = "NNNN",
@@ -80,6 +84,7 @@ constexpr ListCountry kCountries[] = {
     {.data_set = "IRL",
      .name = "Ireland",
      .letters = "IRL",
+     .dialling_code = "353",
      .order = "X1 L1 L2 L3 L4 S1 S2 S3 B1 P1 P2 O1 C1",
      .settings = "common.ini irl.ini",
      .postcodes = "ANN A***,ANA A***",
@@ -102,6 +107,7 @@ constexpr ListCountry kCountries[] = {
     {.data_set = "DEU",
      .name = "Deutschland",
      .letters = "DEU",
+     .dialling_code = "49",
      .order = "X1 L2 C1 S1 B1 P1 P2 O1",
      .settings = "common.ini deu.ini",
      .postcodes = "NNNNN",
@@ -122,6 +128,7 @@ constexpr ListCountry kCountries[] = {
     {.data_set = "NLD",
      .name = "Nederland",
      .letters = "NLD",
+     .dialling_code = "31",
      .order = "X1 L2 S1 C1 B1 P1 O1",
      .settings = "common.ini nld.ini",
      .postcodes = "NNNN AA",
@@ -222,6 +229,14 @@ std::string_view ListCountry::OtherWithPostcode(std::string_view text) const {
   if (other == std::end(kCountries)) return {};
   // Many countries have five digits.
   return kernel::HasLetter(text) ? other->name : "another country";
+}
+
+bool ListCountry::HasOtherDiallingCode(std::string_view phone) const {
+  constexpr std::ptrdiff_t kFewestDigits = 7;
+  const size_t code = phone.starts_with('+') ? 1 : phone.starts_with("00") ? 2 : phone.size();
+  return phone.find_first_not_of("+0123456789 ()/-") == phone.npos &&
+         std::ranges::count_if(phone, kernel::IsDigit) >= kFewestDigits &&
+         kernel::CharAt(phone, code) > '0' && !phone.substr(code).starts_with(dialling_code);
 }
 
 bool ListCountry::IsOfAddress(std::string_view postcode) const {

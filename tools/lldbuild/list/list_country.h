@@ -28,7 +28,7 @@ struct ListCountry {
   std::string_view data_set;      // "LPG"
   std::string_view name;          // of the country, its element X11
   std::string_view letters = {};  // its element X12, if it has one
-  std::string_view order, settings;
+  std::string_view dialling_code, order, settings;
   std::string_view postcodes;  // their forms, parted by commas: N is a digit, A a letter
   std::string_view behind_zero = "123456789";  // the second digits of postcodes that begin with 0
   std::string_view postcode_letters = {};      // that may stand before them: " D DE "
@@ -84,6 +84,8 @@ struct ListCountry {
   // Also for what a spreadsheet took for a number, "01067" for "1067", and for slips.
   std::string PostcodeInColumn(std::string_view text) const;
   std::string WithNoughts(std::string_view text) const;
+  // Whether a telephone number is another country's: "+49 351 1234567"
+  bool HasOtherDiallingCode(std::string_view phone) const;
   // Whether the postcode alone tells which house it is.
   bool IsOfAddress(std::string_view postcode) const;
   // "Dublin 4" for "Dublin4", "D4" and "D04"; empty for what is no such district.

@@ -122,6 +122,7 @@ class ListConverter {
     ReadRows(list);
     for (AddressRow& row : rows_) Unify(row);
     MendNames(rows_, words_);
+    DoubtOtherNumbers(rows_, country_);
     ShareTowns(rows_, country_);
     for (const SharedCounty& county : ShareCounties(rows_, country_)) RemarkOn(county);
     SharePostcodes(rows_, country_);

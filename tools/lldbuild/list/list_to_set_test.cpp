@@ -1407,6 +1407,9 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Guy Lee,50 Mill Road,,Wexcombe,,NOT 50\n"
                       "Eve Lee,52 Mill Road,,Wexcombe,,not 25 - its 52\n"
                       "Max Lee,54 Mill Road,,Wexcombe,,\"5 chairs, should be 6\"\n"
+                      "Ivy Lee,56 Mill Road,,Wexcombe,,try 56a\n"
+                      "Ned Lee,58 Mill Road,,Wexcombe,,or Mill Close? ask\n"
+                      "Kai Lee,60 Mill Road,,Wexcombe,0043 5372 5550199,\n"
                       "Joe Hopkin,Hopkin's,Mill Road,Wexcombe,,\n"
                       "The Ship Inn,Flat in Mill Road over the bar,,Wexcombe,,\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
@@ -1587,10 +1590,13 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "Kerkweg huisje 44", "nothing tells what huisje counts"},
       {"NLD", "N314 hmp 32", "nothing tells what hmp counts"},
       {"NLD", "\"Kerkstr. 5, oh nee 7\"", "oh nee 7 may be meant as well"},
+      {"NLD", "Kerkstr. 14-16", "14-16 may be several houses"},
       {"NLD", "Kerkstr. 5 naar Dorpsweg 7", "naar Dorpsweg 7 may be meant as well"},
       {"LPG", "14 Mill Rd?", "14 Mill Rd? leaves it open"},
       {"LPG", "14 Mill Rd / now 24 same road", "now 24 same road may be meant as well"},
       {"LPG", "old: 14 Mill Rd", "is an old address"},
+      {"LPG", "\"14, no 41, Mill Rd\"", "nothing tells which number is the house's"},
+      {"LPG", "Mill Farm / Dale Farm", "are two houses"},
       {"LPG", "AB1 2", "it has neither a house nor a firm"},
       {"LPG", "7 Cnr Mill & High St", "nothing tells which is its street"},
       {"LPG", "Flat 9 Rose Towers Mill Road", "nothing tells its street"},
@@ -1606,6 +1612,14 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
     EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set), "") << row;
     EXPECT_THAT(report_.remarks, ElementsAre(HasSubstr(reason)));
   }
+}
+
+// An Eircode is one address, and nobody knows which number is right.
+TEST_F(List, KnowsThatTwoNumbersWithOnePostcodeAreNone) {
+  EXPECT_EQ(Addresses("Address,Town,Eircode\n2 Mill Road,Wexcombe,W23 C9N4\n"
+                      "22 Mill Road,Wexcombe,W23 C9N4\n24 Mill Road,Wexcombe,W23 C9N5\n",
+                      "IRL"),
+            "L21:Wexcombe; S11:Mill Road; C11:W23 C9N5; P11:24\n");
 }
 
 TEST_F(List, KeepsTownsThatAnotherOneIsIn) {

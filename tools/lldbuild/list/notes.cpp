@@ -138,6 +138,74 @@ bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
          words.Streets().HasType(behind.substr(0, words.Streets().EndWithin(behind)));
 }
 
+// Reads a note for a house that may be meant in place of the row's own one.
+class OtherHouse {
+ public:
+  OtherHouse(const CountryWords& words, std::string_view own) : words_(words), own_(own) {}
+
+  bool IsIn(std::string_view note) {
+    std::string_view before = note.substr(0, 0);
+    while (!note.empty()) {
+      const NoteWord word(before, note);
+      if (IsPlace(word) || (MayBeHouse(word, words_) && IsOther(word))) return true;
+      Learn(word);
+      before = word.text;
+    }
+    return words_.Has(WordKind::kOr, before) && BeginsSmall(before);  // unlike "Schmidt O."
+  }
+
+ private:
+  bool IsPlace(const NoteWord& word) const {
+    const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
+        is_now_ && words_.Has(WordKind::kAt, word.before) &&
+        !words_.Has(WordKind::kFormer, word.before);
+    const bool is_street =  // "Oak Drive? Oaklands?"
+        word.is_asked && words_.Has(WordKind::kType, word.text);
+    if (is_name || is_street) return !BeginsSmall(word.text);
+    const StreetNames& streets = words_.Streets();  // "or Church St"
+    return word.before.empty() && words_.Has(WordKind::kOr, word.text) &&
+           streets.HasType(word.behind.substr(0, streets.EndWithin(word.behind)));
+  }
+
+  bool IsOther(const NoteWord& number) {
+    const std::string_view before = number.before;
+    const bool is_denied =  // but "no 12" is a number
+        words_.Has(WordKind::kNothing, before) && !words_.Has(WordKind::kNumber, before);
+    has_denied_ |= is_denied;
+    if (kernel::EqualNoCase(number.text, own_)) return is_denied || is_choice_;
+    const bool is_beside_own =  // "try 12a" for number 12
+        !own_.empty() && number.text.starts_with(own_) && number.text.size() == own_.size() + 1 &&
+        kernel::IsAnyLetter(number.text.back());
+    if (is_told_ || (is_beside_own && !has_denied_ && !is_known_)) return true;
+    const bool is_corrected =  // "its 17", and "17?" alone
+        (!is_of_other_ && words_.Has(WordKind::kCorrected, before)) ||
+        (before.empty() && number.is_asked);
+    return is_corrected || (!is_known_ && HasOwnStreet(number, words_));
+  }
+
+  void Learn(const NoteWord& word) {
+    const auto has = [&](WordKind kind) { return words_.Has(kind, word.text); };
+    is_of_other_ |= kernel::HasDigit(word.text) && !kernel::EqualNoCase(word.text, own_);
+    const bool tells_now = has(WordKind::kNow) || words_.Has(WordKind::kNow, word.WithBefore());
+    is_now_ = tells_now ||  // "now living at"
+              (is_now_ && (has(WordKind::kAt) || words_.Has(WordKind::kAt, word.next)));
+    const bool begins_with_and = word.before.empty() && has(WordKind::kAnd);  // "and 16"
+    is_choice_ |= has(WordKind::kOr);
+    is_told_ = tells_now || begins_with_and || has(WordKind::kOr) || has(WordKind::kMoved) ||
+               (is_told_ && (is_now_ || !has(WordKind::kFormer)));
+    is_known_ |=
+        has(WordKind::kFormer) || has(WordKind::kBeside) || words_.Country().IsSmallWord(word.text);
+  }
+
+  const CountryWords& words_;
+  const std::string_view own_;
+  bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
+  bool is_known_ = false;                  // "was 3 High Street" and "key at 3 High Street"
+  bool is_choice_ = false;                 // "62 or 26"
+  bool has_denied_ = false;                // "not 6a"
+  bool is_of_other_ = false;               // "5 chairs, should be 6"
+};
+
 }  // namespace
 
 std::string TakeContact(std::string& text, const CountryWords& words,
@@ -261,41 +329,7 @@ bool IsAmount(std::string_view word) {
 }
 
 bool TellsOtherHouse(std::string_view note, const CountryWords& words, std::string_view own) {
-  bool is_now = false, is_told = false;  // "now at", and "moved to" or "either"
-  bool is_known = false;                 // "was 3 High Street" and "key at 3 High Street"
-  bool is_choice = false;                // "62 or 26"
-  bool is_of_other = false;              // "5 chairs, should be 6"
-  std::string_view before = note.substr(0, 0);
-  while (!note.empty()) {
-    const NoteWord word(before, note);
-    const auto has = [&](WordKind kind) { return words.Has(kind, word.text); };
-    const bool is_name =  // "now at Dale View Home", "jetzt im Pflegeheim"
-        is_now && words.Has(WordKind::kAt, before) && !words.Has(WordKind::kFormer, before) &&
-        !BeginsSmall(word.text);
-    const bool follows_denial =  // but "no 12" is a number
-        words.Has(WordKind::kNothing, before) && !words.Has(WordKind::kNumber, before);
-    const bool is_own = kernel::EqualNoCase(word.text, own);
-    const bool is_corrected =  // "its 17", and "17?" alone
-        (!is_of_other && words.Has(WordKind::kCorrected, before)) ||
-        (before.empty() && word.is_asked);
-    const bool is_house =
-        MayBeHouse(word, words) &&
-        (is_own ? follows_denial || is_choice
-                : is_told || is_corrected || (!is_known && HasOwnStreet(word, words)));
-    if (is_house || is_name) return true;
-    is_of_other |= !is_own && kernel::HasDigit(word.text);
-    const bool tells_now = has(WordKind::kNow) || words.Has(WordKind::kNow, word.WithBefore());
-    is_now = tells_now ||  // "now living at"
-             (is_now && (has(WordKind::kAt) || words.Has(WordKind::kAt, word.next)));
-    const bool begins_with_and = before.empty() && has(WordKind::kAnd);  // "and 16"
-    is_choice |= has(WordKind::kOr);
-    is_told = tells_now || begins_with_and || has(WordKind::kOr) || has(WordKind::kMoved) ||
-              (is_told && (is_now || !has(WordKind::kFormer)));
-    is_known |=
-        has(WordKind::kFormer) || has(WordKind::kBeside) || words.Country().IsSmallWord(word.text);
-    before = word.text;
-  }
-  return words.Has(WordKind::kOr, before) && BeginsSmall(before);  // unlike "Schmidt O."
+  return OtherHouse(words, own).IsIn(note);
 }
 
 std::string TakeBrackets(std::string& text) {

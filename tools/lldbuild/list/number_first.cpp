@@ -94,6 +94,10 @@ void NumberFirstReader::ReadPart(const std::string& whole, const ListPart& part)
   const std::string_view text = WithoutFloor(whole, part.use);
   if (text.empty()) return;
   const PartNumbers numbers(words_.Habits(), text);
+  const bool may_deny =  // "14, no 41, High Street"
+      part.goes_on && !address_.number.empty() && house_.CountUnits() == 0 &&
+      kernel::EqualNoCase(FirstWord(part.text), "no");
+  if (may_deny) address_.doubt = "nothing tells which number is the house's";
   const bool is_group = part.use == ColumnUse::kPremise && roads_ > 0 && IsOfGroup(numbers);
   if (is_group) return AddName(text, Sign::kNone);
   if (BeginsWithRoute(text, numbers)) return AddRoute(text);

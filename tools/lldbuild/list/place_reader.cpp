@@ -100,6 +100,12 @@ bool PlaceReader::MayBeOtherCode(std::string_view number) const {
          (has_length || !country_.OtherWithPostcode(number).empty());
 }
 
+// "Co Fermanagh BT93 3FY" in Ireland
+bool PlaceReader::EndsWithOtherCode(std::string_view line) const {
+  const size_t digit = std::min(line.find_first_of("0123456789"), line.size());
+  return MayBeOtherCode(line.substr(kernel::WordStart(line, digit)));
+}
+
 // Lists without a column for the town have it on the last line, and so do rows that have slipped.
 void PlaceReader::TakeTownOffLines(bool has_town_column) {
   Last();
@@ -111,9 +117,7 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
     return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
   };
   while (parts_.size() > 1 && is_no_town(parts_.back().text)) {
-    const std::string_view line = parts_.back().text;  // "Co Fermanagh BT93 3FY"
-    const size_t digit = std::min(line.find_first_of("0123456789"), line.size());
-    if (MayBeOtherCode(line.substr(kernel::WordStart(line, digit)))) address_.country = line;
+    if (EndsWithOtherCode(parts_.back().text)) address_.country = parts_.back().text;
     address_.Lose(parts_.back().text, "it is no town");
     parts_.pop_back();
   }

@@ -100,6 +100,21 @@ std::string_view AreaOf(std::string_view postcode) {
   return postcode.substr(0, std::max<size_t>(letters, 1));
 }
 
+void DoubtOtherNumbers(std::span<AddressRow> rows, const ListCountry& country) {
+  std::unordered_map<std::string, std::vector<AddressRow*>> by_code;
+  for (AddressRow& row : rows) {
+    const ListedAddress& address = row.address;
+    if (!country.IsOfAddress(address.postcode) || address.number.empty()) continue;
+    std::vector<AddressRow*>& same = by_code[address.postcode];
+    for (AddressRow* other : same) {
+      if (other->address.number == address.number) continue;
+      const std::string both = other->address.number + " and " + address.number;
+      other->address.doubt = row.address.doubt = both + " have the same postcode";
+    }
+    same.push_back(&row);
+  }
+}
+
 void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
   constexpr int kFewestRows = 2;
   std::unordered_map<std::string, std::pair<std::string, int>> towns;  // by area; -1 for several

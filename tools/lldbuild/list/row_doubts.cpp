@@ -8,6 +8,7 @@
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
 #include "tools/lldbuild/list/listed_address.h"
+#include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/place_kind.h"
 #include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
@@ -138,8 +139,9 @@ void RowNames::DoubtCounted(std::string_view street) {
   };
   const bool has_type = streets_.HasType(street);
   const bool is_short = !has_type && HasNoVowel(last) && kernel::Lower(last) == last;
+  const std::string_view first = FirstWord(street);
   const bool is_thing = is_short || words_.Has(WordKind::kThing, last) ||
-                        words_.Has(WordKind::kThing, FirstWord(street)) ||
+                        words_.Has(WordKind::kThing, first) || words_.Has(WordKind::kUnit, first) ||
                         (!has_type && is_small(last) && HasOwnCapitals(address_.town));
   bool counts_other = words_.Has(WordKind::kDate, street) ||
                       (streets_.IsMereType(street) && street.ends_with('.')) ||
@@ -194,6 +196,7 @@ void RowNames::DoubtPlace() {
       kernel::HasDigit(address_.unit.substr(stroke))) {
     address_.doubt = address_.unit + " may be several flats";
   }
+  DoubtAddition();
   constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = digits == kMostDigits && !country_.PostcodeOf(address_.number).empty();
@@ -201,6 +204,18 @@ void RowNames::DoubtPlace() {
   const bool has_parts = std::ranges::count(address_.number, '-') > 1;         // "22-39-8 W5M"
   if (is_code || has_parts || digits > most)
     address_.doubt = address_.number + " is no number of a house";
+}
+
+// Where a number has additions in place of flats, "14-3", the "14-16" and "14 + 16" may be two
+// houses.
+void RowNames::DoubtAddition() {
+  const std::string_view number = address_.number;
+  const size_t next =
+      number.find_first_of("0123456789", kernel::SkipWhile(number, 0, kernel::IsDigit));
+  if (!country_.unit.empty() || !address_.firm.empty() || next == number.npos) return;
+  if (StepBetween(number, number.substr(next)) == 2 || number.find('+') != number.npos) {
+    address_.doubt = address_.number + " may be several houses";
+  }
 }
 
 // "Lock-up 9, Mill Road", the boat "Dipper" and "Plot 6" of the allotments

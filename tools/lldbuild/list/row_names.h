@@ -121,6 +121,7 @@ class RowNames {
   bool TakeOwnerForHouse();
   void DoubtPlace();
   void DoubtThing();
+  void DoubtAddition();
   void DoubtName(const std::string& house);
   void DoubtStreet();
   void DoubtOtherStreets(const std::string& street);

@@ -94,6 +94,7 @@ void PlaceReader::TakeRegionForTown() {
   const bool is_known = !IsVillage(last) && rows > (is_sure ? 1 : 0);
   if (!is_sure && (!is_known || !address_.county.empty())) return;
   if (address_.county.empty()) address_.county = region;
+  if (EndsWithOtherCode(town)) address_.country = town;
   if (region.empty()) address_.Lose(town, "it is no town");
   town.clear();
   TakeTownOfVillage();
