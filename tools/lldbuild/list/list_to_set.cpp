@@ -405,9 +405,12 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
   for (const auto& [lost, why] : address.losses) {
     all.push_back(lost + " to nothing, as " + why);
     std::string_view other = lost;  // "or Middle Bank?", but "or leave next door"
-    const bool is_choice = words_.Has(settings::WordKind::kOr, kernel::TakeWord(other)) &&
-                           kernel::ToLower(kernel::CharAt(other, 0)) != kernel::CharAt(other, 0);
-    if (is_choice || TellsOtherHouse(lost, words_, address.number)) {
+    const std::string_view first = kernel::TakeWord(other);
+    const char next = kernel::CharAt(other, 0);
+    const bool is_choice =
+        words_.Has(settings::WordKind::kOr, first) && kernel::ToLower(next) != next;
+    const bool may_deny = kernel::EqualNoCase(first, "no") && kernel::IsDigit(next);  // "no 42"
+    if (is_choice || may_deny || TellsOtherHouse(lost, words_, address.number)) {
       address.doubt = lost + " may be meant as well";
     }
   }
