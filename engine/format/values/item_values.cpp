@@ -67,7 +67,7 @@ void ItemValues::Finish(const FMTLayoutItem& item, ItemValue& value) const {
   }
   if (source_.layout->substitutions != nullptr) ReplaceCharacters(text);
   if (source_.layout->FlattenDiacritics && kernel::HasAccents(text)) {
-    const auto language = static_cast<uint16_t>(source_.instance->common->language);
+    const uint16_t language = source_.instance->common->language;
     std::string flat = kernel::Fold(0, language, text);
     if (IsTraced()) {
       const std::string detail = "\"" + text + "\" -> \"" + flat + "\"";

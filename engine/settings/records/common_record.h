@@ -36,7 +36,7 @@ struct DDFCommonRecord {
   bool expandRanges = false;
   bool dataAbbreviated = false;
   bool dataIncomplete = false;
-  uint32_t language = 44;  // dialling code in the low 16 bits
+  uint16_t language = 44;  // the dialling code
   uint32_t facts = 0;
   settings::ElementList unknownPremise;  // without any of these the premise is unknown
   std::vector<POBoxType> poBoxTypes;     // by tag

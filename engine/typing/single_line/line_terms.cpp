@@ -209,8 +209,7 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
     text = std::move(full);
   }
   if (!record.removePunctuation) return std::string(kernel::Trim(text));
-  return kernel::Fold(0, static_cast<uint16_t>(rules.common->language),
-                      BKCCleanPunctuation(record, text));
+  return kernel::Fold(0, rules.common->language, BKCCleanPunctuation(record, text));
 }
 
 // "Lot 9,High Street" for "Lot 9 High Street": elsewhere it may be number 9. And "Unit 2,14 High
@@ -317,7 +316,7 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
     part = kernel::Trim(part);
     if (!kernel::HasAlnum(part)) continue;
     line.typed.push_back({std::string(part)});
-    line.items.push_back({kernel::Fold(0, static_cast<uint16_t>(rules.common->language), part)});
+    line.items.push_back({kernel::Fold(0, rules.common->language, part)});
   }
 }
 

@@ -58,7 +58,7 @@ KXStatus UTDInstance::UTDCreate(const UFEngineCreate& lent) {
   KXAllocating what("allocating send buffer");
   ByteWriter out;
   WriteInitRequest({TOKLookupCountry(lent.data_map->base->name).code,
-                    static_cast<uint16_t>(common_->language),
+                    common_->language,
                     {lent.no_show_levels.begin(), lent.no_show_levels.end()},
                     lent.expand_ranges,
                     lent.premise_under_unexpandable_range,

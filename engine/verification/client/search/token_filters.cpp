@@ -336,7 +336,7 @@ std::string SLCCleanPunctuation(const ClientSettings& settings, std::string_view
   clean.resize(
       kernel::SkipBackWhile(clean, clean.size(), [](char c) { return c == ' ' || c == ','; }));
   if (!kernel::HasAccents(clean)) return clean;
-  return kernel::Fold(0, static_cast<uint16_t>(settings.common->language), clean);
+  return kernel::Fold(0, settings.common->language, clean);
 }
 
 // The engine finds the replaced words by their places, which cleaning has moved.

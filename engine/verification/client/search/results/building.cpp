@@ -74,7 +74,7 @@ std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string
   if (at_once != std::string::npos) return typed.substr(at_once, text.size());
   if (sent == tokens.end()) return text;
 
-  const auto language = static_cast<uint16_t>(instance.settings.common->language);
+  const uint16_t language = instance.settings.common->language;
   const std::string folded = kernel::Fold(0, language, sent->text);
   // The "3e" of "3e étage" is two words, as the filters may have parted it.
   const std::vector<std::string_view> raw = support::PartsOf(typed),

@@ -20,7 +20,7 @@ namespace {
 std::string PlainWord(const SLGInstance& instance, std::string_view word) {
   constexpr uint32_t kUpperCase = 2;
   constexpr std::string_view kApostrophes = "'\x92";
-  const auto language = static_cast<uint16_t>(instance.tables.common->language);
+  const uint16_t language = instance.tables.common->language;
   std::string plain = kernel::Fold(kUpperCase, language, word);
   std::erase_if(plain, [&](char c) { return kernel::IsAmong(c, kApostrophes); });
   return plain;

@@ -83,7 +83,7 @@ void SLGTextNextValuePart(std::string_view& rest, matching::ValuePart& part,
 bool matching::HoldsTyped(const SLGInstance& instance, std::string_view known,
                           std::string_view typed) {
   if (kernel::HoldsWords(known, typed)) return true;
-  const auto language = static_cast<uint16_t>(instance.tables.common->language);
+  const uint16_t language = instance.tables.common->language;
   return kernel::HasAccents(known) && kernel::HoldsWords(kernel::Fold(0, language, known), typed);
 }
 

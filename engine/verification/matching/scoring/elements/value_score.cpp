@@ -230,7 +230,7 @@ std::string_view ValueScorer::WithoutArticle(std::string_view text) const {
 // spells out stays: it is one unit, as typed and here.
 void ValueScorer::SpellOut(std::string_view text, std::string& spelt) const {
   const EquivalenceTable& table = *instance_.tables.equivalences;
-  const auto language = static_cast<uint16_t>(instance_.tables.common->language);
+  const uint16_t language = instance_.tables.common->language;
   spelt.clear();
   for (const char letter : text) {
     char letters[4] = {letter};

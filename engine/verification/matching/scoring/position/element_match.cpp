@@ -20,7 +20,7 @@ constexpr size_t kZipLength = 5;
 void ReduceForComparison(const SLGInstance& instance, const DDFElementCode& element,
                          std::string& text) {
   constexpr uint32_t kUpperCase = 2;
-  const auto language = static_cast<uint16_t>(instance.tables.common->language);
+  const uint16_t language = instance.tables.common->language;
   if (kernel::HasAccents(text)) text = kernel::Fold(kUpperCase, language, text);
   std::ranges::transform(text, text.begin(), kernel::ToUpper);
   if (element.object == datafiles::kPremise) {

@@ -140,7 +140,7 @@ size_t LengthOfStreet(const EquivalenceTable& equivalences, std::string_view nam
 // may be a house.
 size_t LengthOfPostcode(const LeftOver& left_over, std::string_view postcode,
                         std::string_view text) {
-  const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
+  const uint16_t language = left_over.instance.tables.common->language;
   const size_t length = LengthOfName(language, postcode, text);
   const size_t zeros = std::min(postcode.find_first_not_of('0'), postcode.size());
   const bool may_lack_zeros = zeros > 0 && FindEntry(left_over.map, kHouseNumber) != nullptr;
@@ -168,7 +168,7 @@ size_t LengthOf(const LeftOver& left_over, const DDFElementCode& element, std::s
                 std::string_view text) {
   if (element.object == datafiles::kPostcode)
     return LengthOfPostcode(left_over, datafiles::FirstName(names), text);
-  const auto language = static_cast<uint16_t>(left_over.instance.tables.common->language);
+  const uint16_t language = left_over.instance.tables.common->language;
   const size_t length = LengthOfAnyName(language, names, text);
   if (length > 0 || element.object != datafiles::kStreet) return length;
   return LengthOfStreet(*left_over.instance.tables.equivalences, datafiles::FirstName(names), text);

@@ -215,7 +215,7 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
   if (is_cut && term.element.object == datafiles::kStreet) AddWordsBeside(term, texts);
   // The client may have taken the accents off the input, or written MUEHL for Mühl, which is no
   // typing error.
-  const auto language = static_cast<uint16_t>(term.instance.tables.common->language);
+  const uint16_t language = term.instance.tables.common->language;
   const std::string spelt_out =
       kernel::HasAccents(texts.known) ? kernel::Fold(kUpperCase, language, texts.known) : "";
   texts.Change(
@@ -255,7 +255,7 @@ enum class Writing { kAsTyped, kInFormsOfData };
 bool IsSameText(const RuleTerm& term, std::string_view known, std::string_view typed) {
   if (!kernel::HasAccents(known) || kernel::HasAccents(typed))
     return kernel::EqualFold(known, typed);
-  const auto language = static_cast<uint16_t>(term.instance.tables.common->language);
+  const uint16_t language = term.instance.tables.common->language;
   return kernel::Fold(kUpperCase, language, known) == typed ||
          kernel::Fold(kUpperCase, 0, known) == typed;
 }

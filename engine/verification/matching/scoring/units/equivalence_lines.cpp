@@ -158,7 +158,7 @@ class EquivalenceBuilder {
 
   // The client sends SØNDER as SOENDER. A letter alone has its line for that.
   void AddFormsAsSent(std::vector<Form>& forms) const {
-    const auto language = static_cast<uint16_t>(instance_.tables.common->language);
+    const uint16_t language = instance_.tables.common->language;
     for (size_t i = 0, count = forms.size(); i < count; ++i) {
       const std::string& text = forms[i].text;
       if (text.size() == 1 || !kernel::HasAccents(text)) continue;
