@@ -27,7 +27,7 @@ inline bool EndsInNumberedRoad(const settings::Habits& habits, std::string_view 
   text = text.substr(0, kernel::SkipBackWhile(text, text.size(), kernel::IsSpace));
   size_t start = text.size();
   for (int words = 0; words < kMostWords && start > 0; ++words) {
-    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    start = kernel::WordStartBefore(text, start);
     // A letter says so only in "N7": that of "12 N, 75007 Paris" belongs to the house.
     const std::string_view words_behind = text.substr(start);
     if (words_behind.size() > 1 &&

@@ -52,6 +52,10 @@ inline size_t WordEnd(std::string_view text, size_t at) {
 inline size_t WordStart(std::string_view text, size_t end) {
   return SkipBackWhile(text, end, [](char c) { return !IsSpace(c); });
 }
+// The same where blanks may follow the word.
+inline size_t WordStartBefore(std::string_view text, size_t end) {
+  return WordStart(text, SkipBackWhile(text, end, IsSpace));
+}
 // Empty when a blank follows it.
 inline std::string_view LastWord(std::string_view text) {
   return text.substr(WordStart(text, text.size()));

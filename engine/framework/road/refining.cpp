@@ -369,7 +369,7 @@ KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* fou
   const house_numbers::TypedNumbers numbers(*instance.data->habits, text);
   size_t start = text.size();
   for (size_t words = 0; words < kMostWords && *found_nothing; ++words) {
-    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    start = kernel::WordStartBefore(text, start);
     const house_numbers::Number* number = numbers.At(start);
     const bool goes_on = number != nullptr && number->counts != house_numbers::Counts::kNothing &&
                          number->whole.data() != text.data() + start;

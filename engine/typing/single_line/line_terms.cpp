@@ -270,7 +270,7 @@ size_t FindPostcodeAtEnd(std::string_view text, std::span<const std::string> tem
   constexpr int kMostWords = 2;
   size_t start = text.size();
   for (int words = 0; words < kMostWords && start > 0; ++words) {
-    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    start = kernel::WordStartBefore(text, start);
     const std::string_view last = text.substr(start);
     const bool may_be_one = kernel::HasLetter(last) && kernel::HasDigit(last);
     if (may_be_one && BKSMatchPostcodeTemplate(last, templates)) return start;

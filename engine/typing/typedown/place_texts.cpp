@@ -81,8 +81,7 @@ constexpr size_t kMostWords = 4;  // of a place's name
 size_t StartOfLastWords(std::string_view text) {
   size_t start = text.size();
   for (size_t words = 0; words < kMostWords; ++words) {
-    const size_t before =
-        kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    const size_t before = kernel::WordStartBefore(text, start);
     if (before == 0) break;
     start = before;
   }

@@ -147,7 +147,7 @@ class StepSearch {
     const std::string_view text = kernel::Trim(text_);
     size_t start = task_.reply.total == 0 ? text.size() : 0;
     for (size_t words = 0; words < kMostWordsOfPlace && !found_; ++words) {
-      start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+      start = kernel::WordStartBefore(text, start);
       if (!kernel::HasDigit(text.substr(0, start))) return 0;
       TIGSearchRequest request = task_.request;
       request.text = text.substr(0, start);

@@ -83,8 +83,7 @@ size_t OtherStreetEnd(const SLCInstance& instance, std::string_view text) {
 size_t StartOfLastWord(std::string_view text) {
   const std::string_view whole = kernel::Trim(text);
   size_t start = kernel::WordStart(whole, whole.size());
-  if (kernel::HasDigit(whole.substr(start)))
-    start = kernel::WordStart(whole, kernel::SkipBackWhile(whole, start, kernel::IsSpace));
+  if (kernel::HasDigit(whole.substr(start))) start = kernel::WordStartBefore(whole, start);
   const std::string_view before = kernel::Trim(whole.substr(0, start));
   const bool follows_word = !before.empty() && kernel::IsAlnum(before.back());
   return follows_word ? start + static_cast<size_t>(whole.data() - text.data()) : 0;

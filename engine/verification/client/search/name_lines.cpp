@@ -133,11 +133,9 @@ size_t EndOfPerson(const ClientSettings& settings, std::string_view text) {
     end = numbers.Before(*number).size();
     // A word may count what nobody has listed: "Tower 2".
     const bool ends_text = number->word.empty() && numbers.Behind(*number).empty();
-    const auto word_before = [&](size_t at) {
-      return kernel::WordStart(text, kernel::SkipBackWhile(text, at, kernel::IsSpace));
-    };
     if (ends_text) {
-      const size_t word = word_before(end), two_words = word_before(word);
+      const size_t word = kernel::WordStartBefore(text, end);
+      const size_t two_words = kernel::WordStartBefore(text, word);
       end = UFBeginsPOBox(text.substr(two_words, end - two_words)) ? two_words : word;
       // "Am Mühlbach 7" has nobody in front.
       if (settings.habits->number_follows_street && MayNameFirm(settings, text.substr(0, end)))

@@ -81,8 +81,7 @@ class NewZealandTokens {
     };
 
     const size_t last_word = kernel::WordStart(text, text.size());
-    const size_t two_words =
-        kernel::WordStart(text, kernel::SkipBackWhile(text, last_word, kernel::IsSpace));
+    const size_t two_words = kernel::WordStartBefore(text, last_word);
     const size_t start =
         text.size() >= kShortestTextWithTwoWordTown && is_place(two_words) ? two_words : last_word;
     // "North Sampleton" is a place of its own.

@@ -128,9 +128,7 @@ class StreetReader {
   }
   std::string_view Behind(const Number& number) const { return numbers_.Behind(number); }
   size_t EndBefore(std::string_view rest) const { return text_.size() - rest.size(); }
-  size_t WordBefore(size_t end) const {
-    return kernel::WordStart(text_, kernel::SkipBackWhile(text_, end, kernel::IsSpace));
-  }
+  size_t WordBefore(size_t end) const { return kernel::WordStartBefore(text_, end); }
 
   bool IsRegion(std::string_view word) const {
     return word.size() == kStateCode || !tokeniser::FindShortRegion(common_, word).empty();

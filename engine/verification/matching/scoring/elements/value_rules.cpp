@@ -260,7 +260,7 @@ class ValueJudge {
              std::ranges::count(task_.text, ' ');
     };
     while (first > 0 && !Before().empty() && lacks_word()) {
-      first = kernel::WordStart(text, kernel::SkipBackWhile(text, first, kernel::IsSpace));
+      first = kernel::WordStartBefore(text, first);
     }
     while (end < text.size() && !Behind().empty() && lacks_word()) {
       end = kernel::WordEnd(text, kernel::SkipWhile(text, end, kernel::IsSpace));
