@@ -8,6 +8,7 @@
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 using matching::IsAlnum;
@@ -163,7 +164,7 @@ void SLGScoreMapPunctuation(std::string& text, std::string_view punctuation) {
       text[written++] = c;
       continue;
     }
-    while (at < text.size() && kernel::IsSpace(text[at])) ++at;
+    at = kernel::SkipBlanks(text, at);
     const bool before_punctuation = at < text.size() && !IsAlnum(text[at]);
     if (kernel::IsSpace(c) && before_punctuation) continue;
     text[written++] = IsInSet(punctuation, c) ? c : kAnyPunctuation;

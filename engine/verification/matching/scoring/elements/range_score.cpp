@@ -31,8 +31,7 @@ NumberForm SLGParseNumberForm(std::string_view text, size_t offset) {
   const std::string_view digits = LeadingDigits(text.substr(offset));
   NumberForm form = {.number = ValueOfDigits(digits), .end = offset + digits.size()};
 
-  size_t at = form.end;
-  while (at < text.size() && kernel::IsSpace(text[at])) ++at;
+  const size_t at = kernel::SkipBlanks(text, form.end);
   if (LettersAround(text, at).size() == 1) form.letter = kernel::ToUpper(text[at]);
 
   const std::string_view numerator = LeadingDigits(text.substr(at));

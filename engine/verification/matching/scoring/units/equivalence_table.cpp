@@ -167,14 +167,10 @@ void EquivalenceTable::ReadNumber(std::string_view text, Reading reading,
 bool EquivalenceTable::BeginsRange(std::string_view text) const {
   const std::string_view low = LeadingDigits(text);
   size_t at = low.size();
-  auto skip_blanks = [&] {
-    while (at < text.size() && kernel::IsSpace(text[at])) ++at;
-  };
   if (at < text.size() && IsLetter(text[at])) ++at;
-  skip_blanks();
+  at = kernel::SkipBlanks(text, at);
   if (at == text.size() || !(text[at] == '-' || IsBaseCharacter(text[at]))) return false;
-  ++at;
-  skip_blanks();
+  at = kernel::SkipBlanks(text, at + 1);
   return ValueOfDigits(low) > 0 &&
          ValueOfDigits(low) <= ValueOfDigits(LeadingDigits(text.substr(at)));
 }

@@ -93,10 +93,6 @@ class TokenIndexer {
     return is_wildcard(offset - 1) || is_wildcard(offset + length);
   }
 
-  size_t SkipBlanks(size_t offset) const {
-    while (offset < text_.size() && kernel::IsSpace(text_[offset])) ++offset;
-    return offset;
-  }
   uint32_t NumberAt(size_t offset) const {
     return ValueOfDigits(LeadingDigits(text_.substr(offset)));
   }
@@ -141,10 +137,10 @@ class TokenIndexer {
 
   // The separator and the greater number behind a number.
   std::optional<RangeEnd> FindRangeEnd(uint32_t low, size_t behind) const {
-    const size_t separator = SkipBlanks(behind);
+    const size_t separator = kernel::SkipBlanks(text_, behind);
     const size_t length = JoinLength(separator);
     if (length == 0) return std::nullopt;
-    const size_t offset = SkipBlanks(separator + length);
+    const size_t offset = kernel::SkipBlanks(text_, separator + length);
     if (NumberAt(offset) <= low || !MayEndRange(offset)) return std::nullopt;
     return RangeEnd{separator, offset, table_.LookupAt(text_, offset)};
   }
