@@ -80,10 +80,9 @@ bool IsOtherPostcode(const LeftOver& left_over) {
 // The SW19 of "20 The Broadway, London SW19", and the 9998 of "9998 Proefdam". Beside the whole
 // postcode, or before the street, B2 is a unit.
 bool IsHalfOfPostcode(const LeftOver& left_over) {
-  const MapView map = left_over.map;
-  const size_t next = left_over.gap.right;
-  return !left_over.gap.inside && (next == map.size() || Is(&map[next], datafiles::kPlace)) &&
-         FindEntryOfObject(map, datafiles::kPostcode) == nullptr &&
+  const SLGMapEntry* next = left_over.Behind();
+  return !left_over.gap.inside && (next == nullptr || Is(next, datafiles::kPlace)) &&
+         FindEntryOfObject(left_over.map, datafiles::kPostcode) == nullptr &&
          BeginsPostcode(left_over.record, kernel::Trim(left_over.text));
 }
 
@@ -175,9 +174,7 @@ size_t LengthOf(const LeftOver& left_over, const DDFElementCode& element, std::s
 }
 
 bool StandsBesidePlace(const LeftOver& left_over) {
-  const size_t next = left_over.gap.right;
-  return (next < left_over.map.size() && Is(&left_over.map[next], datafiles::kPlace)) ||
-         (left_over.gap.HasLeft() && Is(&left_over.map[left_over.gap.left()], datafiles::kPlace));
+  return Is(left_over.Before(), datafiles::kPlace) || Is(left_over.Behind(), datafiles::kPlace);
 }
 
 // The second "High Street" of "12 High Street, High Street, Anytown", the first postcode of "5998,
@@ -233,9 +230,7 @@ bool NamesOwnRegion(const LeftOver& left_over) {
 // The "Shropshire" of "Newport, Shropshire, TF10 7AN", where the data have no counties. Without the
 // postcode another Newport may be meant.
 bool IsCountyWithoutData(const LeftOver& left_over) {
-  const bool follows_postcode =
-      left_over.gap.HasLeft() && Is(&left_over.map[left_over.gap.left()], datafiles::kPostcode);
-  return (StandsBesidePlace(left_over) || follows_postcode) &&
+  return (StandsBesidePlace(left_over) || Is(left_over.Before(), datafiles::kPostcode)) &&
          FindEntryOfObject(left_over.map, datafiles::kPostcode) != nullptr &&
          settings::NamesCounty(left_over.instance.options.habits->words,
                                kernel::Trim(left_over.text)) &&
@@ -310,8 +305,7 @@ bool IsFormOfCompany(const LeftOver& left_over) {
 // be meant.
 bool IsPostOfficeOfBox(const LeftOver& left_over) {
   std::string_view text = left_over.text;
-  return left_over.gap.HasLeft() && !left_over.gap.inside &&
-         Is(&left_over.map[left_over.gap.left()], datafiles::kPoBox) &&
+  return !left_over.gap.inside && Is(left_over.Before(), datafiles::kPoBox) &&
          FindEntryOfObject(left_over.map, datafiles::kPostcode) != nullptr &&
          left_over.instance.options.habits->words.Has(settings::WordKind::kBeside, TakeWord(text));
 }
@@ -361,14 +355,14 @@ constexpr Excuse kExcuses[] = {
 const SLGToken& LeftOver::Token() const { return instance.request.tokens[gap.token]; }
 
 const SLGMapEntry* LeftOver::Left() const {
-  const bool has_left = gap.HasLeft() && map[gap.left()].token == gap.token;
-  return has_left ? &map[gap.left()] : nullptr;
+  const SLGMapEntry* before = Before();
+  return before != nullptr && before->token == gap.token ? before : nullptr;
 }
 
 const SLGMapEntry* LeftOver::Right() const {
   if (gap.inside) return Left();
-  const bool has_right = gap.right < map.size() && map[gap.right].token == gap.token;
-  return has_right ? &map[gap.right] : nullptr;
+  const SLGMapEntry* behind = Behind();
+  return behind != nullptr && behind->token == gap.token ? behind : nullptr;
 }
 
 const Excuse* FindExcuse(const LeftOver& left_over) {

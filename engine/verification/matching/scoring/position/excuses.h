@@ -22,7 +22,10 @@ struct LeftOver {
 
   const SLGToken& Token() const;
   bool IsWholeToken() const { return gap.from == 0 && gap.to == Token().text.size(); }
-  // The neighbours in the same token; null without one.
+  // What has matched in front of the gap and behind it; null without one.
+  const SLGMapEntry* Before() const { return gap.HasLeft() ? &map[gap.left()] : nullptr; }
+  const SLGMapEntry* Behind() const { return gap.right < map.size() ? &map[gap.right] : nullptr; }
+  // The same, if it stands in the same token.
   const SLGMapEntry* Left() const;
   const SLGMapEntry* Right() const;
 };
