@@ -16,7 +16,7 @@ using datafiles::FirstName;
 // Second for the 2 of "12-2" and "2nd Floor".
 bool IsSameRun(const Question& asked, std::string_view typed, std::string_view data) {
   if (kernel::EqualFold(typed, data)) return true;
-  const bool is_number = !typed.empty() && IsDigit(typed.front());
+  const bool is_number = IsDigit(CharAt(typed, 0));
   if (data.empty() || (is_number && IsDigit(data.front()))) return false;
   const std::string_view known = is_number ? data : typed, other = is_number ? typed : data;
   const Habits& habits = *asked.line.habits;
@@ -154,9 +154,6 @@ bool BeginsMember(const LL2Range& range, const LL2RangeItem& run, std::string_vi
 Verdict CompareMember(const Question& asked, const LL2Level& level, const LL2RangeItem& run,
                       uint32_t* member) {
   const LL2Range& range = level.range;
-  const std::string_view words =
-      run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
-  if (IsOtherKind(asked, words, true)) return Verdict::kSilent;
   const uint32_t meant = datafiles::MemberMeant(asked.address, level);
   const bool is_known = meant != datafiles::kNoMember;
   *member = is_known ? meant : datafiles::MemberOfText(range, run, asked.typed.value);
@@ -206,11 +203,12 @@ Answer AnswerOfRuns(const Question& asked, Wants wants) {
     for (const LL2RangeItem& run : level.range.items) {
       const DDFElementCode element = datafiles::ElementOf(run);
       if (element.object != datafiles::kPremise || !wants(element)) continue;
+      const std::string_view words =
+          run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
+      if (IsOtherKind(asked, words, true)) continue;
       uint32_t member = datafiles::kNoMember;
       const Verdict verdict = CompareMember(asked, level, run, &member);
       if (verdict <= best.verdict) continue;
-      const std::string_view words =
-          run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
       best = {verdict, ItemOf(element, level, member), IsCalledSo(asked, words)};
     }
   }
