@@ -21,6 +21,11 @@ inline bool HasAlnum(std::string_view text) { return std::ranges::any_of(text, I
 inline bool AreDigits(std::string_view text) {
   return !text.empty() && std::ranges::all_of(text, IsDigit);
 }
+// "12" for "0012", and "0" for "00".
+inline std::string_view WithoutZeros(std::string_view digits) {
+  while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
+  return digits;
+}
 
 // NUL outside the text, so that a look at a neighbour needs no test of its own. That holds for
 // `at - 1` at the start too, which wraps around.

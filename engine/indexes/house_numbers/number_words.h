@@ -16,6 +16,7 @@ using Hyphen = Habits::Hyphen;
 using kernel::CharAt;
 using kernel::IsAnyLetter;
 using kernel::IsDigit;
+using kernel::WithoutZeros;
 using settings::WordKind;
 
 inline bool IsSame(std::string_view word, std::string_view upper) {
@@ -36,10 +37,6 @@ inline size_t GluedNumberAt(std::string_view word) {
                            std::not_fn(IsDigit));
 }
 inline size_t DigitsAt(std::string_view text) { return kernel::SkipWhile(text, 0, IsDigit); }
-inline std::string_view WithoutZeros(std::string_view digits) {
-  while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
-  return digits;
-}
 inline bool IsGreater(std::string_view digits, std::string_view than) {
   digits = WithoutZeros(digits.substr(0, DigitsAt(digits)));
   than = WithoutZeros(than.substr(0, DigitsAt(than)));

@@ -374,9 +374,8 @@ void SLCMatchPOBoxName(const ClientSettings& settings, TOKToken& token, protocol
     result.element = box;
     result.box_types = static_cast<uint16_t>(ObjectBit(position));
 
-    std::string_view number =
-        kernel::Trim(std::string_view(sent.filtered_text).substr(name.size()));
-    while (number.size() > 1 && number[0] == '0') number.remove_prefix(1);
+    const std::string_view number = kernel::WithoutZeros(
+        kernel::Trim(std::string_view(sent.filtered_text).substr(name.size())));
     sent.text = number;
     sent.bare_text = number.empty() ? kBoxWithoutNumberText : number;
     return;

@@ -17,11 +17,6 @@ constexpr int kValueBits = 47;
 // Numbers of up to 14 digits keep their value. Longer ones are reduced by this prime.
 constexpr uint64_t kValueModulus = (uint64_t{1} << kValueBits) - 115;
 
-std::string_view WithoutLeadingZeros(std::string_view digits) {
-  while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
-  return digits;
-}
-
 // The st of "1st" is neither STREET nor SAINT.
 bool IsOrdinalEnding(std::string_view text, size_t offset) {
   const size_t digits = kernel::SkipBackWhile(text, offset, kernel::IsDigit);
@@ -57,7 +52,7 @@ EquivalenceTable::NodeNumber EquivalenceTable::Child(NodeNumber node, uint8_t ch
 // Only numbers that a line names, or with which one of its forms begins, have a node.
 EquivalenceTable::NodeNumber EquivalenceTable::NodeOfNumber(std::string_view digits) const {
   NodeNumber node = kRoot;
-  for (char digit : WithoutLeadingZeros(digits)) node = Child(node, static_cast<uint8_t>(digit));
+  for (char digit : kernel::WithoutZeros(digits)) node = Child(node, static_cast<uint8_t>(digit));
   return node;
 }
 
