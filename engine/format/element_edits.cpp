@@ -1,6 +1,5 @@
 // Edits of an address before it is formatted: a text that matched nothing finds its place, ranges
 // become ordinary elements, an element is added.
-#include <algorithm>
 #include <vector>
 
 #include "engine/datafiles/records/range.h"
@@ -8,6 +7,7 @@
 #include "engine/format/values/range_text.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace format {
@@ -20,9 +20,8 @@ using settings::ConditionKind;
 enum class TextClass { kNeither, kDigits, kLetters };
 
 TextClass ClassOf(std::string_view text) {
-  if (std::ranges::any_of(text, kernel::IsDigit)) return TextClass::kDigits;
-  const bool letters = std::ranges::any_of(text, kernel::IsAnyLetter);
-  return letters ? TextClass::kLetters : TextClass::kNeither;
+  if (kernel::HasDigit(text)) return TextClass::kDigits;
+  return kernel::HasLetter(text) ? TextClass::kLetters : TextClass::kNeither;
 }
 
 class PushInvalidTests {
@@ -64,8 +63,7 @@ class PushInvalidTests {
 bool IsFree(const UFElementData& data, const DDFElementCode& element) {
   const LL2Tag* tag = LL2FindTag(data, element);
   if (tag == nullptr) return !LL2HasTag(data, element);
-  const std::string& text = tag->sTagData;
-  return text.empty() || !(kernel::IsAnyLetter(text[0]) || kernel::IsDigit(text[0]));
+  return !kernel::IsAlnum(kernel::CharAt(tag->sTagData, 0));
 }
 
 // "cP12": the case letter in front of the element, if there is one.

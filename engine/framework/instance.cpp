@@ -7,6 +7,7 @@
 #include "kernel/program/language.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace framework {
@@ -63,7 +64,7 @@ void ReadSettings(UFInstance& instance) {
   };
   // A letter or a digit would make addresses impossible to type.
   const char force = text_of("ForceAccept")[0];
-  instance.cForceAccept = kernel::IsAnyLetter(force) || kernel::IsDigit(force) ? '\0' : force;
+  instance.cForceAccept = kernel::IsAlnum(force) ? '\0' : force;
   instance.sNoMatchesMessage = EntryText(text_of("NoMatchesMessage"));
   instance.restrict_initial_picklist = KXIniGetBool(ini, section, "RestrictInitialPicklist", false);
 }

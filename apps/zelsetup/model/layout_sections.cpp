@@ -17,8 +17,7 @@ using namespace zelsetup;
 namespace {
 
 bool MayStandInName(char character) {
-  return kernel::IsAnyLetter(character) || kernel::IsDigit(character) || character == ' ' ||
-         character == '\'' || character == '*';
+  return kernel::IsAlnum(character) || character == ' ' || character == '\'' || character == '*';
 }
 
 bool IsAmong(std::string_view word, std::string_view words) {

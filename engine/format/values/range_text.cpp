@@ -7,6 +7,7 @@
 #include "engine/format/values/element_value.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace format {
 namespace {
@@ -22,9 +23,7 @@ size_t CountZeros(std::string_view text) {
 
 // Where ranges are not expanded, people may have typed more than the number.
 bool KeepsTypedText(const FMTInstance& instance, const LL2RangeItem& item) {
-  const std::string& typed = item.psMatch;
-  return !instance.common->expandRanges && !typed.empty() &&
-         (kernel::IsAnyLetter(typed[0]) || kernel::IsDigit(typed[0]));
+  return !instance.common->expandRanges && kernel::IsAlnum(kernel::CharAt(item.psMatch, 0));
 }
 
 // A typed "7a" stays, as "007a" where the numbers have three digits.

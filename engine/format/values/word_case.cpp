@@ -5,17 +5,16 @@
 #include <utility>
 
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace format {
 namespace {
 
-bool IsWord(char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); }
-
 // Cuts the next word from the text; empty when there is none.
 template <typename Iterator>
 std::pair<Iterator, Iterator> NextWord(Iterator& text, Iterator end) {
-  const Iterator begin = std::find_if(text, end, IsWord);
-  text = std::find_if_not(begin, end, IsWord);
+  const Iterator begin = std::find_if(text, end, kernel::IsAlnum);
+  text = std::find_if_not(begin, end, kernel::IsAlnum);
   return {begin, text};
 }
 

@@ -69,8 +69,7 @@ Answerer WhoAnswers(const UFInstance& instance, const UFPicklist& list, std::str
   if (NeedsTypedown(instance, list, text)) return Answerer::kTypedown;
 
   const bool needs_server = NeedsServer(instance, list);
-  const bool says_something = std::ranges::any_of(
-      text, [](char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); });
+  const bool says_something = kernel::HasAlnum(text);
   const bool asks_for_all = shows_all && (needs_server || !text.empty());
   const bool has_addresses = !list.entries.empty() && !list.entries[0]->pdwDataObject.empty();
   const bool has_source = instance.steps.top() >= 0 || has_addresses;

@@ -330,7 +330,7 @@ bool BKSMatchTemplate(const Dictionary& dictionary, std::string_view text) {
   for (const char c : text) {
     if ((dictionary.flags & kRawTemplates) != 0 || c == '?') {
       shape += c;
-    } else if (kernel::IsAnyLetter(c) || kernel::IsDigit(c)) {
+    } else if (kernel::IsAlnum(c)) {
       shape += kernel::IsDigit(c) ? 'N' : 'A';
     }
   }
@@ -358,10 +358,9 @@ std::string_view TextFor(const Dictionary& dictionary, std::string_view text) {
 KXStatus PrepareEachWord(const Dictionary& dictionary, std::string_view text,
                          const TermRules& rules, std::vector<BKSDictTerm>* readings) {
   constexpr size_t kLongestName = 39;
-  auto is_in_word = [](char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); };
   for (auto start = text.begin(); start != text.end();) {
-    start = std::find_if(start, text.end(), is_in_word);
-    const std::string_view word(start, std::find_if_not(start, text.end(), is_in_word));
+    start = std::find_if(start, text.end(), kernel::IsAlnum);
+    const std::string_view word(start, std::find_if_not(start, text.end(), kernel::IsAlnum));
     RETURN_IF_ERROR(BKSPrepareTermWords(dictionary, word.substr(0, kLongestName), rules, readings));
     start += static_cast<ptrdiff_t>(word.size());
   }
