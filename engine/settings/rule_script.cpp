@@ -6,6 +6,7 @@
 #include "kernel/bytes.h"
 #include "kernel/element_code.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace settings {
 namespace {
@@ -121,9 +122,7 @@ class RuleCompiler {
     size_t end = text_.find(']', place_);
     if (end == std::string::npos) return false;
     std::string_view digits = std::string_view(text_).substr(place_ + 1, end - place_ - 1);
-    if (digits.empty() || digits.size() > 2 || !std::ranges::all_of(digits, kernel::IsDigit)) {
-      return false;
-    }
+    if (!kernel::AreDigits(digits) || digits.size() > 2) return false;
     int number = 0;
     for (char digit : digits) number = number * 10 + (digit - '0');
     script_.push_back(static_cast<uint8_t>(number));

@@ -126,13 +126,10 @@ void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out
 
 bool IsZipPlusFour(std::string_view word) {
   constexpr size_t kZip = 5, kPlusFour = 4;
-  auto are_digits = [](std::string_view text) {
-    return std::ranges::all_of(text, kernel::IsDigit);
-  };
-  if (word.size() < kZip + kPlusFour || !are_digits(word.substr(0, kZip))) return false;
+  if (word.size() < kZip + kPlusFour || !kernel::AreDigits(word.substr(0, kZip))) return false;
   word.remove_prefix(word[kZip] == '-' ? kZip + 1 : kZip);
-  return word.size() == kPlusFour && are_digits(word.substr(0, 2)) &&
-         (are_digits(word.substr(2)) || kernel::EqualNoCase(word.substr(2), "ND"));
+  return word.size() == kPlusFour && kernel::AreDigits(word.substr(0, 2)) &&
+         (kernel::AreDigits(word.substr(2)) || kernel::EqualNoCase(word.substr(2), "ND"));
 }
 
 bool IsBareNumber(const settings::Habits& habits, std::string_view text) {

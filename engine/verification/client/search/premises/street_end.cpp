@@ -99,7 +99,7 @@ class StreetReader {
     rest.remove_prefix(kernel::SkipWhile(rest, 0, std::not_fn(kernel::IsAlnum)));  // "5-3 Ave"
     std::string_view word = TakeWord(rest);
     while (!rest.empty() && IsDirection(word)) word = TakeWord(rest);
-    const bool is_number = !word.empty() && std::ranges::all_of(word, kernel::IsDigit);
+    const bool is_number = kernel::AreDigits(word);
     const bool is_street = is_number && IsType(TakeWord(rest)) && !IsType(TakeWord(rest));
     return is_street ? PlaceOf(word) + word.size() : 0;  // "05602 8 Court St" names Court Street
   }

@@ -53,10 +53,8 @@ size_t SLGFindDigits(std::string_view text, matching::Digits which) {
   constexpr std::string_view kDigits = "0123456789";
   if (which == matching::Digits::kFirst) return text.find_first_of(kDigits);
 
-  size_t at = text.find_last_of(kDigits);
-  if (at == std::string_view::npos) return at;
-  while (at > 0 && kernel::IsDigit(text[at - 1])) --at;
-  return at;
+  const size_t last = text.find_last_of(kDigits);
+  return last == text.npos ? last : kernel::SkipBackWhile(text, last, kernel::IsDigit);
 }
 
 size_t SLGFindTextNoCase(std::string_view text, std::string_view sought) {

@@ -78,7 +78,7 @@ bool HasOneNameForSeveral(const SLGInstance&, const Contender& winner, const Con
 std::optional<Span> NumberBefore(const SLGInstance& instance, const SLGMapEntry& name) {
   const std::string_view text = instance.request.tokens[name.token].text;
   const std::string_view before = kernel::Trim(text.substr(0, name.characters.first));
-  if (before.empty() || !std::ranges::all_of(before, kernel::IsDigit)) return std::nullopt;
+  if (!kernel::AreDigits(before)) return std::nullopt;
   const auto first = static_cast<uint8_t>(before.data() - text.data());
   return Span{first, static_cast<uint8_t>(first + before.size() - 1)};
 }
