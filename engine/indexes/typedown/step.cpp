@@ -3,10 +3,11 @@
 // so a keystroke reads a few dozen names however long the list is.
 #include <algorithm>
 #include <deque>
+#include <functional>
 
 #include "engine/indexes/typedown/instance.h"
 #include "kernel/error.h"
-#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace typedown {
 namespace {
@@ -266,18 +267,17 @@ KXStatus Typedown_Step(TIXStepRequest& request, std::string_view text) {
 // "12 high" and "flat 2, high" find High Street: the text is tried again behind each word that
 // holds a digit, provided that at least two characters follow.
 KXStatus RetryWithoutNumber(TIXStepRequest& request) {
+  constexpr size_t kFewestCharacters = 2;
   const std::string_view text = request.text;
-  for (size_t place = 0; request.total == 0 && place < text.size(); ++place) {
-    if (!kernel::IsDigit(text[place])) continue;
-    auto counts = [](char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); };
-    while (place < text.size() && !kernel::IsSpace(text[place])) ++place;
-    while (place + 1 < text.size() && !counts(text[place + 1])) ++place;
-    if (text.size() - place <= 2) break;
+  for (size_t start = 0; request.total == 0;) {
+    const size_t digit = kernel::SkipWhile(text, start, std::not_fn(kernel::IsDigit));
+    start = kernel::SkipWhile(text, kernel::WordEnd(text, digit), std::not_fn(kernel::IsAlnum));
+    if (start + kFewestCharacters > text.size()) break;
 
-    RETURN_IF_ERROR(Typedown_Step(request, text.substr(place + 1)));
+    RETURN_IF_ERROR(Typedown_Step(request, text.substr(start)));
     if (request.total == 0) continue;
     request.step_flags |= kNumberSkipped;
-    request.skipped = static_cast<uint32_t>(place + 1);
+    request.skipped = static_cast<uint32_t>(start);
   }
   return 0;
 }
