@@ -59,9 +59,8 @@ bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
          std::ranges::count(b.extras, a.equivalence) > 0;
 }
 
-// Whether one word may be meant by the other: misspelt or cut short.
+// Whether one word may be meant by another one: misspelt or cut short.
 bool MayMean(std::string_view known, std::string_view word) {
-  if (kernel::EqualFold(known, word)) return true;
   if (SLHHasDigit(word)) return false;
   const std::string own = kernel::Upper(kernel::Fold(0, 0, known)),
                     typed = kernel::Upper(kernel::Fold(0, 0, word));
@@ -105,7 +104,6 @@ std::string_view JoinedType(const SLGInstance& instance, std::string_view word) 
 
 bool HasOtherJoinedType(const SLGInstance& instance, std::string_view known,
                         std::string_view word) {
-  if (kernel::EqualFold(known, word)) return false;
   const std::string_view own = JoinedType(instance, known), typed = JoinedType(instance, word);
   return !own.empty() && !typed.empty() && !instance.tables.equivalences->AreFormsOfOne(own, typed);
 }
