@@ -63,8 +63,7 @@ bool Leftovers::Piece::IsHouseNumber() const {
 }
 
 bool Leftovers::Piece::IsLetterOfHouse() const {
-  return is_passed_over && match->object == kStreet && text.size() == 1 &&
-         kernel::IsAnyLetter(text.front());
+  return match->object == kStreet && text.size() == 1 && kernel::IsAnyLetter(text.front());
 }
 
 // Of a word at most the l of "l'Église" may be left: "Saint-Modèle" is no "Modèle".
@@ -122,8 +121,6 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
     if (match.state == BKSTermMatch::State::kMatched && !may_be_house) continue;
     const bool is_whole = may_be_house || !match.TookPart();
     AddPiece(term, is_whole ? task_.terms[term].text : numbers_.TextAside(term), match, false);
-    const bool was_added = !pieces_.empty() && pieces_.back().term == term;
-    if (may_be_house && was_added) pieces_.back().is_place_too = true;
   }
   SortPieces();
 }
@@ -149,6 +146,7 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
     return;
   }
   Piece piece{.term = term, .text = text, .match = &match, .is_passed_over = passed_over};
+  piece.is_place_too = match.state == BKSTermMatch::State::kMatched;
   piece.names_street =
       !match.TookPart() && (task_.IsRoute(term) || (numbers_.IsStreetUnknown() &&
                                                     numbers_.House() == NumbersOf(term).House()));

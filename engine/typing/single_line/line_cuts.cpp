@@ -24,7 +24,6 @@ constexpr size_t kMostWordsOfName = 7;  // its house number among them
 
 // The parts, which stand beside each other, become one term.
 void Join(Parts parts, uint16_t item, Reading& reading) {
-  if (parts.empty()) return;
   const std::string_view last = parts.back().text;
   reading.terms.push_back(
       {std::string(parts.front().text.data(), last.data() + last.size()), {}, item});
