@@ -36,9 +36,7 @@ KXStatus CApiInstance::Connect(uint32_t engine, std::optional<KXDate> release) {
   if (with_faulty_default_) request.options.open_value &= ~CUfInstance::kUsualOpenValue;
   if (program_settings_) request.options.open_value |= CUfInstance::kProgramSettings;
   if (engine == KX_ENGINE_BATCH) {
-    if (!spotting_.IsOpen()) {
-      return KXReportError(KX_ERR_NO_COUNTRY_FILE, "Country file could not be used");
-    }
+    if (!spotting_.IsOpen()) return api::RefuseWithoutCountryFile();
     if (!program_settings_) request.options.open_value |= CUfInstance::kBatchWork;
   }
   RETURN_IF_ERROR(manager_.Connect(request, servers_, &connection_));
@@ -217,18 +215,14 @@ KXStatus CApiInstance::GetSearched(bool* searched) {
 // They are asked for each time, because every step changes them. A pick list has a single line.
 KXStatus CApiInstance::ReadPrompts(std::vector<CUfInstance::XPrompt>* lines) {
   if (!IsSpotting()) RETURN_IF_ERROR(EnsureConnection(Need::kOwnEngine));
-  if (connection_ == nullptr) {
-    return KXReportError(KX_ERR_NO_COUNTRY_FILE, "Country file could not be used");
-  }
+  if (connection_ == nullptr) return api::RefuseWithoutCountryFile();
   if (list_source_ != ListSource::kNone) return connection_->GetPrompt(&lines->emplace_back());
   return connection_->GetPromptLinesFor(options_.PromptSelector(), lines);
 }
 
 KXStatus CApiInstance::GetPromptLineCount(int32_t* count) {
   std::vector<CUfInstance::XPrompt> lines;
-  const KXStatus status =
-      IsSpotting() ? KXReportError(KX_ERR_NO_COUNTRY_FILE, "Country file could not be used")
-                   : ReadPrompts(&lines);
+  const KXStatus status = IsSpotting() ? api::RefuseWithoutCountryFile() : ReadPrompts(&lines);
   if (status != 0) return KXReportError(status, "Unable to get prompt count");
   *count = static_cast<int32_t>(lines.size());
   return 0;

@@ -36,6 +36,10 @@ std::vector<std::string> ReadCountryBases(CConfig& own) {
 
 }  // namespace
 
+KXStatus RefuseWithoutCountryFile() {
+  return KXReportError(KX_ERR_NO_COUNTRY_FILE, "Country file could not be used");
+}
+
 KXStatus CountrySpotting::Open(CConfig& settings, CConfig& own) {
   bases_ = ReadCountryBases(own);
   revert_ = settings.Switch("CountryRevert", false);

@@ -13,6 +13,8 @@
 
 namespace api {
 
+[[nodiscard]] KXStatus RefuseWithoutCountryFile();
+
 class CountrySpotting {
  public:
   // CountryBase and the input layout are the instance's own; the rest comes from the settings. A

@@ -77,9 +77,7 @@ KXStatus CApiInstance::ReadConstraint(std::string* constraint) {
 
 // Ends the last search. The spotted data stay empty when none fit.
 KXStatus CApiInstance::SpotData(std::string_view text) {
-  if (!spotting_.IsOpen()) {
-    return KXReportError(KX_ERR_NO_COUNTRY_FILE, "Country file could not be used");
-  }
+  if (!spotting_.IsOpen()) return api::RefuseWithoutCountryFile();
   RETURN_IF_ERROR(ReleaseConnection());
   ForgetLayouts();
   std::string id;
