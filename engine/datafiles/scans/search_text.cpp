@@ -84,7 +84,7 @@ uint32_t FitMember(std::string_view word, bool unfinished, const MatchOptions& o
     if (word.size() == 1) *member = MemberOfText(range, item, word);
     return *member != kNoMember ? kMatchMember | kMatchWhole : 0;
   }
-  if (word.empty() || !kernel::IsDigit(word[0])) return 0;
+  if (!kernel::IsDigit(kernel::CharAt(word, 0))) return 0;
   std::string_view digits = WordHead(word);
   if (digits.size() > 9) return 0;
   uint32_t number = 0;

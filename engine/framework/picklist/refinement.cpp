@@ -55,7 +55,7 @@ std::vector<std::string> OtherSpellings(const ListContext& context, std::string_
     }
   }
   const std::string_view first = text.substr(0, text.find(' '));
-  if (first.empty() || !kernel::IsAnyLetter(first.front())) return spellings;
+  if (!kernel::IsAnyLetter(kernel::CharAt(first, 0))) return spellings;
   for (uint16_t object : {kStreet, kPremise}) {
     FMTAbbreviate word{
         .instance = context.formatter, .element = {object}, .text = std::string(first)};

@@ -63,7 +63,7 @@ class Reader : TextWords {
   // 51 of "Hoge Kamer 51 3 hoog", "Hoge Kamer 51 kamer 3" or "Hoge Kamer 51 9998 ZA Proefdam".
   bool HasStreetBehind(const Word& number) const {
     Word before = Next(number), word = Next(before);
-    if (before.text.empty() || !IsAnyLetter(before.text.front())) return false;
+    if (!IsAnyLetter(CharAt(before.text, 0))) return false;
     for (; !word.text.empty(); before = std::exchange(word, Next(word))) {
       if (!IsDigit(word.text.front())) continue;
       return DigitsAt(word.text) <= kLongestHouse && !IsUnit(before.text) && !IsFloor(before.text);
@@ -81,7 +81,7 @@ class Reader : TextWords {
   // not "Calle Mayor Puerta 5", "Dijkweg Kamer 5" or "2. Etage Zimmer 5".
   bool GoesOnWithName(const Word& word, const Word& number) const {
     std::string_view before = WordBefore(word.start);
-    if (before.empty() || !IsAnyLetter(before.front())) return false;
+    if (!IsAnyLetter(CharAt(before, 0))) return false;
     const bool is_part_of_building = IsUnit(before) || IsFloor(before) ||
                                      Is(WordKind::kFloorName, before) ||
                                      Is(WordKind::kDoor, before);

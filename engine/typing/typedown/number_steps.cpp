@@ -295,7 +295,7 @@ class NumberRetry {
                        Place place) {
     const house_numbers::TypedNumbers numbers(Habits(), text);
     // "3-10" and "3/14" begin with a unit, and the N of "111 N Main St" is the street's.
-    const bool begins_with_number = !text.empty() && kernel::IsDigit(text.front());
+    const bool begins_with_number = kernel::IsDigit(kernel::CharAt(text, 0));
     const house_numbers::Number* house = begins_with_number ? numbers.House() : nullptr;
     const bool has_more = house != nullptr && (numbers.All().size() > 1 || !numbers.AreAll());
     if (has_more) return 0;

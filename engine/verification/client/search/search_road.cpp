@@ -474,7 +474,7 @@ KXStatus SearchBeyondFields(SLCInstance& instance, std::string_view text) {
 // "Flat 2a" and "PO Box 7", but not the postcode "AB1 2CD".
 bool IsNumbered(std::string_view part) {
   const std::string_view last = kernel::LastWord(part);
-  return !last.empty() && kernel::IsDigit(last.front()) &&
+  return kernel::IsDigit(kernel::CharAt(last, 0)) &&
          !kernel::HasDigit(part.substr(0, kernel::WordEnd(part, 0)));
 }
 
