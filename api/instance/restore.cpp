@@ -4,11 +4,6 @@
 
 namespace {
 
-// Monikers of single entries; all others stand for a list, or only for data.
-bool IsOfEntry(const UFMonikerHeader& header) {
-  return header.type == UFMonikerHeader::kEntry || header.type == UFMonikerHeader::kInformation;
-}
-
 // The moniker without the release that it was made in. Its positions may stand for other addresses
 // in a later one, which is the risk of whoever sets IgnoreSPMExpiry.
 std::string OfAnyRelease(std::string_view text) {
@@ -38,7 +33,7 @@ KXStatus CApiInstance::RestoreState(std::string_view given, std::string_view ref
     return connection_->RestoreState(moniker, refinement,
                                      options_.SearchParameters(informational_prompts_));
   }));
-  if (!IsOfEntry(header) || (header.flags & UFMonikerHeader::kBottom) != 0) return 0;
+  if (!header.IsOfEntry() || (header.flags & UFMonikerHeader::kBottom) != 0) return 0;
 
   const XResult* first = nullptr;
   RETURN_IF_ERROR(GetResult(0, &first));
@@ -69,7 +64,7 @@ KXStatus CApiInstance::ConnectForMoniker(const UFMonikerHeader& header) {
   if (header.year != 0) release = KXDate{header.day, header.month, header.year};
   const KXStatus status = Connect(engine_, release);
   // An entry names the single-line engine whichever found it, and any can restore it.
-  if (status != KX_ERR_ENGINE_UNAVAILABLE || !IsOfEntry(header)) return status;
+  if (status != KX_ERR_ENGINE_UNAVAILABLE || !header.IsOfEntry()) return status;
   RETURN_IF_ERROR(SetEngine(DefaultEngine()));
   return Connect(engine_, release);
 }

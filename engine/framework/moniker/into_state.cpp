@@ -19,11 +19,9 @@ constexpr uint8_t kStateShowsAll = 0x1, kStateOfPoBoxes = 0x2, kStateRefines = 0
 KXStatus CheckMoniker(const UFInstance& instance, const UFMonikerHeader& header) {
   const UFCountry& country = instance.data->country;
   // Entries name the single-line engine, also in data that do not allow it.
-  const bool of_entry =
-      header.type == UFMonikerHeader::kEntry || header.type == UFMonikerHeader::kInformation;
   const bool any_engine =
-      header.engine == kNoEngine ||
-      (of_entry && header.engine == kSingleLineEngine && !HKHAllowsZim(*country.data_map));
+      header.engine == kNoEngine || (header.IsOfEntry() && header.engine == kSingleLineEngine &&
+                                     !HKHAllowsZim(*country.data_map));
   if (!any_engine && header.engine != instance.dwCurrentEngineID)
     return KXReportError(kMonikerOfOtherEngine);
   if (header.country != MonikerCountry(instance.data->code))

@@ -37,6 +37,9 @@ struct UFMonikerHeader {
   // Bits of `flags`.
   static constexpr uint8_t kFlattened = 0x1, kBottom = 0x2, kInformationEntries = 0x4;
 
+  // All others stand for a list, or only for data.
+  bool IsOfEntry() const { return type == kEntry || type == kInformation; }
+
   char type = kDataOnly;
   std::string country = {};  // three letters
   uint8_t day = 0, month = 0;
