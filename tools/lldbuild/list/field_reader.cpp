@@ -234,9 +234,13 @@ class CellReader {
     const size_t letter =
         kernel::SkipWhile(cell, 0, [](char c) { return !kernel::IsAnyLetter(c); });
     if (use == kCode && words_.NamesOtherCountry(cell.substr(letter), /*may_be_town=*/false))
-      return kCountry;  // "France" and "99999 France"
-    const bool is_house =
-        words_.IsHouseInStreet(cell) || (!country_.village.empty() && IsRoadAlone(cell));
+      return kCountry;       // "France" and "99999 France"
+    const bool has_number =  // "9 Spa Glen", but an American town may be called "100 Mile House"
+        kernel::IsDigit(cell[0]) && kernel::HasLetter(cell) &&
+        country_.postcodes.starts_with('A') && country_.PostcodeInColumn(cell).empty() &&
+        !words_.Habits().has_directions;
+    const bool is_house = has_number || words_.IsHouseInStreet(cell) ||
+                          (!country_.village.empty() && IsRoadAlone(cell));
     // "108 Mile Ranch" is the town of several rows with a house.
     const bool is_town = use == kTown && names_.RowsOfTown(cell, "") != 1 &&
                          std::ranges::any_of(parts_, [this](const ListPart& part) {

@@ -316,6 +316,10 @@ void ListConverter::Confirm(const ListNames& names, ListedAddress& address) cons
   if (!unknown.empty() && unknown == address.street_end && HasOwnCapitals(unknown)) {
     address.doubt = "nothing tells whether " + unknown + " belongs to its street";
   }
+  // "5 Main Street, Dromahair | Leitrim", where nobody else has a Dromahair
+  const bool may_be_county = HasOwnCapitals(unknown) && !words_.RegionOf(address.town).empty() &&
+                             KindOfPlace(unknown, words_) == PlaceKind::kPlace;
+  if (may_be_county) address.doubt = address.town + " may be the county";
   const bool is_no_street =  // "new estate off Mill Road"
       address.number.empty() && kernel::Lower(street) == street && HasOwnCapitals(address.town);
   if (is_no_street && !street.empty()) {

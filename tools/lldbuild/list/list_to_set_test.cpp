@@ -1614,6 +1614,18 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
   }
 }
 
+TEST_F(List, TakesNoCountyNorDeniedTownForTheTown) {
+  EXPECT_EQ(Addresses("Address,Town,Eircode\n\"5 Main St, Dromahair\",Leitrim,F91 K5Y9\n"
+                      "Sea Rd. 12 or 13,Bundoran,\n",
+                      "IRL"),
+            "");
+  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("Leitrim may be the county")));
+  EXPECT_EQ(Addresses("Address,Town,Postcode\n\"High St, Wexcombe, No 16\",,\n"
+                      "9 High St HOPTON not Wexcombe,,\n5 High St,Hopton,\n7 High St,Wexcombe,\n"),
+            "L21:Wexcombe; S11:High^Street; P11:16\nL21:Hopton; S11:High^Street; P11:9\n"
+            "L21:Hopton; S11:High^Street; P11:5\nL21:Wexcombe; S11:High^Street; P11:7\n");
+}
+
 // An Eircode is one address, and nobody knows which number is right.
 TEST_F(List, KnowsThatTwoNumbersWithOnePostcodeAreNone) {
   EXPECT_EQ(Addresses("Address,Town,Eircode\n2 Mill Road,Wexcombe,W23 C9N4\n"

@@ -109,6 +109,12 @@ bool PlaceReader::EndsWithOtherCode(std::string_view line) const {
 // Lists without a column for the town have it on the last line, and so do rows that have slipped.
 void PlaceReader::TakeTownOffLines(bool has_town_column) {
   Last();
+  // "Mill Road, Wexcombe, No 16"
+  std::string_view number = parts_.size() > 2 ? std::string_view(parts_.back().text) : "";
+  const bool has_sign = words_.Has(settings::WordKind::kNumber, kernel::TakeWord(number));
+  if (has_sign && !kernel::HasLetter(number)) {
+    std::rotate(parts_.begin() + 1, parts_.end() - 1, parts_.end());
+  }
   if (parts_.size() == 1) PartOneLine();
   LoseNotesBehindTown();
   if (!address_.town.empty()) return;
@@ -334,7 +340,17 @@ void PlaceReader::TakeRepeatedPlace() {
 
 // "22 High St Wexcombe" and "Lindenweg 5 01067 Musterstadt"
 void PlaceReader::PartOneLine() {
-  const std::string line = parts_.front().text;
+  std::string line = parts_.front().text;
+  // "50 Mill Road Wexcombe not Ashby"
+  for (size_t at = kernel::WordEnd(line, 0); at < line.size(); at = kernel::WordEnd(line, at + 1)) {
+    std::string_view denied = std::string_view(line).substr(at + 1);
+    const std::string_view sign = kernel::TakeWord(denied);
+    const bool is_denial = words_.Has(settings::WordKind::kNothing, sign) &&
+                           !words_.Has(settings::WordKind::kNumber, sign) && KnowsTown(denied);
+    if (!is_denial) continue;
+    address_.LoseNote(line.substr(at + 1));
+    line.resize(at);
+  }
   // "50 Ashley Hill Wexcombe", which other rows have
   size_t end = StartOfEnding(line, [&](std::string_view ending) { return KnowsTown(ending); });
   if (end == line.size()) end = words_.Streets().EndWithin(line);

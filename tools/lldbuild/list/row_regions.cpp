@@ -131,6 +131,11 @@ void PlaceReader::TakeCountyOffTown() {
   const size_t comma = address_.town.find(',');
   if (comma == address_.town.npos) return;
   const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
+  if (words_.Has(settings::WordKind::kBeside, FirstWord(behind))) {  // "Ashby, via Wexcombe"
+    address_.LoseNote(behind);
+    address_.town.resize(comma);
+    return;
+  }
   if (country_.county.empty() && country_.IsSmallWord(behind)) {  // "Bilt, De"
     address_.town = std::string(behind) + " " + address_.town.substr(0, comma);
     return;
