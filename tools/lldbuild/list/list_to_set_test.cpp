@@ -1624,6 +1624,11 @@ TEST_F(List, TakesNoCountyNorDeniedTownForTheTown) {
                       "9 High St HOPTON not Wexcombe,,\n5 High St,Hopton,\n7 High St,Wexcombe,\n"),
             "L21:Wexcombe; S11:High^Street; P11:16\nL21:Hopton; S11:High^Street; P11:9\n"
             "L21:Hopton; S11:High^Street; P11:5\nL21:Wexcombe; S11:High^Street; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town,Code\n9 Mill St RR 1 Hopton,,B0N 1T0\n"
+                      "5 High St,Wexcombe,B0N 1T0\n7 High St,Wexcombe,B0N 1T0\n",
+                      "CAN"),
+            "L31:Wexcombe; S11:^High^St; C11:B0N 1T0; P11:5\n"
+            "L31:Wexcombe; S11:^High^St; C11:B0N 1T0; P11:7\n");
 }
 
 // An Eircode is one address, and nobody knows which number is right.

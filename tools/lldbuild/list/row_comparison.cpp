@@ -8,6 +8,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/misspellings.h"
+#include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
@@ -159,6 +160,16 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     }
     if (area == areas.end()) continue;
     const std::string& town = address.town = towns.at(*area).first;
+    // "9 Main St RR 1 Ashby" may lie in Ashby.
+    const auto may_be_town = [&](const ListedAddress::Loss& loss) {
+      const size_t number = loss.text.find_last_of("0123456789");  // or npos, before the start
+      const std::string_view name = kernel::Trim(std::string_view(loss.text).substr(number + 1));
+      return HasOwnCapitals(name) && kernel::FindNoCase(name, town) == name.npos &&
+             !kernel::StartsWithNoCase(town, name);  // "Hopt"
+    };
+    if (std::ranges::any_of(address.losses, may_be_town)) {
+      address.doubt = "nothing tells which town it has";
+    }
     address.guesses.push_back("no town to " + town + ", as in other rows of its " +
                               (area->starts_with('|') ? "village" : "postcode"));
     if (IsLikeTown(address.locality, town)) address.locality.clear();  // "Wexcmobe"
