@@ -171,7 +171,10 @@ void PartReader::AddName(std::string_view name, Sign sign) {
   if (may_be_county) return address_.Lose(name, "it may be a county");
   if (is_firm) return AppendPart(address_.firm, name);
   const size_t building = words_.EndOfHouse(name);
-  names_.LoseNote(kernel::Trim(name.substr(building)));  // "Mill House 2nd barn"
+  const std::string_view beside = kernel::Trim(name.substr(building));
+  names_.LoseNote(beside);  // "Mill House 2nd barn"
+  const bool is_beside = words_.NamesThing(beside) && !country_.IsSurelyOwn(address_.postcode);
+  if (is_beside) address_.doubt = "nothing tells that post comes there";  // "Mill Inn car park"
   name = name.substr(0, building);
   // Where a street ends is told by the number behind it, or by a column that has nothing else.
   const bool is_whole = country_.number_follows_street || (sign == Sign::kColumn && has_own_house_);

@@ -1597,6 +1597,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"14 Mill Rd, No 5\"", "No 5 may be meant as well"},
       {"LPG", "\"14, no 41, Mill Rd\"", "nothing tells which number is the house's"},
       {"LPG", "Mill Farm / Dale Farm", "are two houses"},
+      {"LPG", "Mill Inn car park", "nothing tells that post comes there"},
       {"LPG", "AB1 2", "it has neither a house nor a firm"},
       {"LPG", "7 Cnr Mill & High St", "nothing tells which is its street"},
       {"LPG", "Flat 9 Rose Towers Mill Road", "nothing tells its street"},
@@ -1629,6 +1630,17 @@ TEST_F(List, TakesNoCountyNorDeniedTownForTheTown) {
                       "CAN"),
             "L31:Wexcombe; S11:^High^St; C11:B0N 1T0; P11:5\n"
             "L31:Wexcombe; S11:^High^St; C11:B0N 1T0; P11:7\n");
+}
+
+// Two letters are short for a name that begins with them, and not for any that has them.
+TEST_F(List, KnowsTownsByTheirInitials) {
+  const std::string others =
+      "Weg 1,14532,Kleinmachnow\nWeg 2,14532,Kleinmachnow\n"
+      "Weg 3,14532,Kleinmachnow\nWeg 4,14532,Kleinmachnow\n";
+  const std::string list = "Straße,PLZ,Ort\nRing 5,15711,KW\n";
+  EXPECT_THAT(Addresses(list + others, "DEU"), testing::Not(HasSubstr("Ring")));
+  EXPECT_THAT(Addresses(list + "Weg 6,15711,Königs Wusterhausen\n" + others, "DEU"),
+              HasSubstr("L21:Königs Wusterhausen; S11:Ring; C11:15711; P11:5\n"));
 }
 
 // An Eircode is one address, and nobody knows which number is right.

@@ -219,7 +219,8 @@ class Places {
                           Closeness closeness) {
     // "NL" is short for a town where its postcode tells so.
     constexpr size_t kCountryLetters = 2;
-    const bool may_be_short = !place.areas.empty() || name.size() > kCountryLetters;
+    const bool may_be_short = (!place.areas.empty() && closeness >= Closeness::kDistrict) ||
+                              name.size() > kCountryLetters;
     return IsTownWithRegion(name, meant) || (may_be_short && IsShortFor(name, meant)) ||
            (closeness == Closeness::kStreet && IsPartOf(name, meant));
   }

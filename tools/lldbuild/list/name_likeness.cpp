@@ -95,6 +95,11 @@ bool IsShortFor(std::string_view typed, std::string_view meant) {
   if (wholes.size() > 1 && std::ranges::equal(words, wholes, IsShortWord)) return true;
   std::string whole(typed);  // "B/mans Bay"
   std::erase_if(whole, [](char c) { return kernel::IsAmong(c, "'/"); });
+  const bool has_initials =  // "KW" for "Koenigs Wusterhausen"
+      wholes.size() > 1 && std::ranges::equal(whole, wholes, [](char c, std::string_view word) {
+        return kernel::FoldUpper(c) == kernel::FoldUpper(word[0]);
+      });
+  if (has_initials) return true;
   if (wholes.size() > 1) return std::ranges::equal(WordsOf(whole), wholes, IsShortWord);
   const bool is_short =
       HasNoVowel(typed) || typed.ends_with('.') || typed.find_first_of("'/") != typed.npos;
