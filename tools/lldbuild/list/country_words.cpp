@@ -463,6 +463,12 @@ bool CountryWords::NamesThing(std::string_view text) const {
                          Has(WordKind::kThing, kernel::LastWord(counted))));
 }
 
+bool CountryWords::NamesThings(std::string_view word) const {
+  return word.size() > 2 && word.ends_with('s') && !word.ends_with("ss") &&
+         kernel::Lower(word) == word && !Has(WordKind::kRemark, word) &&
+         !house_numbers::IsAddition(*record_, word) && !country_.IsSmallWord(word);
+}
+
 bool CountryWords::PointsToNumber(std::string_view text) const {
   const std::string_view last = kernel::LastWord(text);
   const std::string_view before = WithoutLastWord(text);

@@ -128,6 +128,8 @@ class CountryWords {
   size_t StartOfNote(std::string_view text) const;
   // "Lock-up 9", "Rear of 14" and "Narrowboat", but not "Boat Inn"
   bool NamesThing(std::string_view text) const;
+  // "crates" and "doors", but neither "wants", "bis" nor "des"
+  bool NamesThings(std::string_view word) const;
   // Whether the number behind the text is that of another house, which only says where this one is:
   // "Rear of 22 High Street".
   bool PointsToNumber(std::string_view text) const;

@@ -386,10 +386,7 @@ class CellReader {
     const bool is_plural = number.size() > 1 && number.ends_with('s') &&
                            kernel::AreDigits(number.substr(0, number.size() - 1));
     if (is_plural) return true;
-    return std::ranges::all_of(number, kernel::IsDigit) && thing.size() > 2 &&
-           thing.ends_with('s') && !thing.ends_with("ss") && kernel::Lower(thing) == thing &&
-           !words_.Has(settings::WordKind::kRemark, thing) &&
-           !house_numbers::IsAddition(words_.Habits(), thing) && !country_.IsSmallWord(thing) &&
+    return std::ranges::all_of(number, kernel::IsDigit) && words_.NamesThings(thing) &&
            !words_.Streets().HasType(street) && names_.RowsOfStreet(text) == 0;
   }
 

@@ -499,6 +499,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "49115 Twp Rd 531A", "S11:^Twp Rd 531A; P11:49115"},
       {"CAN", "\"9 Cty. Rd. 3, blue door\"", "S11:^Cty. Rd. 3; P11:9"},
       {"CAN", "1540-1544 Main St", "S11:^Main^St; P11:1540-1544"},
+      {"CAN", "500 Main St stes 1-12", "S11:^Main^St; P11:500; P21:Suite^1-12"},
       {"CAN", "General Delivery", "P12:General Delivery"},
       {"CAN", "Casier postal 12", "B11:12"},
       {"AUS", "G.P.O. Box 1234", "B12:1234"},
@@ -1598,6 +1599,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"14, no 41, Mill Rd\"", "nothing tells which number is the house's"},
       {"LPG", "Mill Farm / Dale Farm", "are two houses"},
       {"LPG", "Mill Inn car park", "nothing tells that post comes there"},
+      {"LPG", "Mill Lane 3 doors up from the inn", "it has neither a house nor a firm"},
+      {"LPG", "the blue house on Mill Road", "nothing tells where its street begins"},
       {"LPG", "AB1 2", "it has neither a house nor a firm"},
       {"LPG", "7 Cnr Mill & High St", "nothing tells which is its street"},
       {"LPG", "Flat 9 Rose Towers Mill Road", "nothing tells its street"},
@@ -1625,6 +1628,9 @@ TEST_F(List, TakesNoCountyNorDeniedTownForTheTown) {
                       "9 High St HOPTON not Wexcombe,,\n5 High St,Hopton,\n7 High St,Wexcombe,\n"),
             "L21:Wexcombe; S11:High^Street; P11:16\nL21:Hopton; S11:High^Street; P11:9\n"
             "L21:Hopton; S11:High^Street; P11:5\nL21:Wexcombe; S11:High^Street; P11:7\n");
+  EXPECT_EQ(Addresses("Address,Town\nRose Cottage,Mill Road Hopton\n9 Mill Road,Burgh St Peter\n"),
+            "L21:Hopton; S11:Mill^Road; P12:Rose Cottage\n"
+            "L21:Burgh St Peter; S11:Mill^Road; P11:9\n");
   EXPECT_EQ(Addresses("Address,Town,Code\n9 Mill St RR 1 Hopton,,B0N 1T0\n"
                       "5 High St,Wexcombe,B0N 1T0\n7 High St,Wexcombe,B0N 1T0\n",
                       "CAN"),

@@ -381,8 +381,15 @@ void PlaceReader::PartOneLine() {
 
 // "5 High Street, Wexcombe" in the field for the town
 void PlaceReader::TakeStreetOffTown() {
-  const size_t comma = address_.town.find(',');
-  if (comma == address_.town.npos) return;
+  size_t comma = std::min(address_.town.find(','), address_.town.size());
+  // "High Street Wexcombe"
+  const size_t end = words_.Streets().EndWithin(address_.town);
+  const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(end));
+  const std::string_view road = std::string_view(address_.town).substr(0, end);
+  const bool is_road = words_.Streets().IsRoad(road) &&  // unlike "Burgh St Peter"
+                       !words_.Has(settings::WordKind::kName, kernel::LastWord(road));
+  if (end < comma && (KnowsTown(behind) || (is_road && MayBeTown(behind)))) comma = end;
+  if (comma == address_.town.size()) return;
   const std::string_view street = std::string_view(address_.town).substr(0, comma);
   if (!words_.Streets().HasType(street)) return;
   parts_.push_back({std::string(street), ColumnUse::kLine});

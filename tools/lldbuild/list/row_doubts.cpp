@@ -79,7 +79,10 @@ void RowNames::DoubtStreet() {
       !words_.Has(WordKind::kLeadingType, first) && !country_.IsSmallWord(first) &&
       streets_.DirectionOf(first).empty() &&  // "14 the High Street" and "14 north Mill Road"
       streets_.HasType(kernel::Trim(name.substr(first.size())));
-  if (begins_small) address_.doubt = "nothing tells where its street begins";
+  const bool lies_on_it =  // "the blue house on Mill Road"
+      address_.number.empty() && !country_.number_follows_street && kernel::Lower(first) == first &&
+      kernel::Lower(name) != name && words_.PointsToNumber(first);
+  if (begins_small || lies_on_it) address_.doubt = "nothing tells where its street begins";
   // "2 mls out the airport rd", but "Luck at Last Road"
   if (kernel::Lower(name) == name && IsSentence(name) && RowsOfStreet(name) < 2) {
     address_.doubt = name + " says more than the name of a street";

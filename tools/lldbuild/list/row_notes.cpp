@@ -71,6 +71,11 @@ size_t RowNames::StartOfRemarkBehindHouse(std::string_view text) const {
   const size_t end = kernel::SkipBlanks(text, kernel::WordEnd(text, number));
   const std::string_view house = kernel::Trim(text.substr(0, end)), behind = text.substr(end);
   if (behind.empty() || words_.NamesPart(behind)) return text.size();
+  const size_t start = kernel::WordStart(text, number);
+  const bool counts_things =  // "Mill Lane 3 doors up from the inn"
+      !country_.number_follows_street && streets_.HasType(kernel::Trim(text.substr(0, start))) &&
+      words_.NamesThings(FirstWord(behind));
+  if (counts_things) return start;
   const bool is_all =
       kernel::HasLetter(house) && !words_.MayBeBehindHouse(behind) && IsRemark(behind, house);
   return end + (is_all ? 0 : StartOfRemark(behind));
