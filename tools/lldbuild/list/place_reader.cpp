@@ -100,12 +100,6 @@ bool PlaceReader::MayBeOtherCode(std::string_view number) const {
          (has_length || !country_.OtherWithPostcode(number).empty());
 }
 
-// "Co Fermanagh BT93 3FY" in Ireland
-bool PlaceReader::EndsWithOtherCode(std::string_view line) const {
-  const size_t digit = std::min(line.find_first_of("0123456789"), line.size());
-  return MayBeOtherCode(line.substr(kernel::WordStart(line, digit)));
-}
-
 // Lists without a column for the town have it on the last line, and so do rows that have slipped.
 void PlaceReader::TakeTownOffLines(bool has_town_column) {
   Last();
@@ -123,7 +117,6 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
     return kind == PlaceKind::kRegion || kind == PlaceKind::kOther;
   };
   while (parts_.size() > 1 && is_no_town(parts_.back().text)) {
-    if (EndsWithOtherCode(parts_.back().text)) address_.country = parts_.back().text;
     address_.Lose(parts_.back().text, "it is no town");
     parts_.pop_back();
   }
@@ -341,18 +334,15 @@ void PlaceReader::TakeRepeatedPlace() {
 // "22 High St Wexcombe" and "Lindenweg 5 01067 Musterstadt"
 void PlaceReader::PartOneLine() {
   std::string line = parts_.front().text;
-  // "50 Mill Road Wexcombe not Ashby"
-  for (size_t at = kernel::WordEnd(line, 0); at < line.size(); at = kernel::WordEnd(line, at + 1)) {
-    std::string_view denied = std::string_view(line).substr(at + 1);
-    const std::string_view sign = kernel::TakeWord(denied);
-    const bool is_denial = words_.Has(settings::WordKind::kNothing, sign) &&
-                           !words_.Has(settings::WordKind::kNumber, sign) && KnowsTown(denied);
-    if (!is_denial) continue;
-    address_.LoseNote(line.substr(at + 1));
-    line.resize(at);
+  const auto knows_town = [&](std::string_view ending) { return KnowsTown(ending); };
+  const size_t note = words_.StartOfNote(line);
+  const std::string named(kernel::Trim(std::string_view(line).substr(0, note)));
+  if (StartOfEnding(named, knows_town) < named.size()) {  // "50 Mill Road Wexcombe not Ashby"
+    address_.LoseNote(line.substr(note));
+    line = named;
   }
   // "50 Ashley Hill Wexcombe", which other rows have
-  size_t end = StartOfEnding(line, [&](std::string_view ending) { return KnowsTown(ending); });
+  size_t end = StartOfEnding(line, knows_town);
   if (end == line.size()) end = words_.Streets().EndWithin(line);
   std::string town(kernel::Trim(std::string_view(line).substr(end)));
   for (size_t at = kernel::WordEnd(line, 0); at < line.size() && address_.postcode.empty();

@@ -51,7 +51,6 @@ class PlaceReader {
   void TakeStreetOffTown();
   bool IsVillage(std::string_view name) const;
   bool MayBeOtherCode(std::string_view number) const;
-  bool EndsWithOtherCode(std::string_view line) const;
   bool MayBeTown(std::string_view name) const;
 
   // row_regions.cpp

@@ -94,7 +94,9 @@ void PlaceReader::TakeRegionForTown() {
   const bool is_known = !IsVillage(last) && rows > (is_sure ? 1 : 0);
   if (!is_sure && (!is_known || !address_.county.empty())) return;
   if (address_.county.empty()) address_.county = region;
-  if (EndsWithOtherCode(town)) address_.country = town;
+  const size_t digit = std::min(town.find_first_of("0123456789"), town.size());
+  const std::string_view code = std::string_view(town).substr(kernel::WordStart(town, digit));
+  if (MayBeOtherCode(code)) address_.country = town;  // "Co Fermanagh BT93 3FY" in Ireland
   if (region.empty()) address_.Lose(town, "it is no town");
   town.clear();
   TakeTownOfVillage();
@@ -131,11 +133,6 @@ void PlaceReader::TakeCountyOffTown() {
   const size_t comma = address_.town.find(',');
   if (comma == address_.town.npos) return;
   const std::string_view behind = kernel::Trim(std::string_view(address_.town).substr(comma + 1));
-  if (words_.Has(settings::WordKind::kBeside, FirstWord(behind))) {  // "Ashby, via Wexcombe"
-    address_.LoseNote(behind);
-    address_.town.resize(comma);
-    return;
-  }
   if (country_.county.empty() && country_.IsSmallWord(behind)) {  // "Bilt, De"
     address_.town = std::string(behind) + " " + address_.town.substr(0, comma);
     return;
