@@ -69,14 +69,15 @@ enum class WordKind : uint8_t {
   kAttention,      // FAO John Sample
   kContact,        // Tel. 01234 567890
   kDate,           // Mon-Fri, 2 Mar: in the short forms of spreadsheets
-  kNothing,        // n/a: it only fills a field; not 14: nor is what it stands before
+  kNothing,        // n/a: it only fills a field
   kThing,          // Lock-up 9: it has a number, but nobody is addressed there
   kDoubt,          // two flats, which?: whoever wrote this was not sure of the address
   kRound,          // 12 Mill Road, RD 2: a route that the data keep apart from the street
   kRuler,          // Rue Louis XIV: who types a 14 there means the name
   kLeftOut,        // The Esplanade: whoever types the name may leave it out
   kEitherEnd,      // Upper Main Street, which is Main Street Upper too
-  kCorrected,      // its 17, should be 17: such a note has the right number
+  kNot,            // not 14: nobody lives there
+  kCorrected,      // its 17: such a note has the right number
 };
 
 struct WordKindName {
@@ -120,6 +121,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kAt, "At"},
     {WordKind::kFormer, "Former"},
     {WordKind::kOr, "Or"},
+    {WordKind::kNot, "Not"},
     {WordKind::kCorrected, "Corrected"},
     {WordKind::kAttention, "Attention"},
     {WordKind::kContact, "Contact"},

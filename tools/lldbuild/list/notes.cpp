@@ -167,30 +167,21 @@ class OtherHouse {
            streets.HasType(word.behind.substr(0, streets.EndWithin(word.behind)));
   }
 
-  bool IsOther(const NoteWord& number) {
+  bool IsOther(const NoteWord& number) const {
     const std::string_view before = number.before;
-    const bool is_denied =  // but "no 12" is a number
-        words_.Has(WordKind::kNothing, before) && !words_.Has(WordKind::kNumber, before);
-    has_denied_ |= is_denied;
-    if (kernel::EqualNoCase(number.text, own_)) return is_denied || is_choice_;
-    const bool is_beside_own =  // "try 12a" for number 12
-        !own_.empty() && number.text.starts_with(own_) && number.text.size() == own_.size() + 1 &&
-        kernel::IsAnyLetter(number.text.back());
-    if (is_told_ || (is_beside_own && !has_denied_ && !is_known_)) return true;
-    const bool is_corrected =  // "its 17", and "17?" alone
-        (!is_of_other_ && words_.Has(WordKind::kCorrected, before)) ||
-        (before.empty() && number.is_asked);
-    return is_corrected || (!is_known_ && HasOwnStreet(number, words_));
+    if (kernel::EqualNoCase(number.text, own_)) {
+      return words_.Has(WordKind::kNot, before) || words_.Has(WordKind::kOr, before);
+    }
+    return is_told_ || words_.Has(WordKind::kCorrected, before) ||
+           (!is_known_ && HasOwnStreet(number, words_));
   }
 
   void Learn(const NoteWord& word) {
     const auto has = [&](WordKind kind) { return words_.Has(kind, word.text); };
-    is_of_other_ |= kernel::HasDigit(word.text) && !kernel::EqualNoCase(word.text, own_);
     const bool tells_now = has(WordKind::kNow) || words_.Has(WordKind::kNow, word.WithBefore());
     is_now_ = tells_now ||  // "now living at"
               (is_now_ && (has(WordKind::kAt) || words_.Has(WordKind::kAt, word.next)));
     const bool begins_with_and = word.before.empty() && has(WordKind::kAnd);  // "and 16"
-    is_choice_ |= has(WordKind::kOr);
     is_told_ = tells_now || begins_with_and || has(WordKind::kOr) || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     is_known_ |=
@@ -201,9 +192,6 @@ class OtherHouse {
   const std::string_view own_;
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
   bool is_known_ = false;                  // "was 3 High Street" and "key at 3 High Street"
-  bool is_choice_ = false;                 // "62 or 26"
-  bool has_denied_ = false;                // "not 6a"
-  bool is_of_other_ = false;               // "5 chairs, should be 6"
 };
 
 }  // namespace
