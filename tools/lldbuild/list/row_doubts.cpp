@@ -52,7 +52,10 @@ void RowNames::DoubtStreet() {
   if (name.find('"') != name.npos) {  // Yacht "Marguerite"
     address_.doubt = "nothing tells that " + name + " is a street";
   }
-  if (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) {  // "71 Ave"
+  const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one
+      (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) ||
+      (name.ends_with('.') && streets_.IsMereType(name));
+  if (is_any) {
     address_.doubt = "nothing tells which " + name + " it is";
   }
   // "14 | Wexcombe | Mill Court", but "Altdorf 7" is a house in a village without streets.
@@ -130,34 +133,18 @@ void RowNames::DoubtNumberOfStreet(const std::string& street) {
   }
 }
 
-// "Larenseweg huisje 44", "N314 hmp 32", "jachthaven ligplaats 14" and "Vrijdag 14", but "Kerkweg
-// Oost 44"
+// "N314 hmp 32", "Haven Ligplaats 14" and "Parzelle 214/7", but "Am Stellplatz 5" is a street, and
+// so may be the "lange steeg" of those who write everything small.
 void RowNames::DoubtCounted(std::string_view street) {
-  const bool is_known = !address_.doubt.empty() || RowsOfStreet(street) > 0;
-  if (!country_.number_follows_street || is_known) return;
-  const std::string_view last = kernel::LastWord(street);
-  const auto is_small = [&](std::string_view word) {
-    return word.size() > 2 && kernel::HasLetter(word) && kernel::Lower(word) == word &&
-           !country_.IsSmallWord(word);
-  };
-  const bool has_type = streets_.HasType(street);
-  const bool is_short = !has_type && HasNoVowel(last) && kernel::Lower(last) == last;
-  const std::string_view first = FirstWord(street);
-  const bool is_thing = is_short || words_.Has(WordKind::kThing, last) ||
-                        words_.Has(WordKind::kThing, first) || words_.Has(WordKind::kUnit, first) ||
-                        (!has_type && is_small(last) && HasOwnCapitals(address_.town));
-  bool counts_other = words_.Has(WordKind::kDate, street) ||
-                      (streets_.IsMereType(street) && street.ends_with('.')) ||
-                      (last != street && is_thing);
-  for (size_t at = kernel::WordEnd(street, 0); at < street.size() && !has_type;
-       at = kernel::WordEnd(street, at + 1)) {
-    const std::string_view name = street.substr(0, at), next = FirstWord(street.substr(at + 1));
-    const bool goes_on = country_.IsSmallWord(next) || words_.Has(WordKind::kAt, next) ||
-                         words_.Has(WordKind::kName, next) || !streets_.DirectionOf(next).empty() ||
-                         next.size() <= 2;
-    counts_other |= !goes_on && streets_.HasType(name) && !streets_.IsMereType(name);
-  }
-  if (counts_other) address_.doubt = "nothing tells what " + std::string(last) + " counts";
+  const std::string_view last = kernel::LastWord(street), before = WithoutLastWord(street);
+  const bool is_name =
+      before.empty() || country_.IsSmallWord(kernel::LastWord(before)) || RowsOfStreet(street) > 0;
+  if (!country_.number_follows_street || is_name || !address_.doubt.empty()) return;
+  const bool is_small = kernel::HasLetter(last) && kernel::Lower(last) == last &&
+                        kernel::Lower(before) != before && !streets_.HasType(street);
+  const bool is_thing =
+      words_.Has(WordKind::kThing, last) || words_.Has(WordKind::kThing, FirstWord(street));
+  if (is_small || is_thing) address_.doubt = "nothing tells what " + std::string(last) + " counts";
 }
 
 // Whether the numbers and names tell one house.
