@@ -84,13 +84,13 @@ std::string WithCommas(std::string_view line, const CountryWords& words) {
 
 bool HoldsTwoHouses(std::string_view line, const CountryWords& words) {
   const std::string_view first = FirstWord(line);
-  const bool are_three =  // "12-14-16 High Street"
-      std::ranges::count(first, '-') == 2 && first.find_first_not_of("0123456789-") == first.npos;
+  const bool are_several =  // "12-14-16 High Street" and "16-22-39-8 W5M"
+      std::ranges::count(first, '-') >= 2 && first.find_first_not_of("0123456789-") == first.npos;
   // "12,14 High Street", and "1,165 High Street" may be either
   const size_t comma = kernel::SkipWhile(first, 0, kernel::IsDigit);
   const bool has_comma = comma > 0 && kernel::CharAt(first, comma) == ',' &&
                          kernel::IsDigit(kernel::CharAt(first, comma + 1));
-  if ((are_three || has_comma) && first.size() < line.size()) return true;
+  if ((are_several || has_comma) && first.size() < line.size()) return true;
   const size_t stroke = line.find(" / ");
   if (stroke == line.npos) return false;
   const std::string_view next = line.substr(stroke + 3);

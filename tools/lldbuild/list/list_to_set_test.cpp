@@ -1604,14 +1604,13 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "the blue house on Mill Road", "nothing tells where its street begins"},
       {"LPG", "AB1 2", "it has neither a house nor a firm"},
       {"LPG", "7 Cnr Mill & High St", "nothing tells which is its street"},
-      {"LPG", "Flat 9 Rose Towers Mill Road", "nothing tells its street"},
       {"NZL", "3/3/88 Mill St", "may have the number of the house"},
       {"AUS", "U2/U3 9 Mill St", "may be several flats"},
       {"CAN", "Road 9", "Road 9 is a road"},
       {"CAN", "\"1,165 Mill St\"", "are two houses"},
       {"CAN", "\"rue Haute 410, 2\"", "may have the number of the house"},
       {"CAN", "Hwy 26 E of Ashby 3 mi then S 1", "only says where it lies"},
-      {"CAN", "16-22-39-8 W5M", "is no number of a house"},
+      {"CAN", "16-22-39-8 W5M", "are two houses"},
   };
   for (const auto& [data_set, row, reason] : kCases) {
     EXPECT_EQ(Addresses(std::string("Address,Town\n") + row + ",Wexcombe\n", data_set), "") << row;

@@ -171,13 +171,12 @@ void RowNames::DoubtPlace() {
   const bool may_lack_place =
       address_.number.empty() && !is_flat_alone &&
       (plot.empty() || (address_.losses.empty() && !(is_plot && address_.postcode.empty())));
-  // "Flat 3, Hopton", unlike the only "Caravan 6" there, and "Flat 3 Rose Court Mill Road"
-  const std::string& street = address_.street;
-  const bool may_hold_house = kernel::Split(street, ' ').size() > 2 && !MayBeBuilding(street);
-  const bool is_mere_flat =
+  const bool is_mere_flat =  // "Flat 3, Hopton", unlike the only "Caravan 6" there
       !address_.unit.empty() && address_.unit_type == country_.flat &&
-      !country_.IsOfAddress(address_.postcode) && (street.empty() || may_hold_house) &&
-      (address_.number + address_.plot + address_.house + address_.firm + address_.box).empty();
+      !country_.IsOfAddress(address_.postcode) &&
+      (address_.number + address_.plot + address_.house + address_.street + address_.firm +
+       address_.box)
+          .empty();
   if (is_mere_flat || (!has_place && !may_lack_place)) address_.doubt = "nothing tells its street";
   DoubtThing();
   const size_t stroke = address_.unit.find('/');  // "U2/U3"
@@ -191,19 +190,16 @@ void RowNames::DoubtPlace() {
   const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
   const bool is_code = digits == kMostDigits && !country_.PostcodeOf(address_.number).empty();
   const size_t most = kMostDigits + (words_.Habits().has_directions ? 1 : 0);  // in Canada
-  const bool has_parts = std::ranges::count(address_.number, '-') > 1;         // "22-39-8 W5M"
-  if (is_code || has_parts || digits > most)
-    address_.doubt = address_.number + " is no number of a house";
+  if (is_code || digits > most) address_.doubt = address_.number + " is no number of a house";
 }
 
-// Where a number has additions in place of flats, "14-3", the "14-16" and "14 + 16" may be two
-// houses.
+// Where a number has additions in place of flats, "14-3", the "14-16" may be two houses.
 void RowNames::DoubtAddition() {
   const std::string_view number = address_.number;
   const size_t next =
       number.find_first_of("0123456789", kernel::SkipWhile(number, 0, kernel::IsDigit));
   if (!country_.unit.empty() || !address_.firm.empty() || next == number.npos) return;
-  if (StepBetween(number, number.substr(next)) == 2 || number.find('+') != number.npos) {
+  if (StepBetween(number, number.substr(next)) == 2) {
     address_.doubt = address_.number + " may be several houses";
   }
 }
@@ -250,11 +246,10 @@ void RowNames::DoubtName(const std::string& house) {
   if (is_choice) address_.doubt = house + " may be either";
   std::string_view name = house;  // "Jim Orr | Orr's, Mill Road"
   if (name.ends_with("'s")) name.remove_suffix(2);
-  const bool is_customers =
-      !country_.IsOfAddress(address_.postcode) && !words_.NamesHouse(name) &&
-      std::ranges::any_of(address_.remarks, [&](const std::string& remark) {
-        return kernel::AnyWord(remark, [&](auto word) { return kernel::EqualNoCase(word, name); });
-      });
+  const bool is_customers = !country_.IsOfAddress(address_.postcode) && !words_.NamesHouse(name) &&
+                            std::ranges::any_of(address_.remarks, [&](const std::string& remark) {
+                              return kernel::EqualNoCase(kernel::LastWord(remark), name);
+                            });
   if (is_customers) address_.doubt = house + " may be somebody";
   const bool is_county = !words_.CountyOf(house).empty() && !words_.NamesHouse(house);
   if (is_county) address_.doubt = house + " is a county";
