@@ -70,9 +70,12 @@ void HouseAndUnits::AddLastUnit(const Number& last, bool is_guess) {
 
 void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
   std::string& house = address_.number;
-  constexpr int64_t kLongestRun = 100;  // "3 - 209 Mill Road" is flat 3
+  constexpr int64_t kLongestRun = 100;
   const size_t last = number.find('-') + 1;
-  if (last > 0 && StepBetween(number, number.substr(last)) > kLongestRun) {
+  const bool has_flat =  // "3 - 209 Mill Road", but "1-150 Mill Court" may be all its flats
+      last > 0 && words_.Habits().unit_goes_first &&
+      StepBetween(number, number.substr(last)) > kLongestRun;
+  if (has_flat) {
     units_.push_back({std::string(country_.flat), number.substr(0, last - 1), false});
     address_.guesses.push_back(number + " to flat " + units_.back().value + " of " +
                                number.substr(last));

@@ -515,6 +515,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"AUS", "\"C/- Jones, 28 High St\"", "S11:High^Street; P11:28"},
       {"AUS", "3 - 209 High St", "S11:High^Street; P11:209; P41:Unit^3"},
       {"LPG", "Mill Cottages No 2 High St", "S11:High^Street; P12:2 Mill Cottages"},
+      {"LPG", "1-150 Mill Court", "S11:Mill^Court; P11:1-150"},
       {"NZL", "Private Bag 12 345", "B13:12345"},
       {"NZL", "POB 211", "B11:211"},
       {"NZL", "PO Bx 306", "B11:306"},
@@ -1652,9 +1653,11 @@ TEST_F(List, KnowsTownsByTheirInitials) {
 // An Eircode is one address, and nobody knows which number is right.
 TEST_F(List, KnowsThatTwoNumbersWithOnePostcodeAreNone) {
   EXPECT_EQ(Addresses("Address,Town,Eircode\n2 Mill Road,Wexcombe,W23 C9N4\n"
-                      "22 Mill Road,Wexcombe,W23 C9N4\n24 Mill Road,Wexcombe,W23 C9N5\n",
+                      "22 Mill Road,Wexcombe,W23 C9N4\n24 Mill Road,Wexcombe,W23 C9N5\n"
+                      "24A Mill Road,Wexcombe,W23 C9N5\n",
                       "IRL"),
-            "L21:Wexcombe; S11:Mill Road; C11:W23 C9N5; P11:24\n");
+            "L21:Wexcombe; S11:Mill Road; C11:W23 C9N5; P11:24\n"
+            "L21:Wexcombe; S11:Mill Road; C11:W23 C9N5; P11:24A\n");
 }
 
 TEST_F(List, KeepsTownsThatAnotherOneIsIn) {

@@ -108,7 +108,9 @@ void DoubtOtherNumbers(std::span<AddressRow> rows, const ListCountry& country) {
     if (!country.IsOfAddress(address.postcode) || address.number.empty()) continue;
     std::vector<AddressRow*>& same = by_code[address.postcode];
     for (AddressRow* other : same) {
-      if (other->address.number == address.number) continue;
+      const bool is_same =  // 14 and 14A
+          kernel::ToLong(other->address.number) == kernel::ToLong(address.number);
+      if (is_same) continue;
       const std::string both = other->address.number + " and " + address.number;
       other->address.doubt = row.address.doubt = both + " have the same postcode";
     }
@@ -162,10 +164,9 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     const std::string& town = address.town = towns.at(*area).first;
     // "9 Main St RR 1 Ashby" may lie in Ashby.
     const auto may_be_town = [&](const ListedAddress::Loss& loss) {
-      const size_t number = loss.text.find_last_of("0123456789");  // or npos, before the start
-      const std::string_view name = kernel::Trim(std::string_view(loss.text).substr(number + 1));
-      return HasOwnCapitals(name) && kernel::FindNoCase(name, town) == name.npos &&
-             !kernel::StartsWithNoCase(town, name);  // "Hopt"
+      const size_t number = std::min(loss.text.find_last_of("0123456789"), loss.text.size() - 1);
+      const std::string name(kernel::Trim(std::string_view(loss.text).substr(number + 1)));
+      return HasOwnCapitals(name) && !IsLikeTown(name, town);
     };
     if (std::ranges::any_of(address.losses, may_be_town)) {
       address.doubt = "nothing tells which town it has";

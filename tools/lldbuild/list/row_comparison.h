@@ -26,9 +26,9 @@ struct SharedCounty {
 std::string_view AreaOf(std::string_view postcode);
 // The "AB1" of "AB1 2CD", and the whole of "3999"
 std::string_view DistrictOf(std::string_view postcode);
-// A row without a town has that of the others with its postcode, if these agree.
 // Of two houses with the same postcode, where each has its own, one has a wrong number.
 void DoubtOtherNumbers(std::span<AddressRow> rows, const ListCountry& country);
+// A row without a town has that of the others with its postcode, if these agree.
 void ShareTowns(std::span<AddressRow> rows, const ListCountry& country);
 // With the county in some rows only, a town would be two, each with a part of its streets. Its
 // namesakes elsewhere, which their postcodes tell, get none.
