@@ -188,14 +188,10 @@ void PartReader::AddName(std::string_view name, Sign sign) {
     address_.has_open_street = true;
   }
   // "14 High Street Nether End" goes on, but "Mill Road Surgery" is a name.
-  const bool has_house_behind =  // "Mill Road Rose Cottage"
-      !follows_house && streets_.IsRoad(name.substr(0, end)) && behind.find(' ') != behind.npos &&
+  const bool is_house =  // "Mill Road Rose Cottage"
+      streets_.IsRoad(name.substr(0, end)) && behind.find(' ') != behind.npos &&
       words_.Has(WordKind::kBuilding, kernel::LastWord(behind));
-  if (has_house_behind) {
-    names_.Add(kernel::Trim(name.substr(0, end)), sign);
-    return names_.Add(behind, Sign::kHouse);
-  }
-  if (!(is_note || follows_house)) return names_.Add(name, sign);
+  if (!(is_note || follows_house || is_house)) return names_.Add(name, sign);
   names_.Add(kernel::Trim(name.substr(0, end)), sign);
   AddName(behind, Sign::kGoesOn);
 }

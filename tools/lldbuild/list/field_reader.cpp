@@ -286,28 +286,25 @@ class CellReader {
     return HoldsStreet(use) || HoldsPlace(use) || use == kPremise || use == kFlat || use == kBox;
   }
 
-  // "which?" anywhere, and in an address "Ashby?", "12 or 14", "14 - no! 41" and "Ashby now"; but
+  // "which?" anywhere, and in an address "Ashby?", "12 or 14" and "14 - no! 41"; but
   // "14 Mill Lane, keys?" has a note.
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
     const bool is_small = kernel::Lower(cell) == cell;
     bool follows_or = false;  // "Unit 2 or 3" and "Ashby or Hopton"
-    const bool has_word = kernel::AnyWord(cell, [&](std::string_view word) {
+    return kernel::AnyWord(cell, [&](std::string_view word) {
       const bool is_offered = follows_or && (kernel::IsDigit(word[0]) || HoldsPlace(use));
       follows_or = words_.Has(settings::WordKind::kOr, word);
       const size_t sign = word.find_first_of("?!,");
       const std::string_view name = word.substr(0, sign);
-      const bool is_asked = kernel::CharAt(word, sign) == '?' &&
-                            (is_small || kernel::HasDigit(name) || kernel::Lower(name) != name);
+      const bool is_end = name.empty() && word.end() == cell.end();  // "Ashby ??"
+      const bool is_asked =
+          kernel::CharAt(word, sign) == '?' &&
+          (is_small || is_end || kernel::HasDigit(name) || kernel::Lower(name) != name);
       const bool is_denial =
           kernel::CharAt(word, sign) == '!' && words_.Has(settings::WordKind::kNothing, name);
       return words_.Has(settings::WordKind::kDoubt, name) ||
              (IsOfAddress(use) && (is_offered || is_asked || is_denial));
     });
-    const bool is_unsure = (HoldsStreet(use) && cell.find("??") != cell.npos) ||
-                           (IsOfAddress(use) && cell.ends_with(" ?"));
-    const bool has_moved = HoldsPlace(use) && !WithoutLastWord(cell).empty() &&
-                           words_.Has(settings::WordKind::kNow, kernel::LastWord(cell));
-    return has_word || has_moved || is_unsure || cell.starts_with("??");
   }
 
   // "2 miles out" is no village, and "near the church" is none either, unlike "near Ashby".
