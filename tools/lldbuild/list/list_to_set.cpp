@@ -162,6 +162,7 @@ class ListConverter {
   void Unify(AddressRow& row);
   void RemarkOn(const SharedCounty& county);
   static std::string WhatIsMissing(const ListedAddress& address);
+  void DoubtNotes(ListedAddress& address) const;
   void AddLine(AddressRow& row, std::string& text);
 
   std::vector<std::string>& RemarksOn(Concern concern) {
@@ -402,26 +403,28 @@ std::string ListConverter::WhatIsMissing(const ListedAddress& address) {
   return text + "; " + address.owner + " stands in a column without use";
 }
 
+// What was lost, or stands in columns without use, may tell another house.
+void ListConverter::DoubtNotes(ListedAddress& address) const {
+  std::vector<std::string> notes = address.remarks;
+  for (const auto& [lost, why] : address.losses) {
+    notes.push_back(lost);
+    std::string_view number = lost;  // "no 42" behind "14 Mill Road"
+    const bool may_deny = kernel::EqualNoCase(kernel::TakeWord(number), "no") &&
+                          kernel::IsDigit(kernel::CharAt(number, 0));
+    if (may_deny) address.doubt = lost + " may be meant as well";
+  }
+  for (const std::string& note : notes) {
+    if (!TellsOtherHouse(note, words_, address.number)) continue;
+    address.doubt = note + " may be meant as well";
+  }
+}
+
 void ListConverter::AddLine(AddressRow& row, std::string& text) {
   const std::string line = SetLineOf(row.address, words_);
   ListedAddress& address = row.address;
+  DoubtNotes(address);
   std::vector<std::string> all;
-  for (const auto& [lost, why] : address.losses) {
-    all.push_back(lost + " to nothing, as " + why);
-    std::string_view other = lost;  // "or Middle Bank?", but "or leave next door"
-    const std::string_view first = kernel::TakeWord(other);
-    const char next = kernel::CharAt(other, 0);
-    const bool is_choice =
-        words_.Has(settings::WordKind::kOr, first) && kernel::ToLower(next) != next;
-    const bool may_deny = kernel::EqualNoCase(first, "no") && kernel::IsDigit(next);  // "no 42"
-    if (is_choice || may_deny || TellsOtherHouse(lost, words_, address.number)) {
-      address.doubt = lost + " may be meant as well";
-    }
-  }
-  for (const std::string& remark : address.remarks) {
-    if (!TellsOtherHouse(remark, words_, address.number)) continue;
-    address.doubt = remark + " may be meant as well";
-  }
+  for (const auto& [lost, why] : address.losses) all.push_back(lost + " to nothing, as " + why);
   std::string reason = !address.country.empty()          ? "it lies in " + address.country
                        : !kernel::HasAlnum(address.town) ? "it has no town"
                        : HasNoVowel(address.town)

@@ -5,6 +5,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
@@ -162,9 +163,8 @@ class OtherHouse {
     const bool is_street =  // "Oak Drive? Oaklands?"
         word.is_asked && words_.Has(WordKind::kType, word.text);
     if (is_name || is_street) return !BeginsSmall(word.text);
-    const StreetNames& streets = words_.Streets();  // "or Church St"
     return word.before.empty() && words_.Has(WordKind::kOr, word.text) &&
-           streets.HasType(word.behind.substr(0, streets.EndWithin(word.behind)));
+           HasOwnCapitals(word.next);  // "or Dale Cottage"
   }
 
   bool IsOther(const NoteWord& number) const {
