@@ -73,7 +73,8 @@ class CellReader {
     if (use == kTown || use == kVillage) use = UseOfPlace(cell, use, is_call);
     switch (use) {
       case kUnused:
-        return ReadOther(cell);
+        ReadOther(cell);
+        return ReadOwner(cell);
       case kHomeNumber:
       case kRecipient:
       case kNumber:
@@ -155,6 +156,10 @@ class CellReader {
     const bool is_count =  // "order now 12"
         kernel::IsDigit(last[0]) && words_.Has(settings::WordKind::kNow, kernel::LastWord(before));
     if (!is_count) address_.remarks.emplace_back(cell);
+  }
+
+  // Whose house it may be: customers have a column without use before their address.
+  void ReadOwner(std::string_view cell) {
     // "Mill Hall - key at no. 4"
     const size_t end = std::min({cell.find(" - "), cell.find_first_of("(,;"), cell.size()});
     const std::string_view name = kernel::Trim(cell.substr(0, end));
@@ -454,7 +459,8 @@ class CellReader {
            (country_.HasLetters() && !country_.PostcodeOf(text).empty());
   }
 
-  void AddParts(std::string cell, ColumnUse use) {
+  // Sets parts of the house apart, "14 (2/1)", and leaves out the notes.
+  void TakeAllBrackets(std::string& cell, ColumnUse use) {
     while (cell.find_first_of("([") != cell.npos) {
       const std::string inside = TakeBrackets(cell);
       const bool is_flat =  // "14 (2/1)"
@@ -468,6 +474,21 @@ class CellReader {
         address_.LoseNote(inside);
       }
     }
+  }
+
+  // "2 cats", "Lounge 4.2 x 3.6" and "Mr Orr", among the parts of an address
+  bool IsNote(std::string_view part, ColumnUse use, bool goes_on) const {
+    const bool is_amount =
+        HasSize(part) || CountsSeveral(part) ||  // and "20, 3 pumps"
+        (use == kPremise && goes_on && CountsThings(part) && !words_.NamesHouse(part) &&
+         country_.IsRemark(part, parts_.back().text));
+    const bool is_person =  // but "Canon Fold" is a street, and "Canon Pyon" a village
+        use != kRoad && words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
+    return is_person || (is_amount && !words_.Streets().HasType(part));
+  }
+
+  void AddParts(std::string cell, ColumnUse use) {
+    TakeAllBrackets(cell, use);
     if (const size_t person = words_.FindCareOf(cell); person != cell.npos) cell[person - 1] = ',';
     TakeLabel(cell);
     // "now Dublin, 4 Mill Road", but "moved 2020, 4 Mill Road" has a note, and then the house.
@@ -488,19 +509,13 @@ class CellReader {
             return HoldsStreet(before.use) && kernel::EqualNoCase(before.text, part);
           });
       if (part.empty() || is_repeated) continue;
-      const bool is_amount =
-          HasSize(part) || CountsSeveral(part) ||  // and "20, 3 pumps"
-          (use == kPremise && goes_on && CountsThings(part) && !words_.NamesHouse(part) &&
-           country_.IsRemark(part, parts_.back().text));
-      const bool is_person =  // "Mr Orr", but "Canon Fold" is a street, and "Canon Pyon" a village
-          use != kRoad && words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
-      if ((is_amount && !words_.Streets().HasType(part)) || is_person) {
+      if (IsNote(part, use, goes_on)) {
         address_.LoseNote(part);
         continue;
       }
+      const std::string_view first_word = FirstWord(part);
       const bool is_begun_code =  // "AB1 2"
-          country_.HasLetters() && kernel::HasLetter(part) && kernel::LastWord(part).size() == 1 &&
-          kernel::HasDigit(FirstWord(part)) && part.find(' ') != part.npos &&
+          first_word != part && kernel::HasLetter(first_word) && kernel::HasDigit(first_word) &&
           country_.BeginsPostcode(part);
       if (is_begun_code) {
         address_.Lose(part, "it is no postcode");

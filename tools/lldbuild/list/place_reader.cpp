@@ -100,6 +100,30 @@ bool PlaceReader::MayBeOtherCode(std::string_view number) const {
          (has_length || !country_.OtherWithPostcode(number).empty());
 }
 
+// Whether the last line may be the town, and not the street or the house.
+bool PlaceReader::MayEndWithTown() const {
+  // "Nether End, Co. Galway, H91 AB12", and "Nether End, AB1 2CD" of the Mill Inn
+  const bool is_told =
+      (!address_.county.empty() && country_.IsOfAddress(address_.postcode)) ||
+      (words_.NamesFirm(address_.owner) && !country_.PostcodeOf(address_.postcode).empty());
+  const bool is_only_place = parts_.size() == 1 && is_told && MayBeTown(parts_[0].text) &&
+                             !words_.NamesHouse(parts_[0].text);
+  if (parts_.empty() || (parts_.size() < 2 && !is_only_place)) return false;
+  // What stands in the column for streets is none, unless other rows have it.
+  const std::string& end = parts_.back().text;
+  const bool has_letters = std::any_of(parts_.begin(), parts_.end() - 1, [](const ListPart& part) {
+    return part.use != ColumnUse::kFlat && kernel::HasLetter(part.text);
+  });
+  const bool
+      is_street =  // "Mill Road" and "14, Mill Place", but "New Quay" if several rows have it
+      words_.Streets().IsRoad(end) ||
+      (words_.Streets().HasType(end) && !(has_letters && list_.IsEmpty()));
+  const bool may_be_town = parts_.back().use == ColumnUse::kLine && !is_street;
+  const bool is_house =  // "14 High Street" and "Flat 3"
+      kernel::IsDigit(end[0]) || (kernel::HasDigit(end) && words_.NamesPart(end));
+  return !is_house && (may_be_town || KnowsTown(end));
+}
+
 // Lists without a column for the town have it on the last line, and so do rows that have slipped.
 void PlaceReader::TakeTownOffLines(bool has_town_column) {
   Last();
@@ -120,26 +144,7 @@ void PlaceReader::TakeTownOffLines(bool has_town_column) {
     address_.Lose(parts_.back().text, "it is no town");
     parts_.pop_back();
   }
-  // "Nether End, Co. Galway, H91 AB12", and "Nether End, AB1 2CD" of the Mill Inn
-  const bool is_told =
-      (!address_.county.empty() && country_.IsOfAddress(address_.postcode)) ||
-      (words_.NamesFirm(address_.owner) && !country_.PostcodeOf(address_.postcode).empty());
-  const bool is_only_place = parts_.size() == 1 && is_told && MayBeTown(parts_[0].text) &&
-                             !words_.NamesHouse(parts_[0].text);
-  if (parts_.empty() || (parts_.size() < 2 && !is_only_place)) return;
-  // What stands in the column for streets is none, unless other rows have it.
-  const std::string& end = parts_.back().text;
-  const bool has_letters = std::any_of(parts_.begin(), parts_.end() - 1, [](const ListPart& part) {
-    return part.use != ColumnUse::kFlat && kernel::HasLetter(part.text);
-  });
-  const bool
-      is_street =  // "Mill Road" and "14, Mill Place", but "New Quay" if several rows have it
-      words_.Streets().IsRoad(end) ||
-      (words_.Streets().HasType(end) && !(has_letters && list_.IsEmpty()));
-  const bool may_be_town = parts_.back().use == ColumnUse::kLine && !is_street;
-  const bool is_house =  // "14 High Street" and "Flat 3"
-      kernel::IsDigit(end[0]) || (kernel::HasDigit(end) && words_.NamesPart(end));
-  if (is_house || !(may_be_town || KnowsTown(end))) return;
+  if (!MayEndWithTown()) return;
   // "Glenbeigh | Reen", where other rows have the town of Glenbeigh
   const bool is_first = parts_.size() == 2 && !KnowsTown(parts_.back().text) &&
                         !words_.Streets().HasType(parts_.front().text) &&

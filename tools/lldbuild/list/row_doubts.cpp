@@ -66,37 +66,42 @@ void RowNames::DoubtStreet() {
   DoubtOtherStreets(name);
   DoubtNumberOfStreet(name);
   DoubtCounted(name);
-  const bool is_way = kernel::HasDigit(name) && name.find(" of ") != name.npos;
-  if (is_way) address_.doubt = name + " only says where it lies";  // "Highway 26 E of Ashby"
-  const bool is_part =                                             // "Flat in Mill Road"
-      words_.IsPartWord(FirstWord(name)) && !country_.number_follows_street &&
-      words_.PointsToNumber(name.substr(0, kernel::WordEnd(name, FirstWord(name).size() + 1)));
-  if (is_part) address_.doubt = "nothing tells which house it is";
+  DoubtDescription(name);
   const bool is_other =
       IsRemark(name, "") || (!address_.number.empty() && list_.RowsBehindStreet(name) > 1);
   const bool is_street = streets_.HasType(name) || RowsOfStreet(name) > 0;
-  const std::string_view first = FirstWord(name);
-  const bool begins_small =  // "miles out Mill Road"
-      !country_.number_follows_street && kernel::IsLetter(name[0]) &&
-      kernel::Lower(first) == first && kernel::Lower(name) != name &&
-      !words_.Has(WordKind::kLeadingType, first) && !country_.IsSmallWord(first) &&
-      streets_.DirectionOf(first).empty() &&  // "14 the High Street" and "14 north Mill Road"
-      streets_.HasType(kernel::Trim(name.substr(first.size())));
-  const bool lies_on_it =  // "the blue house on Mill Road"
-      address_.number.empty() && !country_.number_follows_street && kernel::Lower(first) == first &&
-      kernel::Lower(name) != name && words_.PointsToNumber(first);
-  if (begins_small || lies_on_it) address_.doubt = "nothing tells where its street begins";
-  // "2 mls out the airport rd", but "Luck at Last Road"
-  if (kernel::Lower(name) == name && IsSentence(name) && RowsOfStreet(name) < 2) {
-    address_.doubt = name + " says more than the name of a street";
-  }
   const bool is_building =  // "Haus Sonne, Nr. 12" and "Fraueninsel Haus Nr. 27"
-      country_.number_follows_street && (words_.Has(WordKind::kBuilding, first) ||
+      country_.number_follows_street && (words_.Has(WordKind::kBuilding, FirstWord(name)) ||
                                          words_.Has(WordKind::kBuilding, kernel::LastWord(name)));
   const bool may_be_other = is_building || (is_other && !country_.number_follows_street) ||
                             FollowsNote(name);  // "Rohbau hinter Gartenweg 9"
   if (may_be_other && (!is_street || FollowsNote(name)))
     address_.doubt = "nothing tells that " + name + " is a street";
+}
+
+// Whether it says where the house lies, in place of a street's name or before it.
+void RowNames::DoubtDescription(const std::string& street) {
+  const bool is_way = kernel::HasDigit(street) && street.find(" of ") != street.npos;
+  if (is_way) address_.doubt = street + " only says where it lies";  // "Highway 26 E of Ashby"
+  // "2 mls out the airport rd", but "Luck at Last Road"
+  const bool is_small = kernel::Lower(street) == street;
+  if (is_small && IsSentence(street) && RowsOfStreet(street) < 2) {
+    address_.doubt = street + " says more than the name of a street";
+  }
+  if (country_.number_follows_street) return;
+  const std::string_view first = FirstWord(street);
+  const bool is_part =  // "Flat in Mill Road"
+      words_.IsPartWord(first) &&
+      words_.PointsToNumber(street.substr(0, kernel::WordEnd(street, first.size() + 1)));
+  if (is_part) address_.doubt = "nothing tells which house it is";
+  if (is_small || !kernel::IsLetter(street[0]) || kernel::Lower(first) != first) return;
+  const bool follows_note =  // "miles out Mill Road"
+      !words_.Has(WordKind::kLeadingType, first) && !country_.IsSmallWord(first) &&
+      streets_.DirectionOf(first).empty() &&  // "14 the High Street" and "14 north Mill Road"
+      streets_.HasType(kernel::Trim(street.substr(first.size())));
+  const bool lies_on_it =  // "the blue house on Mill Road"
+      address_.number.empty() && words_.PointsToNumber(first);
+  if (follows_note || lies_on_it) address_.doubt = "nothing tells where its street begins";
 }
 
 // "East Street/West Street", "Main St and High St", "Hwy 9 & Mill St" and "Cnr Main & High St"
@@ -147,7 +152,7 @@ void RowNames::DoubtCounted(std::string_view street) {
   if (is_small || is_thing) address_.doubt = "nothing tells what " + std::string(last) + " counts";
 }
 
-// Whether the numbers and names tell one house.
+// Whether the row tells the street, or the village, in which its number is.
 void RowNames::DoubtPlace() {
   const std::string_view route = address_.street.empty() ? address_.house : address_.street;
   // "RR 3, Site 6 Comp 12" and "C-31, S-2, RR 1"
@@ -178,30 +183,25 @@ void RowNames::DoubtPlace() {
        address_.box)
           .empty();
   if (is_mere_flat || (!has_place && !may_lack_place)) address_.doubt = "nothing tells its street";
-  DoubtThing();
-  const size_t stroke = address_.unit.find('/');  // "U2/U3"
-  if (stroke < address_.unit.size() &&
-      kernel::IsAnyLetter(kernel::CharAt(address_.unit, stroke + 1)) &&
-      kernel::HasDigit(address_.unit.substr(stroke))) {
-    address_.doubt = address_.unit + " may be several flats";
-  }
-  DoubtAddition();
-  constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
-  const size_t digits = kernel::SkipWhile(address_.number, 0, kernel::IsDigit);
-  const bool is_code = digits == kMostDigits && !country_.PostcodeOf(address_.number).empty();
-  const size_t most = kMostDigits + (words_.Habits().has_directions ? 1 : 0);  // in Canada
-  if (is_code || digits > most) address_.doubt = address_.number + " is no number of a house";
 }
 
-// Where a number has additions in place of flats, "14-3", the "14-16" may be two houses.
-void RowNames::DoubtAddition() {
-  const std::string_view number = address_.number;
-  const size_t next =
-      number.find_first_of("0123456789", kernel::SkipWhile(number, 0, kernel::IsDigit));
-  if (!country_.unit.empty() || !address_.firm.empty() || next == number.npos) return;
-  if (StepBetween(number, number.substr(next)) == 2) {
-    address_.doubt = address_.number + " may be several houses";
+// Whether the numbers may be those of one flat and one house.
+void RowNames::DoubtNumbers() {
+  const std::string_view unit = address_.unit, number = address_.number;
+  const std::string_view last = unit.substr(std::min(unit.find('/'), unit.size()));
+  if (kernel::IsAnyLetter(kernel::CharAt(last, 1)) && kernel::HasDigit(last)) {  // "U2/U3"
+    address_.doubt = address_.unit + " may be several flats";
   }
+  // Where a number has additions in place of flats, "14-3", the "14-16" may be two houses.
+  const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
+  const size_t next = std::min(number.find_first_of("0123456789", digits), number.size());
+  const bool may_be_two = country_.unit.empty() && address_.firm.empty() &&
+                          StepBetween(number, number.substr(next)) == 2;
+  if (may_be_two) address_.doubt = address_.number + " may be several houses";
+  constexpr size_t kMostDigits = 5;  // of a house's number, nearly everywhere
+  const bool is_code = digits == kMostDigits && !country_.PostcodeOf(number).empty();
+  const size_t most = kMostDigits + (words_.Habits().has_directions ? 1 : 0);  // in Canada
+  if (is_code || digits > most) address_.doubt = address_.number + " is no number of a house";
 }
 
 // "Lock-up 9, Mill Road", the boat "Dipper" and "Plot 6" of the allotments
@@ -338,6 +338,8 @@ void RowNames::DoubtHouse(bool has_column) {
   const bool may_be_owners = !has_column || address_.house.empty() || IsRoomOfOwner(address_.house);
   const bool is_owners = may_be_owners && TakeOwnerForHouse();
   DoubtPlace();
+  DoubtThing();
+  DoubtNumbers();
   std::string& house = address_.house;
   const bool has_number =
       !address_.number.empty() || !address_.plot.empty() || !address_.unit.empty();

@@ -121,9 +121,10 @@ class RowNames {
   bool TakeOwnerForHouse();
   void DoubtPlace();
   void DoubtThing();
-  void DoubtAddition();
+  void DoubtNumbers();
   void DoubtName(const std::string& house);
   void DoubtStreet();
+  void DoubtDescription(const std::string& street);
   void DoubtOtherStreets(const std::string& street);
   void DoubtNumberOfStreet(const std::string& street);
   void DoubtCounted(std::string_view street);

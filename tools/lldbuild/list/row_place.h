@@ -37,6 +37,7 @@ class PlaceReader {
 
  private:
   void TakeTownOffLines(bool has_town_column);
+  bool MayEndWithTown() const;
   std::string& Last();
   void LoseNotesBehindPlace();
   void TakeOthersOffPostcode();
