@@ -5,7 +5,6 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/country_words.h"
-#include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
@@ -163,8 +162,10 @@ class OtherHouse {
     const bool is_street =  // "Oak Drive? Oaklands?"
         word.is_asked && words_.Has(WordKind::kType, word.text);
     if (is_name || is_street) return !BeginsSmall(word.text);
-    return word.before.empty() && words_.Has(WordKind::kOr, word.text) &&
-           HasOwnCapitals(word.next);  // "or Dale Cottage"
+    // "or Church St" and "or Dale Cottage", but "or Ann"
+    const std::string_view other = word.behind.substr(0, words_.Streets().EndWithin(word.behind));
+    return word.before.empty() && words_.Has(WordKind::kOr, word.text) && !BeginsSmall(other) &&
+           (words_.Streets().HasType(other) || words_.NamesHouse(other));
   }
 
   bool IsOther(const NoteWord& number) const {
