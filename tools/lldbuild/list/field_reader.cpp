@@ -155,7 +155,10 @@ class CellReader {
     const std::string_view before = kernel::Trim(cell.substr(0, cell.size() - last.size()));
     const bool is_count =  // "order now 12"
         kernel::IsDigit(last[0]) && words_.Has(settings::WordKind::kNow, kernel::LastWord(before));
-    if (!is_count) address_.remarks.emplace_back(cell);
+    std::string note(cell);  // without the numbers of "01234 567890 or 07700 900123"
+    const std::string contact = TakeContact(note, words_, [](auto) { return false; });
+    if (!contact.empty()) note = cell.substr(0, cell.find(contact));
+    if (!is_count) address_.remarks.push_back(note);
   }
 
   // Whose house it may be: customers have a column without use before their address.

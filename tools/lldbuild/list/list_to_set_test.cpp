@@ -1412,6 +1412,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Max Lee,54 Mill Road,,Wexcombe,,yes 54\n"
                       "Ned Lee,58 Mill Road,,Wexcombe,,or Mill Close? ask\n"
                       "Kai Lee,60 Mill Road,,Wexcombe,0043 5372 5550199,\n"
+                      "Lou Lee,62 Mill Road,,Wexcombe,01234 567890 or 07700 900123,\n"
                       "Joe Hopkin,Hopkin's,Mill Road,Wexcombe,,\n"
                       "The Ship Inn,Flat in Mill Road over the bar,,Wexcombe,,\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"
@@ -1426,7 +1427,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n"
             "L21:Wexcombe; S11:Mill^Road; P11:46\n"
             "L21:Wexcombe; S11:Mill^Road; P11:52\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:54\n");
+            "L21:Wexcombe; S11:Mill^Road; P11:54\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:62\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
                                      HasSubstr("to 5 High Street may be meant as well"),
