@@ -299,6 +299,7 @@ class CellReader {
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
     const bool is_small = kernel::Lower(cell) == cell;
     bool follows_or = false;  // "Unit 2 or 3" and "Ashby or Hopton"
+    if (cell.starts_with("??")) return true;
     return kernel::AnyWord(cell, [&](std::string_view word) {
       const bool is_offered = follows_or && (kernel::IsDigit(word[0]) || HoldsPlace(use));
       follows_or = words_.Has(settings::WordKind::kOr, word);

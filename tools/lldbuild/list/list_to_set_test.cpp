@@ -1412,7 +1412,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Max Lee,54 Mill Road,,Wexcombe,,yes 54\n"
                       "Ned Lee,58 Mill Road,,Wexcombe,,or Mill Close? ask\n"
                       "Kai Lee,60 Mill Road,,Wexcombe,0043 5372 5550199,\n"
-                      "Lou Lee,62 Mill Road,,Wexcombe,01234 567890 or 07700 900123,\n"
+                      "Lou Lee,62 Mill Road,,Wexcombe,01234 567890 or 07700 900123,size 10 or 12\n"
                       "Joe Hopkin,Hopkin's,Mill Road,Wexcombe,,\n"
                       "The Ship Inn,Flat in Mill Road over the bar,,Wexcombe,,\n"),
             "L21:Wexcombe; L31:Ashby; S11:Washpool; O11:Ashby Inn\n"

@@ -173,7 +173,8 @@ class OtherHouse {
     if (kernel::EqualNoCase(number.text, own_)) {
       return words_.Has(WordKind::kNot, before) || words_.Has(WordKind::kOr, before);
     }
-    return is_told_ || words_.Has(WordKind::kCorrected, before) ||
+    const bool is_asked = number.is_asked && words_.Has(WordKind::kOr, before);  // "2 or 2a?"
+    return is_told_ || is_asked || words_.Has(WordKind::kCorrected, before) ||
            (!is_known_ && HasOwnStreet(number, words_));
   }
 
@@ -183,7 +184,10 @@ class OtherHouse {
     is_now_ = tells_now ||  // "now living at"
               (is_now_ && (has(WordKind::kAt) || words_.Has(WordKind::kAt, word.next)));
     const bool begins_with_and = word.before.empty() && has(WordKind::kAnd);  // "and 16"
-    is_told_ = tells_now || begins_with_and || has(WordKind::kOr) || has(WordKind::kMoved) ||
+    const bool is_choice =
+        has(WordKind::kOr) &&  // "14 or 16" beside 14, but "size 10 or 12"
+        (!kernel::HasDigit(word.before) || own_.empty() || kernel::EqualNoCase(word.before, own_));
+    is_told_ = tells_now || begins_with_and || is_choice || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     is_known_ |=
         has(WordKind::kFormer) || has(WordKind::kBeside) || words_.Country().IsSmallWord(word.text);
