@@ -352,13 +352,15 @@ size_t CountryWords::EndOfFloor(std::string_view text) const {
   return has_name && has_part ? end : 0;
 }
 
-size_t CountryWords::EndOfBuilding(std::string_view text) const {
+size_t CountryWords::EndOfBuilding(std::string_view text, bool is_of_flat) const {
   std::string_view rest = text;
   kernel::TakeWord(rest);
   while (!rest.empty()) {
     const std::string_view word = kernel::TakeWord(rest);
-    const bool is_building = Has(WordKind::kBuilding, word) ||
-                             (Has(WordKind::kFirm, word) && Has(WordKind::kType, word));  // "Court"
+    const bool is_building =
+        Has(WordKind::kBuilding, word) ||
+        (Has(WordKind::kFirm, word) && Has(WordKind::kType, word)) ||  // "Court"
+        (is_of_flat && (Has(WordKind::kFirm, word) || Has(WordKind::kType, word)));
     const bool has_street = rest.find(' ') != rest.npos && streets_.HasType(rest);
     if (is_building && has_street && !streets_.IsEstate(rest)) {
       return text.size() - rest.size();

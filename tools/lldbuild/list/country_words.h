@@ -104,8 +104,9 @@ class CountryWords {
   // for a text that begins with anything else.
   size_t EndOfFloor(std::string_view text) const;
   // Where the house ends in "Rose House Mill Lane", but "Lodge Farm Road" and "Hill Farm Lane" are
-  // streets; 0 if there is none.
-  size_t EndOfBuilding(std::string_view text) const;
+  // streets; 0 if there is none. A flat without a number lies in a building: "Mill Court Bath
+  // Road".
+  size_t EndOfBuilding(std::string_view text, bool is_of_flat = false) const;
   // Where the name of a house ends that a note follows, "Mill House blue door"; the text's size if
   // there is none.
   size_t EndOfHouse(std::string_view text) const;

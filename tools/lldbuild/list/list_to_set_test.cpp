@@ -515,6 +515,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"AUS", "\"C/- Jones, 28 High St\"", "S11:High^Street; P11:28"},
       {"AUS", "3 - 209 High St", "S11:High^Street; P11:209; P41:Unit^3"},
       {"LPG", "Mill Cottages No 2 High St", "S11:High^Street; P12:2 Mill Cottages"},
+      {"LPG", "Flat 9 Mill Court Bath Rd", "S11:Bath^Road; P12:Mill Court; P21:Flat^9"},
       {"LPG", "1-150 Mill Court", "S11:Mill^Court; P11:1-150"},
       {"NZL", "Private Bag 12 345", "B13:12345"},
       {"NZL", "POB 211", "B11:211"},

@@ -176,7 +176,8 @@ void NumberFirstReader::AddNames(std::string_view rest, ColumnUse use, bool has_
       names_.Last().empty() && names_.NamesBuilding(rest) && !streets_.HasType(rest);
   if (has_flat_alone && house_.TakeHouseForUnit()) has_house = is_behind_comma_ = false;
   const bool may_have_building = !has_own_house_ && address_.number.empty();
-  const size_t building = may_have_building ? words_.EndOfBuilding(rest) : 0;
+  const size_t building =
+      may_have_building ? words_.EndOfBuilding(rest, house_.CountUnits() > 0) : 0;
   AddName(rest.substr(0, building), Sign::kNone);
   rest.remove_prefix(building);
   const bool follows_house = has_house && !names_.LastFollowsNumber();
