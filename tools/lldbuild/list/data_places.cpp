@@ -33,7 +33,9 @@ void FitToData(const CountryWords& words, ListedAddress& address) {
     AppendPart(address.part, address.unit_type + " " + std::exchange(address.unit, {}));
   }
   // Where houses have no units, their numbers have additions: "5 A-2".
-  if (country.unit.empty() && !address.part.empty()) {
+  if (country.unit.empty() && address.number.empty()) {
+    address.LoseNote(std::exchange(address.part, {}));
+  } else if (country.unit.empty() && !address.part.empty()) {
     std::string additions = std::exchange(address.part, {});
     for (size_t at = 0; (at = additions.find(", ")) != additions.npos;)
       additions.replace(at, 2, "-");

@@ -408,9 +408,12 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
   std::vector<std::string> notes = address.remarks;
   for (const auto& [lost, why] : address.losses) {
     notes.push_back(lost);
-    std::string_view number = lost;  // "no 42" behind "14 Mill Road"
-    const bool may_deny = kernel::EqualNoCase(kernel::TakeWord(number), "no") &&
-                          kernel::IsDigit(kernel::CharAt(number, 0));
+    std::string_view number = lost;  // "no 42" behind "14 Mill Road", and "no. 42" behind "Plot 7"
+    const std::string_view sign = kernel::TakeWord(number);
+    const bool may_deny =
+        kernel::IsDigit(kernel::CharAt(number, 0)) &&
+        (kernel::EqualNoCase(sign, "no") ||
+         (!address.plot.empty() && words_.Has(settings::WordKind::kNumber, sign)));
     if (may_deny) address.doubt = lost + " may be meant as well";
   }
   for (const std::string& note : notes) {

@@ -113,6 +113,13 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
       add(word.substr(0, word[number] == '.' ? letter : number));
       word.remove_prefix(letter);
     }
+    const bool has_addition =  // "41 A-bis"
+        kernel::HasDigit(kernel::LastWord(text)) && kernel::CharAt(word, 1) == '-' &&
+        words.Has(WordKind::kAddition, word.substr(2));
+    if (has_addition) {
+      add(word.substr(0, 1));
+      word.remove_prefix(2);
+    }
     // "G05/28" is a flat and its house.
     const size_t stroke = word.find('/');
     const bool has_house = stroke != word.npos && kernel::IsAnyLetter(word[0]) &&
