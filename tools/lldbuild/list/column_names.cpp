@@ -28,15 +28,15 @@ constexpr struct {
 } kColumnNames[] = {
     {kFirm, kFirms},
     {kFlat,
-     " subbuilding sbn saon sao adresszusatz zusatz wohnungs toevoeging toev huisletter "
+     " u subbuilding sbn saon sao adresszusatz zusatz wohnungs toevoeging toev huisletter "
      "huisnummertoevoeging "},
     {kPremise,
      " paon pao house hse hs bna door civic building premise premises prem property prop "
-     "dwelling stair closeno streetnumber streetno stno rapid bldg haus hnr huis civique "
+     "dwelling stair closeno streetnumber streetno stno rapid bldg haus hnr huis civique civ "
      "ty rhif "},
     {kLine,
      " address addr add addressline line streetaddress location situation adresse adresszeile "
-     "anschrift adres adresregel cyfeiriad "},
+     "anschrift adres adresregel cyfeiriad seoladh "},
     {kRoad,
      " street st stm road lane voie estate thoroughfare dependentthoroughfare strase strasse "
      "strasen strassen str straat openbareruimte rue stryd "},
@@ -45,17 +45,19 @@ constexpr struct {
     {kBox, " pobox box postfach postbus "},
     {kRound, " rd ruraldelivery "},
     {kVillage,
-     " locality dependentlocality ddl village vill townland tland suburb district "
+     " locality dependentlocality ddl village vill townland tland suburb burb district "
      "neighbourhood neighborhood hamlet ortsteil ot pentref "},
     {kArea, " area community parish sub "},
     {kTown,
      " town twn tn ptn city posttown postoffice po place where municipality muni "
-     "ort stadt wohnort plaats woonplaats wpl stad ville municipalite tref baile "},
-    {kCounty, " province prov state territory stateabbreviation county prefecture republic "},
+     "whereabouts ort stadt wohnort gemeinde plaats woonplaats wpl stad gemeente dorp ville "
+     "municipalite tref baile taone "},
+    {kCounty,
+     " province prov state territory stateabbreviation county prefecture republic contae "},
     {kRegion, " region dep departement "},
     {kCountry, " country land pays "},
     {kCode,
-     " postcode post p postalcode pcode pcd pc postal zip zipcode eircode eir eirc plz "
+     " postcode post p postalcode pcode pcd pc postal zip zipcode eircode eir eirc eirchod plz "
      "postleitzahl codepostal "}};
 
 bool IsAmong(std::string_view words, std::string_view word) {
@@ -68,7 +70,8 @@ bool IsAmong(std::string_view words, std::string_view word) {
 
 // The names may be in any language.
 bool SaysUnit(std::string_view word) {
-  constexpr WordKind kKinds[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kPlot};
+  constexpr WordKind kKinds[] = {WordKind::kUnit, WordKind::kFloor, WordKind::kFloorName,
+                                 WordKind::kPlot};
   const bool is_on_route = word == "stop";  // which also stands for a flat in America
   return word.size() > 1 && !is_on_route && std::ranges::any_of(kKinds, [&](WordKind kind) {
            return settings::IsKnownAnywhere(kind, word);
@@ -165,6 +168,7 @@ std::vector<std::string> WordsOf(std::string_view name, bool may_have_any_owner)
     }
   }
   std::erase(words, "");
+  if (!words.empty() && words.back() == "and") words.pop_back();  // "U/"
   // "Do you support a new bus stop?" has no owner.
   constexpr size_t kMostWithOwner = 4;
   may_have_any_owner &= words.size() <= kMostWithOwner;
@@ -191,7 +195,8 @@ ColumnUse UseOfBoth(ColumnUse one, ColumnUse other) {
       {kTown, kRound, kTown},       {kPremise, kFlat, kPremise}, {kCounty, kRegion, kCounty},
       {kTown, kCounty, kTown},      {kTown, kRegion, kTown},     {kTown, kCountry, kTown},
       {kVillage, kCounty, kTown},   {kVillage, kRegion, kTown},  {kCode, kCounty, kCode},
-      {kCode, kRegion, kCode}};
+      {kCode, kRegion, kCode},      {kCode, kArea, kTown},       {kCode, kPremise, kLine},
+      {kRoad, kTown, kLine},        {kRoad, kVillage, kLine}};
   const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
     return (one == each.one && other == each.other) || (one == each.other && other == each.one);
   });
@@ -216,7 +221,8 @@ class NameReader {
     const ColumnUse before = use_ == kNameless ? use_of_owner_ : use_;
     const bool opens_door = word == "code" && (before == kPremise || before == kFlat);
     const bool says_nothing = IsAmong(kSayNothing, word) && !opens_door;
-    const bool joins = IsAmong(kJoin, word);
+    const bool is_unit = letters_.empty() && next == kFlat;  // "U/"
+    const bool joins = IsAmong(kJoin, word) && !is_unit;
     if (word == "to") {  // "Post to street"
       use_ = kNameless;
       letters_.clear();
@@ -310,6 +316,11 @@ ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
   return reader.Meaning();
 }
 
+bool HasWordAmong(std::string_view words, std::string_view name) {
+  return std::ranges::any_of(WordsOf(name, /*may_have_any_owner=*/false),
+                             [&](const std::string& word) { return IsAmong(words, word); });
+}
+
 }  // namespace
 
 // Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
@@ -330,6 +341,31 @@ ColumnMeaning MeaningOfColumn(std::string_view name, bool may_have_any_owner) {
   if (meaning.use == kUnused && !inside.empty())
     meaning = MeaningOfWords(outside, may_have_any_owner);
   return meaning;
+}
+
+bool ComesSecond(std::string_view name) {
+  return HasWordAmong(
+      " late billing bill invoice invoices inv payer contact contactpers emergency kin nok "
+      "landlord "
+      "seller vendor rechnung rechnungs factuur facturatie facturation facturer verkoper vermieter "
+      "verhuurder proprietaire ",
+      name);
+}
+
+bool StandsBesideAddresses(std::string_view name) {
+  return HasWordAmong(
+      " name surname forename initials who client customer tenant owner keeper contact driver rep "
+      "member player pupil teacher farmer carer host make brand model type kind breed boiler stove "
+      "fuel colour color size product item order crop diet food meal meals allergies day date time "
+      "week run round rnd route shift status paid due owes subs payment fee grade level class team "
+      "group note notes remark remarks comment comments key access instructions "
+      "nachname vorname kunde mieter eigentumer fahrer marke modell typ art kessel rasse farbe tag "
+      "datum uhrzeit tour bezahlt gruppe klasse bemerkung hinweis hinweise "
+      "naam achternaam voornaam klant huurder eigenaar monteur merk soort ketel ras kleur dag tijd "
+      "betaald groep klas opmerking opmerkingen bijzonderheden "
+      "nom prenom locataire chauffeur marque modele couleur jour heure tournee paye groupe classe "
+      "remarque remarques ",
+      name);
 }
 
 std::string_view VillageNamedIn(std::string_view text) {

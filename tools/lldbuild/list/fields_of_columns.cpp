@@ -27,12 +27,19 @@ std::string LettersIn(std::string_view name) {
   return letters;
 }
 
-// "14 High Street, Newtown", "Rose Cottage, Newtown" and also "Ann Lee, 14 High Street"
+// "14 High Street, Newtown", "Rose Cottage, Newtown", "14, rue Haute" and also "Ann Lee, 14 High
+// Street"
 bool HoldsHouse(std::string_view text, const CountryWords& words) {
   const std::vector<std::string_view> parts = kernel::Split(text, ',');
   return std::ranges::any_of(parts, [&](std::string_view part) {
     part = kernel::Trim(part.substr(0, part.find('\n')));
+    std::string_view street = part;
+    const bool has_number = kernel::IsDigit(kernel::CharAt(part, 0));
+    if (has_number) kernel::TakeWord(street);
+    const bool begins_with_type =
+        words.Has(settings::WordKind::kLeadingType, kernel::TakeWord(street));
     return words.IsHouseInStreet(part) ||
+           (begins_with_type && !street.empty() && (has_number || parts.size() > 1)) ||
            (parts.size() > 1 && (words.Streets().IsRoad(part) || words.NamesHouse(part)));
   });
 }
@@ -45,14 +52,16 @@ class ColumnJudge {
  public:
   ColumnJudge(std::span<const ListRow> rows, std::span<const std::string> owners,
               std::span<const std::string> units, const CountryWords& words,
-              std::vector<ColumnUse>& uses)
+              const std::vector<bool>& set_aside, std::vector<ColumnUse>& uses)
       : names_(rows.front()),
         rows_(rows.subspan(1)),
         owners_(owners),
         units_(units),
         words_(words),
+        set_aside_(set_aside),
         uses_(uses) {
     for (size_t column = 0; column < uses.size(); ++column) {
+      if (set_aside[column]) uses[column] = kUnused;
       const std::string_view name = names_.Cell(column);
       const ColumnUse hint = MeaningOfColumn(name, /*may_have_any_owner=*/true).use;
       hints_.push_back(hint);
@@ -70,13 +79,19 @@ class ColumnJudge {
   }
 
   void Judge() {
-    for (size_t column = 0; column < uses_.size(); ++column) {
-      if (!CanHold(column, uses_[column])) uses_[column] = kUnused;
-    }
+    DropMisnamed();
     FindCode();
     FindStreet();
     GoOnWithLines();
-    FindTown();
+    DropMisnamed();
+    if (MostHold(Street(), [this](auto text) { return HoldsAll(text); })) {
+      for (size_t column = 0; column < uses_.size(); ++column) {
+        const bool has_names = uses_[column] == kPremise && !MostHold(column, kernel::HasDigit);
+        if (IsPlace(uses_[column]) || has_names) uses_[column] = kUnused;
+      }
+    } else {
+      FindTown();
+    }
     FindLine();
     FindHouse();
     const size_t line = Find(kLine);
@@ -125,6 +140,22 @@ class ColumnJudge {
   bool HoldsHouses(size_t column) const {
     return MostHold(column, [this](std::string_view text) { return HoldsHouse(text, words_); });
   }
+  // Not all streets have a type: beside "14 High Street" a "28 Welch Gate" is a house, too.
+  bool MayHoldHouses(size_t column) const {
+    int filled = 0, houses = 0, alike = 0;
+    for (const ListRow& row : rows_.first(std::min(rows_.size(), kEnough))) {
+      std::string_view text = row.Cell(column);
+      if (!kernel::HasAlnum(text)) continue;
+      ++filled;
+      const bool is_house = HoldsHouse(text, words_);
+      houses += is_house ? 1 : 0;
+      const bool has_number = kernel::IsDigit(text[0]);
+      if (has_number) kernel::TakeWord(text);
+      const bool has_name = !text.empty() && kernel::ToLower(text[0]) != text[0];
+      alike += is_house || (has_name && (has_number || words_.NamesHouse(text))) ? 1 : 0;
+    }
+    return 3 * houses >= filled && 4 * alike > 3 * filled;
+  }
   bool HoldsRoads(size_t column) const {
     return MostHold(column, [this](auto text) { return words_.Streets().IsRoad(text); });
   }
@@ -147,23 +178,44 @@ class ColumnJudge {
     return 2 * std::ranges::count_if(first_rows, has_street) > std::ssize(first_rows);
   }
 
+  void DropMisnamed() {
+    for (size_t column = 0; column < uses_.size(); ++column) {
+      if (!CanHold(column, uses_[column])) uses_[column] = kUnused;
+    }
+  }
+
   // Whether the fields may be what the name says: a "Velocity" is no city, a swimmer's "Lane" no
   // street, the "Post" of a secretary no postcode, and who "Pays" is in no country.
   bool CanHold(size_t column, ColumnUse use) const {
-    const auto is_no_name = [this](std::string_view text) {
+    const auto is_no_name = [this, use](std::string_view text) {
       constexpr int kShortestName = 3;
       const bool is_short = std::ranges::count_if(text, kernel::IsAnyLetter) < kShortestName &&
                             text.find(' ') == text.npos;  // "1st" and "Y", but "RR 2"
-      return !kernel::HasLetter(text) ||
+      const bool is_amount =                              // "7-day", but "100 Mile House" is a town
+          use != kRoad && kernel::IsDigit(text[0]) && kernel::Lower(text) == text;
+      return !kernel::HasLetter(text) || is_amount ||
              (is_short && words_.Country().DistrictOf(text).empty());  // "D04" is Dublin 4
     };
     const auto any_holds = [&](const Sign& sign) {
       return std::ranges::any_of(rows_, [&](const ListRow& row) { return sign(row.Cell(column)); });
     };
+    const auto has_number = [this](std::string_view text) {
+      const std::vector<std::string_view> parts = kernel::Split(text, ',');
+      return std::ranges::any_of(
+          parts, [&](auto part) { return words_.IsHouseInStreet(kernel::Trim(part)); });
+    };
+    const auto is_other_house = [&] {  // "14 High Street,Folks' place"
+      const size_t street = Street();
+      return street < uses_.size() && street != column && HoldsHouses(street) &&
+             MostHold(column, has_number);
+    };
     switch (use) {
+      case kPremise:
+        return !is_other_house();
       case kTown:
       case kVillage:
       case kArea:
+        return !MostHold(column, is_no_name) && !is_other_house();
       case kRoad:
         return !MostHold(column, is_no_name);
       case kRound:
@@ -194,13 +246,9 @@ class ColumnJudge {
     }
   }
 
-  // Whether a column may be any but an "Old address". What few rows have is another one than
-  // theirs.
+  // What few rows have is another address than theirs.
   bool IsFree(size_t column) const {
-    std::string_view name = names_.Cell(column);
-    return IsUnknown(uses_[column]) &&
-           !words_.Has(settings::WordKind::kFormer, kernel::TakeWord(name)) &&
-           IsMostlyFilled(rows_, column);
+    return IsUnknown(uses_[column]) && !set_aside_[column] && IsMostlyFilled(rows_, column);
   }
 
   // Behind the next address of the row stands that one's: "Address,Town,Kin address,Kin PC".
@@ -223,7 +271,9 @@ class ColumnJudge {
     size_t street = none;
     for (size_t column = 0; column < none; ++column) {
       const bool has_street = (IsFree(column) && HoldsRoads(column)) ||
-                              ((IsFree(column) || uses_[column] == kTown) && HoldsHouses(column));
+                              ((IsFree(column) || uses_[column] == kTown ||
+                                uses_[column] == kPremise || uses_[column] == kNumber) &&
+                               HoldsHouses(column));
       if (has_street && (street == none || (code < none && column < code))) street = column;
     }
     if (known < none && street > code) return;
@@ -234,10 +284,23 @@ class ColumnJudge {
     };
     find([this](size_t column) { return HoldsStreet(hints_[column]) && CanHold(column, kRoad); });
     find([this](size_t column) { return IsSeriesWithStreets(column); });
+    find([this](size_t column) { return MayHoldHouses(column) || IsBesideNumber(column); });
     if (street == none) return;
     if (known < none) uses_[known] = kUnused;
-    uses_[street] = HoldsHouses(street) || hints_[street] == kLine ? kLine : kRoad;
+    const bool is_line = HoldsHouses(street) || MayHoldHouses(street) || hints_[street] == kLine;
+    uses_[street] = is_line ? kLine : kRoad;
     TakeSeries(street);
+  }
+
+  // Whether it has names beside the column with the numbers of the houses: "Hse,On" and "Lage,Nr."
+  bool IsBesideNumber(size_t column) const {
+    const size_t number = words_.Country().number_follows_street ? column + 1 : column - 1;
+    return number < uses_.size() && (uses_[number] == kPremise || uses_[number] == kNumber) &&
+           CanHold(column, kRoad) &&
+           MostHold(number, [](std::string_view text) { return kernel::IsDigit(text[0]); }) &&
+           !MostHold(column, [this](std::string_view text) {
+             return kernel::HasDigit(text) || words_.BeginsLikePerson(text);
+           });
   }
 
   // "Where 2" behind "Where", which has the street
@@ -269,8 +332,9 @@ class ColumnJudge {
   // column has the street.
   void GoOnWithLines() {
     const auto goes_on = [this](size_t line, size_t column) {
-      return IsUnknown(uses_[column]) && (LettersIn(names_.Cell(column)).empty() ||
-                                          HoldsRoads(column) || HasStreetsFor(line, column));
+      return IsUnknown(uses_[column]) && !set_aside_[column] &&
+             (LettersIn(names_.Cell(column)).empty() || HoldsRoads(column) ||
+              HasStreetsFor(line, column));
     };
     for (size_t column = 1; column < uses_.size(); ++column) {
       size_t next = column;
@@ -319,47 +383,101 @@ class ColumnJudge {
                                  [&](const ListRow& row) { return !row.Cell(column).empty(); });
   }
 
-  // How many of its neighbours have a street or what stands below it.
+  // How many of its neighbours have a street or what stands below it. The house may stand between,
+  // and behind a British postcode begins something else.
   int CountBeside(size_t column) const {
-    const auto is_of_address = [this](size_t other) {
-      return other < uses_.size() && uses_[other] >= kLine && uses_[other] != kCountry;
+    const auto find = [this, column](size_t step) {
+      size_t other = column + step;
+      while (other < uses_.size() && uses_[other] >= kFlat && uses_[other] <= kNumber) {
+        other += step;
+      }
+      return other < uses_.size() && uses_[other] != kCountry ? uses_[other] : kUnused;
     };
-    return (is_of_address(column - 1) ? 1 : 0) + (is_of_address(column + 1) ? 1 : 0);
+    const ColumnUse before = find(size_t{0} - 1), behind = find(1);
+    const bool may_follow = before != kCode || words_.Country().number_follows_street;
+    return (before >= kLine && may_follow ? 1 : 0) + (behind >= kLine ? 1 : 0);
   }
 
-  // Whether a column behind the street and beside others of the address has names that recur, the
-  // same in each street. Before it may be a team.
+  // "14 High Street, Wexcombe AB1 2CD", beside which there are no places, but notes such as "Leave
+  // where?"
+  bool HoldsAll(std::string_view text) const {
+    const size_t comma = text.rfind(',');
+    if (comma == text.npos) return false;
+    const PlaceField place = ReadPlaceField(std::string(text.substr(comma + 1)), words_);
+    return IsCode(place.postcode) &&
+           (place.town.empty() ? text.find(',') < comma : !kernel::HasDigit(place.town));
+  }
+
+  // Whether a line goes on with its town: "14 High Street, Wexcombe", but not "14, rue Haute"
+  bool EndsWithPlaces(size_t line) const {
+    return MostHold(line, [this](std::string_view text) {
+      const size_t comma = text.rfind(',');
+      const std::string_view last = kernel::Trim(text.substr(comma + 1));
+      std::string_view rest = last;
+      return comma != text.npos && !words_.Streets().HasType(last) && !HoldsHouse(last, words_) &&
+             !words_.Has(settings::WordKind::kLeadingType, kernel::TakeWord(rest));
+    });
+  }
+
+  // Whether the name of a column offers what its fields choose from: "Green/Brown", "Cash?"
+  bool OffersChoice(size_t column) const {
+    const std::string_view name = names_.Cell(column);
+    return name.ends_with('?') || MostHold(column, [&](std::string_view text) {
+             return kernel::Lower(name).find(kernel::Lower(text)) != name.npos;
+           });
+  }
+
+  // Whether a column has towns, though its name does not say so. Between the street and its
+  // postcode nothing else is likely to stand. Right behind the street it is, unless some names
+  // recur; and before it may be a team.
   bool HoldsTowns(size_t column) const {
     const int beside = CountBeside(column);
     const bool has_lines =  // which may end with the town
-        std::ranges::count_if(uses_, HoldsStreet) > 1 ||
-        MostHold(Street(), [](std::string_view text) { return text.find(',') != text.npos; });
+        (beside < 2 && std::ranges::count_if(uses_, HoldsStreet) > 1) || EndsWithPlaces(Street());
     const size_t village = Find(kVillage);  // "Village,Nr", and not all lie in one
-    const bool is_wider = (column + 1 == village || column == village + 1) &&
+    const bool is_wider = Has(kVillage) && (column + 1 == village || column == village + 1) &&
                           CountFilled(column) > CountFilled(village);
-    const bool may_have_town = is_wider || !(column < Street() || Has(kVillage) || Has(kArea));
-    if (has_lines || beside == 0 || !may_have_town || !CanHold(column, kTown)) return false;
-    const auto is_name = [this](std::string_view text) {
-      const bool is_person = text.find(' ') != text.npos && words_.BeginsLikePerson(text);
-      const bool has_number =  // unlike "Dublin 4"
-          kernel::HasDigit(text) && words_.Country().DistrictOf(text).empty();
-      return !has_number && kernel::Upper(text.substr(0, 1)) == text.substr(0, 1) && !is_person &&
-             KindOfPlace(text, words_) == PlaceKind::kPlace;
-    };
+    const bool may_have_town = is_wider || !(column < Street() || Has(kVillage) || Has(kArea) ||
+                                             StandsBesideAddresses(names_.Cell(column)));
+    if (has_lines || beside == 0 || !may_have_town || OffersChoice(column)) return false;
+
     std::set<std::string_view> names;
     std::map<std::string_view, std::string_view> towns;  // of the streets or villages
-    int recur = 0, differ = 0;
+    int filled = 0, places = 0, regions = 0, persons = 0, recur = 0, differ = 0;
     for (const ListRow& row : rows_) {
       const std::string_view name = row.Cell(column);
-      names.insert(name);
       const std::string_view place = row.Cell(is_wider ? village : Street());
       if (place.empty()) continue;
+      if (!name.empty()) {
+        ++filled;
+        places += MayBeTown(name, place) ? 1 : 0;
+        persons += words_.BeginsLikePerson(name) ? 1 : 0;
+        regions += KindOfPlace(name, words_) == PlaceKind::kRegion ? 1 : 0;
+        names.insert(name);
+      }
       const auto [street, is_new] = towns.try_emplace(place, name);
       recur += is_new ? 0 : 1;
       differ += street->second == name ? 0 : 1;
     }
-    return 4 * names.size() < 3 * rows_.size() && 5 * differ <= recur &&
-           (beside == 2 || recur > 0) && MostHold(column, is_name);
+    const bool do_recur = std::ssize(names) < filled;
+    return 3 * places > 2 * filled && regions < filled && 2 * persons < filled &&
+           5 * differ <= recur && (beside == 2 || do_recur);
+  }
+
+  // "Wexcombe" and "Dublin 4", but neither "Side gate" nor "2 + dog"
+  bool MayBeTown(std::string_view text, std::string_view street) const {
+    constexpr std::ptrdiff_t kFewestLetters = 3;
+    const PlaceKind kind = KindOfPlace(text, words_);
+    const bool is_person = text.find(' ') != text.npos && words_.BeginsLikePerson(text);
+    const bool has_number = kernel::HasDigit(text) && words_.Country().DistrictOf(text).empty();
+    const bool is_day =  // "Tue B"
+        words_.Has(settings::WordKind::kDate, text.substr(0, text.find(' ')));
+    return !has_number && !is_person && !is_day && !words_.NamesFirm(text) &&
+           text.find_first_of("+&?!:;=*@") == text.npos &&
+           std::ranges::count_if(text, kernel::IsAnyLetter) >= kFewestLetters &&
+           kernel::Upper(text.substr(0, 1)) == text.substr(0, 1) &&
+           !words_.Country().IsRemark(text, street) &&
+           (kind == PlaceKind::kPlace || kind == PlaceKind::kRegion);
   }
 
   // Where no column has streets, "House" holds "14 High Street", and so does "Where" beside "Town".
@@ -446,18 +564,17 @@ class ColumnJudge {
     if (use == kFlat) {
       size_t next = column + 1;  // A guest's room stands apart from the guest's address.
       while (next < uses_.size() && IsUnknown(uses_[next])) ++next;
-      const bool is_apart = (column == 0 || IsUnknown(uses_[column - 1])) && next > column + 2;
+      const bool is_apart = (column == 0 || IsUnknown(uses_[column - 1])) &&
+                            (next > column + 2 || next == uses_.size());
       const bool is_plot = settings::IsKnownAnywhere(settings::WordKind::kPlot, units_[column]);
       return Street() == uses_.size() || is_apart || CountsRows(column) ||
              (is_plot && MostHaveOtherNumber(column));
     }
     if (use == kPremise) {
-      // Pupils belong to a "House" beside their "House name" and "House number". A "Property" may
-      // be another address.
+      // Pupils belong to a "House" beside their "House name" and "House number".
       const bool is_team = std::ranges::count(uses_, kPremise) > 2 &&
                            kernel::EqualNoCase(names_.Cell(column), "House");
-      const bool is_whole = Street() < uses_.size() && HoldsHouses(column) && HoldsHouses(Street());
-      if (is_team || is_whole || HoldsKinds(column)) return true;
+      if (is_team || HoldsKinds(column)) return true;
     }
     const bool may_count =  // "Property" may count them
         use == kNumber || (use == kPremise && units_[column].empty() && !has_words);
@@ -565,6 +682,7 @@ class ColumnJudge {
   const std::span<const ListRow> rows_;
   const std::span<const std::string> owners_, units_;
   const CountryWords& words_;
+  const std::vector<bool>& set_aside_;
   std::vector<ColumnUse>& uses_;
   std::vector<ColumnUse> hints_;  // what the names may say, by column
 };
@@ -576,19 +694,22 @@ bool IsMostlyFilled(std::span<const ListRow> rows, size_t column) {
   return 2 * std::ranges::count_if(rows, is_filled) > std::ssize(rows);
 }
 
-bool HasFields(const ListRow& row, const ListCountry& country) {
+bool HasFields(const ListRow& row, const CountryWords& words) {
   return std::ranges::any_of(row.cells, [&](const std::string& cell) {
-    const bool has_number =
-        kernel::IsDigit(kernel::CharAt(cell, 0)) && MeaningOfColumn(cell).use <= kUnused;
-    return has_number || (!country.PostcodeOf(cell).empty() &&  // unlike "P1 Road"
+    const bool is_year =  // when cards were sent
+        cell.size() == 4 && cell.starts_with("20") && kernel::AreDigits(cell);
+    if (is_year) return false;
+    const bool has_number = kernel::IsDigit(kernel::CharAt(cell, 0)) &&
+                            (MeaningOfColumn(cell).use <= kUnused || HoldsHouse(cell, words));
+    return has_number || (!words.Country().PostcodeOf(cell).empty() &&  // unlike "P1 Road"
                           MeaningOfColumn(kernel::LastWord(cell)).use <= kUnused);
   });
 }
 
 void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> owners,
                     std::span<const std::string> units, const CountryWords& words,
-                    std::vector<ColumnUse>& uses) {
-  ColumnJudge(rows, owners, units, words, uses).Judge();
+                    const std::vector<bool>& set_aside, std::vector<ColumnUse>& uses) {
+  ColumnJudge(rows, owners, units, words, set_aside, uses).Judge();
 }
 
 }  // namespace lldbuild

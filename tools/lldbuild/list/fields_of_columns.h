@@ -12,12 +12,13 @@
 namespace lldbuild {
 
 // Whether a row has a number or a postcode, as addresses do and few names of columns: "911 #".
-bool HasFields(const ListRow& row, const ListCountry& country);
+bool HasFields(const ListRow& row, const CountryWords& words);
 
-// Corrects what the names said. The first row has them, each with its owner and unit.
+// Corrects what the names said. The first row has them, each with its owner and unit. What has been
+// set aside is none of the address, whatever it holds.
 void DecideByFields(std::span<const ListRow> rows, std::span<const std::string> owners,
                     std::span<const std::string> units, const CountryWords& words,
-                    std::vector<ColumnUse>& uses);
+                    const std::vector<bool>& set_aside, std::vector<ColumnUse>& uses);
 
 // Whether most rows have something there.
 bool IsMostlyFilled(std::span<const ListRow> rows, size_t column);

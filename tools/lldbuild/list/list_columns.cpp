@@ -125,6 +125,14 @@ bool RecursBelow(std::span<const ListRow> rows) {
   return false;
 }
 
+// Whether a row has one text alone above the names of several columns.
+bool IsTitle(std::span<const ListRow> rows, const CountryWords& words) {
+  const auto has_one = [](const ListRow& row) {
+    return std::ranges::count(row.cells, "") + 1 >= std::ssize(row.cells);
+  };
+  return rows.size() > 1 && has_one(rows[0]) && !has_one(rows[1]) && !HasFields(rows[1], words);
+}
+
 }  // namespace
 
 ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& words)
@@ -137,11 +145,10 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& word
     const auto known = std::ranges::count_if(rows[row].cells, [](const std::string& cell) {
       return !cell.empty() && MeaningOfColumn(cell).use > kUnused;
     });
-    const bool may_be_title =
-        std::ranges::count(rows[row].cells, "") + 1 >= std::ssize(rows[row].cells);
-    if (most > 1 && known == 0 && !may_be_title) break;
-    const bool is_address = (row > 0 || known == 0) &&
-                            (HasFields(rows[row], country_) || RecursBelow(rows.subspan(row)));
+    if (IsTitle(rows.subspan(row), words)) continue;
+    if (most > 1 && known == 0) break;
+    const bool is_address =
+        (row > 0 || known == 0) && (HasFields(rows[row], words) || RecursBelow(rows.subspan(row)));
     if (is_address || known <= most) continue;
     most = known;
     first_row_ = row + 1;
@@ -167,10 +174,35 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows) {
     owners.push_back(std::move(meaning.owner));
     units_.push_back(std::move(meaning.unit));
   }
-  DecideByFields(rows, owners, units_, words_, uses);
+  std::vector<bool> is_former, comes_second;
+  for (const std::string& name : names.cells) {
+    std::string_view text = name;
+    is_former.push_back(words_.Has(settings::WordKind::kFormer, kernel::TakeWord(text)));
+    comes_second.push_back(is_former.back() || ComesSecond(name));
+  }
+  const bool has_street = FindAddresses(rows, uses, owners, comes_second);
+  // A row may have only a "Billing street", but nobody lives with the next of kin.
+  bool has_next = !has_street;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    has_next |= comes_second[column] && HoldsStreet(uses[column]) && !owners[column].empty();
+  }
+  if (has_next && comes_second != is_former && (addresses_.empty() != has_street)) {
+    FindAddresses(rows, uses, owners, is_former);
+  }
+  if (addresses_.empty()) return false;
+  for (size_t column = 0; column < uses.size(); ++column) {
+    if (addresses_[0][column] == kUnused) unused_.push_back(names.cells[column]);
+  }
+  return true;
+}
+
+bool ListColumns::FindAddresses(std::span<const ListRow> rows, std::vector<ColumnUse> uses,
+                                const std::vector<std::string>& owners,
+                                const std::vector<bool>& set_aside) {
+  DecideByFields(rows, owners, units_, words_, set_aside, uses);
   // British addresses do without their county, but people may write a country there.
   if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);
-  const AddressesOfRow addresses(uses, std::move(owners));
+  const AddressesOfRow addresses(uses, owners);
   for (std::vector<ColumnUse>& own : addresses.All()) {
     const auto has = [&](ColumnUse use) { return std::ranges::count(own, use) > 0; };
     if (!country_.provinces.empty()) {
@@ -187,11 +219,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows) {
     if (!has(kLine) && !((has(kRoad) || has(kBox)) && has(kTown))) continue;
     addresses_.push_back(std::move(own));
   }
-  if (addresses_.empty()) return false;
-  for (size_t column = 0; column < uses.size(); ++column) {
-    if (addresses_[0][column] == kUnused) unused_.push_back(names.cells[column]);
-  }
-  return true;
+  return std::ranges::any_of(uses, HoldsStreet);
 }
 
 bool ListColumns::TakeForAddress(const ListRow& row) {
@@ -200,7 +228,8 @@ bool ListColumns::TakeForAddress(const ListRow& row) {
            MeaningOfColumn(kernel::LastWord(cell)).use <= kUnused;  // unlike "P1 Road"
   });
   const auto place = static_cast<size_t>(code - row.cells.begin());
-  if (code == row.cells.end() || place < 2) return false;
+  if (code == row.cells.end() || place < 2 || !kernel::HasLetter(row.cells[place - 1]))
+    return false;
   std::vector<ColumnUse> uses(place + 1, kLine);
   uses[place - 1] = kTown;
   uses[place] = kCode;

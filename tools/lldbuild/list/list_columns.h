@@ -32,6 +32,10 @@ class ListColumns {
  private:
   // From the row at the beginning.
   bool ReadNames(std::span<const ListRow> rows);
+  // That the columns have by their names and fields, those apart that are set aside. Returns
+  // whether they have a street.
+  bool FindAddresses(std::span<const ListRow> rows, std::vector<ColumnUse> uses,
+                     const std::vector<std::string>& owners, const std::vector<bool>& set_aside);
   bool TakeForAddress(const ListRow& row);
 
   // What the columns hold of the first address that the row has.

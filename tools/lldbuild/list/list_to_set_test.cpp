@@ -1888,9 +1888,17 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                         "Shipping city\n"
                         "9,8,14 High St,Wexcombe,2 Mill Rd,Ashby\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; P11:14\n"));
-  EXPECT_THAT(Addresses("Invoice street,Invoice city,Shipping flat,Shipping street,Shipping city,"
+  EXPECT_THAT(Addresses("Work street,Work city,Shipping flat,Shipping street,Shipping city,"
                         "Shipping postcode\n14 High St,Wexcombe,3,2 Mill Rd,Ashby,AB9 1SP\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; P11:14\n"));
+  // But those of who pays, and of people who live elsewhere, come last.
+  EXPECT_EQ(Addresses("Invoice street,Invoice city,Shipping street,Shipping city\n"
+                      "14 High St,Wexcombe,2 Mill Rd,Ashby\n14 High St,Wexcombe,,\n"),
+            "L21:Ashby; S11:Mill^Road; P11:2\nL21:Wexcombe; S11:High^Street; P11:14\n");
+  EXPECT_EQ(
+      Addresses("Bill to,Deliver oil to,Kin address\n\"14 High St, Wexcombe\",\"2 Mill Rd, "
+                "Ashby\",\"5 Gas Lane, Louth\"\n,\"4 Mill Rd, Ashby\",\n,,\"5 Gas Lane, Louth\"\n"),
+      "L21:Ashby; S11:Mill^Road; P11:2\nL21:Ashby; S11:Mill^Road; P11:4\n");
   EXPECT_THAT(Addresses("Street,City,Postcode,Street,City,Postcode\n"
                         "14 High St,Wexcombe,AB9 1SP,2 Mill Rd,Ashby,AB9 1SQ\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; C11:AB9 1SP; P11:14\n"));
@@ -2175,6 +2183,43 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
                         "Plein 1940,5,A,2,Proefdam\n",
                         "NLD"),
               HasSubstr("P11:5^A-2\n"));
+}
+
+// Whatever a column is called, its place and its fields tell what it can be.
+TEST_F(List, KnowsItsColumnsByTheirPlaces) {
+  for (const char* names :
+       {"Tuesday round\nRnd,Gaff,Whatnot,PC,Paid?", "Windows 2024,,,\nRnd,Gaff,,PC,Paid?",
+        "Rnd,On,Whatnot,Pcode,£", ",,,,Sent"}) {
+    EXPECT_EQ(Addresses(std::string(names) + "\n1,14 High St,Wexcombe,AB1 2CD,Y\n"
+                                             "2,5 Mill Rd,Ashby,AB1 2CE,N\n"),
+              "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n"
+              "L21:Ashby; S11:Mill^Road; C11:AB1 2CE; P11:5\n")
+        << names;
+  }
+  // Right behind the street some towns must recur, and what else stands there is none.
+  const std::string_view kTowns[] = {"Wexcombe", "Wexcombe", "Ashby"};
+  const std::string_view kOthers[][3] = {{"Porch", "Side gate", "Porch"},
+                                         {"Tom Orr", "Ann Lee", "Tom Orr"},
+                                         {"Mum", "Ring first", "2 dogs"},
+                                         {"Y", "N", "Y"},
+                                         {"Soft", "Diabetic", "Veg"}};
+  const auto read = [this](std::span<const std::string_view> fields) {
+    std::string list = "Rnd,Hse,On,Whatnot\n";
+    for (size_t row = 0; row < 3; ++row) {
+      list.append(std::to_string(row)).append(",1").append(std::to_string(3 - row));
+      list.append(row < 2 ? ",High St," : ",Mill Rd,").append(fields[row]).append("\n");
+    }
+    const std::string addresses = Addresses(list);
+    return report_.error.empty() ? addresses : "";  // which leaves the last set
+  };
+  EXPECT_THAT(read(kTowns), HasSubstr("L21:Wexcombe; S11:High^Street; P11:13\n"));
+  for (const auto& others : kOthers) EXPECT_EQ(read(others), "") << others[0];
+  // Nor are there places beside whole addresses.
+  EXPECT_EQ(
+      Addresses("Drop addr / postcode,Leave where?\n\"14 High St, Wexcombe AB1 2CD\",Porch\n"),
+      "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14\n");
+  EXPECT_EQ(Addresses("Gaff,Folks' place\n\"14 High St, Wexcombe\",\"5 Mill Rd, Ashby\"\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\n");
 }
 
 // Somebody typed a field too many, forgot one, or took one for its neighbour.
