@@ -204,6 +204,9 @@ class ColumnJudge {
       return std::ranges::any_of(
           parts, [&](auto part) { return words_.IsHouseInStreet(kernel::Trim(part)); });
     };
+    const auto is_street = [this](std::string_view text) {
+      return words_.Streets().HasType(text) || HoldsHouse(text, words_);
+    };
     const auto is_other_house = [&] {  // "14 High Street,Folks' place"
       const size_t street = Street();
       return street < uses_.size() && street != column && HoldsHouses(street) &&
@@ -216,7 +219,11 @@ class ColumnJudge {
       case kVillage:
       case kArea:
         return !MostHold(column, is_no_name) && !is_other_house();
-      case kRoad:
+      case kRoad:  // an "Estate" may be a place beside the streets
+        for (size_t other = 0; other < uses_.size(); ++other) {
+          const bool may_have_them = IsFree(other) && HoldsRoads(other);
+          if (may_have_them && !any_holds(is_street)) return false;
+        }
         return !MostHold(column, is_no_name);
       case kRound:
         return !HoldsRoads(column);

@@ -2214,6 +2214,9 @@ TEST_F(List, KnowsItsColumnsByTheirPlaces) {
   };
   EXPECT_THAT(read(kTowns), HasSubstr("L21:Wexcombe; S11:High^Street; P11:13\n"));
   for (const auto& others : kOthers) EXPECT_EQ(read(others), "") << others[0];
+  // An "Estate" may be a street or, beside streets, a place.
+  EXPECT_EQ(Addresses("Hse,Ave/Dr,Estate\n14,High St,Wexcombe\n5,Mill Rd,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\nL21:Wexcombe; S11:Mill^Road; P11:5\n");
   // Nor are there places beside whole addresses.
   EXPECT_EQ(
       Addresses("Drop addr / postcode,Leave where?\n\"14 High St, Wexcombe AB1 2CD\",Porch\n"),
