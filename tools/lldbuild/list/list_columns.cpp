@@ -7,6 +7,7 @@
 
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/input/input_file.h"
+#include "tools/lldbuild/list/column_judge.h"
 #include "tools/lldbuild/list/field_reader.h"
 #include "tools/lldbuild/list/fields_of_columns.h"
 #include "tools/lldbuild/list/notes.h"
@@ -182,11 +183,11 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows) {
   }
   const bool has_street = FindAddresses(rows, uses, owners, comes_second);
   // A row may have only a "Billing street", but nobody lives with the next of kin.
-  bool has_next = !has_street;
+  bool has_billing = false;
   for (size_t column = 0; column < uses.size(); ++column) {
-    has_next |= comes_second[column] && HoldsStreet(uses[column]) && !owners[column].empty();
+    has_billing |= comes_second[column] && HoldsStreet(uses[column]) && !owners[column].empty();
   }
-  if (has_next && comes_second != is_former && (addresses_.empty() != has_street)) {
+  if (!has_street || (has_billing && !addresses_.empty())) {
     FindAddresses(rows, uses, owners, is_former);
   }
   if (addresses_.empty()) return false;
@@ -199,7 +200,7 @@ bool ListColumns::ReadNames(std::span<const ListRow> rows) {
 bool ListColumns::FindAddresses(std::span<const ListRow> rows, std::vector<ColumnUse> uses,
                                 const std::vector<std::string>& owners,
                                 const std::vector<bool>& set_aside) {
-  DecideByFields(rows, owners, units_, words_, set_aside, uses);
+  JudgeColumns(rows, owners, units_, words_, set_aside, uses);
   // British addresses do without their county, but people may write a country there.
   if (country_.provinces.empty()) std::ranges::replace(uses, kCounty, kRegion);
   const AddressesOfRow addresses(uses, owners);
