@@ -47,7 +47,8 @@ class ColumnJudge {
       if (!IsUnknown(hint)) continue;
       // "P/U Area" and "Town / Dublin no."
       for (const std::string_view word : {name.substr(0, name.find(' ')), kernel::LastWord(name)}) {
-        const ColumnUse use = MeaningOfColumn(word).use;
+        const ColumnUse known = MeaningOfColumn(word).use;
+        const ColumnUse use = IsUnknown(known) ? PlaceLike(word) : known;
         if (IsPlace(use) || use == kCode) hints_.back() = use;
       }
     }
@@ -170,8 +171,9 @@ class ColumnJudge {
 
   Fit FitAsStreet(size_t column) const {
     const ColumnUse use = uses_[column];
-    const bool may_be_misnamed = use == kTown || use == kPremise || use == kNumber;
-    if (!IsFree(column) && !may_be_misnamed) return kNoFit;
+    const bool may_have_one =  // "Where" and "Deliver to", too
+        use == kTown || use == kPremise || use == kNumber || use == kRecipient;
+    if (!IsFree(column) && !may_have_one) return kNoFit;
     if (fields_.HoldsHouses(column)) return kSure;
     if (!IsFree(column)) return kNoFit;
     if (fields_.HoldsRoads(column)) return kSure;
@@ -218,7 +220,7 @@ class ColumnJudge {
     const std::string series = LettersIn(names_.Cell(street));
     for (size_t column = 0; column < uses_.size() && !series.empty(); ++column) {
       const ColumnUse use = uses_[column];
-      const bool is_free = IsUnknown(use) || use == kTown || use == kPremise;
+      const bool is_free = IsUnknown(use) || use == kTown || use == kPremise || use == kRecipient;
       if (is_free && series == LettersIn(names_.Cell(column)))
         uses_[column] = uses_[street] = kLine;
     }
@@ -277,8 +279,8 @@ class ColumnJudge {
     }
   }
 
-  // How many of its neighbours have a street or what stands below it. The house may stand between,
-  // and behind a British postcode begins something else.
+  // How many of its neighbours have a street or what stands below it. The house may stand between.
+  // Behind a British postcode begins something else, and behind a German one stands its town.
   int CountBeside(size_t column) const {
     const auto find = [this, column](size_t step) {
       size_t other = column + step;
@@ -288,8 +290,8 @@ class ColumnJudge {
       return other < uses_.size() && uses_[other] != kCountry ? uses_[other] : kUnused;
     };
     const ColumnUse before = find(size_t{0} - 1), behind = find(1);
-    const bool may_follow = before != kCode || words_.Country().number_follows_street;
-    return (before >= kLine && may_follow ? 1 : 0) + (behind >= kLine ? 1 : 0);
+    if (before == kCode) return words_.Country().number_follows_street ? 2 : behind >= kLine;
+    return (before >= kLine ? 1 : 0) + (behind >= kLine ? 1 : 0);
   }
 
   // Whether the name of a column offers what its fields choose from: "Green/Brown", "Cash?"
@@ -301,8 +303,7 @@ class ColumnJudge {
   }
 
   // Whether a column has towns, though its name does not say so. Between the street and its
-  // postcode nothing else is likely to stand. Right behind the street it is, unless some names
-  // recur; and before it may be a team.
+  // postcode hardly anything else stands, but right behind the street it may, and before it a team.
   bool HoldsTowns(size_t column) const {
     const int beside = CountBeside(column);
     const bool has_lines =  // which may end with the town
@@ -314,8 +315,10 @@ class ColumnJudge {
     const bool may_have_town = is_wider || !(column < Street() || Has(kVillage) || Has(kArea) ||
                                              StandsBesideAddresses(names_.Cell(column)));
     if (has_lines || beside == 0 || !may_have_town || OffersChoice(column)) return false;
-
-    return fields_.HoldsTowns(column, is_wider ? village : Street(), beside < 2);
+    const TownSigns needed = beside == 2                   ? TownSigns::kNone
+                             : names_.Cell(column).empty() ? TownSigns::kRecur
+                                                           : TownSigns::kRecurAndSoundSo;
+    return fields_.HoldsTowns(column, is_wider ? village : Street(), needed);
   }
 
   // Where no column has streets, "House" holds "14 High Street", and so does "Where" beside "Town".

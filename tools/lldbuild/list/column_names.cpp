@@ -7,6 +7,7 @@
 #include "engine/settings/records/habits.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/list/name_likeness.h"
 #include "tools/lldbuild/list/notes.h"
 
 namespace lldbuild {
@@ -49,7 +50,7 @@ constexpr struct {
      "neighbourhood neighborhood hamlet ortsteil ot pentref "},
     {kArea, " area community parish sub "},
     {kTown,
-     " town twn tn ptn city posttown postoffice po place where municipality muni "
+     " town township twn tn ptn near city posttown postoffice po place where municipality muni "
      "whereabouts ort stadt wohnort gemeinde plaats woonplaats wpl stad gemeente dorp ville "
      "municipalite tref baile taone "},
     {kCounty,
@@ -341,6 +342,23 @@ ColumnMeaning MeaningOfColumn(std::string_view name, bool may_have_any_owner) {
   if (meaning.use == kUnused && !inside.empty())
     meaning = MeaningOfWords(outside, may_have_any_owner);
   return meaning;
+}
+
+ColumnUse PlaceLike(std::string_view word) {
+  constexpr size_t kFewestOfShort = 4, kFewestOfMisspelt = 5;
+  constexpr int kMostDifferent = 10;
+  const std::string small = kernel::Lower(kernel::Trim(word.substr(0, word.find('.'))));
+  const bool is_short = word.ends_with('.') && small.size() >= kFewestOfShort;
+  for (const auto& [use, names] : kColumnNames) {
+    if (use != kVillage && use != kArea && use != kTown) continue;
+    for (const std::string_view name : kernel::Split(kernel::Trim(names), ' ')) {
+      const bool is_misspelt = small.size() >= kFewestOfMisspelt &&
+                               name.size() >= kFewestOfMisspelt && small[0] == name[0] &&
+                               DifferenceOf(small, name) <= kMostDifferent;
+      if ((is_short && name.starts_with(small)) || is_misspelt) return use;
+    }
+  }
+  return kUnused;
 }
 
 bool ComesSecond(std::string_view name) {

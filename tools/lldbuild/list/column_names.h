@@ -50,6 +50,8 @@ struct ColumnMeaning {
 
 // In "Tenant address" it takes the unknown word for an owner only if any is allowed.
 ColumnMeaning MeaningOfColumn(std::string_view name, bool may_have_any_owner = false);
+// What a word means that is short or misspelt for a kind of place: "Woonpl.", "Subrb"
+ColumnUse PlaceLike(std::string_view word);
 // Whether a column has an address that only counts if a row has no other: that of who pays, of the
 // next of kin, the landlord or the seller.
 bool ComesSecond(std::string_view name);

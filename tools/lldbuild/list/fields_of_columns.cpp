@@ -137,7 +137,7 @@ bool ColumnFields::EndsWithPlaces(size_t line) const {
   });
 }
 
-bool ColumnFields::HoldsTowns(size_t column, size_t other, bool must_recur) const {
+bool ColumnFields::HoldsTowns(size_t column, size_t other, TownSigns needed) const {
   std::set<std::string_view> names;
   std::map<std::string_view, std::string_view> towns;  // of the streets or villages
   int filled = 0, places = 0, regions = 0, persons = 0, recur = 0, differ = 0;
@@ -155,8 +155,11 @@ bool ColumnFields::HoldsTowns(size_t column, size_t other, bool must_recur) cons
     recur += is_new ? 0 : 1;
     differ += town->second == name ? 0 : 1;
   }
+  const bool do_recur = std::ssize(names) < filled;
+  const bool sound_so = 4 * std::ranges::count_if(names, SoundsLikeTown) >= std::ssize(names);
   return 3 * places > 2 * filled && regions < filled && 2 * persons < filled &&
-         5 * differ <= recur && (!must_recur || std::ssize(names) < filled);
+         5 * differ <= recur && (needed == TownSigns::kNone || do_recur) &&
+         (needed != TownSigns::kRecurAndSoundSo || sound_so);
 }
 
 bool ColumnFields::MayBeTown(std::string_view text, std::string_view street) const {

@@ -1,6 +1,7 @@
 // What the fields of the columns are like, whatever the columns are called.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <span>
 #include <string>
@@ -17,6 +18,9 @@ bool HasFields(const ListRow& row, const CountryWords& words);
 bool IsMostlyFilled(std::span<const ListRow> rows, size_t column);
 // "Where" of "Where 2", and nothing of "(2)"
 std::string LettersIn(std::string_view name);
+
+// What names must have to be taken for towns. The more else may stand in their place, the more.
+enum class TownSigns : uint8_t { kNone, kRecur, kRecurAndSoundSo };
 
 // A column holds something if most of its filled fields do.
 class ColumnFields {
@@ -51,8 +55,8 @@ class ColumnFields {
   bool HoldsAll(size_t column) const;
   // "14 High Street, Wexcombe", but not "14, rue Haute"
   bool EndsWithPlaces(size_t column) const;
-  // Names of places, the same for each street or village in the other column.
-  bool HoldsTowns(size_t column, size_t other, bool must_recur) const;
+  // Names of places, the same for each street or village in the other column
+  bool HoldsTowns(size_t column, size_t other, TownSigns needed) const;
   // Numbers of houses, which differ more than what else is counted, or names. In British streets
   // most are small, unlike the numbers of pupils.
   bool HoldsNumbers(size_t column) const;

@@ -2196,13 +2196,13 @@ TEST_F(List, KnowsItsColumnsByTheirPlaces) {
               "L21:Ashby; S11:Mill^Road; C11:AB1 2CE; P11:5\n")
         << names;
   }
-  // Right behind the street some towns must recur, and what else stands there is none.
+  // Right behind the street some towns must recur and sound like one, as other things stand there.
   const std::string_view kTowns[] = {"Wexcombe", "Wexcombe", "Ashby"};
   const std::string_view kOthers[][3] = {{"Porch", "Side gate", "Porch"},
                                          {"Tom Orr", "Ann Lee", "Tom Orr"},
                                          {"Mum", "Ring first", "2 dogs"},
                                          {"Y", "N", "Y"},
-                                         {"Soft", "Diabetic", "Veg"}};
+                                         {"Soft", "Soft", "Veg"}};
   const auto read = [this](std::span<const std::string_view> fields) {
     std::string list = "Rnd,Hse,On,Whatnot\n";
     for (size_t row = 0; row < 3; ++row) {
@@ -2214,6 +2214,11 @@ TEST_F(List, KnowsItsColumnsByTheirPlaces) {
   };
   EXPECT_THAT(read(kTowns), HasSubstr("L21:Wexcombe; S11:High^Street; P11:13\n"));
   for (const auto& others : kOthers) EXPECT_EQ(read(others), "") << others[0];
+  for (const char* names : {"Gaff,Subrb", "Waar,Woonpl.", "Lives at,Near"}) {
+    EXPECT_EQ(Addresses(std::string(names) + "\n14 High St,Louth\n5 Mill Rd,Hull\n"),
+              "L21:Louth; S11:High^Street; P11:14\nL21:Hull; S11:Mill^Road; P11:5\n")
+        << names;
+  }
   // An "Estate" may be a street or, beside streets, a place.
   EXPECT_EQ(Addresses("Hse,Ave/Dr,Estate\n14,High St,Wexcombe\n5,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\nL21:Wexcombe; S11:Mill^Road; P11:5\n");

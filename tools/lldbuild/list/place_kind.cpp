@@ -54,6 +54,25 @@ bool IsLabel(std::string_view text, const CountryWords& words) {
 
 }  // namespace
 
+bool SoundsLikeTown(std::string_view name) {
+  constexpr std::string_view kEndings =  // English ones first, then German and Dutch ones
+      "ton,ham,ford,bury,burgh,borough,ley,leigh,field,wick,wich,worth,mouth,port,pool,chester,"
+      "caster,cester,thorpe,stead,stow,don,dale,combe,bridge,minster,hurst,land,ville,town,haven,"
+      "by,bay,beach,wells,vale,hill,wood,stone,bourne,burn,low,gate,wold,rua,roa,nui,"
+      "dorf,heim,hausen,stadt,stedt,burg,berg,ingen,ungen,feld,bach,furt,hofen,kirchen,rode,"
+      "dorp,dam,dijk,hoven,drecht,veen,wijk,woude,kerk,huizen,stede,recht";
+  constexpr std::string_view kBeginnings =
+      "St,Saint,Mount,Port,New,Great,Little,Bally,Kil,Dun,Clon,Bad,Sankt,Den,Lac";
+  const std::string small = kernel::Lower(name);
+  return std::ranges::any_of(kernel::Split(kEndings, ','),
+                             [&](std::string_view ending) {
+                               return small.size() > ending.size() + 1 && small.ends_with(ending);
+                             }) ||
+         std::ranges::any_of(kernel::Split(kBeginnings, ','), [&](std::string_view beginning) {
+           return name.size() > beginning.size() + 2 && name.starts_with(beginning);
+         });
+}
+
 bool HasOddCapitals(std::string_view name) {
   constexpr size_t kFewestLetters = 3;  // "TV" may be short
   return kernel::Upper(name) != name && kernel::AnyWord(name, [](std::string_view word) {

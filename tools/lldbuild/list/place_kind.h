@@ -17,6 +17,9 @@ enum class PlaceKind : uint8_t {
   kOther     // "Head Office", "Billing address"
 };
 PlaceKind KindOfPlace(std::string_view text, const CountryWords& words);
+// Whether it is called as many towns are, though firms and people may be: "Kidderminster", "Rose
+// Bay".
+bool SoundsLikeTown(std::string_view name);
 // Whether it is written as no place is: "SWS SeceuroGlide".
 bool HasOddCapitals(std::string_view name);
 
