@@ -247,10 +247,12 @@ class ColumnJudge {
   }
 
   Fit FitAsTown(size_t column) const {
-    const auto has_code = [this](std::string_view text) {  // "Wexcombe AB1 2CD"
+    const auto has_code = [this](std::string_view text) {  // "Wexcombe AB1 2CD", "38640 Goslar"
+      constexpr size_t kFewestDigits = 5;  // "2000 Sydney" may as well be "2000 Litres"
       const PlaceField place = ReadPlaceField(std::string(text), words_);
-      return words_.Country().IsSurelyOwn(place.postcode) && !place.town.empty() &&
-             !kernel::HasDigit(place.town);
+      const bool is_clear = words_.Country().HasLetters() || place.postcode.size() >= kFewestDigits;
+      return is_clear && !words_.Country().PostcodeOf(place.postcode).empty() &&
+             !place.town.empty() && !kernel::HasDigit(place.town);
     };
     if (!IsFree(column)) return kNoFit;
     if (fields_.MostHold(column, has_code)) return kSure;

@@ -377,9 +377,11 @@ bool StandsBesideAddresses(std::string_view name) {
       "fuel colour color size product item order crop diet food meal meals allergies day date time "
       "week run round rnd route shift status paid due owes subs payment fee grade level class team "
       "group note notes remark remarks comment comments key access instructions "
-      "nachname vorname kunde mieter eigentumer fahrer marke modell typ art kessel rasse farbe tag "
+      "nachname vorname rufname kunde mieter eigentumer fahrer marke modell typ art kessel rasse "
+      "farbe tag "
       "datum uhrzeit tour bezahlt gruppe klasse bemerkung hinweis hinweise "
-      "naam achternaam voornaam klant huurder eigenaar monteur merk soort ketel ras kleur dag tijd "
+      "naam achternaam voornaam roepnaam klant huurder eigenaar monteur merk soort ketel ras kleur "
+      "dag tijd "
       "betaald groep klas opmerking opmerkingen bijzonderheden "
       "nom prenom locataire chauffeur marque modele couleur jour heure tournee paye groupe classe "
       "remarque remarques ",

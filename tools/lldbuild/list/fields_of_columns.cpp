@@ -138,12 +138,14 @@ bool ColumnFields::EndsWithPlaces(size_t line) const {
 }
 
 bool ColumnFields::HoldsTowns(size_t column, size_t other, TownSigns needed) const {
-  std::set<std::string_view> names;
-  std::map<std::string_view, std::string_view> towns;  // of the streets or villages
+  std::set<std::string> names;
+  std::map<std::string_view, std::string> towns;  // of the streets or villages
   int filled = 0, places = 0, regions = 0, persons = 0, recur = 0, differ = 0;
-  for (const ListRow& row : rows_) {
-    const std::string_view name = row.Cell(column), place = row.Cell(other);
+  for (const ListRow& row : rows_.first(std::min(rows_.size(), kEnough))) {
+    const std::string_view cell = row.Cell(column), place = row.Cell(other);
     if (place.empty()) continue;
+    const PlaceField field = ReadPlaceField(std::string(cell), words_);  // "38640 Goslar"
+    const std::string name = field.postcode.empty() ? std::string(cell) : field.town;
     if (!name.empty()) {
       ++filled;
       places += MayBeTown(name, place) ? 1 : 0;
@@ -155,11 +157,11 @@ bool ColumnFields::HoldsTowns(size_t column, size_t other, TownSigns needed) con
     recur += is_new ? 0 : 1;
     differ += town->second == name ? 0 : 1;
   }
-  const bool do_recur = std::ssize(names) < filled;
+  const bool are_names = 3 * places > 2 * filled && regions < filled && 2 * persons < filled;
+  if (needed == TownSigns::kNone || !are_names) return are_names;
+  const bool do_recur = std::ssize(names) < filled && 5 * differ <= recur;
   const bool sound_so = 4 * std::ranges::count_if(names, SoundsLikeTown) >= std::ssize(names);
-  return 3 * places > 2 * filled && regions < filled && 2 * persons < filled &&
-         5 * differ <= recur && (needed == TownSigns::kNone || do_recur) &&
-         (needed != TownSigns::kRecurAndSoundSo || sound_so);
+  return do_recur && (needed == TownSigns::kRecur || sound_so);
 }
 
 bool ColumnFields::MayBeTown(std::string_view text, std::string_view street) const {

@@ -2219,6 +2219,11 @@ TEST_F(List, KnowsItsColumnsByTheirPlaces) {
               "L21:Louth; S11:High^Street; P11:14\nL21:Hull; S11:Mill^Road; P11:5\n")
         << names;
   }
+  EXPECT_EQ(Addresses("Wer;Wohin;Revier;Tel.\nOtt;Lindenweg 5;01067 Neudorf;1\n"
+                      "Kuhn;Dorfweg 7;01069 Weißbach;2\n",
+                      "DEU"),
+            "L21:Neudorf; S11:Lindenweg; C11:01067; P11:5\n"
+            "L21:Weißbach; S11:Dorfweg; C11:01069; P11:7\n");
   // An "Estate" may be a street or, beside streets, a place.
   EXPECT_EQ(Addresses("Hse,Ave/Dr,Estate\n14,High St,Wexcombe\n5,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\nL21:Wexcombe; S11:Mill^Road; P11:5\n");
