@@ -276,7 +276,6 @@ class NameReader {
     const bool is_unit_number =
         !is_joined_ && ((use_ == kFlat && SaysNumber(word)) || (is_number_ && next == kFlat));
     is_number_ = use_ == kNameless && SaysNumber(word);
-    const bool is_place = HoldsStreet(use_) || HoldsPlace(use_);  // also in "Town / phone"
     // "Address & postcode"
     const bool has_street = HoldsStreet(use_) || HoldsStreet(next);
     if (is_unit_number) {
@@ -285,7 +284,7 @@ class NameReader {
       use_ = kLine;
     } else if (const ColumnUse both = UseOfBoth(use_, next); both != kUnused) {
       use_ = both;
-    } else if (use_ != next && !(is_joined_ && next == kUnused && is_place)) {
+    } else if (use_ != next && !(is_joined_ && next == kUnused)) {  // "Unit / buzz"
       // "Address 1 - City" and "Plaats bezoekadres"
       const bool is_of_this_address = next == kLine && use_ != kNameless && use_ != kUnused;
       if (!is_of_this_address) use_ = use_ == kNameless || use_ == kLine ? next : kUnused;
