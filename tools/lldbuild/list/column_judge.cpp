@@ -317,10 +317,8 @@ class ColumnJudge {
     const bool may_have_town = is_wider || !(column < Street() || Has(kVillage) || Has(kArea) ||
                                              StandsBesideAddresses(names_.Cell(column)));
     if (has_lines || beside == 0 || !may_have_town || OffersChoice(column)) return false;
-    const TownSigns needed = beside == 2                   ? TownSigns::kNone
-                             : names_.Cell(column).empty() ? TownSigns::kRecur
-                                                           : TownSigns::kRecurAndSoundSo;
-    return fields_.HoldsTowns(column, is_wider ? village : Street(), needed);
+    return fields_.MayHoldTowns(column, is_wider ? village : Street()) &&
+           (beside == 2 || fields_.HoldsClearTowns(column));
   }
 
   // Where no column has streets, "House" holds "14 High Street", and so does "Where" beside "Town".

@@ -137,31 +137,35 @@ bool ColumnFields::EndsWithPlaces(size_t line) const {
   });
 }
 
-bool ColumnFields::HoldsTowns(size_t column, size_t other, TownSigns needed) const {
-  std::set<std::string> names;
-  std::map<std::string_view, std::string> towns;  // of the streets or villages
+bool ColumnFields::MayHoldTowns(size_t column, size_t other) const {
+  std::map<std::string, std::string> towns;  // of the streets or villages
   int filled = 0, places = 0, regions = 0, persons = 0, recur = 0, differ = 0;
   for (const ListRow& row : rows_.first(std::min(rows_.size(), kEnough))) {
-    const std::string_view cell = row.Cell(column), place = row.Cell(other);
-    if (place.empty()) continue;
-    const PlaceField field = ReadPlaceField(std::string(cell), words_);  // "38640 Goslar"
-    const std::string name = field.postcode.empty() ? std::string(cell) : field.town;
-    if (!name.empty()) {
-      ++filled;
-      places += MayBeTown(name, place) ? 1 : 0;
-      persons += words_.BeginsLikePerson(name) ? 1 : 0;
-      regions += KindOfPlace(name, words_) == PlaceKind::kRegion ? 1 : 0;
-      names.insert(name);
-    }
+    const std::string name = TownOf(row.Cell(column)), place = LettersIn(row.Cell(other));
+    if (place.empty() || name.empty()) continue;
+    ++filled;
+    places += MayBeTown(name, row.Cell(other)) ? 1 : 0;
+    persons += words_.BeginsLikePerson(name) ? 1 : 0;
+    regions += KindOfPlace(name, words_) == PlaceKind::kRegion ? 1 : 0;
     const auto [town, is_new] = towns.try_emplace(place, name);
     recur += is_new ? 0 : 1;
     differ += town->second == name ? 0 : 1;
   }
-  const bool are_names = 3 * places > 2 * filled && regions < filled && 2 * persons < filled;
-  if (needed == TownSigns::kNone || !are_names) return are_names;
-  const bool do_recur = std::ssize(names) < filled && 5 * differ <= recur;
-  const bool sound_so = 4 * std::ranges::count_if(names, SoundsLikeTown) >= std::ssize(names);
-  return do_recur && (needed == TownSigns::kRecur || sound_so);
+  return 3 * places > 2 * filled && regions < filled && 2 * persons < filled && 5 * differ <= recur;
+}
+
+bool ColumnFields::HoldsClearTowns(size_t column) const {
+  std::set<std::string> names;
+  for (const ListRow& row : rows_) names.insert(TownOf(row.Cell(column)));
+  names.erase("");
+  return 2 * std::ssize(names) <= CountFilled(column) &&
+         MostHold(column, [this](std::string_view text) { return SoundsLikeTown(TownOf(text)); });
+}
+
+// The "Goslar" of "38640 Goslar"
+std::string ColumnFields::TownOf(std::string_view text) const {
+  const PlaceField place = ReadPlaceField(std::string(text), words_);
+  return place.postcode.empty() ? std::string(text) : place.town;
 }
 
 bool ColumnFields::MayBeTown(std::string_view text, std::string_view street) const {

@@ -19,9 +19,6 @@ bool IsMostlyFilled(std::span<const ListRow> rows, size_t column);
 // "Where" of "Where 2", and nothing of "(2)"
 std::string LettersIn(std::string_view name);
 
-// What names must have to be taken for towns. The more else may stand in their place, the more.
-enum class TownSigns : uint8_t { kNone, kRecur, kRecurAndSoundSo };
-
 // A column holds something if most of its filled fields do.
 class ColumnFields {
  public:
@@ -56,7 +53,9 @@ class ColumnFields {
   // "14 High Street, Wexcombe", but not "14, rue Haute"
   bool EndsWithPlaces(size_t column) const;
   // Names of places, the same for each street or village in the other column
-  bool HoldsTowns(size_t column, size_t other, TownSigns needed) const;
+  bool MayHoldTowns(size_t column, size_t other) const;
+  // Those of few places, most of which sound like towns
+  bool HoldsClearTowns(size_t column) const;
   // Numbers of houses, which differ more than what else is counted, or names. In British streets
   // most are small, unlike the numbers of pupils.
   bool HoldsNumbers(size_t column) const;
@@ -67,6 +66,7 @@ class ColumnFields {
   bool CountsRows(size_t column, size_t street) const;
 
  private:
+  std::string TownOf(std::string_view text) const;
   // "Wexcombe" and "Dublin 4", but neither "Side gate" nor "2 + dog"
   bool MayBeTown(std::string_view text, std::string_view street) const;
 

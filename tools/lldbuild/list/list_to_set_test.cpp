@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/list_to_set.h"
 
 #include <gmock/gmock.h>
+#include <array>
 
 #include "kernel/testing/test_folder.h"
 #include "tools/lldbuild/build.h"
@@ -1891,6 +1892,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
   EXPECT_THAT(Addresses("Work street,Work city,Shipping flat,Shipping street,Shipping city,"
                         "Shipping postcode\n14 High St,Wexcombe,3,2 Mill Rd,Ashby,AB9 1SP\n"),
               HasSubstr("L21:Wexcombe; S11:High^Street; P11:14\n"));
+  EXPECT_EQ(Addresses("Address,Unit / buzz,City\n14 High St,3,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14; P21:Unit^3\n");
   // But those of who pays, and of people who live elsewhere, come last.
   EXPECT_EQ(Addresses("Invoice street,Invoice city,Shipping street,Shipping city\n"
                       "14 High St,Wexcombe,2 Mill Rd,Ashby\n14 High St,Wexcombe,,\n"),
@@ -2196,24 +2199,30 @@ TEST_F(List, KnowsItsColumnsByTheirPlaces) {
               "L21:Ashby; S11:Mill^Road; C11:AB1 2CE; P11:5\n")
         << names;
   }
-  // Right behind the street some towns must recur and sound like one, as other things stand there.
-  const std::string_view kTowns[] = {"Wexcombe", "Wexcombe", "Ashby"};
-  const std::string_view kOthers[][3] = {{"Porch", "Side gate", "Porch"},
-                                         {"Tom Orr", "Ann Lee", "Tom Orr"},
-                                         {"Mum", "Ring first", "2 dogs"},
-                                         {"Y", "N", "Y"},
-                                         {"Soft", "Soft", "Veg"}};
-  const auto read = [this](std::span<const std::string_view> fields) {
+  // Right behind the street towns must recur, sound like some, and be the same for a whole street,
+  // as other things stand there.
+  using Fields = std::array<std::string_view, 4>;
+  const auto read = [this](const Fields& fields) {
     std::string list = "Rnd,Hse,On,Whatnot\n";
-    for (size_t row = 0; row < 3; ++row) {
-      list.append(std::to_string(row)).append(",1").append(std::to_string(3 - row));
+    for (size_t row = 0; row < fields.size(); ++row) {
+      list.append(std::to_string(row)).append(",1").append(std::to_string(4 - row));
       list.append(row < 2 ? ",High St," : ",Mill Rd,").append(fields[row]).append("\n");
     }
     const std::string addresses = Addresses(list);
     return report_.error.empty() ? addresses : "";  // which leaves the last set
   };
-  EXPECT_THAT(read(kTowns), HasSubstr("L21:Wexcombe; S11:High^Street; P11:13\n"));
-  for (const auto& others : kOthers) EXPECT_EQ(read(others), "") << others[0];
+  EXPECT_THAT(read({"Wexcombe", "Wexcombe", "Ashby", "Ashby"}),
+              HasSubstr("L21:Wexcombe; S11:High^Street; P11:13\n"));
+  for (const Fields& others : {Fields{"Porch", "Side gate", "Porch", "Porch"},
+                               {"Tom Orr", "Ann Lee", "Tom Orr", "Ann Lee"},
+                               {"Mum", "Ring first", "2 dogs", "Mum"},
+                               {"Y", "N", "Y", "Y"},
+                               {"Soft", "Soft", "Veg", "Veg"},
+                               {"Ford", "Ford", "Seat", "Seat"},
+                               {"Everton", "Burnley", "Everton", "Burnley"},
+                               {"Ashton", "Burton", "Hopton", "Norton"}}) {
+    EXPECT_EQ(read(others), "") << others[0];
+  }
   for (const char* names : {"Gaff,Subrb", "Waar,Woonpl.", "Lives at,Near"}) {
     EXPECT_EQ(Addresses(std::string(names) + "\n14 High St,Louth\n5 Mill Rd,Hull\n"),
               "L21:Louth; S11:High^Street; P11:14\nL21:Hull; S11:Mill^Road; P11:5\n")

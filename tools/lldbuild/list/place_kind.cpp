@@ -58,11 +58,11 @@ bool SoundsLikeTown(std::string_view name) {
   constexpr std::string_view kEndings =  // English ones first, then German and Dutch ones
       "ton,ham,ford,bury,burgh,borough,ley,leigh,field,wick,wich,worth,mouth,port,pool,chester,"
       "caster,cester,thorpe,stead,stow,don,dale,combe,bridge,minster,hurst,land,ville,town,haven,"
-      "by,bay,beach,wells,vale,hill,wood,stone,bourne,burn,low,gate,wold,rua,roa,nui,"
+      "by,bay,beach,wells,vale,hill,wood,stone,bourne,burn,low,market,wold,rua,roa,nui,"
       "dorf,heim,hausen,stadt,stedt,burg,berg,ingen,ungen,feld,bach,furt,hofen,kirchen,rode,"
       "dorp,dam,dijk,hoven,drecht,veen,wijk,woude,kerk,huizen,stede,recht";
   constexpr std::string_view kBeginnings =
-      "St,Saint,Mount,Port,New,Great,Little,Bally,Kil,Dun,Clon,Bad,Sankt,Den,Lac";
+      "St,Saint,Bury,Market,Mount,Port,New,Great,Little,Bally,Kil,Dun,Clon,Bad,Sankt,Den,Lac";
   const std::string small = kernel::Lower(name);
   return std::ranges::any_of(kernel::Split(kEndings, ','),
                              [&](std::string_view ending) {
