@@ -49,7 +49,7 @@ class ColumnJudge {
       for (const std::string_view word : {name.substr(0, name.find(' ')), kernel::LastWord(name)}) {
         const ColumnUse known = MeaningOfColumn(word).use;
         const ColumnUse use = IsUnknown(known) ? PlaceLike(word) : known;
-        if (IsPlace(use) || use == kCode) hints_.back() = use;
+        if (IsPlace(use)) hints_.back() = use;
       }
     }
     if (words.Country().round.empty()) {  // "Rd" is a road where there are no rounds "RD 2"
@@ -63,7 +63,6 @@ class ColumnJudge {
     FindCode();
     FindStreet();
     GoOnWithLines();
-    DropMisnamed();
     fields_.HoldsAll(Street()) ? DropPlaces() : FindTown();
     FindLine();
     FindHouse();
@@ -121,8 +120,6 @@ class ColumnJudge {
       return false;
     };
     switch (use) {
-      case kPremise:
-        return !is_other_house();
       case kTown:
       case kVillage:
       case kArea:
@@ -134,8 +131,6 @@ class ColumnJudge {
         return fields_.HoldsNames(column) &&
                (fields_.HasStreets(column) ||
                 !have([this](size_t other) { return IsFree(other) && fields_.HoldsRoads(other); }));
-      case kRound:
-        return !fields_.HoldsRoads(column);
       case kNumber:  // but "Nr" may be the town near by
         return 8 * fields_.Count(column, kernel::HasDigit) > fields_.CountFilled(column);
       case kBox:
@@ -146,8 +141,7 @@ class ColumnJudge {
         }) > 0;
       case kCode:
         if (fields_.HoldsCodes(column)) return true;
-        return !have([this](size_t other) { return fields_.HoldsCodes(other); }) &&
-               !fields_.HoldsHouses(column) &&  // "P/U"
+        return !fields_.HoldsHouses(column) &&  // "P/U"
                (!words_.Country().postcodes.starts_with('A') ||
                 fields_.MostHold(column, [](std::string_view text) {  // unlike "P" and "L"
                   return kernel::HasLetter(text) && kernel::HasDigit(text);
@@ -226,23 +220,19 @@ class ColumnJudge {
     }
   }
 
-  // "Address,,,Postcode" has the name of the first line only. "Deliver to" is one if no other
-  // column has the street.
+  // "Address,,,Postcode" has the name of the first line only.
   void GoOnWithLines() {
     const auto goes_on = [this](size_t line, size_t column) {
       return IsUnknown(uses_[column]) && !set_aside_[column] &&
-             (LettersIn(names_.Cell(column)).empty() || fields_.HoldsRoads(column) ||
-              fields_.HasStreetsFor(line, column));
+             (LettersIn(names_.Cell(column)).empty() || fields_.HasStreetsFor(line, column));
     };
     for (size_t column = 1; column < uses_.size(); ++column) {
       size_t next = column;
       while (next < uses_.size() && goes_on(column - 1, next)) ++next;
-      const bool follows_line = uses_[column - 1] == kLine ||
-                                (uses_[column - 1] == kRecipient && Street() == uses_.size());
-      const bool is_line = next > column && next < uses_.size() && follows_line &&
+      const bool is_line = next > column && next < uses_.size() && uses_[column - 1] == kLine &&
                            (HoldsStreet(uses_[next]) || HoldsPlace(uses_[next]) ||
                             uses_[next] == kArea || uses_[next] == kRegion);
-      if (is_line) uses_[column - 1] = uses_[column] = kLine;
+      if (is_line) uses_[column] = kLine;
     }
   }
 
@@ -296,27 +286,16 @@ class ColumnJudge {
     return (before >= kLine ? 1 : 0) + (behind >= kLine ? 1 : 0);
   }
 
-  // Whether the name of a column offers what its fields choose from: "Green/Brown", "Cash?"
-  bool OffersChoice(size_t column) const {
-    const std::string_view name = names_.Cell(column);
-    return name.ends_with('?') || fields_.MostHold(column, [&](std::string_view text) {
-      return kernel::Lower(name).find(kernel::Lower(text)) != name.npos;
-    });
-  }
-
   // Whether a column has towns, though its name does not say so. Between the street and its
   // postcode hardly anything else stands, but right behind the street it may, and before it a team.
   bool HoldsTowns(size_t column) const {
     const int beside = CountBeside(column);
-    const bool has_lines =  // which may end with the town
-        (beside < 2 && std::ranges::count_if(uses_, HoldsStreet) > 1) ||
-        fields_.EndsWithPlaces(Street());
     const size_t village = Find(kVillage);  // "Village,Nr", and not all lie in one
     const bool is_wider = Has(kVillage) && (column + 1 == village || column == village + 1) &&
                           fields_.CountFilled(column) > fields_.CountFilled(village);
     const bool may_have_town = is_wider || !(column < Street() || Has(kVillage) || Has(kArea) ||
                                              StandsBesideAddresses(names_.Cell(column)));
-    if (has_lines || beside == 0 || !may_have_town || OffersChoice(column)) return false;
+    if (beside == 0 || !may_have_town) return false;
     return fields_.MayHoldTowns(column, is_wider ? village : Street()) &&
            (beside == 2 || fields_.HoldsClearTowns(column));
   }
