@@ -293,9 +293,8 @@ class ColumnJudge {
     const size_t village = Find(kVillage);  // "Village,Nr", and not all lie in one
     const bool is_wider = Has(kVillage) && (column + 1 == village || column == village + 1) &&
                           fields_.CountFilled(column) > fields_.CountFilled(village);
-    const bool may_have_town = is_wider || !(column < Street() || Has(kVillage) || Has(kArea) ||
-                                             StandsBesideAddresses(names_.Cell(column)));
-    if (beside == 0 || !may_have_town) return false;
+    const bool has_place = Has(kVillage) || Has(kArea) || fields_.EndsWithPlaces(Street());
+    if (beside == 0 || (!is_wider && (has_place || column < Street()))) return false;
     return fields_.MayHoldTowns(column, is_wider ? village : Street()) &&
            (beside == 2 || fields_.HoldsClearTowns(column));
   }
@@ -313,7 +312,7 @@ class ColumnJudge {
                            (IsFree(column) && has_village && fields_.MostHold(column, is_house));
       if (!is_line) continue;
       uses_[column] = kLine;
-      return TakeSeries(column);
+      return;
     }
   }
 
@@ -327,11 +326,7 @@ class ColumnJudge {
     }
     // Beside "Rose Cottage" they may be lockers.
     if (street == uses_.size() || !(uses_[street] == kRoad || fields_.HoldsRoads(street))) return;
-    size_t beside = street + 1;
-    if (!words_.Country().number_follows_street) {
-      beside = street - 1;
-      while (beside < street && (uses_[beside] == kPremise || uses_[beside] == kFlat)) --beside;
-    }
+    const size_t beside = words_.Country().number_follows_street ? street + 1 : street - 1;
     const auto last_word = [this](size_t column) {
       return MeaningOfColumn(kernel::LastWord(names_.Cell(column))).use;
     };
@@ -339,9 +334,7 @@ class ColumnJudge {
       uses_[column] = last_word(column) == kFlat ? kFlat : kNumber;
     };
     const std::string_view of_street = names_.Cell(street);
-    // "Farm,Gate,Road", where few have a name, but not "Weight,Farm,Road"
-    const bool is_next = beside + 1 == street || beside == street + 1;
-    bool is_named = Has(kPremise) && (!is_next || IsMostlyFilled(rows_, Find(kPremise)));
+    bool is_named = false;
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (!IsFree(column)) continue;
       const std::string_view name = names_.Cell(column);
@@ -368,8 +361,7 @@ class ColumnJudge {
       const bool is_apart = (column == 0 || IsUnknown(uses_[column - 1])) &&
                             (next > column + 2 || next == uses_.size());
       const bool is_plot = settings::IsKnownAnywhere(settings::WordKind::kPlot, units_[column]);
-      return Street() == uses_.size() || is_apart || fields_.CountsRows(column, Street()) ||
-             (is_plot && MostHaveOtherNumber(column));
+      return Street() == uses_.size() || is_apart || (is_plot && MostHaveOtherNumber(column));
     }
     if (use == kPremise) {
       // Pupils belong to a "House" beside their "House name" and "House number".

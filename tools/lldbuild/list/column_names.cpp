@@ -316,11 +316,6 @@ ColumnMeaning MeaningOfWords(std::string_view name, bool may_have_any_owner) {
   return reader.Meaning();
 }
 
-bool HasWordAmong(std::string_view words, std::string_view name) {
-  return std::ranges::any_of(WordsOf(name, /*may_have_any_owner=*/false),
-                             [&](const std::string& word) { return IsAmong(words, word); });
-}
-
 }  // namespace
 
 // Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
@@ -361,30 +356,12 @@ ColumnUse PlaceLike(std::string_view word) {
 }
 
 bool ComesSecond(std::string_view name) {
-  return HasWordAmong(
+  constexpr std::string_view kSecond =
       " late billing bill invoice invoices inv payer contact contactpers emergency kin nok "
-      "landlord "
-      "seller vendor rechnung rechnungs factuur facturatie facturation facturer verkoper vermieter "
-      "verhuurder proprietaire ",
-      name);
-}
-
-bool StandsBesideAddresses(std::string_view name) {
-  return HasWordAmong(
-      " name surname forename initials who client customer tenant owner keeper contact driver rep "
-      "member player pupil teacher farmer carer host make brand model type kind breed boiler stove "
-      "fuel colour color size product item order crop diet food meal meals allergies day date time "
-      "week run round rnd route shift status paid due owes subs payment fee grade level class team "
-      "group note notes remark remarks comment comments key access instructions "
-      "nachname vorname rufname kunde mieter eigentumer fahrer marke modell typ art kessel rasse "
-      "farbe tag "
-      "datum uhrzeit tour bezahlt gruppe klasse bemerkung hinweis hinweise "
-      "naam achternaam voornaam roepnaam klant huurder eigenaar monteur merk soort ketel ras kleur "
-      "dag tijd "
-      "betaald groep klas opmerking opmerkingen bijzonderheden "
-      "nom prenom locataire chauffeur marque modele couleur jour heure tournee paye groupe classe "
-      "remarque remarques ",
-      name);
+      "landlord seller vendor rechnung rechnungs fact factuur facturatie facturation facturer "
+      "verkoper vermieter verhuurder proprietaire ";
+  return std::ranges::any_of(WordsOf(name, /*may_have_any_owner=*/false),
+                             [&](const std::string& word) { return IsAmong(kSecond, word); });
 }
 
 std::string_view VillageNamedIn(std::string_view text) {

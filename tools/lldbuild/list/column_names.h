@@ -55,8 +55,6 @@ ColumnUse PlaceLike(std::string_view word);
 // Whether a column has an address that only counts if a row has no other: that of who pays, of the
 // next of kin, the landlord or the seller.
 bool ComesSecond(std::string_view name);
-// Whether it is called like what stands beside addresses: people, makes, days, money and notes.
-bool StandsBesideAddresses(std::string_view name);
 // "Neudorf" for "OT Neudorf"; empty for a text that does not begin with what villages are called.
 std::string_view VillageNamedIn(std::string_view text);
 
