@@ -33,6 +33,12 @@ bool HoldsHouse(std::string_view text, const CountryWords& words) {
   });
 }
 
+bool HasNumberedHouse(std::string_view text, const CountryWords& words) {
+  return std::ranges::any_of(kernel::Split(text, ','), [&](std::string_view part) {
+    return words.IsHouseInStreet(kernel::Trim(part));
+  });
+}
+
 }  // namespace
 
 std::string LettersIn(std::string_view name) {
@@ -92,11 +98,7 @@ bool ColumnFields::HoldsNames(size_t column) const {
 }
 
 bool ColumnFields::HoldsNumberedHouses(size_t column) const {
-  return MostHold(column, [this](std::string_view text) {
-    const std::vector<std::string_view> parts = kernel::Split(text, ',');
-    return std::ranges::any_of(
-        parts, [this](auto part) { return words_.IsHouseInStreet(kernel::Trim(part)); });
-  });
+  return MostHold(column, [this](auto text) { return HasNumberedHouse(text, words_); });
 }
 
 bool ColumnFields::HasStreets(size_t column) const {
@@ -244,8 +246,11 @@ bool HasFields(const ListRow& row, const CountryWords& words) {
     const bool has_number =
         kernel::IsDigit(kernel::CharAt(cell, 0)) &&
         (MeaningOfColumn(cell).use <= ColumnUse::kUnused || HoldsHouse(cell, words));
-    return has_number || (!words.Country().PostcodeOf(cell).empty() &&  // unlike "P1 Road"
-                          MeaningOfColumn(kernel::LastWord(cell)).use <= ColumnUse::kUnused);
+    const bool has_address = HasNumberedHouse(cell, words);  // "Ann Lee, 14 High Street"
+    const std::string_view last = kernel::Trim(std::string_view(cell).substr(cell.rfind(',') + 1));
+    return has_number || has_address ||
+           (!words.Country().PostcodeOf(last).empty() &&  // unlike "P1 Road"
+            MeaningOfColumn(kernel::LastWord(cell)).use <= ColumnUse::kUnused);
   });
 }
 
