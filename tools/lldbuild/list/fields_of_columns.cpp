@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "engine/settings/records/habits.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/column_names.h"
 #include "tools/lldbuild/list/place_field.h"
@@ -31,6 +32,14 @@ bool HoldsHouse(std::string_view text, const CountryWords& words) {
            (begins_with_type && !street.empty() && (has_number || parts.size() > 1)) ||
            (parts.size() > 1 && (words.Streets().IsRoad(part) || words.NamesHouse(part)));
   });
+}
+
+// "1e contactpersoon"
+bool BeginsWithOrdinal(std::string_view text) {
+  const std::string_view word = kernel::TakeWord(text);
+  const size_t ending = word.find_first_not_of("0123456789");
+  return ending != word.npos && settings::IsKnownAnywhere(settings::WordKind::kOrdinalEnding,
+                                                          kernel::Lower(word.substr(ending)));
 }
 
 bool HasNumberedHouse(std::string_view text, const CountryWords& words) {
@@ -244,7 +253,7 @@ bool HasFields(const ListRow& row, const CountryWords& words) {
         cell.size() == 4 && cell.starts_with("20") && kernel::AreDigits(cell);
     if (is_year) return false;
     const bool has_number =
-        kernel::IsDigit(kernel::CharAt(cell, 0)) &&
+        kernel::IsDigit(kernel::CharAt(cell, 0)) && !BeginsWithOrdinal(cell) &&
         (MeaningOfColumn(cell).use <= ColumnUse::kUnused || HoldsHouse(cell, words));
     const bool has_address = HasNumberedHouse(cell, words);  // "Ann Lee, 14 High Street"
     const std::string_view last = kernel::Trim(std::string_view(cell).substr(cell.rfind(',') + 1));
