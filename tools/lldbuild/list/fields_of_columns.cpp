@@ -170,7 +170,9 @@ bool ColumnFields::HoldsClearTowns(size_t column) const {
   for (const ListRow& row : rows_) names.insert(TownOf(row.Cell(column)));
   names.erase("");
   return 2 * std::ssize(names) <= CountFilled(column) &&
-         MostHold(column, [this](std::string_view text) { return SoundsLikeTown(TownOf(text)); });
+         MostHold(column, [this](std::string_view text) {
+           return SoundsLikeTown(TownOf(text)) || !words_.Country().DistrictOf(text).empty();
+         });
 }
 
 // The "Goslar" of "38640 Goslar"
@@ -201,7 +203,12 @@ bool ColumnFields::HoldsNumbers(size_t column) const {
   const auto is_small = [](std::string_view text) { return kernel::ToLong(text) < kSmall; };
   std::set<std::string_view> numbers;
   for (const ListRow& row : rows_) numbers.insert(row.Cell(column));
-  return rows_.size() >= kFewestRows && numbers.size() > std::min(rows_.size() / 2, kManyNumbers) &&
+  const auto has_letter = [](std::string_view text) {  // "31a", as hardly anything but a house
+    return text.size() > 1 && kernel::IsDigit(text[0]) && kernel::IsDigit(text[text.size() - 2]) &&
+           kernel::IsLetter(text.back());
+  };
+  return (rows_.size() >= kFewestRows || Count(column, has_letter) > 0) &&
+         numbers.size() > std::min(rows_.size() / 2, kManyNumbers) &&
          (may_be_great || MostHold(column, is_small)) &&
          MostHold(column, [&](std::string_view text) {
            return words_.EndsLikeHouse(text) ||

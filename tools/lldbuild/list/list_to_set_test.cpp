@@ -2233,6 +2233,19 @@ TEST_F(List, KnowsItsColumnsByTheirPlaces) {
                       "DEU"),
             "L21:Neudorf; S11:Lindenweg; C11:01067; P11:5\n"
             "L21:Weißbach; S11:Dorfweg; C11:01069; P11:7\n");
+  // In a short list a "31a" tells the houses from ages.
+  const std::string numbers = "9,Mill Rd,Ashby\n7,High St,Ashby\n31a,High St,Ashby\n";
+  EXPECT_THAT(Addresses("Gaff,Road,Town\n" + numbers), HasSubstr("S11:High^Street; P11:7\n"));
+  EXPECT_EQ(Addresses("Gaff,Road,Town\n" + numbers.substr(0, numbers.find("31a"))), "");
+  EXPECT_EQ(Addresses("Apt.,Block/Street,D.,Owner\nApt 4,22 Mill Rd,Dublin 7,Lee\n"
+                      "Apt 5,22 Mill Rd,Dublin 7,Orr\n",
+                      "IRL"),
+            "L21:Dublin 7; S11:Mill Road; P11:22; P21:Apartment 4\n"
+            "L21:Dublin 7; S11:Mill Road; P11:22; P21:Apartment 5\n");
+  // Neither is "1e" a house, nor a row with an address one of names, though "n" may be a number.
+  EXPECT_EQ(Addresses("Who + where,When,1e hulp\n\"Ann Lee, 14 High St, Wexcombe\",Fri,n\n"
+                      "\"Tom Orr, 5 Mill Rd, Ashby\",Sat,n\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14\nL21:Ashby; S11:Mill^Road; P11:5\n");
   // An "Estate" may be a street or, beside streets, a place.
   EXPECT_EQ(Addresses("Hse,Ave/Dr,Estate\n14,High St,Wexcombe\n5,Mill Rd,Wexcombe\n"),
             "L21:Wexcombe; S11:High^Street; P11:14\nL21:Wexcombe; S11:Mill^Road; P11:5\n");
