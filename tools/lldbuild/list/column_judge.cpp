@@ -1,7 +1,6 @@
 #include "tools/lldbuild/list/column_judge.h"
 
 #include <algorithm>
-#include <functional>
 #include <string>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -108,29 +107,16 @@ class ColumnJudge {
   // Whether the fields may be what the name says: a "Velocity" is no city, a swimmer's "Lane" no
   // street, the "Post" of a secretary no postcode, and who "Pays" is in no country.
   bool CanHold(size_t column, ColumnUse use) const {
-    const auto is_other_house = [&] {  // "14 High Street,Folks' place"
-      const size_t street = Street();
-      return street < uses_.size() && street != column && fields_.HoldsHouses(street) &&
-             fields_.HoldsNumberedHouses(column);
-    };
-    const auto have = [this, use](const std::function<bool(size_t)>& has_it) {
-      for (size_t other = 0; other < uses_.size(); ++other) {
-        if ((IsUnknown(uses_[other]) || uses_[other] == use) && has_it(other)) return true;
-      }
-      return false;
-    };
     switch (use) {
       case kTown:
       case kVillage:
       case kArea:
-        return fields_.HoldsNames(column) && !is_other_house() &&
+        return fields_.HoldsNames(column) && !HoldsOtherHouses(column) &&
                !fields_.MostHold(column, [](std::string_view text) {  // "7-day"
                  return kernel::IsDigit(text[0]) && kernel::Lower(text) == text;
                });
-      case kRoad:  // an "Estate" may be a place beside the streets
-        return fields_.HoldsNames(column) &&
-               (fields_.HasStreets(column) ||
-                !have([this](size_t other) { return IsFree(other) && fields_.HoldsRoads(other); }));
+      case kRoad:
+        return fields_.HoldsNames(column) && (fields_.HasStreets(column) || !HasFreeRoads());
       case kNumber:  // but "Nr" may be the town near by
         return 8 * fields_.Count(column, kernel::HasDigit) > fields_.CountFilled(column);
       case kBox:
@@ -140,15 +126,34 @@ class ColumnJudge {
           return words_.NamesCountry(text) || words_.NamesOtherCountry(text);
         }) > 0;
       case kCode:
-        if (fields_.HoldsCodes(column)) return true;
-        return !fields_.HoldsHouses(column) &&  // "P/U"
-               (!words_.Country().postcodes.starts_with('A') ||
-                fields_.MostHold(column, [](std::string_view text) {  // unlike "P" and "L"
-                  return kernel::HasLetter(text) && kernel::HasDigit(text);
-                }));
+        return fields_.HoldsCodes(column) || MayHoldCodes(column);
       default:
         return true;
     }
+  }
+
+  // "14 High Street,Folks' place"
+  bool HoldsOtherHouses(size_t column) const {
+    const size_t street = Street();
+    return street < uses_.size() && street != column && fields_.HoldsHouses(street) &&
+           fields_.HoldsNumberedHouses(column);
+  }
+
+  // Beside streets whose column has an unknown name, an "Estate" may be a place.
+  bool HasFreeRoads() const {
+    for (size_t column = 0; column < uses_.size(); ++column) {
+      if (IsFree(column) && fields_.HoldsRoads(column)) return true;
+    }
+    return false;
+  }
+
+  // Misspelt ones, unlike "P" and "L", or the houses of a "P/U"
+  bool MayHoldCodes(size_t column) const {
+    const auto is_mixed = [](std::string_view text) {
+      return kernel::HasLetter(text) && kernel::HasDigit(text);
+    };
+    return !fields_.HoldsHouses(column) &&
+           (!words_.Country().postcodes.starts_with('A') || fields_.MostHold(column, is_mixed));
   }
 
   // What few rows have is another address than theirs.
@@ -316,39 +321,40 @@ class ColumnJudge {
     }
   }
 
-  // Beside streets without numbers there are those of the houses, or their names.
-  void FindHouse() {
-    const size_t street = Street();
+  bool HasHouseNumbers() const {
     for (size_t column = 0; column < uses_.size(); ++column) {
       const ColumnUse use = uses_[column];
       const bool may_have = HoldsStreet(use) || use == kPremise || use == kNumber;
-      if (may_have && fields_.MostHold(column, kernel::HasDigit)) return;
+      if (may_have && fields_.MostHold(column, kernel::HasDigit)) return true;
     }
+    return false;
+  }
+
+  // Beside streets without numbers there are those of the houses, or their names.
+  void FindHouse() {
+    const size_t street = Street();
     // Beside "Rose Cottage" they may be lockers.
-    if (street == uses_.size() || !(uses_[street] == kRoad || fields_.HoldsRoads(street))) return;
+    const bool may_lack_house =
+        street < uses_.size() && (uses_[street] == kRoad || fields_.HoldsRoads(street));
+    if (!may_lack_house || HasHouseNumbers()) return;
     const size_t beside = words_.Country().number_follows_street ? street + 1 : street - 1;
-    const auto last_word = [this](size_t column) {
-      return MeaningOfColumn(kernel::LastWord(names_.Cell(column))).use;
+    const auto first_word = [this](size_t column) {
+      const std::string_view name = names_.Cell(column);
+      return name.substr(0, name.find(' '));
     };
-    const auto take = [&](size_t column) {
-      uses_[column] = last_word(column) == kFlat ? kFlat : kNumber;
-    };
-    const std::string_view of_street = names_.Cell(street);
     bool is_named = false;
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (!IsFree(column)) continue;
-      const std::string_view name = names_.Cell(column);
-      const ColumnUse last = last_word(column);
+      const ColumnUse last = MeaningOfColumn(kernel::LastWord(names_.Cell(column))).use;
       const bool is_of_street =  // "P/U No" and "P/U Street"
-          column == beside ||
-          name.substr(0, name.find(' ')) == of_street.substr(0, of_street.find(' '));
-      if (hints_[column] == kPremise || (is_of_street && (last == kPremise || last == kNumber))) {
-        take(column);
-        is_named = true;
-      }
+          column == beside || first_word(column) == first_word(street);
+      const bool is_number = is_of_street && (last == kPremise || last == kNumber);
+      if (hints_[column] != kPremise && !is_number) continue;
+      uses_[column] = last == kFlat ? kFlat : kNumber;
+      is_named = true;
     }
     if (!is_named && beside < uses_.size() && IsFree(beside) && fields_.HoldsNumbers(beside))
-      take(beside);
+      uses_[beside] = kNumber;
   }
 
   // Whether a house, flat or number is none of the address.

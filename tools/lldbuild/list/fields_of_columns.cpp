@@ -184,12 +184,10 @@ std::string ColumnFields::TownOf(std::string_view text) const {
 bool ColumnFields::MayBeTown(std::string_view text, std::string_view street) const {
   constexpr std::ptrdiff_t kFewestLetters = 3;
   const PlaceKind kind = KindOfPlace(text, words_);
-  const bool is_person = text.find(' ') != text.npos && words_.BeginsLikePerson(text);
   const bool has_number = kernel::HasDigit(text) && words_.Country().DistrictOf(text).empty();
   const bool is_day =  // "Tue B"
       words_.Has(settings::WordKind::kDate, text.substr(0, text.find(' ')));
-  return !has_number && !is_person && !is_day && !words_.NamesFirm(text) &&
-         text.find_first_of("+&?!:;=*@") == text.npos &&
+  return !has_number && !is_day && !words_.NamesFirm(text) &&
          std::ranges::count_if(text, kernel::IsAnyLetter) >= kFewestLetters &&
          kernel::Upper(text.substr(0, 1)) == text.substr(0, 1) &&
          !words_.Country().IsRemark(text, street) &&

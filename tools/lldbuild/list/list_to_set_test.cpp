@@ -2223,6 +2223,11 @@ TEST_F(List, KnowsItsColumnsByTheirPlaces) {
                                {"Ashton", "Burton", "Hopton", "Norton"}}) {
     EXPECT_EQ(read(others), "") << others[0];
   }
+  // Between a street and its postcode anything else is a town, but for these.
+  for (const char* other : {"Hill Ltd", "Tue B", "Ann Lee", "2 dogs", "porch"}) {
+    const std::string list = "Gaff,Whatnot,Pcode\n14 High St," + std::string(other) + ",AB1 2CD\n";
+    EXPECT_THAT(Addresses(list), testing::Not(HasSubstr(other))) << other;
+  }
   for (const char* names : {"Gaff,Subrb", "Waar,Woonpl.", "Lives at,Near"}) {
     EXPECT_EQ(Addresses(std::string(names) + "\n14 High St,Louth\n5 Mill Rd,Hull\n"),
               "L21:Louth; S11:High^Street; P11:14\nL21:Hull; S11:Mill^Road; P11:5\n")
