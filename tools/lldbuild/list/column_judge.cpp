@@ -40,16 +40,7 @@ class ColumnJudge {
         uses_(uses) {
     for (size_t column = 0; column < uses.size(); ++column) {
       if (set_aside[column]) uses[column] = kUnused;
-      const std::string_view name = names_.Cell(column);
-      const ColumnUse hint = MeaningOfColumn(name, /*may_have_any_owner=*/true).use;
-      hints_.push_back(hint);
-      if (!IsUnknown(hint)) continue;
-      // "P/U Area" and "Town / Dublin no."
-      for (const std::string_view word : {name.substr(0, name.find(' ')), kernel::LastWord(name)}) {
-        const ColumnUse known = MeaningOfColumn(word).use;
-        const ColumnUse use = IsUnknown(known) ? PlaceLike(word) : known;
-        if (IsPlace(use)) hints_.back() = use;
-      }
+      hints_.push_back(HintOf(names_.Cell(column)));
     }
     if (words.Country().round.empty()) {  // "Rd" is a road where there are no rounds "RD 2"
       std::ranges::replace(uses, kRound, kRoad);
@@ -65,14 +56,7 @@ class ColumnJudge {
     fields_.HoldsAll(Street()) ? DropPlaces() : FindTown();
     FindLine();
     FindHouse();
-    const size_t line = Find(kLine);
-    const auto is_first = [](const std::string& name) { return name.ends_with('1'); };
-    const bool is_second =  // "Steading,Address 2"
-        line > 0 && line == Street() && names_.Cell(line).ends_with('2') &&
-        std::ranges::none_of(names_.cells, is_first);
-    const bool has_townlands =  // which are all that most rows have: "Townland,Address 2"
-        is_second && uses_[line - 1] == kVillage && !IsMostlyFilled(rows_, line);
-    if (is_second && (IsFree(line - 1) || has_townlands)) uses_[line - 1] = kLine;
+    FindLineAbove();
     for (size_t column = 0; column < uses_.size(); ++column) {
       if (IsOfOther(column)) uses_[column] = kUnused;
     }
@@ -81,6 +65,19 @@ class ColumnJudge {
   }
 
  private:
+  // What a name may say: all of it, or its last or first word, as in "P/U Area" and "Town / Dublin
+  // no."
+  static ColumnUse HintOf(std::string_view name) {
+    ColumnUse hint = MeaningOfColumn(name, /*may_have_any_owner=*/true).use;
+    if (!IsUnknown(hint)) return hint;
+    for (const std::string_view word : {name.substr(0, name.find(' ')), kernel::LastWord(name)}) {
+      const ColumnUse known = MeaningOfColumn(word).use;
+      const ColumnUse use = IsUnknown(known) ? PlaceLike(word) : known;
+      if (IsPlace(use)) hint = use;
+    }
+    return hint;
+  }
+
   size_t Find(ColumnUse use) const {  // the number of columns if there is none
     return static_cast<size_t>(std::ranges::find(uses_, use) - uses_.begin());
   }
@@ -302,6 +299,18 @@ class ColumnJudge {
     if (beside == 0 || (!is_wider && (has_place || column < Street()))) return false;
     return fields_.MayHoldTowns(column, is_wider ? village : Street()) &&
            (beside == 2 || fields_.HoldsClearTowns(column));
+  }
+
+  // "Steading,Address 2", where the first line has a name of its own, and "Townland,Address 2",
+  // where most rows have the townland alone
+  void FindLineAbove() {
+    const size_t line = Find(kLine);
+    const auto is_first = [](const std::string& name) { return name.ends_with('1'); };
+    const bool is_second = line > 0 && line == Street() && names_.Cell(line).ends_with('2') &&
+                           std::ranges::none_of(names_.cells, is_first);
+    if (!is_second) return;
+    const bool has_townlands = uses_[line - 1] == kVillage && !IsMostlyFilled(rows_, line);
+    if (IsFree(line - 1) || has_townlands) uses_[line - 1] = kLine;
   }
 
   // Where no column has streets, "House" holds "14 High Street", and so does "Where" beside "Town".
