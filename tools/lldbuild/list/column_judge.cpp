@@ -65,12 +65,12 @@ class ColumnJudge {
   }
 
  private:
-  // What a name may say: all of it, or its last or first word, as in "P/U Area" and "Town / Dublin
-  // no."
+  // What a name may say: all of it, or its last word, as in "P/U Area", or its first one, as in
+  // "Town / Dublin no.", but not in "District nurse"
   static ColumnUse HintOf(std::string_view name) {
     ColumnUse hint = MeaningOfColumn(name, /*may_have_any_owner=*/true).use;
     if (!IsUnknown(hint)) return hint;
-    for (const std::string_view word : {name.substr(0, name.find(' ')), kernel::LastWord(name)}) {
+    for (const std::string_view word : {name.substr(0, name.find(" /")), kernel::LastWord(name)}) {
       const ColumnUse known = MeaningOfColumn(word).use;
       const ColumnUse use = IsUnknown(known) ? PlaceLike(word) : known;
       if (IsPlace(use)) hint = use;

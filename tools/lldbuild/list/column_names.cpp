@@ -134,7 +134,8 @@ size_t OwnerBefore(std::string_view word, bool may_be_any) {
   const auto is_owned = [&] {
     const std::string_view rest = word.substr(end);
     return (SaysWhose(word.substr(0, end)) && UseOfWord(rest) != kUnused) ||
-           (may_be_any && rest.size() >= kShortestUse && ListedUse(rest) != kUnused);
+           (may_be_any && rest.size() >= kShortestUse && rest != "city" &&  // "Electricity"
+            ListedUse(rest) != kUnused);
   };
   while (end > 0 && !is_owned()) --end;
   return end;
@@ -359,7 +360,8 @@ bool ComesSecond(std::string_view name) {
   constexpr std::string_view kSecond =
       " late billing bill invoice invoices inv payer contact contactpers emergency kin nok "
       "landlord seller vendor rechnung rechnungs fact factuur facturatie facturation facturer "
-      "verkoper vermieter verhuurder proprietaire ";
+      "verkoper vermieter verhuurder proprietaire "
+      "birth birthplace born geburtsort geb geboren geboorteplaats naissance ";
   return std::ranges::any_of(WordsOf(name, /*may_have_any_owner=*/false),
                              [&](const std::string& word) { return IsAmong(kSecond, word); });
 }
