@@ -263,8 +263,9 @@ class NameReader {
   // Whether the word tells only whose address it is.
   bool TakeOwner(const std::string& word, ColumnUse next, bool is_unknown) {
     constexpr std::string_view kNoOwners[] = {"email", "mail", "web", "ip"};  // "Email address"
+    const bool goes_on = use_ != kNameless && !HoldsStreet(use_);             // "Area manager"
     const bool may_be_owner =
-        may_have_any_owner_ && is_unknown && std::ranges::count(kNoOwners, word) == 0;
+        may_have_any_owner_ && is_unknown && !goes_on && std::ranges::count(kNoOwners, word) == 0;
     const bool is_owner = SaysWhose(word) || may_be_owner;
     if (!is_owner || (use_ != kNameless && next != kUnused)) return false;
     if (next != kUnused) use_of_owner_ = next;

@@ -2223,6 +2223,10 @@ TEST_F(List, KnowsItsColumnsByTheirPlaces) {
                                {"Ashton", "Burton", "Hopton", "Norton"}}) {
     EXPECT_EQ(read(others), "") << others[0];
   }
+  for (const char* name : {"Electricity", "Area manager", "Birthplace"}) {
+    const std::string list = "Address," + std::string(name) + "\n14 High St,Orr\n5 Mill Rd,Lee\n";
+    EXPECT_EQ(Addresses(list), "") << name;
+  }
   // Between a street and its postcode anything else is a town, but for these.
   for (const char* other : {"Hill Ltd", "Tue B", "Ann Lee", "2 dogs", "porch"}) {
     const std::string list = "Gaff,Whatnot,Pcode\n14 High St," + std::string(other) + ",AB1 2CD\n";
