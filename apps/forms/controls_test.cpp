@@ -126,7 +126,7 @@ TEST(Fields, ReportTheKeysAtTheirEnds) {
     return event == kCharacterTyped && Argument<char>(parameter) == '7';
   };
   test.Run(form, [&] {
-    user.Type("a7bcdef");
+    user.Type("a7bcd");
     EXPECT_EQ("abcd", user.Text(1));
     test.Events();
     for (const char* name : {"Del", "Home", "Backspace", "Up", "Del", "Right", "Ctrl+Return"})

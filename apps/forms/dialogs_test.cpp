@@ -177,7 +177,8 @@ TEST(KernelHooks, AskThroughForms) {
   };
   EXPECT_EQ(1, test.user.Run(program, [&] {
     EXPECT_EQ("Message", test.user.Answer().title);
-    test.user.Type("new value");
+    test.user.Type("new va");
+    EXPECT_THAT(test.user.Answer().text, testing::HasSubstr("up to 5 characters"));
     test.user.Press("Return");
   }));
   EXPECT_STREQ("new v", text);

@@ -14,6 +14,7 @@
 #include "apps/forms/keys.h"
 #include "apps/forms/metrics.h"
 #include "apps/forms/run_loop.h"
+#include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/text/characters.h"
@@ -23,15 +24,15 @@ namespace {
 
 constexpr int kLongestField = 4095;
 
-void TellRefused(const QString& text) {
+void TellPerson(const QString& message) {
   const SystemDialog dialog;
-  gui::TellNotStorable(dialog.Parent(), text);
+  gui::Tell(dialog.Parent(), message);
 }
 
 // Lets a field show just what the program will get: Windows-1252, in the case that it asked for.
 class FieldRules : public gui::StorableText {
  public:
-  FieldRules(QLineEdit& field, uint32_t style) : StorableText(field, TellRefused), style_(style) {}
+  FieldRules(QLineEdit& field, uint32_t style) : StorableText(field, TellPerson), style_(style) {}
 
   State validate(QString& input, int& caret) const override {
     gui::TakePlainLetters(input);

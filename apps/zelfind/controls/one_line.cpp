@@ -38,10 +38,7 @@ QValidator::State OneLine::validate(QString& text, int& caret) const {
   return Acceptable;
 }
 
-AddressText::AddressText(QLineEdit& field)
-    : StorableText(field, [&field](const QString& text) {
-        gui::TellNotStorable(&field, text, text::kNotPastable);
-      }) {}
+AddressText::AddressText(QLineEdit& field) : StorableText(field, {}, text::kNotPastable) {}
 
 QValidator::State AddressText::validate(QString& text, int& caret) const {
   if (!has_tabs) OneLine().validate(text, caret);

@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <QtTest/qtest_widgets.h>
@@ -23,6 +24,7 @@
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/storable_text.h"
 #include "gui/framework/qt/testing/looks.h"
+#include "gui/framework/qt/testing/scripted_answers.h"
 #include "gui/framework/qt/testing/test_application.h"
 #include "gui/framework/qt/text.h"
 
@@ -54,6 +56,18 @@ TEST(StorableText, TakesTheBlanksAndHyphensOfWebPagesAndNoLetterThatWouldChange)
   for (const char* text : {"Łódź", "Αθήνα", "٣", "𠀀", "a → b", "₹5"}) {
     EXPECT_FALSE(IsStorable(text)) << text;
   }
+}
+
+TEST(StorableText, WhatAFieldHasNoRoomForIsToldOnce) {
+  const TestApplication application;
+  ScriptedAnswers person;
+  QLineEdit field("12");
+  field.setMaxLength(4);
+  KeepTextStorable(field);
+  QTest::keyClicks(&field, "3456");
+  QApplication::processEvents();
+  EXPECT_EQ(field.text(), "1234");
+  EXPECT_THAT(person.asked, testing::ElementsAre(testing::HasSubstr("up to 4 characters")));
 }
 
 TEST(QtKeys, LettersFollowTheLayoutAndTheRestItsPlace) {

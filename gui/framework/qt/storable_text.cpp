@@ -1,7 +1,6 @@
 #include "gui/framework/qt/storable_text.h"
 
 #include <QLineEdit>
-#include <QTimer>
 #include <utility>
 
 #include "gui/framework/qt/ask.h"
@@ -21,6 +20,10 @@ QList<uint> LettersAndSigns(const QString& text) {
   return characters;
 }
 
+QString NotStorable(const QString& text, TextId why) {
+  return ToQt(Pattern(why)).replace("%s", text);
+}
+
 }  // namespace
 
 bool IsStorable(const QString& text) {
@@ -32,19 +35,22 @@ void TakePlainLetters(QString& text) {
   if (!IsStorable(text) && kept.find(kernel::kUnknownLetter) == kept.npos) text = ToQt(kept);
 }
 
-void TellNotStorable(QWidget* parent, const QString& text, TextId why) {
-  Tell(parent, ToQt(Pattern(why)).replace("%s", text));
+void TellNotStorable(QWidget* parent, const QString& text) {
+  Tell(parent, NotStorable(text, text::kNotStorable));
 }
 
-StorableText::StorableText(QLineEdit& field, std::function<void(const QString&)> tell)
+StorableText::StorableText(QLineEdit& field, std::function<void(const QString&)> tell, TextId why)
     : QValidator(&field) {
-  connect(&field, &QLineEdit::inputRejected, this, [this, tell = std::move(tell)] {
+  if (!tell) tell = [&field](const QString& message) { Tell(&field, message); };
+  telling_.setSingleShot(true);
+  connect(&telling_, &QTimer::timeout, this,
+          [this, tell = std::move(tell)] { tell(std::exchange(message_, {})); });
+  connect(&field, &QLineEdit::inputRejected, this, [this, &field, why] {
     const QString text = std::exchange(refused_, {});
-    if (!text.isEmpty()) {
-      QTimer::singleShot(0, this, [tell, text] { tell(text); });
-    } else if (on_too_long) {
-      on_too_long();
-    }
+    if (text.isEmpty() && on_too_long) return on_too_long();
+    message_ =
+        text.isEmpty() ? QtText(text::kLineIsFull, field.maxLength()) : NotStorable(text, why);
+    telling_.start(0);
   });
 }
 
@@ -55,8 +61,7 @@ QValidator::State StorableText::validate(QString& text, int&) const {
 
 void KeepTextStorable(QLineEdit& field) {
   if (field.validator() != nullptr) return;
-  field.setValidator(
-      new StorableText(field, [&field](const QString& text) { TellNotStorable(&field, text); }));
+  field.setValidator(new StorableText(field));
 }
 
 }  // namespace gui

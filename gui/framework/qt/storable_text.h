@@ -2,6 +2,7 @@
 // as a whole, and the person is told: kept, each of these letters would be a question mark.
 #pragma once
 
+#include <QTimer>
 #include <QValidator>
 #include <functional>
 
@@ -15,20 +16,24 @@ namespace gui {
 bool IsStorable(const QString& text);
 // "Lodz" for "Łódź", but a text with a letter that has no plain one stays as it is.
 void TakePlainLetters(QString& text);
-void TellNotStorable(QWidget* parent, const QString& text, TextId why = text::kNotStorable);
+void TellNotStorable(QWidget* parent, const QString& text);
 
 class StorableText : public QValidator {
  public:
-  // `tell` gets a text that was refused, once the field has done with its key.
-  StorableText(QLineEdit& field, std::function<void(const QString& text)> tell);
+  // What was refused, or left out for want of room, is told once the field has done with its keys.
+  // `tell` takes the place of an ordinary message, and `why` that of its text for other letters.
+  explicit StorableText(QLineEdit& field, std::function<void(const QString& message)> tell = {},
+                        TextId why = text::kNotStorable);
 
   State validate(QString& text, int& caret) const override;
 
-  // The field has no room for all of what was typed or pasted.
+  // Tells of the want of room in place of the message.
   std::function<void()> on_too_long;
 
  private:
   mutable QString refused_;
+  QString message_;
+  QTimer telling_;
 };
 
 // For a field without a validator of its own.
