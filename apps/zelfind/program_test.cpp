@@ -79,8 +79,7 @@ TEST_F(Program, FindsAnAddressKeyByKeyAndStepsBack) {
     person.Press("Ctrl+N");
 
     FindHighStreet(person);
-    person.Press("Alt+Y");
-    EXPECT_EQ(person.Address(), kHighStreet) << "a key that is in no menu writes nothing";
+    EXPECT_EQ(person.Address(), kHighStreet);
     EXPECT_EQ(person.Button(), "&Accept");
 
     person.Press("Ctrl+Z");

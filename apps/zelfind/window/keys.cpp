@@ -137,10 +137,6 @@ bool CZimDlg::TakeKey(QWidget* receiver, QKeyEvent* key) {
     if (!key->isAutoRepeat()) OnEnter();
     return true;
   }
-  // Qt's fields write the letter of a menu key that no menu has, here into the address.
-  const bool names_no_menu =
-      key->modifiers() == Qt::AltModifier && !key->text().isEmpty() && key->text()[0].isPrint();
-  if (names_no_menu) return true;
   if (!IsPickListKey(*key)) return false;
   pick_list_->ForwardKey(key);
   return true;

@@ -98,6 +98,21 @@ class HeldKeys : public QObject {
   Stroke last_release_;
 };
 
+// Qt's fields write the letter of a menu key that no menu has. A field that records keys takes no
+// input methods, and gets them all.
+class MenuLetters : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress) return false;
+    const auto* field = qobject_cast<QWidget*>(receiver);
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    return field != nullptr && field->testAttribute(Qt::WA_InputMethodEnabled) &&
+           key.modifiers() == Qt::AltModifier && !key.text().isEmpty() && key.text()[0].isPrint();
+  }
+};
+
 // When selected text is drawn out of its box quickly, Qt begins one drag after another, and nothing
 // else can be done. So a press ends the selection, and there is nothing to drag.
 class TextDrags : public QObject {
@@ -131,6 +146,7 @@ void FixEvents(QApplication& application) {
   application.installEventFilter(new ContextMenuKey(&application));
   application.installEventFilter(new TextDrags(&application));
   application.installEventFilter(new HeldKeys(&application));
+  application.installEventFilter(new MenuLetters(&application));
 }
 
 }  // namespace gui

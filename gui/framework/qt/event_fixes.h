@@ -1,5 +1,5 @@
 // Some events Qt handles otherwise than people expect, in every window: clicks on a blocked window,
-// held keys, drags of text.
+// held keys, letters of menus, drags of text.
 #pragma once
 
 class QApplication;

@@ -248,6 +248,16 @@ TEST(HeldKeys, ArePressedOnce) {
   EXPECT_EQ(window.presses, "prrp");
 }
 
+TEST(MenuLetters, AreNotWrittenIntoAField) {
+  const TestUser user;
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  const std::shared_ptr<void> qt = StartQt("test");
+  QLineEdit field;
+  QTest::keyClick(&field, Qt::Key_Y, Qt::AltModifier);
+  QTest::keyClick(&field, Qt::Key_Z);
+  EXPECT_EQ(field.text(), "z");
+}
+
 TEST(TextBox, NothingIsDraggedOutOfIt) {
   const TestUser user;
   setenv("QT_QPA_PLATFORM", "offscreen", 1);
