@@ -279,6 +279,9 @@ TEST_F(SetupProgram, KeywordsAreEditedBesideWhatThePageHolds) {
       EXPECT_EQ(look_up("Own"), "< not found >");
       set("one\n\nthree");
       EXPECT_EQ(look_up("Comment"), "Typed");
+      gui::FindControl<QLineEdit>(&dialog, KeyEd::kKeywordId)->setFocus();
+      Administrator::Press("Tab");
+      EXPECT_EQ(gui::ControlId(dialog.focusWidget()), KeyEd::kNewValueId);
       set("Set");
       look_up("PasteLine");
       gui::FindControl<QPushButton>(&dialog, KeyEd::kDeleteId)->click();

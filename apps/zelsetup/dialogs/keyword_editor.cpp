@@ -52,6 +52,8 @@ KeyEd::KeyEd(CCfgConfiguration& model, const KXLayout* layout, QWidget* parent)
   gui::SetControlId(heading, kHeadingId);
   heading->setFont(gui::Scaled(font(), 1, true));
   current_value_->setReadOnly(true);
+  // Tab leads from the keyword to the value that can be typed.
+  current_value_->setFocusPolicy(Qt::ClickFocus);
   current_value_->viewport()->setBackgroundRole(QPalette::Window);
 
   auto* info_area = new KXCInfoArea(this, help::kKeywordEditor);
