@@ -256,6 +256,50 @@ TEST_F(Program, AnotherEngineBringsBackTheTextOfTheLastSearchUntilTheNextLetter)
   });
 }
 
+TEST_F(Program, AnAddressThatWasChangedIsNotLeftUnasked) {
+  Session(TestInstallation(), [this](Operator& person) {
+    const std::vector<const char*> other_engine = {"Ctrl+S"},
+                                   other_data = {"Ctrl+Shift+F", "Ctrl+Shift+R"};
+    for (const auto& way : {other_engine, other_data}) {
+      person.Press("Ctrl+T");
+      person.Press("Ctrl+N");
+      FindHighStreet(person);
+      person.Press("Shift+End");
+      person.Type("Rose Cottage");
+      const std::string changed = person.Address(), title = person.Title();
+      EXPECT_EQ(changed, "Rose Cottage|Anytown|AB1 2CD");
+
+      answers_.Will(gui::Answer::kNo);
+      for (const char* key : way) person.Press(key);
+      EXPECT_EQ(person.Address(), changed);
+      EXPECT_EQ(person.Title(), title);
+      answers_.Will(gui::Answer::kYes);
+      for (const char* key : way) person.Press(key);
+      EXPECT_EQ(person.Address(), "");
+      EXPECT_EQ(person.SearchText(), "AB1 2CD");
+    }
+    EXPECT_EQ(answers_.asked.size(), 4);
+  });
+}
+
+TEST_F(Program, ALetterThatIsTypedOnDoesNotGiveUpAChangedAddress) {
+  Session(TestInstallation(), [](Operator& person) {
+    FindHighStreet(person);
+    person.Type("Flat 3, ");
+    const std::string changed = person.Address();
+    gui::SetRespondent(nullptr);
+    QTimer::singleShot(0, &person.window, [] {
+      ASSERT_TRUE(Operator::Await([] { return QApplication::activeModalWidget() != nullptr; }));
+      QTest::keyClicks(QApplication::activeModalWidget()->focusWidget(), "york");
+      QTest::qWait(2 * zelfind::kTimeToLook);
+      ASSERT_NE(QApplication::activeModalWidget(), nullptr) << "the letters have answered";
+      QTest::keyClick(QApplication::activeModalWidget()->focusWidget(), Qt::Key_Return);
+    });
+    person.Press("Ctrl+S");
+    EXPECT_EQ(person.Address(), changed);
+  });
+}
+
 TEST_F(Program, LettersThatNoAddressHasAreNotSearchedFor) {
   Session(TestInstallation(), [this](Operator& person) {
     QApplication::clipboard()->setText("Αθήνα");

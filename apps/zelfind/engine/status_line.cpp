@@ -48,7 +48,11 @@ StatusLine StatusLineOf(const CUnivState& state) {
   if (state.status_flags & kStatusNotVerified) return AsWarning(text::kSayNotVerified);
   if (search & KX_STATE_TIMED_OUT) return AsInformation(text::kSayTimedOut);
   if (search & KX_STATE_CANCELLED) return AsInformation(text::kSayCancelled);
-  if (state.HasFinalAddress()) return OfDeliveryPoint(result);
+  if (state.HasFinalAddress()) {
+    const StatusLine line = OfDeliveryPoint(result);
+    const bool lacks_edits = state.edits == CUnivState::Edits::kInOtherLayout;
+    return line.text.empty() && lacks_edits ? AsInformation(text::kSayEditsInOtherLayout) : line;
+  }
   if (StoppedAtLimit(state)) return AsInformation(text::kSayTooManyMatches);
   if (search & KX_STATE_CONTINUE_TYPING) return AsInformation(text::kSayContinueTyping);
   const bool has_list = (search & KX_STATE_REFINING) != 0 && !HasOnlyANote(state);

@@ -279,6 +279,9 @@ void CUnivCore::ReadAddress() {
   }
   editor_.ExportLines(state_.final_address, state_.result_flags);
   state_.layout = editor_.Layout();
+  state_.edits = editor_.LinesChanged() ? CUnivState::Edits::kShown
+                 : edited_in_.empty()   ? CUnivState::Edits::kNone
+                                        : CUnivState::Edits::kInOtherLayout;
   state_.status_flags &= ~kStatusEdited;
   if (editor_.WordsChanged()) state_.status_flags |= kStatusEdited;
 }

@@ -111,6 +111,7 @@ TEST_F(BridgeThreads, FindsEditsAndUndoesAnAddress) {
   const std::string layout = Now().layout.name;
   bridge.SetLayout("One line");
   EXPECT_EQ(Address(), "12 High Street, Anytown, AB1 2CD");
+  EXPECT_THAT(Now().status_text, HasSubstr("in the other layout"));
   bridge.SetLayout(layout);
   EXPECT_THAT(Address(), HasSubstr("14 High")) << "edits come back with their layout";
   bridge.SetLayout("No such layout");
@@ -384,6 +385,14 @@ TEST(StatusLine, CallsNoSearchCancelledThatOnlyWaitsForTheNextLetter) {
   state.search_flags = KX_STATE_REFINING;
   state.pick_list = {{.text = "No matches", .flags = KX_RESULT_WARNING}};
   EXPECT_EQ(zelfind::StatusLineOf(state).text, "Enter search");
+}
+
+TEST(StatusLine, WarnsOfADeliveryPointBeforeItSpeaksOfChangesElsewhere) {
+  CUnivState state;
+  state.status_flags = kStatusFinalAddress;
+  state.edits = CUnivState::Edits::kInOtherLayout;
+  state.result_flags = KX_FORMAT_DPV_CHECKED;
+  EXPECT_EQ(zelfind::StatusLineOf(state).text, "WARNING - DPV not validated");
 }
 
 struct DataWithoutWordIndex {

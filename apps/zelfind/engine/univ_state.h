@@ -140,6 +140,8 @@ struct CUnivState {
   XLayoutInfo layout;
   uint32_t result_flags = 0;
   std::vector<XFinalAddressLine> final_address;
+  // What the person has written into the address belongs to its layout.
+  enum class Edits { kNone, kShown, kInOtherLayout } edits = Edits::kNone;
   std::vector<XFullAddenzaLine> addenza_lines;
   std::vector<XRawElement> raw_elements;
 };

@@ -46,6 +46,7 @@ void CUnivCore::ForgetFinalAddress() {
   edited_in_.clear();
   state_.status_flags = state_.result_flags = 0;
   state_.final_address.clear();
+  state_.edits = CUnivState::Edits::kNone;
   state_.addenza_lines.clear();
   state_.raw_elements.clear();
 }

@@ -49,7 +49,8 @@ bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
     QKeyEvent key(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, letters);
     return !letters.isEmpty() && eventFilter(receiver, &key);
   }
-  if (manager_.IsReconnecting() || visit_.is_refused) return HoldBack(receiver, event);
+  if (manager_.IsReconnecting() || visit_.is_refused || is_asking_)
+    return HoldBack(receiver, event);
   const QEvent::Type type = event->type();
   const bool is_key = type == QEvent::KeyPress || type == QEvent::KeyRelease;
   if (type == QEvent::MouseButtonPress &&
@@ -90,8 +91,8 @@ bool CZimDlg::TakeForOtherProgram(QObject* receiver, QEvent* event) {
 }
 
 // While the connection is made anew the window can be moved and closed, and what is typed waits for
-// it, also what a question about the connection gets. A message about a layout that is refused
-// comes up like such a question.
+// it, also what a question about the connection gets. A message about a layout that is refused, and
+// the question whether to leave an address, come up like such a question.
 bool CZimDlg::HoldBack(QObject* receiver, QEvent* event) {
   auto* control = qobject_cast<QWidget*>(receiver);
   if (control == nullptr) return false;

@@ -3,6 +3,7 @@
 
 #include <QApplication>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QVBoxLayout>
 
 #include "apps/zelfind/commands.h"
@@ -17,11 +18,13 @@
 #include "gui/framework/base/app_common.h"
 #include "gui/framework/base/error_log.h"
 #include "gui/framework/base/exception.h"
+#include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace {
 
@@ -370,19 +373,37 @@ void CZimDlg::CancelSearch() {
   }
 }
 
+bool CZimDlg::MayLeaveAddress() {
+  // The last letters may still be on their way to the engine.
+  const bool has_edits =
+      shows_address_ && WaitForEngine() && bridge_.State().edits != CUnivState::Edits::kNone;
+  if (!has_edits) return true;
+  const QScopedValueRollback asking(is_asking_, true);
+  const gui::Answer answer = gui::Ask(this, {.text = gui::QtText(text::kAskLeavingEdits),
+                                             .answers = {gui::Answer::kYes, gui::Answer::kNo},
+                                             .preferred = 1});
+  if (answer == gui::Answer::kYes) return true;
+  // Menus and boxes show what was chosen.
+  RequestQuietly([this] { bridge_.Refresh(); });
+  return false;
+}
+
 void CZimDlg::SelectEngine(int engine) {
   // The engine would answer with the text that it has, which is not yet the one typed.
   if (engine == bridge_.State().engine && !busy_) return;
+  if (!MayLeaveAddress()) return;
   BeginBusy(Indicator::kNever);
   visit_.typed = false;
   Request(gui::Text(text::kFailedToChangeEngine),
           [&] { bridge_.ChangeDatabase({}, engine, search_->GetSearchText()); });
 }
 
-bool CZimDlg::ChangeDatabase(const std::string& code) {
+void CZimDlg::ChangeDatabase(const std::string& code) {
+  const bool has_data = kernel::EqualNoCase(code, manager_.CurrentDataSet().code);
+  if (!has_data && !MayLeaveAddress()) return;
   BeginBusy(Indicator::kNever);
-  return Request(gui::Text(text::kFailedToSwitchCountry, code),
-                 [&] { bridge_.ChangeDatabase(code, 0, search_->GetSearchText()); });
+  Request(gui::Text(text::kFailedToSwitchCountry, code),
+          [&] { bridge_.ChangeDatabase(code, 0, search_->GetSearchText()); });
 }
 
 void CZimDlg::RefreshPartialAddress() {

@@ -102,8 +102,11 @@ class CZimDlg : public QMainWindow {
   void NewSearch();
   void BeginAnew();
   void CancelSearch();
+  // Other data and other ways to search begin anew. False when the operator would rather keep what
+  // was written into the address on show.
+  bool MayLeaveAddress();
   void SelectEngine(int engine);
-  bool ChangeDatabase(const std::string& code);
+  void ChangeDatabase(const std::string& code);
   void RefreshPartialAddress();
   void BeginBusy(Indicator indicator);
   void ShowBusyIndicator();
@@ -218,6 +221,7 @@ class CZimDlg : public QMainWindow {
   std::string status_text_;
   int severity_ = 0;
   bool list_refreshing_ = false;
+  bool is_asking_ = false;  // whether to leave an address, which letters typed on do not answer
 
   // Where the window is in its work with others:
   Choices before_request_;       // what the last visit found
