@@ -72,6 +72,23 @@ DDFElementCode ElementOf(const LL2RangeItem& item) {
   return {item.wObjType, item.wLevelNum, static_cast<uint16_t>(item.wTagNumber + tag)};
 }
 
+bool LiesWithinHouse(std::string_view number, std::string_view house) {
+  constexpr size_t kMostDigits = 9;
+  const size_t mark = house.find_first_of("-/");
+  if (mark == house.npos) return false;
+  uint32_t numbers[3] = {};  // the first of the house, the one asked for, the last
+  const std::string_view texts[] = {house.substr(0, mark), number, house.substr(mark + 1)};
+  for (size_t i = 0; i < std::size(texts); ++i) {
+    const bool is_number = !texts[i].empty() && texts[i].size() <= kMostDigits &&
+                           std::ranges::all_of(texts[i], kernel::IsDigit);
+    if (!is_number) return false;
+    std::from_chars(texts[i].data(), texts[i].data() + texts[i].size(), numbers[i]);
+  }
+  const auto [first, asked, last] = numbers;
+  const bool has_one_side = (last - first) % 2 == 0;
+  return first < asked && asked < last && (!has_one_side || (asked - first) % 2 == 0);
+}
+
 uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number) {
   if (number < item.dwNum || (number - item.dwNum) % Step(item) != 0) return kNoMember;
   uint32_t member = (number - item.dwNum) / Step(item);

@@ -44,6 +44,9 @@ auto* RunOf(Data& data, const DDFElementCode& code) {
   return found;
 }
 
+// Whether somebody with that number lives in the house "20-24": 22 does, and 23 across the street.
+bool LiesWithinHouse(std::string_view number, std::string_view house);
+
 // The member that a number means; kNoMember when the run leaves it out.
 uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number);
 // Whether members other than that number begin with its digits, as 20 and 200 do with "2".

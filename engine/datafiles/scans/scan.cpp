@@ -129,7 +129,6 @@ KXStatus Scan::Run() {
 // --- What fits a node.
 
 uint32_t Scan::WordsOfText(const DDFElementCode& code, std::string_view text) const {
-  if (!text_.MayFit(text)) return 0;
   MatchItems items(memory_.found);
   text_.MatchElement(code, text, items);
   return text_.WordsOf(items.All());

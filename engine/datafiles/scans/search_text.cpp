@@ -15,6 +15,7 @@ namespace datafiles {
 namespace {
 
 constexpr std::string_view kPoBoxWord = "POBOX";
+constexpr DDFElementCode kHouse = {kPremise, 0, 0};
 
 // What the quick look at a text makes of a byte: a small number for a letter or digit, else one of
 // these.
@@ -364,10 +365,21 @@ LL2MatchItem SearchText::MakeItem(const DDFElementCode& code, Run run) const {
   return item;
 }
 
+// The 22 that was typed for the house 20-24.
+void SearchText::MatchNumbersWithin(std::string_view house, MatchItems& items) const {
+  if (house.find_first_of("-/") == house.npos || !Admits(kHouse)) return;
+  for (size_t word = 0; word < word_count_; ++word) {
+    if (!words_[word].number || !LiesWithinHouse(words_[word].text, FirstName(house))) continue;
+    constexpr uint32_t kFit = kMatchWords | kMatchNumber | kMatchNumberOnly | kMatchPart;
+    items.Add(MakeItem(kHouse, {word, 1, kFit, 0}));
+  }
+}
+
 // Every stretch of the text that fits is offered: in "London Road, London" the town must find the
 // word that the street leaves.
 void SearchText::MatchElement(const DDFElementCode& code, std::string_view text,
                               MatchItems& items) const {
+  if (code == kHouse) MatchNumbersWithin(text, items);
   if (!MayFit(text) || !Admits(code)) return;
   Run room[kMaxWords];
   std::span<Run> runs(room, word_count_);

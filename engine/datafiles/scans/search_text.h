@@ -99,6 +99,7 @@ class SearchText {
   bool AddTemplateWords(const LL2RangeItem& item, std::string_view glued, Run& run) const;
   bool HasFractionBehind(const LL2Range& range, const LL2RangeItem& item, uint32_t member,
                          size_t word) const;
+  void MatchNumbersWithin(std::string_view house, MatchItems& items) const;
   void MatchRange(const LL2Range& range, uint32_t only_member, MatchItems& items) const;
   LL2MatchItem MakeItem(const DDFElementCode& code, Run run) const;
 

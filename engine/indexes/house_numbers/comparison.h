@@ -18,6 +18,7 @@ enum class Verdict : uint8_t {
   kSilent,   // the address has nothing of that kind
   kAnother,  // it says something else: 14 for 12, and 12 or 12B for "12A"
   kPart,     // 5 for "5-7"
+  kAround,   // 4-8 for "6", where no house is called 6
   kMore,     // 12A for "12", and 12 while "1" is being typed
   kWhole
 };
@@ -32,7 +33,7 @@ struct Answer {
   // floor.
   bool shares_element = false;
 
-  bool IsThere() const { return verdict >= Verdict::kMore; }
+  bool IsThere() const { return verdict >= Verdict::kAround; }
 };
 
 // What was typed, as it is compared with addresses. The texts and numbers have to outlive it.

@@ -13,7 +13,7 @@ namespace {
 
 // What the address says to each number of the text: "whole another".
 std::string Answers(const char* data_set, const std::string& typed, const LL2Data& address) {
-  constexpr const char* kNames[] = {"silent", "another", "part", "more", "whole"};
+  constexpr const char* kNames[] = {"silent", "another", "part", "around", "more", "whole"};
   const TypedNumbers numbers(HabitsOf(data_set), typed);
   std::string answers;
   for (const Number& number : numbers.All()) {
@@ -35,6 +35,8 @@ constexpr struct {
     {"GBR", "1 ", "P11:12; S11:High^Street", "another"},
     {"GBR", "5-7 high st", "P11:5-7", "whole"},
     {"GBR", "7 high st", "P11:5-7", "more"},
+    {"GBR", "6 high st", "P11:4-8", "around"},
+    {"GBR", "5 high st", "P11:4-8", "another"},
     {"GBR", "5-7 high st", "P11:5", "part"},
     {"GBR", "5-7 high st", "P11:5A", "another"},
     {"NLD", "Plein 6 ", "P11:2^6", "another"},

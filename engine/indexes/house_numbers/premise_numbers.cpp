@@ -50,16 +50,20 @@ Verdict CompareRuns(const Question& asked, Runs data) {
   return theirs.empty() ? Verdict::kWhole : Verdict::kMore;
 }
 
-Verdict CompareHouse(const Question& asked, Runs data) {
+// `house` is the text with the first of the runs.
+Verdict CompareHouse(const Question& asked, std::string_view house, Runs data) {
   const Verdict verdict = CompareRuns(asked, data);
-  // The 7 of "5-7" in the data is that house's number too, but not the 6 of a Dutch 2-6.
+  // The 7 of "5-7" in the data is that house's number too, as the 6 is of "4-8", but not that of a
+  // Dutch 2-6.
   if (verdict >= Verdict::kPart || asked.line.habits->hyphen == Hyphen::kAddition) {
     return verdict;
   }
   while (!data.Next().empty()) {
     if (CompareRuns(asked, data) >= Verdict::kMore) return Verdict::kMore;
   }
-  return verdict;
+  const bool is_bare = asked.typed.addition.empty() && asked.typed.last.empty();
+  const bool is_around = is_bare && datafiles::LiesWithinHouse(asked.typed.value, house);
+  return is_around ? Verdict::kAround : verdict;
 }
 
 // "Suite 2" is neither on Level 2 nor the 2nd Floor nor Lot 2, but "fl" may begin "Flat". And Rose
@@ -219,7 +223,8 @@ Answer AnswerOfRuns(const Question& asked, Wants wants) {
 
 Verdict Compare(const Habits& habits, const Number& typed, std::string_view house) {
   const auto& no_address = kernel::OfProcess<const LL2Data>();
-  return CompareHouse({{habits, {&typed, 1}, &typed}, typed, no_address}, Runs{FirstName(house)});
+  return CompareHouse({{habits, {&typed, 1}, &typed}, typed, no_address}, FirstName(house),
+                      Runs{FirstName(house)});
 }
 
 Answer OwnNumber(const Question& asked) {
@@ -230,9 +235,9 @@ Answer OwnNumber(const Question& asked) {
   }
   const LL2Tag* tag = own->FindTag(1);
   const std::string_view beside = tag != nullptr ? FirstName(tag->sTagData) : std::string_view();
-  const Runs runs{FirstName(number->sTagData),
-                  IsAddition(*asked.line.habits, beside) ? beside : std::string_view()};
-  return {CompareHouse(asked, runs), ItemOf(kOwnNumber, *own), true};
+  const std::string_view house = FirstName(number->sTagData);
+  const Runs runs{house, IsAddition(*asked.line.habits, beside) ? beside : std::string_view()};
+  return {CompareHouse(asked, house, runs), ItemOf(kOwnNumber, *own), true};
 }
 
 Answer Unit(const Question& asked) {

@@ -36,6 +36,11 @@ class FitSearch {
     for (const std::string& text : std::span(texts).subspan(1)) {
       if (best_.front().fit.uncovered > 0 || has_two_meanings) RETURN_IF_ERROR(ScanFor(item, text));
     }
+    // Whoever lives in number 22 doesn't live in 20-24 as well.
+    const auto is_around = [&](const Candidate& below) {
+      return leftovers_.IsAroundHouse(below.data);
+    };
+    if (best_.size() > 1 && !std::ranges::all_of(best_, is_around)) std::erase_if(best_, is_around);
     return 0;
   }
 

@@ -46,6 +46,10 @@ class Leftovers {
   bool HasHouse(const LL2Data& data) const {
     return AnswerOfHouse(numbers_.line, data).verdict >= house_numbers::Verdict::kPart;
   }
+  // Which the record has only among others: 22 in 20-24.
+  bool IsAroundHouse(const LL2Data& data) const {
+    return AnswerOfHouse(numbers_.line, data).verdict == house_numbers::Verdict::kAround;
+  }
   // And the record lies in another house.
   bool IsElsewhere(const LL2Data& data) const {
     return house_numbers::IsElsewhere(numbers_.line, data);

@@ -215,7 +215,9 @@ bool HasBothNumbers(const Scan& scan, const LL2Data& data) {
   std::string text = scan.text + ' ';  // the 14 is not still being typed
   text[text.find(' ')] = '/';
   const house_numbers::TypedNumbers numbers(*scan.search.instance.habits, text);
-  return MayStandAnywhere(scan.search) || house_numbers::MayName(numbers, data);
+  const bool is_around =
+      house_numbers::AnswerOfHouse(numbers, data).verdict == house_numbers::Verdict::kAround;
+  return MayStandAnywhere(scan.search) || (!is_around && house_numbers::MayName(numbers, data));
 }
 
 }  // namespace

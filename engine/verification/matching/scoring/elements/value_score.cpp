@@ -13,6 +13,7 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/range.h"
 #include "engine/verification/matching/core/text/given_names.h"
 #include "engine/verification/matching/core/text/text_tools.h"
 #include "engine/verification/matching/core/text/word_lists.h"
@@ -273,6 +274,11 @@ bool ValueScorer::SLGScoreValuePasses(std::string_view text) {
   }
   if (traits_.ScorePAFAbbreviations && may_be_abbreviated()) {
     taken |= RunPass(text, kDataAbbreviationPass);
+    std::string& house = work_.shortened;
+    if (SameElement(entry_.element, kHouseNumber) && BeginWithTypedNumber(text, house)) {
+      ReadValue(*instance_.tables.equivalences, house, work_);
+      taken |= RunPass(house, kDataAbbreviationPass);
+    }
   }
   if (traits_.ScoreInputAbbreviations && may_be_abbreviated()) {
     taken |= RunPass(text, kInputAbbreviationPass);
@@ -296,6 +302,19 @@ bool ValueScorer::SLGScoreValuePasses(std::string_view text) {
       taken |= score_name();
   }
   return taken;
+}
+
+// "22" fits the house 20-24 as it does 22-24.
+bool ValueScorer::BeginWithTypedNumber(std::string_view house, std::string& begun) const {
+  const size_t mark = house.find_first_of("-/");
+  if (mark == house.npos) return false;
+  for (const InputUnit& unit : token_.units.units) {
+    const std::string_view number = LeadingDigits(token_.text.substr(unit.characters.first));
+    if (!datafiles::LiesWithinHouse(number, house)) continue;
+    begun.assign(number).append(house.substr(mark));
+    return true;
+  }
+  return false;
 }
 
 bool ValueScorer::RunPass(std::string_view text, uint16_t pass) {

@@ -48,6 +48,7 @@ class ValueScorer {
   std::string_view WithoutArticle(std::string_view text) const;
   void SpellOut(std::string_view text, std::string& spelt) const;
   std::string_view Prepare(std::string_view text);
+  bool BeginWithTypedNumber(std::string_view house, std::string& begun) const;
   bool RunPass(std::string_view text, uint16_t pass);
   std::span<const ValueUnit> UnitsForPass(uint16_t pass, UnitRange window);
   bool SLGScoreValueSpan(const AlignmentTask& task);
