@@ -51,15 +51,6 @@ std::string_view MarkOf(const Habits& habits, std::string_view word) {
 }
 bool IsNumber(std::string_view mark) { return kernel::IsDigit(kernel::CharAt(mark, 0)); }
 
-// Highway 6 is no misspelt "highway 7", nor Fifth Avenue a misspelt "6th avenue". But of a date one
-// number is enough: "8 mai 45" is Rue du 8 Mai 1945.
-bool HasOtherNumber(const Habits& habits, std::string_view typed, std::string_view name) {
-  const std::vector<size_t> own = house_numbers::NumbersOfName(habits, name);
-  if (own.empty()) return false;
-  const std::vector<size_t> numbers = house_numbers::NumbersOfName(habits, typed);
-  return !numbers.empty() && std::ranges::find_first_of(own, numbers) == own.end();
-}
-
 // "patricks" is in "Saint Patrick's Terrace", which some countries keep in one part.
 bool HoldsWithApostrophe(std::string_view part, std::string_view word) {
   return part.find('\'') != part.npos &&
@@ -258,8 +249,9 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
   const bool is_other_postcode = match.object == datafiles::kPostcode && !has_name;
   // That of "3 Mill Cottages" has been set aside as a house's.
   const bool is_house = match.object == datafiles::kPremise && match.level == 0;
-  const bool has_other_number = (is_house || match.object == datafiles::kStreet) &&
-                                HasOtherNumber(habits, is_house ? term : found.typed, found.text);
+  const bool has_other_number =
+      (is_house || match.object == datafiles::kStreet) &&
+      house_numbers::HasOtherNumber(habits, is_house ? term : found.typed, found.text);
   if (is_other_postcode || is_other_unit || is_other_code || has_other_number) return found.typed;
   // "Nortown" is hardly the Newtown by which some know Anytown, and nobody sees that name.
   const bool is_unlikely = match.object == datafiles::kPlace && found.number > 0 &&

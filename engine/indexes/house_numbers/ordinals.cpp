@@ -108,6 +108,57 @@ std::string WithRomanNumber(const Habits& habits, std::string_view text) {
   return {};
 }
 
+// The numbers of a name, however they are written: 5 for "5th Ave", "Fifth Avenue" and "George V".
+std::vector<size_t> NumbersOfName(const Habits& habits, std::string_view name) {
+  std::vector<size_t> numbers;
+  bool is_ruler = false;  // the word before
+  for (size_t at = 0; at < name.size();) {
+    const std::string_view rest = name.substr(at);
+    const std::string_view word = rest.substr(0, kernel::SkipWhile(rest, 0, kernel::IsAlnum));
+    NameNumber number = ReadNumber(habits, rest);
+    if (const size_t digits = DigitsAt(word); digits > 0) {
+      number = {static_cast<size_t>(kernel::ToLong(word.substr(0, digits))), word.size()};
+    }
+    for (size_t roman = 1; is_ruler && number.value == 0 && roman <= kMostInWords; ++roman) {
+      if (kernel::EqualNoCase(word, InRoman(roman))) number = {roman, word.size()};
+    }
+    if (number.value > 0) numbers.push_back(number.value);
+    is_ruler = habits.words.Has(WordKind::kRuler, word);
+    at += std::max({number.length, word.size(), size_t{1}});
+    while (at < name.size() && !kernel::IsAlnum(name[at])) ++at;
+  }
+  return numbers;
+}
+
+// The letter that stands beside the type of a street, as in "Avenue B" and "B Street", or 0.
+struct StreetLetter {
+  char letter = 0;
+  bool follows_type = false;
+  size_t words = 0;  // of the text
+};
+StreetLetter FindLetter(const Habits& habits, std::string_view text) {
+  StreetLetter found;
+  std::string_view before;
+  const auto is_letter = [](std::string_view word) {
+    return word.size() == 1 && IsAnyLetter(word[0]);
+  };
+  const auto is_type = [&](std::string_view word) {
+    return habits.words.Has(WordKind::kType, word);
+  };
+  for (size_t at = 0; at < text.size(); ++at) {
+    const size_t end = kernel::SkipWhile(text, at, kernel::IsAlnum);
+    if (end == at) continue;
+    const std::string_view word = text.substr(at, end - at);
+    const bool follows_type = is_letter(word) && is_type(before);
+    if (found.letter == 0 && (follows_type || (is_letter(before) && is_type(word))))
+      found = {kernel::FoldUpper((follows_type ? word : before)[0]), follows_type, found.words};
+    ++found.words;
+    before = word;
+    at = end;
+  }
+  return found;
+}
+
 }  // namespace
 
 std::string WithOrdinalEnding(std::string_view text) {
@@ -200,25 +251,20 @@ std::vector<std::string> WithOrdinalCompleted(std::string_view text) {
   return completed;
 }
 
-std::vector<size_t> NumbersOfName(const Habits& habits, std::string_view name) {
-  std::vector<size_t> numbers;
-  bool is_ruler = false;  // the word before
-  for (size_t at = 0; at < name.size();) {
-    const std::string_view rest = name.substr(at);
-    const std::string_view word = rest.substr(0, kernel::SkipWhile(rest, 0, kernel::IsAlnum));
-    NameNumber number = ReadNumber(habits, rest);
-    if (const size_t digits = DigitsAt(word); digits > 0) {
-      number = {static_cast<size_t>(kernel::ToLong(word.substr(0, digits))), word.size()};
-    }
-    for (size_t roman = 1; is_ruler && number.value == 0 && roman <= kMostInWords; ++roman) {
-      if (kernel::EqualNoCase(word, InRoman(roman))) number = {roman, word.size()};
-    }
-    if (number.value > 0) numbers.push_back(number.value);
-    is_ruler = habits.words.Has(WordKind::kRuler, word);
-    at += std::max({number.length, word.size(), size_t{1}});
-    while (at < name.size() && !kernel::IsAlnum(name[at])) ++at;
+bool HasOtherNumber(const Habits& habits, std::string_view typed, std::string_view name) {
+  if (const StreetLetter own = FindLetter(habits, name); own.letter != 0 && own.words == 2) {
+    const StreetLetter other = FindLetter(habits, typed);
+    return other.letter != 0 && other.follows_type == own.follows_type &&
+           other.letter != own.letter;
   }
-  return numbers;
+  const std::vector<size_t> own = NumbersOfName(habits, name);
+  if (own.empty()) return false;
+  const std::vector<size_t> numbers = NumbersOfName(habits, typed);
+  if (numbers.empty()) return false;
+  // Of a date one is enough: "8 mai 45" is Rue du 8 Mai 1945, and so is "mai 1945", but not "9 mai
+  // 1945".
+  return std::ranges::find_first_of(own, numbers) == own.end() ||
+         (numbers.size() >= own.size() && std::ranges::count(numbers, own.front()) == 0);
 }
 
 }  // namespace house_numbers

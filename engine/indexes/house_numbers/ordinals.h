@@ -24,7 +24,8 @@ std::string WithOrdinalEnding(std::string_view text);
 // "w 42 st" for "w 42nd st". Empty for a text without an ordinal.
 std::string WithoutOrdinalEnding(std::string_view text);
 
-// The numbers of a name, however they are written: 5 for "5th Ave", "Fifth Avenue" and "George V".
-std::vector<size_t> NumbersOfName(const Habits& habits, std::string_view name);
+// Whether a street of that name is called by another number or letter than was typed: Highway 6 is
+// no misspelt "highway 7", nor Fifth Avenue a "6th avenue", nor Avenue B an "avenue c".
+bool HasOtherNumber(const Habits& habits, std::string_view typed, std::string_view name);
 
 }  // namespace house_numbers

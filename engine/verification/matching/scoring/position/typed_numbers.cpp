@@ -5,7 +5,9 @@
 #include <optional>
 
 #include "engine/indexes/house_numbers/comparison.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/numbered_roads.h"
+#include "engine/verification/matching/core/data/record_queries.h"
 #include "engine/verification/matching/core/text/word_lists.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/elements/element_work.h"
@@ -259,6 +261,28 @@ bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView m
   });
 }
 
+// Platz des 17. Juni is not "Platz des 18. Juni 4". The 4 is the house's. But a postcode that only
+// a part of the street has says more.
+bool IsInOtherStreet(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const bool has_own_postcode = FindEntryOfObject(map, datafiles::kPostcode) != nullptr &&
+                                SLGGetLevelPosition(record, datafiles::kPostcode, 0) >
+                                    SLGGetLevelPosition(record, datafiles::kStreet, 0);
+  if (has_own_postcode) return false;
+  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+    if (street.element.object != datafiles::kStreet || street.score == kFullScore) return false;
+    std::string typed = instance.request.tokens[street.token].text;
+    for (const SLGMapEntry& entry : map) {
+      const bool is_premise =
+          entry.token == street.token && entry.element.object == datafiles::kPremise;
+      if (is_premise)
+        std::fill_n(typed.begin() + entry.characters.first, entry.characters.Length(), ' ');
+    }
+    return house_numbers::HasOtherNumber(
+        *instance.options.habits, typed,
+        datafiles::ElementName(record, {datafiles::kStreet, street.element.level}));
+  });
+}
+
 }  // namespace
 
 void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
@@ -404,7 +428,8 @@ bool IsAtOtherDoor(const SLGInstance& instance, const LL2Data& record) {
 
 bool IsOtherHouse(const SLGInstance& instance, const LL2Data& record, MapView map) {
   return TakesOtherNumberForHouse(instance, map) || TakesNamesakeOfFirm(instance, record, map) ||
-         TakesHouseForFlat(instance, record, map) || IsOnOtherRoad(instance, record, map);
+         TakesHouseForFlat(instance, record, map) || IsOnOtherRoad(instance, record, map) ||
+         IsInOtherStreet(instance, record, map);
 }
 
 }  // namespace matching
