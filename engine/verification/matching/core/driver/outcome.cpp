@@ -157,7 +157,10 @@ bool FitsOtherHouse(const SearchState& search) {
 bool FitsElsewhere(SLGInstance& instance) {
   const SearchState& search = instance.search;
   // As Suite 2 and Shop 2 for "2/16 High Street".
-  if (search.best.IsWhole() && !search.alternatives.empty()) return true;
+  const bool has_namesake =
+      search.fitting_unit.has_namesake &&
+      SLGGetLevelPosition(search.best.data, datafiles::kPremise, 0) == search.fitting_unit.house;
+  if (search.best.IsWhole() && (has_namesake || !search.alternatives.empty())) return true;
   return search.best.figures.name_score == 0 && (search.fits_elsewhere || FitsOtherHouse(search));
 }
 
