@@ -254,8 +254,8 @@ std::vector<std::string> WithOrdinalCompleted(std::string_view text) {
 bool HasOtherNumber(const Habits& habits, std::string_view typed, std::string_view name) {
   if (const StreetLetter own = FindLetter(habits, name); own.letter != 0 && own.words == 2) {
     const StreetLetter other = FindLetter(habits, typed);
-    return other.letter != 0 && other.follows_type == own.follows_type &&
-           other.letter != own.letter;
+    return other.letter != 0 ? other.follows_type == own.follows_type && other.letter != own.letter
+                             : !NumbersOfName(habits, typed).empty();
   }
   const std::vector<size_t> own = NumbersOfName(habits, name);
   if (own.empty()) return false;

@@ -310,7 +310,8 @@ bool ValueScorer::BeginWithTypedNumber(std::string_view house, std::string& begu
   if (mark == house.npos) return false;
   for (const InputUnit& unit : token_.units.units) {
     const std::string_view number = LeadingDigits(token_.text.substr(unit.characters.first));
-    if (!datafiles::LiesWithinHouse(number, house)) continue;
+    const bool is_whole = !IsAlnum(CharAt(token_.text, unit.characters.first + number.size()));
+    if (!is_whole || !datafiles::LiesWithinHouse(number, house)) continue;
     begun.assign(number).append(house.substr(mark));
     return true;
   }
