@@ -66,6 +66,9 @@ class TextCutter {
       words_.back().ends_road = ends_road;
       words_.back().leads_street = number != nullptr && number == house &&
                                    !habits_.number_follows_street && !habits_.type_leads;
+      words_.back().begins_unit = number != nullptr && number->IsWithinHouse() &&
+                                  !number->word.empty() &&
+                                  number->word.data() == text_.data() + start;
       start = kernel::SkipBlanks(text_, end);
     }
   }
@@ -101,6 +104,7 @@ class TextCutter {
     bool is_left_out = false;  // from names, as "de"
     bool is_place = false;
     bool leads_street = false;  // the number of the house
+    bool begins_unit = false;   // "apartment" with a number behind it
     bool ends_road = false;     // with its number, as the "Route 7" of "US Route 7"
   };
   // From one word to the end of the text.
@@ -276,13 +280,14 @@ class TextCutter {
   }
 
   // In "12 hihg street anytwn" too something new begins behind the type, and in "mrs king 12 hihg
-  // street" with the house.
+  // street" with the house. So it does with the unit of "200 oak apartment 5 anytown".
   void TakeUnknown(size_t start, size_t end, std::vector<CutText::Part>* parts) const {
     bool has_name = false;
     for (size_t word = start; word < end; ++word) {
       const bool begins_street =
           words_[word].leads_street && word + 1 < end && !words_[word + 1].is_number;
-      if (has_name && begins_street) {
+      const bool follows_street = words_[start].leads_street && words_[word].begins_unit;
+      if (has_name && (begins_street || follows_street)) {
         parts->push_back({Stretch(start, word)});
         start = word;
         has_name = false;
