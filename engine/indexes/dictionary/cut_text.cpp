@@ -286,8 +286,9 @@ class TextCutter {
     for (size_t word = start; word < end; ++word) {
       const bool begins_street =
           words_[word].leads_street && word + 1 < end && !words_[word + 1].is_number;
-      const bool follows_street = words_[start].leads_street && words_[word].begins_unit;
-      if (has_name && (begins_street || follows_street)) {
+      const bool ends_street =
+          word > start + 1 && words_[start].leads_street && words_[word].begins_unit;
+      if ((has_name && begins_street) || ends_street) {
         parts->push_back({Stretch(start, word)});
         start = word;
         has_name = false;
