@@ -83,6 +83,17 @@ size_t DifferenceOf(const Habits& habits, std::string_view part, std::string_vie
   return wrong <= most ? 1 + wrong : kOther;
 }
 
+// Oak House is no misspelt Elm House, though most letters agree.
+bool IsOtherBuilding(const Habits& habits, std::string_view typed, std::string_view name) {
+  const std::vector<std::string_view> words = kernel::Split(kernel::Trim(typed), ' '),
+                                      own = kernel::Split(name, ' ');
+  const auto may_be_it = [&](std::string_view part, std::string_view word) {
+    return DifferenceOf(habits, part, word) != kOther;
+  };
+  return words.size() > 1 && words.size() == own.size() &&
+         !std::ranges::equal(own, words, may_be_it);
+}
+
 // The words that were typed beside the parts of the name that was found.
 class NameComparison {
  public:
@@ -252,7 +263,10 @@ std::string_view BKGPassedOver(const Habits& habits, std::string_view term,
   const bool has_other_number =
       (is_house || match.object == datafiles::kStreet) &&
       house_numbers::HasOtherNumber(habits, is_house ? term : found.typed, found.text);
-  if (is_other_postcode || is_other_unit || is_other_code || has_other_number) return found.typed;
+  const bool is_other_building = is_house && found.tag != nullptr && found.tag->number > 0 &&
+                                 IsOtherBuilding(habits, found.typed, found.text);
+  if (is_other_postcode || is_other_unit || is_other_code || has_other_number || is_other_building)
+    return found.typed;
   // "Nortown" is hardly the Newtown by which some know Anytown, and nobody sees that name.
   const bool is_unlikely = match.object == datafiles::kPlace && found.number > 0 &&
                            match.differences > 1 && !std::ranges::is_permutation(typed, name);
