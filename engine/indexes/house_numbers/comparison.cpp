@@ -430,10 +430,13 @@ bool MayName(const TypedLine& line, const LL2Data& address) {
 
 bool IsNeighbour(const TypedLine& line, const LL2Data& address) {
   const Number* house = HouseOf(line, address);
-  if (house == nullptr || house->addition.empty()) return false;
-  const Number alone = Without(*house, &Number::addition);
-  return AnswerOf(line, *house, address).verdict == Verdict::kAnother &&
-         OwnNumber({line, alone, address}).IsThere();
+  if (house == nullptr || AnswerOf(line, *house, address).verdict != Verdict::kAnother)
+    return false;
+  if (house->addition.empty()) {
+    return line.habits->has_long_numbers &&
+           datafiles::ElementName(address, kOwnNumber).find('-') != std::string_view::npos;
+  }
+  return OwnNumber({line, Without(*house, &Number::addition), address}).IsThere();
 }
 
 }  // namespace house_numbers

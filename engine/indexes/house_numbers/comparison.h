@@ -66,7 +66,8 @@ bool IsElsewhere(const TypedLine& line, const LL2Data& address);
 
 // Whether the line may name the address: that has its house, and all its units and floors.
 bool MayName(const TypedLine& line, const LL2Data& address);
-// Whether the address is the next house: that of the number typed, but not of its letter.
+// Whether the address is the next house: that of the number typed, but not of its letter, or the
+// American 41-45 for "45".
 bool IsNeighbour(const TypedLine& line, const LL2Data& address);
 
 // For tests (left_out.h).

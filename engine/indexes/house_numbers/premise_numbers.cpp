@@ -54,10 +54,10 @@ Verdict CompareRuns(const Question& asked, Runs data) {
 Verdict CompareHouse(const Question& asked, std::string_view house, Runs data) {
   const Verdict verdict = CompareRuns(asked, data);
   // The 7 of "5-7" in the data is that house's number too, as the 6 is of "4-8", but not that of a
-  // Dutch 2-6.
-  if (verdict >= Verdict::kPart || asked.line.habits->hyphen == Hyphen::kAddition) {
-    return verdict;
-  }
+  // Dutch 2-6 or an American 41-45.
+  const Habits& habits = *asked.line.habits;
+  const bool is_one_number = habits.hyphen == Hyphen::kAddition || habits.has_long_numbers;
+  if (verdict >= Verdict::kPart || is_one_number) return verdict;
   while (!data.Next().empty()) {
     if (CompareRuns(asked, data) >= Verdict::kMore) return Verdict::kMore;
   }

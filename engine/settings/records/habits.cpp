@@ -56,6 +56,7 @@ void ReadShortInData(const Value& value, Habits& habits) {
 constexpr Key<Habits> kKeys[] = {
     {"ShortInData", ReadShortInData},
     {"Habits", ReadHabits},
+    {"HyphenIsInNumber", ReadFlag<&Habits::has_long_numbers>},
     {"PostcodeLetters", ReadText<&Habits::postcode_letters, 3>},
 };
 

@@ -34,6 +34,7 @@ struct Habits {
   std::string postcode_letters = {};    // the L of "L-9991"
 
   Hyphen hyphen = Hyphen::kRange;      // what "3-10" is most likely
+  bool has_long_numbers = false;       // the house 41-45 in Queens is neither 43 nor 45
   bool has_bis = false;                // "12B" is short for 12 bis, "12T" for 12 ter
   bool has_directions = false;         // the N of "12 N Main St" belongs to the street
   bool has_french_streets = false;     // "5e" is a word in "5e Avenue", otherwise the house
