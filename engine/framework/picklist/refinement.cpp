@@ -528,6 +528,8 @@ void RefineEntries(const ListContext& context, const UFPicklist& list, std::stri
   const bool has_letter_apart = std::ranges::any_of(
       numbers.All(), [](const house_numbers::Number& number) { return number.HasLetterApart(); });
   if (refined.entries.empty() && has_letter_apart) refine(false);
+  house_numbers::LeaveOutHousesAround(numbers, refined.entries,
+                                      [](const auto& held) { return held->ptData.get(); });
   DropRepeatedMembers(refined);
 }
 

@@ -4,6 +4,7 @@
 // allocates, as it runs for each address that a search looks at.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -69,6 +70,22 @@ bool MayName(const TypedLine& line, const LL2Data& address);
 // Whether the address is the next house: that of the number typed, but not of its letter, or the
 // American 41-45 for "45".
 bool IsNeighbour(const TypedLine& line, const LL2Data& address);
+
+// Whoever lives in number 22 doesn't live in 20-24 as well: leaves that out of a list that has
+// a 22. `address_of(item)` is null for what is no address. Returns how many were left out.
+template <typename Items, typename AddressOf>
+size_t LeaveOutHousesAround(TypedLine line, Items& items, AddressOf address_of) {
+  line.may_go_on = false;
+  const auto verdict_of = [&](const auto& item) {
+    const LL2Data* address = address_of(item);
+    return address != nullptr ? AnswerOfHouse(line, *address).verdict : Verdict::kSilent;
+  };
+  const auto is_around = [&](const auto& item) { return verdict_of(item) == Verdict::kAround; };
+  const auto has_house = [&](const auto& item) { return verdict_of(item) > Verdict::kAround; };
+  const bool has_both =
+      std::ranges::any_of(items, is_around) && std::ranges::any_of(items, has_house);
+  return has_both ? std::erase_if(items, is_around) : 0;
+}
 
 // For tests (left_out.h).
 std::vector<const void*> RowsOfComparison();

@@ -34,13 +34,12 @@ class FitSearch {
     // "14/a" is the house 14A or Flat A in 14, and "13/15" the house 13-15 or Unit 13 in 15.
     const bool has_two_meanings = texts.front().find('/') != std::string::npos;
     for (const std::string& text : std::span(texts).subspan(1)) {
-      if (best_.front().fit.uncovered > 0 || has_two_meanings) RETURN_IF_ERROR(ScanFor(item, text));
+      const bool may_be_other = best_.front().fit.uncovered > 0 || has_two_meanings ||
+                                leftovers_.IsAroundHouse(best_.front().data);
+      if (may_be_other) RETURN_IF_ERROR(ScanFor(item, text));
     }
-    // Whoever lives in number 22 doesn't live in 20-24 as well.
-    const auto is_around = [&](const Candidate& below) {
-      return leftovers_.IsAroundHouse(below.data);
-    };
-    if (best_.size() > 1 && !std::ranges::all_of(best_, is_around)) std::erase_if(best_, is_around);
+    house_numbers::LeaveOutHousesAround(leftovers_.Line(), best_,
+                                        [](const Candidate& found) { return &found.data; });
     return 0;
   }
 

@@ -40,6 +40,7 @@ class Leftovers {
   // What the numbers of a whole term count, once something was taken.
   const house_numbers::TypedNumbers& NumbersOf(size_t term) const { return numbers_.Of(term); }
 
+  const house_numbers::TypedLine& Line() const { return numbers_.line; }
   // Whether the line has a house's number.
   bool NamesHouse() const { return numbers_.House() != nullptr; }
   // Which the record has, or a part of it.

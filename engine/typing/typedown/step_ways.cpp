@@ -244,7 +244,11 @@ class StepSearch {
 
 // Number 3, for the "hauptstr 3 b" that may have become a place. True when there were any.
 bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
-  const auto left_out = std::erase_if(reply.entries, IsNeighbourOf(task));
+  const auto left_out =
+      std::erase_if(reply.entries, IsNeighbourOf(task)) +
+      house_numbers::LeaveOutHousesAround(
+          house_numbers::TypedNumbers(*task.instance.habits, task.request.text), reply.entries,
+          [](const PickEntry& entry) { return entry.data ? &*entry.data : nullptr; });
   reply.total -= static_cast<uint32_t>(left_out);
   return left_out > 0;
 }

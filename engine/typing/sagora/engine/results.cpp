@@ -88,16 +88,6 @@ void LowerOtherNumbers(const Search& search, std::span<TQEMatch> results) {
   }
 }
 
-// Whoever lives in number 22 doesn't live in 20-24 as well.
-void DropHousesAround(const Search& search, std::vector<TQEMatch>& results) {
-  const house_numbers::TypedNumbers line(*search.instance.habits, search.request.line);
-  const auto is_around = [&](const TQEMatch& result) {
-    return AnswerOfHouse(line, result.data).verdict == house_numbers::Verdict::kAround;
-  };
-  if (line.House() == nullptr || std::ranges::all_of(results, is_around)) return;
-  std::erase_if(results, is_around);
-}
-
 // The members of a run share its position but are different addresses.
 auto PlaceOf(const TQEMatch& match) {
   const LL2Range* range = LL2GetRangeOfData(match.data);
@@ -279,7 +269,9 @@ void TQEFinishResults(Search& search) {
   LowerOtherStreets(search, results);
   for (TQEMatch& result : results) TQEAddUnmatchedTerms(search, result);
   LowerPartsWithoutHouse(search, results);
-  DropHousesAround(search, results);
+  house_numbers::LeaveOutHousesAround(
+      house_numbers::TypedNumbers(*search.instance.habits, search.request.line), results,
+      [](const TQEMatch& result) { return &result.data; });
   LowerOtherNumbers(search, results);
   std::ranges::stable_sort(results, RanksBefore);
   auto leaves_name = [&](const TQEMatch& result) {

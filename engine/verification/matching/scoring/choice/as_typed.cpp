@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/datafiles/records/range.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/verification/matching/core/data/element_search.h"
 #include "engine/verification/matching/core/data/map_queries.h"
@@ -288,6 +289,18 @@ bool IsRightBesideRefused(const SLGInstance&, const Contender& winner, const Con
          NoWorseIn(own, other, kStreetClass, kPlaceClass);
 }
 
+// 13 is a number of the house 13-15, and only lies within 1-15.
+bool HasNumberItself(const SLGInstance& instance, const Contender& winner, const Contender& loser) {
+  const auto is_within = [&](const Contender& one) {
+    const SLGMapEntry* number = FindEntry(one.match.map, kHouseNumber);
+    return number != nullptr &&
+           datafiles::LiesWithinHouse(
+               TypedFor(instance, *number),
+               datafiles::FirstName(datafiles::ElementName(one.record, kHouseNumber)));
+  };
+  return winner.figures.score == loser.figures.score && is_within(loser) && !is_within(winner);
+}
+
 // The winner says more, and nothing but what was typed.
 bool IsAllTyped(const SLGInstance& instance, const Contender& winner, const Contender& loser) {
   const Figures &own = winner.figures, &other = loser.figures;
@@ -297,9 +310,9 @@ bool IsAllTyped(const SLGInstance& instance, const Contender& winner, const Cont
 
 // Whether the first wins over the second. The first row that holds for either of them decides.
 constexpr bool (*kWins[])(const SLGInstance&, const Contender&, const Contender&) = {
-    IsRightBesideRefused, IsAllTyped,         HasNameBehindNumber,
-    HasOneNameForSeveral, IsInTownOfPostcode, IsInTypedDistrict,
-    HasMoreOfPlace,       HasMoreOfStreet,    HasMoreOfFlat,
+    IsRightBesideRefused, IsAllTyped,        HasNameBehindNumber, HasOneNameForSeveral,
+    IsInTownOfPostcode,   IsInTypedDistrict, HasMoreOfPlace,      HasMoreOfStreet,
+    HasMoreOfFlat,        HasNumberItself,
 };
 
 }  // namespace
