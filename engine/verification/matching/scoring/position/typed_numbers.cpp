@@ -8,6 +8,7 @@
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/numbered_roads.h"
 #include "engine/verification/matching/core/data/record_queries.h"
+#include "engine/verification/matching/core/text/text_compare.h"
 #include "engine/verification/matching/core/text/word_lists.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/elements/element_work.h"
@@ -242,13 +243,18 @@ bool TakesHouseForFlat(const SLGInstance& instance, const LL2Data& record, MapVi
   });
 }
 
+// The name that was typed for a street, which may have several: US Highway 23 and State Route 7.
+std::string_view MatchedName(const LL2Data& record, const SLGMapEntry& street) {
+  const LL2Tag* tag = LL2FindTag(record, {datafiles::kStreet, street.element.level});
+  return tag != nullptr ? NameOfText(tag->sTagData, street.name_number).text : std::string_view();
+}
+
 // State Highway 1 is not State Highway 2, nor "Box 1". Behind a house its word may be misspelt.
 bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView map) {
   const house_numbers::Habits& habits = *instance.options.habits;
   return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
     if (street.element.object != datafiles::kStreet) return false;
-    const std::string_view name =
-        datafiles::ElementName(record, {datafiles::kStreet, street.element.level});
+    const std::string_view name = MatchedName(record, street);
     const std::string_view own = indexes::NumberOfRoad(habits, name);
     if (own.empty()) return false;
     const std::string_view text = instance.request.tokens[street.token].text;
@@ -261,25 +267,30 @@ bool IsOnOtherRoad(const SLGInstance& instance, const LL2Data& record, MapView m
   });
 }
 
-// Platz des 17. Juni is not "Platz des 18. Juni 4". The 4 is the house's. But a postcode that only
-// a part of the street has says more.
+// Platz des 17. Juni is not "Platz des 18. Juni 4". The 4 is the house's, also where no house has
+// it. But a postcode that only a part of the street has says more.
 bool IsInOtherStreet(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const house_numbers::Habits& habits = *instance.options.habits;
   const bool has_own_postcode = FindEntryOfObject(map, datafiles::kPostcode) != nullptr &&
                                 SLGGetLevelPosition(record, datafiles::kPostcode, 0) >
                                     SLGGetLevelPosition(record, datafiles::kStreet, 0);
-  if (has_own_postcode) return false;
-  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+  return !has_own_postcode && std::ranges::any_of(map, [&](const SLGMapEntry& street) {
     if (street.element.object != datafiles::kStreet || street.score == kFullScore) return false;
-    std::string typed = instance.request.tokens[street.token].text;
+    const std::string& text = instance.request.tokens[street.token].text;
+    std::string typed = text;
+    const auto leave_out = [&](size_t first, size_t length) {
+      std::fill_n(typed.begin() + static_cast<ptrdiff_t>(first), length, ' ');
+    };
     for (const SLGMapEntry& entry : map) {
-      const bool is_premise =
-          entry.token == street.token && entry.element.object == datafiles::kPremise;
-      if (is_premise)
-        std::fill_n(typed.begin() + entry.characters.first, entry.characters.Length(), ' ');
+      if (entry.token == street.token && entry.element.object == datafiles::kPremise)
+        leave_out(entry.characters.first, entry.characters.Length());
     }
-    return house_numbers::HasOtherNumber(
-        *instance.options.habits, typed,
-        datafiles::ElementName(record, {datafiles::kStreet, street.element.level}));
+    const std::optional<size_t> place = PlaceBesideStreet(instance, text, street.characters);
+    const house_numbers::TypedNumbers numbers(habits, text);
+    const house_numbers::Number* beside = place ? numbers.At(*place) : nullptr;
+    if (FindEntry(map, kHouseNumber) == nullptr && beside != nullptr)
+      leave_out(static_cast<size_t>(beside->whole.data() - text.data()), beside->whole.size());
+    return house_numbers::HasOtherNumber(habits, typed, MatchedName(record, street));
   });
 }
 
