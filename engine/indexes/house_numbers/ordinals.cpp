@@ -133,25 +133,22 @@ std::vector<size_t> NumbersOfName(const Habits& habits, std::string_view name) {
 // The letter that stands beside the type of a street, as in "Avenue B" and "B Street", or 0.
 struct StreetLetter {
   char letter = 0;
-  bool follows_type = false;
   size_t words = 0;  // of the text
 };
 StreetLetter FindLetter(const Habits& habits, std::string_view text) {
   StreetLetter found;
   std::string_view before;
-  const auto is_letter = [](std::string_view word) {
-    return word.size() == 1 && IsAnyLetter(word[0]);
-  };
-  const auto is_type = [&](std::string_view word) {
-    return habits.words.Has(WordKind::kType, word);
+  const auto are_both = [&](std::string_view letter, std::string_view type) {
+    return letter.size() == 1 && IsAnyLetter(letter[0]) &&
+           (habits.words.Has(WordKind::kType, type) ||
+            habits.words.Has(WordKind::kLeadingType, type));
   };
   for (size_t at = 0; at < text.size(); ++at) {
     const size_t end = kernel::SkipWhile(text, at, kernel::IsAlnum);
     if (end == at) continue;
     const std::string_view word = text.substr(at, end - at);
-    const bool follows_type = is_letter(word) && is_type(before);
-    if (found.letter == 0 && (follows_type || (is_letter(before) && is_type(word))))
-      found = {kernel::FoldUpper((follows_type ? word : before)[0]), follows_type, found.words};
+    if (found.letter == 0 && are_both(word, before)) found.letter = kernel::FoldUpper(word[0]);
+    if (found.letter == 0 && are_both(before, word)) found.letter = kernel::FoldUpper(before[0]);
     ++found.words;
     before = word;
     at = end;
@@ -253,9 +250,8 @@ std::vector<std::string> WithOrdinalCompleted(std::string_view text) {
 
 bool HasOtherNumber(const Habits& habits, std::string_view typed, std::string_view name) {
   if (const StreetLetter own = FindLetter(habits, name); own.letter != 0 && own.words == 2) {
-    const StreetLetter other = FindLetter(habits, typed);
-    return other.letter != 0 ? other.follows_type == own.follows_type && other.letter != own.letter
-                             : !NumbersOfName(habits, typed).empty();
+    return !kernel::HoldsWords(typed, {&own.letter, 1}) &&
+           (FindLetter(habits, typed).letter != 0 || !NumbersOfName(habits, typed).empty());
   }
   const std::vector<size_t> own = NumbersOfName(habits, name);
   if (own.empty()) return false;
