@@ -367,7 +367,8 @@ LL2MatchItem SearchText::MakeItem(const DDFElementCode& code, Run run) const {
 
 // The 22 that was typed for the house 20-24.
 void SearchText::MatchNumbersWithin(std::string_view house, MatchItems& items) const {
-  if (house.find_first_of("-/") == house.npos || !Admits(kHouse)) return;
+  const bool has_several = house.find('-') != house.npos || house.find('/') != house.npos;
+  if (!has_several || !Admits(kHouse)) return;
   for (size_t word = 0; word < word_count_; ++word) {
     if (!words_[word].number || !LiesWithinHouse(words_[word].text, FirstName(house))) continue;
     constexpr uint32_t kFit = kMatchWords | kMatchNumber | kMatchNumberOnly | kMatchPart;
