@@ -157,6 +157,7 @@ TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForWhatTheWindowInFrontDoes
     ASSERT_EQ(TestProcess({"xdotool", "key", "Return", "alt+q", "type", "anyt"}).Wait(), 0);
     Operator::Await([&] { return person.SearchText() == "anyt"; });
     EXPECT_EQ(person.SearchText(), "anyt");
+    Operator::Await([&] { return editor.Text() == kHighStreet; });
     EXPECT_EQ(editor.Text(), kHighStreet);
 
     ASSERT_EQ(TestProcess({"xdotool", "key", "alt+q", "type", "end"}).Wait(), 0);
