@@ -72,8 +72,10 @@ void TcpServer::Watch(int longest) {
   const auto wait_until = [&](int64_t time, int64_t now) {
     wait = wait < 0 ? time - now : std::min(wait, time - now);
   };
-  if (check_interval_ >= 0 || accept_again_ != 0) {
+  if (check_interval_ >= 0 || accept_again_ != 0 || must_sum_) {
     const int64_t now = kernel::SteadyMilliseconds();
+    if (must_sum_) LimitMemory();
+    if (must_sum_) wait_until(next_sum_, now);
     if (accept_again_ != 0) {
       if (now >= accept_again_) return Accept();
       wait_until(accept_again_, now);
@@ -189,7 +191,8 @@ void TcpServer::LimitMemory() {
   constexpr size_t kMost = 64 << 20, kMuch = 16 << 10;
   constexpr int64_t kPause = 50;  // milliseconds
   const int64_t now = kernel::SteadyMilliseconds();
-  if (now < next_sum_) return;
+  must_sum_ = now < next_sum_;  // as soon as that time has come, also if nobody sends more
+  if (must_sum_) return;
   next_sum_ = now + kPause;
   size_t held = 0;
   for (const auto& socket : Sockets()) {

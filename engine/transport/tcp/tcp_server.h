@@ -58,6 +58,7 @@ class TcpServer final : public Listener, public std::enable_shared_from_this<Tcp
   const int64_t check_interval_;  // milliseconds; -1: neither probes nor an idle limit
   int64_t next_check_ = 0;
   int64_t next_sum_ = 0;      // when to sum up again what clients hold in memory
+  bool must_sum_ = false;     // whether they have sent something since
   int64_t accept_again_ = 0;  // when clients that wait are accepted; 0: as they come
   const SocketLayer layer_;
   SocketWatch watch_;
