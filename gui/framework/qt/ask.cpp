@@ -73,7 +73,7 @@ Answer Ask(QWidget* parent, const Question& question) {
   // Tabs line up only in text that cannot be selected, whose stops go by the font.
   const bool has_columns = question.text.contains(u'\t');
   box.setTextInteractionFlags(has_columns ? Qt::NoTextInteraction : Qt::TextSelectableByMouse);
-  box.setText(QString(question.text).remove(u'\r'));
+  box.setText(BoxText(question.text));
   const int side = box.style()->pixelMetric(QStyle::PM_LargeIconSize);
   if (question.icon == nullptr || *question.icon != 0) {
     const QIcon icon = question.icon ? Icon(question.icon, question.tone) : ToneIcon(question.tone);

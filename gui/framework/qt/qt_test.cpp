@@ -35,6 +35,8 @@ TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
   EXPECT_EQ(ToQt("\x80 Gr\xFCn"), "€ Grün");
   EXPECT_EQ(FromQt("€ Gru\u0308n Ж"), "\x80 Gr\xFCn \x90");
   EXPECT_EQ(WithoutMnemonic("&Go " + Literal("A & B")), "Go A & B");
+  EXPECT_EQ(BoxText("One\r\nTwo"), "One\nTwo");
+  EXPECT_EQ(BoxText(QString("x\r\n").repeated(60'000)), QString("x\n").repeated(100) + "...");
 }
 
 TEST(StorableText, GivesLettersThatHaveOneTheirPlainForm) {

@@ -17,6 +17,13 @@ std::string FromQt(const QString& text) {
   return kernel::FromUtf8({utf8.data(), static_cast<size_t>(utf8.size())});
 }
 
+QString BoxText(QString text) {
+  constexpr int kMostLines = 100, kMostCharacters = 10'000;
+  text.remove(u'\r');
+  const QString shown = text.section(u'\n', 0, kMostLines - 1).left(kMostCharacters);
+  return shown.size() < text.size() ? shown + "\n..." : text;
+}
+
 QString Literal(QString text) { return text.replace(u'&', "&&"); }
 
 QString WithoutMnemonic(const QString& text) {

@@ -21,6 +21,9 @@ QString QtText(TextId id, const Inserts&... inserts) {
   return ToQt(Text(id, inserts...));
 }
 
+// What a message box shows of a text. Nobody reads thousands of lines, such as one for each wrong
+// hot key of a server, and to lay them out takes many seconds.
+QString BoxText(QString text);
 // Data for a menu, tab or button, where a single "&" would mark a key.
 QString Literal(QString text);
 // The other way: "&Back" as a tip or an accessible name.

@@ -75,7 +75,7 @@ CMessageBox::CMessageBox(gui::ErrorReport report, QWidget* parent)
 }
 
 QLayout* CMessageBox::CreateMessage() {
-  QLabel* sentence = gui::PlainLabel(gui::ToQt(report_.text).remove(u'\r'));
+  QLabel* sentence = gui::PlainLabel(gui::BoxText(gui::ToQt(report_.text)));
   sentence->setWordWrap(true);
   const int widest_line = sentence->fontMetrics().size(0, sentence->text()).width();
   const int widest = gui::LeastWidth(this, 72, 0.85);
