@@ -228,8 +228,11 @@ void CStatusManager::DefineHotKeys() {
   for (const std::string& line : lines) winners[key_of(line)] = line;
   winners.erase(0);  // no key
 
+  // Somebody may have saved thousands on the server, and each is tried on the desktop.
+  constexpr size_t kMostFailures = 100;
   std::vector<std::string> failures;
   for (const std::string& line : lines) {
+    if (failures.size() == kMostFailures) break;
     KXStatus status = KXFmxDefineHotKey(line.c_str());
     const auto winner = winners.find(key_of(line));
     const bool is_beaten =

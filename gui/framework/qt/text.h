@@ -21,8 +21,8 @@ QString QtText(TextId id, const Inserts&... inserts) {
   return ToQt(Text(id, inserts...));
 }
 
-// What a message box shows of a text. Nobody reads thousands of lines, such as one for each wrong
-// hot key of a server, and to lay them out takes many seconds.
+// What a message box shows of a text. It may quote a setting that somebody has saved on the server,
+// and to lay out a million characters takes many seconds.
 QString BoxText(QString text);
 // Data for a menu, tab or button, where a single "&" would mark a key.
 QString Literal(QString text);
