@@ -404,6 +404,17 @@ std::string_view WithoutBegunWords(const Habits& habits, std::string_view text) 
   return text;
 }
 
+bool EndsOtherwise(const Habits& habits, std::string_view typed, std::string_view name) {
+  const std::string_view own = kernel::LastWord(name), last = kernel::LastWord(kernel::Trim(typed));
+  const auto are_rivals = [&](WordKind kind) {
+    const settings::WordRow *row = habits.words.Find(kind, own),
+                            *other = habits.words.Find(kind, last);
+    return row != nullptr && other != nullptr && row != other;
+  };
+  return (are_rivals(WordKind::kType) || are_rivals(WordKind::kBuilding)) &&
+         kernel::HoldsWords(typed, name.substr(0, name.size() - own.size()));
+}
+
 std::string_view DirectionOf(const Habits& habits, std::string_view word) {
   const settings::WordRow* row = habits.words.Find(WordKind::kDirection, word);
   return row != nullptr ? std::string_view(row->Short()) : std::string_view();

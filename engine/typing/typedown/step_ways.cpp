@@ -2,8 +2,10 @@
 // after the other, until one has found something.
 #include <algorithm>
 
+#include "engine/datafiles/records/walks.h"
 #include "engine/framework/base/address_questions.h"
 #include "engine/indexes/house_numbers/comparison.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/typing/typedown/server_instance.h"
 #include "engine/typing/typedown/spellings.h"
 #include "kernel/error.h"
@@ -253,6 +255,23 @@ bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
   return left_out > 0;
 }
 
+// The c of "avenue c" may be all that was meant, and then Avenue B isn't.
+void LeaveOutOtherNames(const Task& task, TIGReply& reply) {
+  const house_numbers::Habits& habits = *task.instance.habits;
+  const std::string_view typed = task.request.text;
+  const auto is_other = [&](const DDFElementCode& element, std::string_view text) {
+    std::string name(datafiles::FirstName(text));
+    std::ranges::replace(name, datafiles::kNextItem, ' ');
+    const bool is_street = element.object == datafiles::kStreet;
+    return (is_street && house_numbers::HasOtherNumber(habits, typed, name)) ||
+           ((is_street || element.object == datafiles::kPremise) &&
+            house_numbers::EndsOtherwise(habits, typed, name));
+  };
+  reply.total -= static_cast<uint32_t>(std::erase_if(reply.entries, [&](const PickEntry& entry) {
+    return entry.data && datafiles::AnyText(*entry.data, is_other);
+  }));
+}
+
 }  // namespace
 
 KXStatus TIGConstrainedSearch(Task& task) {
@@ -275,6 +294,7 @@ KXStatus TIGConstrainedSearch(Task& task) {
   Task other{task.instance, request, task.progress, reply};
   RETURN_IF_ERROR(StepSearch(other).Run());
   LeaveOutNeighbours(task, reply);
+  LeaveOutOtherNames(task, reply);
   if (HasFound(reply)) task.reply = std::move(reply);
   return 0;
 }
