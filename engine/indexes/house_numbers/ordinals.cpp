@@ -139,9 +139,9 @@ StreetLetter FindLetter(const Habits& habits, std::string_view text) {
   StreetLetter found;
   std::string_view before;
   const auto are_both = [&](std::string_view letter, std::string_view type) {
+    constexpr WordKind kKinds[] = {WordKind::kType, WordKind::kLeadingType, WordKind::kTypeEnding};
     return letter.size() == 1 && IsAnyLetter(letter[0]) &&
-           (habits.words.Has(WordKind::kType, type) ||
-            habits.words.Has(WordKind::kLeadingType, type));
+           std::ranges::any_of(kKinds, [&](WordKind kind) { return habits.words.Has(kind, type); });
   };
   for (size_t at = 0; at < text.size(); ++at) {
     const size_t end = kernel::SkipWhile(text, at, kernel::IsAlnum);
@@ -256,7 +256,7 @@ bool HasOtherNumber(const Habits& habits, std::string_view typed, std::string_vi
   const std::vector<size_t> own = NumbersOfName(habits, name);
   if (own.empty()) return false;
   const std::vector<size_t> numbers = NumbersOfName(habits, typed);
-  if (numbers.empty()) return false;
+  if (numbers.empty()) return FindLetter(habits, typed).letter != 0;
   // Of a date one is enough: "8 mai 45" is Rue du 8 Mai 1945, and so is "mai 1945", but not "9 mai
   // 1945".
   return std::ranges::find_first_of(own, numbers) == own.end() ||
