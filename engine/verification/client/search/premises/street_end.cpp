@@ -166,8 +166,9 @@ class StreetReader {
     });
   }
 
+  // The C of "51 Avenue C" is none.
   bool MayBeTown(std::string_view word) const {
-    return kernel::HasLetter(word) && !word.ends_with('.') && !IsType(word) &&
+    return word.size() > 1 && kernel::HasLetter(word) && !word.ends_with('.') && !IsType(word) &&
            !EndsWithMisspeltType(word) && !IsDirection(word);
   }
 
