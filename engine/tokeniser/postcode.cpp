@@ -3,6 +3,8 @@
 // Tokens are tried from the last one, each against all formats at each of its words. With
 // PostcodeScanning a match may run on into the tokens behind, so "AB1, 2CD" is found too. The first
 // token with a full postcode ends the walk; a partial one is kept in case none follows.
+#include <functional>
+
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/habits.h"
 #include "engine/tokeniser/postcode_pattern.h"
@@ -115,6 +117,7 @@ class PostcodeLocator {
         TraceMatch(match, text);
         if ((token == 0 && !match.IsPerfect()) || CountsHouse(match)) continue;
         if (IsPartOfBritishPremise(match) || TakesWordForHalf(match, text)) continue;
+        if (TakesWordOfHouse(match, text)) continue;
         if (!format.full) match.end = EndOfSector(block_.tokens[token].text, match.end);
         if (!best || IsBetterPostcode(match, *best)) best = match;
         if (best->IsPerfect()) return 0;
@@ -211,6 +214,16 @@ class PostcodeLocator {
     const std::string_view first = kernel::LastWord(before);
     return (kernel::HasDigit(first) && kernel::IsLetter(first[0])) ||
            is_second_half(behind.substr(0, behind.find(' ')));
+  }
+
+  // "Plein 1944 nr 7" holds no Dutch postcode.
+  static bool TakesWordOfHouse(const PostcodeCandidate& match, std::string_view text) {
+    const size_t word = kernel::WordStart(text, match.end);
+    const size_t next = kernel::SkipWhile(text, match.end, std::not_fn(kernel::IsAlnum));
+    return kernel::IsDigit(kernel::CharAt(text, next)) &&
+           settings::IsKnownAnywhere(settings::WordKind::kNumber,
+                                     text.substr(word, match.end - word)) &&
+           !house_numbers::EndsDutchPostcode(text, word);
   }
 
   // "Box 12345" holds no ZIP code.

@@ -53,6 +53,11 @@ TEST(Postcode, FollowsTheOptionsOfItsFormat) {
   ExpectPrepared(with("SearchPartialPostcodes=C21,1,2"), {{"Weg,12345", "Weg|C11=12345|C21=12"}});
   ExpectPrepared(with("PostcodeFindMultiples=Yes"),
                  {{"Weg,Ort 11111,22222", "Weg|Ort|C11=11111|C11=22222"}});
+  // The number of a house is no end of a Dutch postcode.
+  ExpectPrepared(
+      TestTokeniser(DataSetKind::kNld, "PostcodeFormats=1\nPostcodeFormat1=PAT:NNNN?AA\n"),
+      {{"Plein 1944 nr. 7,Stad", "Plein 1944 nr. 7|Stad"},
+       {"Weg 7,1944 NR Stad", "Weg 7|C11=1944 NR|Stad"}});
   ExpectPrepared(with("+MIS:1", DataSetKind::kFrx),
                  {{"Rue,1200 B", "Rue|1200 B"}, {"Rue,1200 Y", "Rue|C11=1200|Y"}});
   ExpectPrepared(with("+LOC:3\nPostcodeReject=Box,A", DataSetKind::kUsa),

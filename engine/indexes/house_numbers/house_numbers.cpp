@@ -41,6 +41,13 @@ bool NamesRoute(const Habits& habits, std::string_view text) {
   return number < text.size() && number + DigitsAt(text.substr(number)) == text.size() &&
          habits.words.Has(WordKind::kRoute, text.substr(0, letters));
 }
+bool EndsDutchPostcode(std::string_view text, size_t letters) {
+  constexpr size_t kDigits = 4;
+  const std::string_view before = kernel::Trim(text.substr(0, letters));
+  const size_t digits = kernel::SkipBackWhile(before, before.size(), IsDigit);
+  return before.size() - digits == kDigits && !kernel::HasLetter(before.substr(0, digits));
+}
+
 bool StartsWithOrdinal(std::string_view text) {
   constexpr size_t kLength = 2;
   const size_t digits = DigitsAt(text), end = digits + kLength;

@@ -216,6 +216,10 @@ bool NamesNumber(const Habits& habits, std::string_view word);  // the "No" of "
 // not "12St John's Road".
 bool StartsWithOrdinal(std::string_view text);
 
+// Whether the letters at that place are those of a Dutch postcode: the NR of "9999 NR 17", but not
+// that of "Plein 1944 nr 7".
+bool EndsDutchPostcode(std::string_view text, size_t letters);
+
 // Whether digits may have a letter in the text behind them; otherwise no number need be read.
 bool MayGoOn(std::string_view behind);
 

@@ -170,10 +170,7 @@ class Reader : TextWords {
 
   // The NR of "9999 NR 17" says nothing of the digits behind it.
   bool IsOfPostcode(const Word& word, bool is_glued) const {
-    constexpr size_t kDutchDigits = 4;
-    if (is_glued) return IsDigit(CharAt(Next(word).text, 0));
-    const size_t before = kernel::SkipBackWhile(text_, word.start, kernel::IsSpace);
-    return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
+    return is_glued ? IsDigit(CharAt(Next(word).text, 0)) : EndsDutchPostcode(text_, word.start);
   }
 
   // "B/9", "C203/9" and, where a unit stands before its house, "B-9"; also "FB/9" for Flat B.

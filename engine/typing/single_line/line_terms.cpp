@@ -68,7 +68,7 @@ class TermText {
 // These rewrite a term, and return an empty text where there is nothing to change.
 
 // "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave". But the
-// "Number" of "12 Number 9 Road" is the street's.
+// "Number" of "12 Number 9 Road" is the street's, while in "Plein 1944 nr 7" the street has ended.
 std::string WithoutHouseWords(const TypedNumbers& numbers) {
   std::string text;
   const std::string_view typed = numbers.Text();
@@ -77,7 +77,8 @@ std::string WithoutHouseWords(const TypedNumbers& numbers) {
     const bool is_house = number.counts == Counts::kHouse;
     const bool has_word =
         is_house && number.value.data() > number.whole.data() && number.whole.data() != name;
-    name = is_house ? number.whole.data() + number.whole.size() + 1 : nullptr;
+    const bool may_lead_name = is_house && !numbers.ReadBy().number_follows_street;
+    name = may_lead_name ? number.whole.data() + number.whole.size() + 1 : nullptr;
     if (!has_word) continue;
     text.append(end, number.whole.data());
     end = number.value.data();

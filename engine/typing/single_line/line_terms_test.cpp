@@ -69,7 +69,8 @@ TEST(LineTerms, LeaveOutWhatSaysThatANumberFollowsButKeepPostcodes) {
   EXPECT_EQ(TermsOf(rules, "No. 5 High St,NR2 0AB,Num 7,NR2,D04 NR12"),
             "5 High St|NR2 0AB|7|NR2|D04 NR12|");
   rules.habits = &house_numbers::HabitsOf("NLD");
-  EXPECT_EQ(TermsOf(rules, "9999 NR 17,Dijkweg nr. 17"), "9999 NR 17|Dijkweg 17|");
+  EXPECT_EQ(TermsOf(rules, "9999 NR 17,Dijkweg nr. 17,Plein 1944 nr 7"),
+            "9999 NR 17|Dijkweg 17|Plein 1944 7|");
 }
 
 }  // namespace
