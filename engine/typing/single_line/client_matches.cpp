@@ -6,10 +6,12 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/records/walks.h"
 #include "engine/framework/base/address_questions.h"
+#include "engine/indexes/dictionary/name_words.h"
 #include "engine/typing/single_line/texts.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace single_line {
 KXStatus Matches::BKCReceiveMatches(const COMMessage& reply) {
@@ -63,6 +65,7 @@ void Matches::Tidy() {
   BKCKeepBestAtPosition();
   BKCDropCoveredRanges();
   PutHousesFirst();
+  PutNamesAsTypedFirst();
 }
 
 void Matches::BKCKeepBestAtPosition() {
@@ -109,6 +112,33 @@ void Matches::PutHousesFirst() {
              std::ranges::count(other.unmatched, number->text, &UFUnusedInput::text) == 0;
     });
     if (has_rival && street.score > 0) --street.score;
+  }
+}
+
+// Woodend Lane and Wood End Lane fit either text, but are different streets.
+void Matches::PutNamesAsTypedFirst() {
+  constexpr size_t kMost = 10;  // a longer list is refined anyway
+  if (matches_.size() < 2 || matches_.size() > kMost) return;
+  std::string typed;
+  for (const TypedTerm& term : line_->typed) typed.append(term.text).append(" ");
+  std::vector<std::string> names;
+  for (const BKCMatch& match : matches_) {
+    std::string& name = names.emplace_back(
+        datafiles::FirstName(datafiles::ElementName(match.data, {datafiles::kStreet})));
+    std::ranges::replace(name, datafiles::kNextItem, ' ');
+  }
+  const auto has_typed_word = [&](std::string_view name, std::string_view other) {
+    return kernel::AnyWord(name, [&](std::string_view word) {
+      return kernel::HoldsWords(typed, word) && !kernel::HoldsWords(other, word);
+    });
+  };
+  for (size_t i = 0; i < names.size(); ++i) {
+    const bool has_rival = std::ranges::any_of(names, [&](const std::string& other) {
+      return other != names[i] && has_typed_word(other, names[i]) &&
+             !has_typed_word(names[i], other) &&
+             dictionary::ForComparing(other) == dictionary::ForComparing(names[i]);
+    });
+    if (has_rival && matches_[i].score > 0) --matches_[i].score;
   }
 }
 

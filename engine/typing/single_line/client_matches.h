@@ -39,6 +39,7 @@ class Matches {
   void BKCKeepBestAtPosition();
   void BKCDropCoveredRanges();
   void PutHousesFirst();
+  void PutNamesAsTypedFirst();
 
   const Line* line_ = nullptr;
   size_t most_ = 0;
