@@ -48,6 +48,7 @@ struct AustralianValues {
   bool ambiguous = false;            // a second address of the stage is as legitimate as the first
   bool skip_bordering = false;       // the typed locality has the house
   bool street_type_changed = false;  // it has the house in a street of another type
+  bool refuses_unit = false;         // that has the typed number, but on a floor
   uint16_t imperfect_secondaries = 0;
   SLGTiebreakRecord tiebreak;
 };

@@ -27,7 +27,6 @@ class Acceptance {
         is_bordering_(SLGCountryAUSIsBorderingStage(instance.search.stage)) {}
 
   void Judge() {
-    NoteFittingUnit(instance_, scored_.record, match_);
     if (!PointKindAllows() || !SecondaryAllows()) return;
     ++search_.candidates;
     if (match_.figures.score == 0) return;
@@ -37,6 +36,10 @@ class Acceptance {
     if (!BoxTypeAllows() ||
         !scored_.RuleHolds(instance_, "MayStopAt", instance_.CurrentStage().StopAt,
                            ScoredCandidate::Confidence::kMayFall)) {
+      const bool is_on_floor = LL2FindTag(scored_.record, "P31"_element) != nullptr &&
+                               !SLGMapHasElement(match_.map, "P31"_element);
+      search_.aus.refuses_unit |= is_on_floor && SLGMapHasElement(match_.map, "P11"_element) &&
+                                  SLGMapHasElement(match_.map, "P41"_element);
       return;
     }
     ChargeForInput();
