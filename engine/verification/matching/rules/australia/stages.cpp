@@ -50,8 +50,8 @@ class StageSequence {
   }
 
  private:
-  // The stage's StopAt has held for the best match.
-  bool IsAccepted() const { return search_.may_stop; }
+  // The stage's StopAt has held for the best match, and no other unit has its number.
+  bool IsAccepted() const { return search_.may_stop && !search_.aus.refuses_unit; }
 
   KXStatus RunStage(uint16_t stage, KXStatus (StageSequence::*find)()) {
     if (stage >= instance_.tables.stages.size() || SLGSearchTimedOut(instance_)) return 0;

@@ -239,11 +239,18 @@ int WordsOfFlat(const SLGInstance& instance, const Contender& address) {
 }
 
 bool HasMoreOfFlat(const SLGInstance& instance, const Contender& winner, const Contender& loser) {
-  if (winner.figures.mismatches > loser.figures.mismatches ||
-      !NoWorseIn(winner.figures, loser.figures, kStreetClass, kPlaceClass))
-    return false;
+  if (!NoWorseIn(winner.figures, loser.figures, kStreetClass, kPlaceClass)) return false;
   const int other = WordsOfFlat(instance, loser);
-  return other > 0 && WordsOfFlat(instance, winner) > other;
+  // Shop 2 has only the number of "Suite 2", which may be on a floor of that house.
+  const bool has_number = std::ranges::any_of(loser.match.map, [](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPremise && entry.element.level > 0;
+  });
+  const bool is_of_other_type = other == 0 && has_number &&
+                                SLGGetLevelPosition(winner.record, datafiles::kPremise, 0) ==
+                                    SLGGetLevelPosition(loser.record, datafiles::kPremise, 0);
+  return (other > 0 || is_of_other_type) &&
+         winner.figures.mismatches <= loser.figures.mismatches + is_of_other_type &&
+         WordsOfFlat(instance, winner) > other;
 }
 
 // --- Blanks.
