@@ -46,7 +46,8 @@ class StreetReader {
     const Number* house = numbers_.House();
     std::string_view rest = house == nullptr ? "" : Behind(*house);
     const bool is_type = is_last_part && IsType(TakeWord(rest));
-    return is_type && !rest.empty() ? EndBefore(rest) : 0;
+    const bool is_letter = kernel::WordEnd(rest, 0) == 1;  // Avenue C
+    return is_type && !rest.empty() && !is_letter ? EndBefore(rest) : 0;
   }
 
   // "The Green" and "rue de la Gare" are names as a whole.
@@ -72,14 +73,17 @@ class StreetReader {
     for (size_t words = 0; may_be_town && words < kMostWords;) {
       if (!kernel::HasLetter(text_.substr(0, cut))) break;
       std::string_view rest = text_.substr(cut);
+      const std::string_view next = TakeWord(rest);
       const size_t before = WordBefore(cut);
       const std::string_view word = kernel::Trim(text_.substr(before, cut - before));
       // In French the St of "St Modele les Bains" stands for no street.
       const bool is_saint = numbers_.ReadBy().type_leads && IsOneOf(word, {"St", "Ste"});
-      const bool is_bound = is_saint || is_link(word) || IsOneOf(word, {"The", "La", "Le", "Les"});
+      const bool names_street = next.size() == 1 && IsType(word);  // Avenue C
+      const bool is_bound =
+          is_saint || names_street || is_link(word) || IsOneOf(word, {"The", "La", "Le", "Les"});
       const Number* number = numbers_.At(cut);  // of "Fl 3 A" none may be parted
       const bool is_whole = number == nullptr || PlaceOf(number->whole) == cut;
-      if (!is_bound && is_whole && !is_link(TakeWord(rest))) commas.push_back(cut);
+      if (!is_bound && is_whole && !is_link(next)) commas.push_back(cut);
       words += is_saint ? 0 : 1;
       cut = before;
     }
@@ -166,9 +170,8 @@ class StreetReader {
     });
   }
 
-  // The C of "51 Avenue C" is none.
   bool MayBeTown(std::string_view word) const {
-    return word.size() > 1 && kernel::HasLetter(word) && !word.ends_with('.') && !IsType(word) &&
+    return kernel::HasLetter(word) && !word.ends_with('.') && !IsType(word) &&
            !EndsWithMisspeltType(word) && !IsDirection(word);
   }
 
