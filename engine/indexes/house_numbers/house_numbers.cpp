@@ -41,6 +41,7 @@ bool NamesRoute(const Habits& habits, std::string_view text) {
   return number < text.size() && number + DigitsAt(text.substr(number)) == text.size() &&
          habits.words.Has(WordKind::kRoute, text.substr(0, letters));
 }
+
 bool EndsDutchPostcode(std::string_view text, size_t letters) {
   constexpr size_t kDigits = 4;
   const std::string_view before = kernel::Trim(text.substr(0, letters));
