@@ -417,7 +417,7 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
     if (may_deny) address.doubt = lost + " may be meant as well";
   }
   for (const std::string& note : notes) {
-    if (!TellsOtherHouse(note, words_, address.number)) continue;
+    if (!TellsOtherHouse(note, words_, address.number, address.street)) continue;
     address.doubt = note + " may be meant as well";
   }
 }

@@ -5,6 +5,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/country_words.h"
+#include "tools/lldbuild/list/name_likeness.h"
 #include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
@@ -132,7 +133,8 @@ bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
                                    WordKind::kBuilding};
   const std::string_view text = number.text, behind = number.behind;
   return !number.before.empty() && number.before.end() + 1 == text.begin() &&
-         text.end() + 1 == number.next.begin() && !BeginsSmall(behind) &&
+         text.end() + 1 == number.next.begin() && kernel::IsAlnum(kernel::CharAt(number.next, 0)) &&
+         !BeginsSmall(behind) &&
          std::ranges::none_of(kCounted,
                               [&](WordKind kind) { return words.Has(kind, number.before); }) &&
          words.Streets().HasType(behind.substr(0, words.Streets().EndWithin(behind)));
@@ -141,7 +143,8 @@ bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
 // Reads a note for a house that may be meant in place of the row's own one.
 class OtherHouse {
  public:
-  OtherHouse(const CountryWords& words, std::string_view own) : words_(words), own_(own) {}
+  OtherHouse(const CountryWords& words, std::string_view own, std::string_view own_street)
+      : words_(words), own_(own), own_street_(own_street) {}
 
   bool IsIn(std::string_view note) {
     std::string_view before = note.substr(0, 0);
@@ -171,11 +174,25 @@ class OtherHouse {
   bool IsOther(const NoteWord& number) const {
     const std::string_view before = number.before;
     if (kernel::EqualNoCase(number.text, own_)) {
-      return words_.Has(WordKind::kNot, before) || words_.Has(WordKind::kOr, before);
+      return words_.Has(WordKind::kNot, before) || words_.Has(WordKind::kOr, before) ||
+             (!is_known_ && IsInOtherStreet(number));
     }
     const bool is_asked = number.is_asked && words_.Has(WordKind::kOr, before);  // "2 or 2a?"
     return is_told_ || is_asked || words_.Has(WordKind::kCorrected, before) ||
            (!is_known_ && HasOwnStreet(number, words_));
+  }
+
+  // "now 14 High Street" beside 14 Mill Road, but not beside "14 High St."
+  bool IsInOtherStreet(const NoteWord& number) const {
+    constexpr int kMostDifference = 25;  // with a slip
+    const auto is_own = [this](std::string_view word) {
+      return !words_.Has(WordKind::kType, word) &&
+             kernel::AnyWord(own_street_, [word](std::string_view own) {
+               return DifferenceOf(word, own) <= kMostDifference;
+             });
+    };
+    return !own_street_.empty() && HasOwnStreet(number, words_) &&
+           !kernel::AnyWord(number.behind, is_own);
   }
 
   void Learn(const NoteWord& word) {
@@ -194,7 +211,7 @@ class OtherHouse {
   }
 
   const CountryWords& words_;
-  const std::string_view own_;
+  const std::string_view own_, own_street_;
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
   bool is_known_ = false;                  // "was 3 High Street" and "key at 3 High Street"
 };
@@ -321,8 +338,9 @@ bool IsAmount(std::string_view word) {
   return word.ends_with('%') || kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
 }
 
-bool TellsOtherHouse(std::string_view note, const CountryWords& words, std::string_view own) {
-  return OtherHouse(words, own).IsIn(note);
+bool TellsOtherHouse(std::string_view note, const CountryWords& words, std::string_view own,
+                     std::string_view own_street) {
+  return OtherHouse(words, own, own_street).IsIn(note);
 }
 
 std::string TakeBrackets(std::string& text) {

@@ -35,8 +35,9 @@ bool IsAmount(std::string_view word);
 // Whether a note has the number of a house that may be meant instead: "now 17 Station Terrace" and
 // "or 15", or "Mill Cottage or" before another one, but neither "was 3 Bull St" nor "key at no.
 // 16".
-// Beside number 14, "now 14" has no other, but "not 14" and "its 17" do.
-bool TellsOtherHouse(std::string_view note, const CountryWords& words, std::string_view own = {});
+// Beside 14 Mill Road, "now 14" has no other, but "not 14", "its 17" and "now 14 High Street" do.
+bool TellsOtherHouse(std::string_view note, const CountryWords& words, std::string_view own = {},
+                     std::string_view own_street = {});
 // Takes the first text in brackets off, and returns what they hold: "formerly 14". Empty when there
 // is none.
 std::string TakeBrackets(std::string& text);
