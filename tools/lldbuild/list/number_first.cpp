@@ -243,10 +243,13 @@ bool NumberFirstReader::EndsName(const Number& number, const PartNumbers& number
   const bool may_have_house = kernel::EqualNoCase(last, "House") || streets_.HasType(between) ||
                               names_.KnowsStreet(between);
   if (!may_have_house) return !next.empty();  // "Beach hut 14, Castlegate"
-  return std::ranges::any_of(next, [&](const ListPart& other) {
+  const auto house = std::ranges::find_if(next, [&](const ListPart& other) {
     const TypedNumbers others(words_.Habits(), other.text);
     return others.House() != nullptr && others.House()->whole.data() == other.text.data();
   });
+  // But all numbers of "New Road 7, 12" are houses.
+  return std::any_of(house, next.end(),
+                     [](const ListPart& other) { return kernel::HasLetter(other.text); });
 }
 
 // "2 Ivy Cottages" in a column for houses, but the number of "14 Rose Cottage" is the street's.
