@@ -305,10 +305,11 @@ class CellReader {
       follows_or = words_.Has(settings::WordKind::kOr, word);
       const size_t sign = word.find_first_of("?!,");
       const std::string_view name = word.substr(0, sign);
-      const bool is_end = name.empty() && word.end() == cell.end();  // "Ashby ??"
+      const bool is_mark =  // "Ashby ??" and "14 Mill (?) Road", but not "9999 ?? Ashby"
+          !kernel::HasAlnum(word) && (HoldsStreet(use) || word.end() == cell.end());
       const bool is_asked =
           kernel::CharAt(word, sign) == '?' &&
-          (is_small || is_end || kernel::HasDigit(name) || kernel::Lower(name) != name);
+          (is_small || is_mark || kernel::HasDigit(name) || kernel::Lower(name) != name);
       const bool is_denial =
           kernel::CharAt(word, sign) == '!' && words_.Has(settings::WordKind::kNothing, name);
       return words_.Has(settings::WordKind::kDoubt, name) ||
