@@ -368,6 +368,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"14 Mill Rd, front room\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, was 3 High St\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, now 2 tanks\"", "S11:Mill^Road; P11:14"},
+      {"LPG", "\"14 Mill Rd, new nozzle 0.60\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, moved to Leeds Mar 24\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, flat 2/1\"", "S11:Mill^Road; P11:14; P21:Flat^2//1"},
       {"LPG", "14 Mill Rd 0/2", "S11:Mill^Road; P11:14; P21:Flat^0//2"},

@@ -93,7 +93,9 @@ struct NoteWord {
 
   NoteWord(std::string_view last, std::string_view& note) : before(last) {
     text = kernel::TakeWord(note);
-    is_amount = IsAmount(text);
+    const size_t point = text.find('.');  // of "0.60"
+    is_amount =
+        IsAmount(text) || (point < text.size() && kernel::IsDigit(kernel::CharAt(text, point + 1)));
     is_asked = text.ends_with('?');
     ends_part = !text.empty() && kernel::IsAmong(text.back(), "?,;");
     while (!text.empty() && !kernel::IsAlnum(text.front())) text.remove_prefix(1);
