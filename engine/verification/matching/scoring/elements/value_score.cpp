@@ -309,8 +309,9 @@ bool ValueScorer::BeginWithTypedNumber(std::string_view house, std::string& begu
   const size_t mark = house.find_first_of("-/");
   if (mark == house.npos) return false;
   for (const InputUnit& unit : token_.units.units) {
-    const std::string_view number = LeadingDigits(token_.text.substr(unit.characters.first));
-    const bool is_whole = !IsAlnum(CharAt(token_.text, unit.characters.first + number.size()));
+    const std::string_view typed = std::string_view(token_.text).substr(unit.characters.first);
+    const std::string_view number = LeadingDigits(typed);
+    const bool is_whole = !IsAlnum(CharAt(typed, number.size()));
     if (!is_whole || !datafiles::LiesWithinHouse(number, house)) continue;
     begun.assign(number).append(house.substr(mark));
     return true;
