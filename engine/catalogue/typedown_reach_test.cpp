@@ -110,11 +110,13 @@ TEST_F(TypedownWithFramework, AnswersWhatIsTypedKeyByKey) {
     EXPECT_THAT(Type(one.text), testing::AllOf(testing::HasSubstr(one.list),
                                                testing::Not(testing::HasSubstr("|"))));
   }
-  // What may still become a place leaves Hill Lane in the list, but another street does not.
+  // What may still become a place, like St Albans, leaves Hill Lane in the list, but another street
+  // does not.
   Begin("GBR");
   Type("anytown");
   StepIn();
   EXPECT_EQ("Hill Lane", Type("hill a"));
+  EXPECT_EQ("Hill Lane", Type("hill lane, st"));
   EXPECT_THAT(Type("hill rd"), testing::Not(testing::HasSubstr("Hill")));
   Begin("IRL");
   Type("examplestown");

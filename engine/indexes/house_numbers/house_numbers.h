@@ -188,8 +188,8 @@ size_t EndOfBoxNumber(std::string_view text, size_t at);
 // the tc of "9 castle tc" will be Terrace, and of "12 High Street, Anytown ab" the postcode is
 // still to come.
 std::string_view WithoutBegunWords(const Habits& habits, std::string_view text);
-// Whether the last word makes another name of it: Rose Lodge is no "rose cottage", nor Oak St an
-// "oak rd".
+// Whether the last typed word makes another name of it: Rose Lodge is no "rose cottage", nor Oak St
+// an "oak rd". But "oak st av" has all of Oak St, and goes on with a place.
 bool EndsOtherwise(const Habits& habits, std::string_view typed, std::string_view name);
 
 // The letters of the direction that a word names: N for "n", "Nth" and "North". Empty for any

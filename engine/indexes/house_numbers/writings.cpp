@@ -406,12 +406,14 @@ std::string_view WithoutBegunWords(const Habits& habits, std::string_view text) 
 
 bool EndsOtherwise(const Habits& habits, std::string_view typed, std::string_view name) {
   const std::string_view own = kernel::LastWord(name), last = kernel::LastWord(kernel::Trim(typed));
-  const auto are_rivals = [&](WordKind kind) {
-    const settings::WordRow *row = habits.words.Find(kind, own),
-                            *other = habits.words.Find(kind, last);
-    return row != nullptr && other != nullptr && row != other;
+  const auto has_other = [&](WordKind kind) {
+    const settings::WordRow* row = habits.words.Find(kind, own);
+    return row != nullptr && habits.words.Has(kind, last) &&
+           std::ranges::none_of(row->forms, [&](const std::string& form) {
+             return kernel::HoldsWords(typed, form);
+           });
   };
-  return (are_rivals(WordKind::kType) || are_rivals(WordKind::kBuilding)) &&
+  return (has_other(WordKind::kType) || has_other(WordKind::kBuilding)) &&
          kernel::HoldsWords(typed, name.substr(0, name.size() - own.size()));
 }
 
