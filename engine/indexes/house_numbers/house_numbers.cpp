@@ -46,7 +46,11 @@ bool EndsDutchPostcode(std::string_view text, size_t letters) {
   constexpr size_t kDigits = 4;
   const std::string_view before = kernel::Trim(text.substr(0, letters));
   const size_t digits = kernel::SkipBackWhile(before, before.size(), IsDigit);
-  return before.size() - digits == kDigits && !kernel::HasLetter(before.substr(0, digits));
+  const std::string_view number = before.substr(digits);
+  // Streets are called by the years of the last centuries.
+  const bool may_be_year =
+      number.starts_with("18") || number.starts_with("19") || number.starts_with("20");
+  return number.size() == kDigits && !(may_be_year && kernel::HasLetter(before.substr(0, digits)));
 }
 
 bool StartsWithOrdinal(std::string_view text) {

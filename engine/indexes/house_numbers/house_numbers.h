@@ -216,8 +216,8 @@ bool NamesNumber(const Habits& habits, std::string_view word);  // the "No" of "
 // not "12St John's Road".
 bool StartsWithOrdinal(std::string_view text);
 
-// Whether the letters at that place are those of a Dutch postcode: the NR of "9999 NR 17", but not
-// that of "Plein 1944 nr 7".
+// Whether the letters at that place are those of a Dutch postcode: the NR of "9999 NR 17" and
+// "Dijkweg 9999 NR 17", but not that of "Plein 1944 nr 7", whose 1944 is a year.
 bool EndsDutchPostcode(std::string_view text, size_t letters);
 
 // Whether digits may have a letter in the text behind them; otherwise no number need be read.
