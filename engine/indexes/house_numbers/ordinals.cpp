@@ -140,7 +140,12 @@ StreetLetter FindLetter(const Habits& habits, std::string_view text) {
   std::string_view before;
   const auto are_both = [&](std::string_view letter, std::string_view type) {
     constexpr WordKind kKinds[] = {WordKind::kType, WordKind::kLeadingType, WordKind::kTypeEnding};
-    return letter.size() == 1 && IsAnyLetter(letter[0]) &&
+    if (letter.size() != 1 || !IsAnyLetter(letter[0])) return false;
+    // The d of "Rue d'Isly" and the s of "King's Road" are parts of words.
+    const auto start = static_cast<size_t>(letter.data() - text.data());
+    const bool is_part =
+        kernel::CharAt(text, start + 1) == '\'' || (start > 0 && text[start - 1] == '\'');
+    return !is_part &&
            std::ranges::any_of(kKinds, [&](WordKind kind) { return habits.words.Has(kind, type); });
   };
   for (size_t at = 0; at < text.size(); ++at) {
