@@ -15,7 +15,6 @@
 #include "engine/verification/matching/core/types/flag_masks.h"
 #include "engine/verification/matching/core/types/instance.h"
 #include "engine/verification/matching/scoring/position/typed_numbers.h"
-#include "kernel/text/scanning.h"
 
 namespace matching {
 namespace {
@@ -158,15 +157,11 @@ bool FitsOtherHouse(const SearchState& search) {
 bool FitsElsewhere(SLGInstance& instance) {
   const SearchState& search = instance.search;
   // As Suite 2 and Shop 2 for "2/16 High Street".
-  if (search.best.IsWhole() && !search.alternatives.empty()) return true;
+  const bool has_namesake =
+      search.fitting_unit.has_namesake &&
+      SLGGetLevelPosition(search.best.data, datafiles::kPremise, 0) == search.fitting_unit.house;
+  if (search.best.IsWhole() && (has_namesake || !search.alternatives.empty())) return true;
   return search.best.figures.name_score == 0 && (search.fits_elsewhere || FitsOtherHouse(search));
-}
-
-// "2/16 High Street" may be Suite 2 on a floor of that house as well as its Shop 2.
-bool MayBeOtherUnit(SLGInstance& instance) {
-  const SLGMapEntry* unit = FindEntry(instance.search.best.map, "P41"_element);
-  return instance.search.aus.refuses_unit && unit != nullptr &&
-         !kernel::HasLetter(instance.request.tokens[unit->token].text);
 }
 
 bool IsUntypedFlat(SLGInstance& instance) {
@@ -201,7 +196,6 @@ constexpr struct {
   bool of_several = false;  // also when several addresses fit equally well
 } kDoubts[] = {
     {"another address fits as well", FitsElsewhere, true},
-    {"another unit has that number", MayBeOtherUnit},
     {"it is a flat, and none was typed", IsUntypedFlat},
     {"a firm of nearly that name may be meant", MayNameOtherFirm},
     {"the data have a firm or building that is called like the person", HasFirmAsPerson, true},

@@ -71,6 +71,13 @@ struct NotedPlusFour {
   std::string code;
 };
 
+// A unit that is all of the input, of which only the number was typed: "2/16 High Street".
+struct FittingUnit {
+  uint32_t position = 0, house = 0;
+  uint16_t level = 0;
+  bool has_namesake = false;  // Suite 2 and Shop 2 both fit
+};
+
 // A house that is all of the input.
 struct FittingHouse {
   uint32_t position = 0, road = 0;  // see PositionOfHouse and PositionOfRoad
@@ -107,6 +114,7 @@ struct SearchValues {
   uint32_t fitting_town = 0;    // of the last house that is all of the input; see NoteFittingHouse
   bool fits_elsewhere = false;  // another town has such a house too
   std::array<FittingHouse, 2> fitting_houses = {};  // in two roads, if there are such
+  FittingUnit fitting_unit;
   InterimBest interim;
 
   // For the head of the reply.

@@ -27,6 +27,7 @@ class Acceptance {
         is_bordering_(SLGCountryAUSIsBorderingStage(instance.search.stage)) {}
 
   void Judge() {
+    NoteFittingUnit(instance_, scored_.record, match_);
     if (!PointKindAllows() || !SecondaryAllows()) return;
     ++search_.candidates;
     if (match_.figures.score == 0) return;

@@ -409,6 +409,25 @@ void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMat
   }
 }
 
+void NoteFittingUnit(SLGInstance& instance, const LL2Data& record, const SLGMatch& match) {
+  const uint16_t first_flat = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
+  const auto unit = std::ranges::find_if(match.map, [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPremise && entry.element.level >= first_flat &&
+           !kernel::HasLetter(TypedFor(instance, entry));
+  });
+  const bool fits = unit != match.map.end() && match.figures.street.total == kFullScore &&
+                    TakesAllInput(instance, record, match.map);
+  if (!fits) return;
+  FittingUnit& known = instance.search.fitting_unit;
+  FittingUnit own = {
+      .position = SLGGetLevelPosition(record, datafiles::kPremise, unit->element.level),
+      .house = SLGGetLevelPosition(record, datafiles::kPremise, 0),
+      .level = unit->element.level};
+  const bool is_beside = known.house == own.house && known.level == own.level;
+  own.has_namesake = is_beside && (known.has_namesake || known.position != own.position);
+  known = own;
+}
+
 bool IsNamedInFull(const SLGInstance& instance, const LL2Data& record, MapView map) {
   constexpr size_t kShortest = 5;  // with a slip
   const auto is_name = [&](const SLGMapEntry& entry) {

@@ -24,6 +24,8 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
 // High Street, Newport" may be in two towns of that name, though one has only flats at number 12.
 // Notes two such houses of one town as well: each may have a Unit 1.
 void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMatch& match);
+// So too a unit that is known by its number alone: "2/16 High Street" may be Suite 2 or Shop 2.
+void NoteFittingUnit(SLGInstance& instance, const LL2Data& record, const SLGMatch& match);
 
 // Whether the input names a house or firm and its place, and all of it is right: for "Ivy Cottage,
 // Samplebury" no other street can have been meant.
