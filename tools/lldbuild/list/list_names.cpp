@@ -58,6 +58,7 @@ void ListNames::Learn(const ListedAddress& address) {
     ++(kernel::Lower(address.town) == address.town ? small_towns_ : other_towns_);
   }
   ++codes_[address.postcode];
+  half_codes_ += !address.postcode.empty() && kernel::AreDigits(address.postcode) ? 1 : 0;
   if (!address.elsewhere.empty()) ++elsewhere_[address.elsewhere];
   names_below_streets_ += address.below_street.empty() ? 0 : 1;
   notes_below_streets_ += address.has_note_below_street ? 1 : 0;
@@ -126,6 +127,18 @@ std::string_view ListNames::TownWithin(std::string_view text, std::string_view p
 
 int ListNames::RowsBehindStreet(std::string_view name) const {
   return RowsOf(behind_street_, KeyOf(name));
+}
+
+bool ListNames::HasHalfCodesNear(std::string_view postcode) const {
+  constexpr int kMany = 10;  // a tenth
+  constexpr size_t kDigitsOfArea = 2;
+  const std::string_view area = postcode.substr(0, kDigitsOfArea);
+  int rows = 0;
+  for (auto code = codes_.lower_bound(std::string(area));
+       code != codes_.end() && code->first.starts_with(area); ++code) {
+    rows += code->second;
+  }
+  return kMany * half_codes_ > rows_ && rows > 1;
 }
 
 int ListNames::RowsOfCode(std::string_view postcode) const {

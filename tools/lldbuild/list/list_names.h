@@ -21,6 +21,8 @@ class ListNames {
   bool IsShort() const { return rows_ < 20; }
   // Whether rows have notes, so that what nothing supports may be one as well.
   bool HasNotes() const { return has_notes_; }
+  // Whether many have only the digits of their postcode, and others lie near this one.
+  bool HasHalfCodesNear(std::string_view postcode) const;
   // Whether hardly any of those who have an address there are firms.
   bool IsOfPersons() const { return persons_ > 10 * firms_; }
   // Whether most of the towns are written in small letters, which tell no note then.
@@ -58,7 +60,7 @@ class ListNames {
   bool IsVillage(std::string_view name, const ListedAddress& address) const;
 
   int rows_ = 0, persons_ = 0, firms_ = 0;
-  int small_towns_ = 0, other_towns_ = 0;  // rows
+  int small_towns_ = 0, other_towns_ = 0, half_codes_ = 0;  // rows
   int names_below_streets_ = 0, notes_below_streets_ = 0;
   bool has_notes_ = false;
   std::map<std::string, int> places_;    // towns, and villages that are surely ones

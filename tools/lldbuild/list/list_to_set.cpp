@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <fstream>
-#include <set>
 #include <span>
 #include <sstream>
 #include <unordered_map>
@@ -214,7 +213,7 @@ class ListConverter {
   std::unordered_map<std::string, uint32_t> lines_;  // of the set, with the row that gave each
   size_t changed_ = 0;
   size_t zeros_ = 0;                                 // postcodes that begin with one, or should
-  std::set<std::string> codes_with_zero_;            // that begin with one as they are written
+  size_t written_zeros_ = 0;                         // those that do so as they are written
   std::array<std::vector<std::string>, 3> remarks_;  // by Concern
 };
 
@@ -253,7 +252,7 @@ void ListConverter::ReadRows(std::string_view list) {
     if (!rows_[i].address.country.empty()) rows_[i].address.postcode.clear();
     const std::string& code = rows_[i].address.postcode;
     if (country_.PostcodeInColumn(code).starts_with('0')) ++zeros_;
-    if (code.starts_with('0')) codes_with_zero_.insert(code);
+    if (code.starts_with('0')) ++written_zeros_;
   }
   for (const AddressRow& row : rows_) {
     for (Kind& kind : kinds_) {
@@ -351,7 +350,7 @@ bool ListConverter::MayBeForeign(std::string_view code) const {
   if (is_parted) return true;
   if (whole.size() != kDigits || !kernel::IsDigit(code[0]) || code == whole) return false;
   const bool has_few = rows_.size() >= kFewestRows && kFewestRows * zeros_ < rows_.size();
-  const bool keeps_zeros = 2 * codes_with_zero_.size() > zeros_;  // unlike such a spreadsheet
+  const bool keeps_zeros = 2 * written_zeros_ > zeros_;  // unlike such a spreadsheet
   return code.size() > kDigits || has_few || keeps_zeros;
 }
 

@@ -1378,9 +1378,19 @@ TEST_F(List, KnowsPostcodesWithSlips) {
   // Only a spreadsheet that loses all first zeros has lost this one.
   EXPECT_EQ(
       Addresses(
-          "Straße,PLZ Ort\nMarkt 5,9100 Altdorf\nMarkt 7,01067 Weißbach\nMarkt 1,02999 Neudorf\n",
+          "Straße,PLZ Ort\nMarkt 5,9100 Altdorf\nMarkt 7,01067 Weißbach\nMarkt 1,01067 Weißbach\n",
           "DEU"),
-      "L21:Weißbach; S11:Markt; C11:01067; P11:7\nL21:Neudorf; S11:Markt; C11:02999; P11:1\n");
+      "L21:Weißbach; S11:Markt; C11:01067; P11:7\nL21:Weißbach; S11:Markt; C11:01067; P11:1\n");
+}
+
+TEST_F(List, TakesTheDigitsOfDutchPostcodesWhereManyRowsHaveNoMore) {
+  std::string list = "Straat,Postcode,Plaats\nKerkstraat 5,9992,Testdam\n";
+  for (int house = 1; house <= 20; ++house) {
+    list += "Dorpsweg " + std::to_string(house) + ",9991 AB,Voorbeelddorp\n";
+  }
+  EXPECT_THAT(Addresses(list, "NLD"), testing::Not(HasSubstr("Testdam")));  // may be Belgian
+  list += "Dorpsweg 21,9991,Voorbeelddorp\nDorpsweg 22,9991,Voorbeelddorp\n";
+  EXPECT_THAT(Addresses(list, "NLD"), HasSubstr("Testdam"));
 }
 
 // Columns without use may tell that the house is another one.

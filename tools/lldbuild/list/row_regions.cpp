@@ -18,8 +18,9 @@ void PlaceReader::ReadCountryOfPostcode() {
     address_.country = other;
   }
   // "9190 Stekene" is Belgian, if no other row has that town.
-  const bool may_be_foreign =
-      country_.IsHalfPostcode(address_.postcode) && !list_.IsShort() && !KnowsTown(address_.town);
+  const bool may_be_foreign = country_.IsHalfPostcode(address_.postcode) && !list_.IsShort() &&
+                              !list_.HasHalfCodesNear(address_.postcode) &&
+                              !KnowsTown(address_.town);
   if (may_be_foreign) {
     address_.doubt = address_.postcode + " may be a postcode of another country";
   }
