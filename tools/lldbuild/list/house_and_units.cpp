@@ -13,6 +13,15 @@ namespace lldbuild {
 
 namespace {
 
+constexpr long kSurelyHouse = 100, kManyHouses = 1000;
+
+// Whether a flat of that number is less likely than another house of the street: "120, 124".
+bool MayStandBeside(std::string_view first, std::string_view second) {
+  constexpr int64_t kMostStep = 10;
+  const int64_t step = StepBetween(first, second);
+  return kernel::ToLong(first) >= kSurelyHouse && step > 0 && step <= kMostStep && step % 2 == 0;
+}
+
 using house_numbers::Number;
 
 // "14-18" for "14-16" and 18, and for 14 and "16-18"
@@ -95,8 +104,9 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
       number = RangeOf(house, number);
       JoinHouses(both.substr(0, both.find(" to ")), number);
     } else {
-      const bool is_next = !words_.Habits().unit_goes_first &&  // "15, 16 High Street"
-                           StepBetween(house, number) == 1;
+      const bool is_next =  // "15, 16 High Street"
+          (!words_.Habits().unit_goes_first && StepBetween(house, number) == 1) ||
+          MayStandBeside(house, number);
       if (is_next || address_.has_new_number)
         address_.doubt = "nothing tells which number is the house's";
       if (is_behind_street) std::swap(house, number);
@@ -176,14 +186,12 @@ bool HouseAndUnits::TakeHouseForUnit() {
 // "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12, and so is
 // "18-20" in a column for houses. But "7-9 Mill St" may be either.
 void HouseAndUnits::JoinNeighbours(bool has_own_house) {
-  constexpr int kSurelyHouse = 100, kManyHouses = 1000;
   if (!words_.Habits().unit_goes_first || units_.size() != 1 || !units_.back().may_be_house) return;
   const std::string& first = units_.back().value;
   // Nobody has a flat 1540 in number 1544.
-  const int64_t step = StepBetween(first, address_.number);
-  const int64_t most = kernel::ToLong(first) < kManyHouses ? 2 : 10;
-  if (step <= 0 || step > most || step % 2 != 0) return;
-  if (!has_own_house && kernel::ToLong(first) < kSurelyHouse) {
+  const bool is_next = StepBetween(first, address_.number) == 2;
+  if (!is_next && !MayStandBeside(first, address_.number)) return;
+  if (kernel::ToLong(first) < (is_next ? has_own_house ? 0 : kSurelyHouse : kManyHouses)) {
     if (is_behind_stroke_) return;  // "7/9" has a flat
     address_.doubt = first + "-" + address_.number + " may be two houses, or a flat and its house";
     return;

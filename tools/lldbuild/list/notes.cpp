@@ -116,7 +116,7 @@ bool BeginsSmall(std::string_view text) {
 bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
   const std::string_view before = word.before;
   const bool is_day = word.text.find('/') != word.text.npos && word.behind.empty() &&
-                      !words.Has(WordKind::kOr, before);
+                      !words.Has(WordKind::kOr, before) && !words.Has(WordKind::kCorrected, before);
   const bool is_number = kernel::IsDigit(kernel::CharAt(word.text, 0)) && !word.is_amount &&
                          !is_day && std::ranges::count_if(word.text, kernel::IsAnyLetter) < 2 &&
                          !IsYear(word.text) && !IsDate(word.WithBefore(), words) &&

@@ -49,7 +49,8 @@ void RowNames::DoubtNumber(std::string_view before, bool has_street) {
 void RowNames::DoubtStreet() {
   const std::string& name = address_.street;
   DoubtShort(name);
-  if (name.find('"') != name.npos) {  // Yacht "Marguerite"
+  const bool is_quoted = name.size() > 1 && name.front() == '\'' && name.back() == '\'';
+  if (is_quoted || name.find('"') != name.npos) {  // Yacht "Marguerite"
     address_.doubt = "nothing tells that " + name + " is a street";
   }
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one

@@ -97,7 +97,12 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
       (unit.size() > 1 && unit.size() < number.whole.size() &&
        std::ranges::all_of(unit, kernel::IsAnyLetter) && IsRemark(unit, "") &&
        !words_.Has(WordKind::kAddition, unit));
-  if (counts_nothing || is_measure) return numbers.StartOf(number);
+  const size_t point = numbers.EndOf(number);
+  const size_t decimals = kernel::SkipWhile(text, point + 1, kernel::IsDigit);
+  const bool has_decimals =  // "1.2km", but "Flat 1.2b"
+      kernel::CharAt(text, point) == '.' && decimals > point + 1 && number.word.empty() &&
+      kernel::IsAnyLetter(kernel::CharAt(text, decimals));
+  if (counts_nothing || is_measure || has_decimals) return numbers.StartOf(number);
   const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"
   // "Rear of 14", but "bill to 14"
   const std::string_view begin = FirstWord(between);
@@ -152,7 +157,6 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
     return is_note ? numbers.StartOf(number) : text.size();
   }
   // "3pm", "9-5" and "4.5 km"
-  const size_t point = numbers.EndOf(number);
   const bool is_amount = std::ranges::count_if(number.whole, kernel::IsAnyLetter) > 1 ||
                          IsTime(number.whole, words_) ||
                          (kernel::IsAmong(kernel::CharAt(text, point), ".,") &&
