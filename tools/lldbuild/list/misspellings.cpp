@@ -179,7 +179,7 @@ class Places {
   // The likeliest of these.
   void Judge(const NamedPlace& judged) {
     const auto& [name, place] = judged;
-    constexpr int kMany = 10, kMostDoubtful = 30;
+    constexpr int kMany = 10, kMostDoubtful = 30, kShortened = 100;
     std::tuple<Closeness, int, int> most(Closeness::kFar, 0, 0);
     for (const NamedPlace* other : LikeNames(judged)) {
       const auto& [meant, better] = *other;
@@ -205,7 +205,8 @@ class Places {
       if (closeness < Closeness::kStreet && LieApart(place, better)) continue;
       if (is_other) continue;
       const bool is_same = IsPartOf(name, meant) && IsPartOf(meant, name);  // "Rich Hill"
-      const std::tuple likely(closeness, -difference, better.rows);
+      // A slip tells more than a short form, and of these, the name of more rows is meant.
+      const std::tuple likely(closeness, is_slip ? -difference : -kShortened, better.rows);
       if (better.rows == place.rows && (is_slip || is_same)) {
         if (place.rows == 1 && !is_same) doubts_.try_emplace(name, meant);
       } else if (likely > most) {
