@@ -1883,6 +1883,11 @@ TEST_F(List, LeavesOutWhatMayBeAMisspeltTown) {
   EXPECT_THAT(addresses,
               testing::AllOf(testing::Not(HasSubstr("Obam")), testing::Not(HasSubstr("Samsung")),
                              HasSubstr("L31:Brinton; P12:Brinton Hall")));
+  // Without postcodes only the smallest slips are surely one.
+  EXPECT_EQ(Addresses("Address,Town\n1 Quay Road,Kerikeri\n2 Quay Road,Kerikeri\n"
+                      "3 Mill Road,Karikari\n4 Wood Road,Kerikerri\n"),
+            "L21:Kerikeri; S11:Quay^Road; P11:1\nL21:Kerikeri; S11:Quay^Road; P11:2\n"
+            "L21:Karikari; S11:Mill^Road; P11:3\nL21:Kerikeri; S11:Wood^Road; P11:4\n");
 }
 
 TEST_F(List, KnowsItsColumnsByTheirNames) {

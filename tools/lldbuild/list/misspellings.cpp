@@ -15,10 +15,11 @@ namespace lldbuild {
 
 namespace {
 
-// How near two names stand, and how much they may differ there if they are to be one.
-enum class Closeness : uint8_t { kFar, kArea, kDistrict, kStreet };
+// How near two names stand, and how much they may differ there if they are to be one. Where no
+// postcode tells it, "Newbrige" is Newbridge, but "Karikari" may be another town than Kerikeri.
+enum class Closeness : uint8_t { kFar, kArea, kUnknown, kDistrict, kStreet };
 constexpr int MostDifference(Closeness closeness) {
-  constexpr int kHundredths[] = {0, 8, 17, 25};
+  constexpr int kHundredths[] = {0, 8, 10, 17, 25};
   return kHundredths[static_cast<size_t>(closeness)];
 }
 
@@ -136,7 +137,7 @@ class Places {
   }
 
   static Closeness ClosenessOf(const Place& place, const Place& other) {
-    if (place.areas.empty() || other.areas.empty()) return Closeness::kDistrict;
+    if (place.areas.empty() || other.areas.empty()) return Closeness::kUnknown;
     if (!place.streets.contains("") && std::ranges::includes(other.streets, place.streets)) {
       return Closeness::kStreet;
     }
@@ -193,7 +194,7 @@ class Places {
       const bool is_slip = may_be_slip && difference < MostDifference(closeness);
       if (!is_slip && !IsShortened(name, place, meant, closeness)) {
         const bool may_be_same =  // "Obam", where ten rows have Oban
-            place.rows == 1 && better.rows >= kMany && closeness >= Closeness::kDistrict &&
+            place.rows == 1 && better.rows >= kMany && closeness >= Closeness::kUnknown &&
             difference < kMostDoubtful && !LieApart(place, better);
         if (may_be_same) doubts_.try_emplace(name, meant);
         continue;
