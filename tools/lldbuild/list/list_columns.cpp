@@ -263,6 +263,15 @@ void ListColumns::Read(const ListRow& row, const ListNames& names, ListedAddress
     address.guesses.push_back("no first address to the next one");
   }
   ReadFields(row, columns, units_, words_, names, address);
+  // "ASHBY & HOPTON" above the rows of a round
+  constexpr std::ptrdiff_t kFewest = 3;
+  const auto is_filled = [](const std::string& cell) { return !cell.empty(); };
+  const auto cell = std::ranges::find_if(row.cells, is_filled);
+  const bool is_heading =
+      std::ranges::count_if(row.cells, is_filled) == 1 &&
+      cell->find_first_of("0123456789,\n") == cell->npos &&
+      std::ranges::count(columns, ColumnUse::kUnused) + kFewest <= std::ssize(columns);
+  if (is_heading) address.doubt = *cell + " stands alone in its row";
 }
 
 }  // namespace lldbuild

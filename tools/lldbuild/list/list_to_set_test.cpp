@@ -1383,6 +1383,12 @@ TEST_F(List, KnowsPostcodesWithSlips) {
       "L21:Weißbach; S11:Markt; C11:01067; P11:7\nL21:Weißbach; S11:Markt; C11:01067; P11:1\n");
 }
 
+TEST_F(List, LeavesOutTheNamesAboveItsRows) {
+  EXPECT_EQ(Addresses("Property,Address,Town,Notes\nASHBY / HOPTON,,,\nWexcombe,,,\n"
+                      "Rose Cottage,14 Mill Road,Ashby,\n"),
+            "L21:Ashby; S11:Mill^Road; P11:14; P12:Rose Cottage\n");
+}
+
 TEST_F(List, TakesTheDigitsOfDutchPostcodesWhereManyRowsHaveNoMore) {
   std::string list = "Straat,Postcode,Plaats\nKerkstraat 5,9992,Testdam\n";
   for (int house = 1; house <= 20; ++house) {
@@ -1545,6 +1551,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "\"120, 124 Mill Rd\"", "nothing tells which number is the house's"},
       {"CAN", "118-122 Mill St", "may be two houses, or a flat and its house"},
       {"LPG", "1.2km past the school", "it is a note"},
+      {"LPG", "\"lay-by, meet Ann 9.45\"", "it is a note"},
+      {"DEU", "Neubau geg. Hauptstr. 60", "it is a note"},
       {"LPG", "Beach hut 41 'Happy Days'", "'Happy Days' is a street"},
       {"LPG", "\"Mill Lane 14, 112, 118\"", "there are several flats"},
       {"CAN", "7-9 Mill St", "may be two houses, or a flat and its house"},

@@ -99,9 +99,8 @@ size_t RowNames::StartOfNote(std::string_view text, size_t from, const Number& n
        !words_.Has(WordKind::kAddition, unit));
   const size_t point = numbers.EndOf(number);
   const size_t decimals = kernel::SkipWhile(text, point + 1, kernel::IsDigit);
-  const bool has_decimals =  // "1.2km", but "Flat 1.2b"
-      kernel::CharAt(text, point) == '.' && decimals > point + 1 && number.word.empty() &&
-      kernel::IsAnyLetter(kernel::CharAt(text, decimals));
+  const bool has_decimals =  // "1.2km" and "9.45", but "Flat 1.2b"
+      kernel::CharAt(text, point) == '.' && decimals > point + 1 && number.word.empty();
   if (counts_nothing || is_measure || has_decimals) return numbers.StartOf(number);
   const bool is_second_half = between == "/" && !kernel::HasLetter(behind);  // of "Flat 2/1"
   // "Rear of 14", but "bill to 14"
