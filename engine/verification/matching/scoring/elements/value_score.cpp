@@ -311,7 +311,10 @@ bool ValueScorer::BeginWithTypedNumber(std::string_view house, std::string& begu
   for (const InputUnit& unit : token_.units.units) {
     const std::string_view typed = std::string_view(token_.text).substr(unit.characters.first);
     const std::string_view number = LeadingDigits(typed);
-    const bool is_whole = !IsAlnum(CharAt(typed, number.size()));
+    const char next = CharAt(typed, number.size());
+    const bool is_whole =  // unlike the 5 of "5/18-19"
+        !IsAlnum(next) &&
+        !(kernel::IsAmong(next, "-/") && kernel::IsDigit(CharAt(typed, number.size() + 1)));
     if (!is_whole || !datafiles::LiesWithinHouse(number, house)) continue;
     begun.assign(number).append(house.substr(mark));
     return true;
