@@ -367,6 +367,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "Yamaha U1 - 31 Kingsway", "S11:Kingsway; P11:31"},
       {"LPG", "\"14 Mill Rd, front room\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, was 3 High St\"", "S11:Mill^Road; P11:14"},
+      {"CAN", "upper 1927 26 Ave SW", "S11:^26^Ave^SW; P11:1927; P22:upper"},
+      {"CAN", "\"Unit#34, 69 Mill Rd\"", "S11:^Mill^Rd; P11:69; P21:Unit^34"},
       {"LPG", "\"14 Mill Rd, now 2 tanks\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, new nozzle 0.60\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"14 Mill Rd, moved to Leeds Mar 24\"", "S11:Mill^Road; P11:14"},

@@ -229,8 +229,11 @@ bool NumberFirstReader::EndsName(const Number& number, const PartNumbers& number
   const bool has_name = std::ranges::count_if(between, kernel::IsAnyLetter) > 1;
   if (!is_at_end || !has_name || JoinsNumbers(between, words_)) return false;
   const std::string_view last = kernel::LastWord(between);
-  // "opp 14" and "Sykes St S 309"
-  if (words_.PointsToNumber(between) || !streets_.DirectionOf(last).empty()) return false;
+  // "opp 14", "Sykes St S 309" and "upper 1927 26 Ave"
+  if (words_.PointsToNumber(between) || !streets_.DirectionOf(last).empty() ||
+      words_.IsPart(between)) {
+    return false;
+  }
   // No number follows an American street: "Concession 4".
   if (HasOwnHouse(part.use) || words_.Habits().has_directions || !address_.number.empty())
     return true;

@@ -98,7 +98,10 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
     const bool is_short = beside != nullptr && beside->forms.front().find(' ') != word.npos;
     if (is_short) word = beside->forms.front();  // "Rear of 14" for "R/O 14"
     const size_t digits = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsDigit(c); });
-    if (digits < word.size() && words.Streets().IsOneWord(word.substr(0, digits))) {
+    if (digits > 1 && digits < word.size() && word[digits - 1] == '#') {  // "Unit#34"
+      add(word.substr(0, digits - 1));
+      word.remove_prefix(digits - 1);
+    } else if (digits < word.size() && words.Streets().IsOneWord(word.substr(0, digits))) {
       add(word.substr(0, digits));
       word.remove_prefix(digits);
     }

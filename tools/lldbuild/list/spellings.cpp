@@ -49,7 +49,8 @@ const std::string& Spellings::Best(const std::string& name, std::string_view pla
   return std::ranges::max_element(found->second, {}, rank)->first;
 }
 
-// Capitals, accents and signs do not count: "Weißbach" is "WEISSBACH". A saint may be short.
+// Capitals, accents and signs do not count: "Weißbach" is "WEISSBACH", but "Flats 1-2" are not
+// "Flat 12". A saint may be short.
 std::string Spellings::LettersIn(std::string_view name) const {
   constexpr uint32_t kUpperCase = 2;
   constexpr std::pair<std::string_view, std::string_view> kSaints[] = {
@@ -60,6 +61,9 @@ std::string Spellings::LettersIn(std::string_view name) const {
     end = kernel::SkipWhile(folded, start, kernel::IsAlnum);
     const std::string_view word = std::string_view(folded).substr(start, end - start);
     const auto* saint = std::ranges::find(kSaints, word, [](const auto& row) { return row.first; });
+    const bool parts_numbers = !letters.empty() && kernel::IsDigit(letters.back()) &&
+                               kernel::IsDigit(kernel::CharAt(word, 0));
+    if (parts_numbers) letters += '-';
     letters.append(saint != std::end(kSaints) ? saint->second : word);
   }
   return letters;
