@@ -1549,6 +1549,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Lane? no High Street", "leaves it open"},
       {"LPG", "14 Mill (?) Lane", "leaves it open"},
       {"LPG", "14 Mill Rd - actually 41", "actually 41 may be meant as well"},
+      {"LPG", "\"14 Mill Rd, maybe 41\"", "maybe 41 may be meant as well"},
+      {"LPG", "14 Mill Rd or maybe High St", "or maybe High St may be meant as well"},
       {"AUS", "17/1 Mill Rd - should be 1/17", "should be 1/17 may be meant as well"},
       {"LPG", "\"120, 124 Mill Rd\"", "nothing tells which number is the house's"},
       {"CAN", "118-122 Mill St", "may be two houses, or a flat and its house"},

@@ -169,7 +169,8 @@ class OtherHouse {
     if (is_name || is_street) return !BeginsSmall(word.text);
     // "or Church St" and "or Dale Cottage", but "or Ann"
     const std::string_view other = word.behind.substr(0, words_.Streets().EndWithin(word.behind));
-    return word.before.empty() && words_.Has(WordKind::kOr, word.text) && !BeginsSmall(other) &&
+    const bool begins = word.before.empty() || words_.Has(WordKind::kOr, word.before);
+    return begins && words_.Has(WordKind::kOr, word.text) && !BeginsSmall(other) &&
            (words_.Streets().HasType(other) || words_.NamesHouse(other));
   }
 
