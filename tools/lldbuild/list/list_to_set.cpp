@@ -217,6 +217,16 @@ class ListConverter {
   std::array<std::vector<std::string>, 3> remarks_;  // by Concern
 };
 
+// "HOPTON | Street | Town": people have some of the names above each round again.
+bool RepeatsNames(const ListRow& row, const ListRow& names) {
+  constexpr int kFewest = 2;
+  int repeated = 0;
+  for (size_t column = 0; column < row.cells.size(); ++column) {
+    repeated += !row.cells[column].empty() && row.cells[column] == names.Cell(column) ? 1 : 0;
+  }
+  return repeated >= kFewest;
+}
+
 void ListConverter::ReadRows(std::string_view list) {
   std::vector<ListRow> rows = ReadListRows(list);
   if (rows.empty()) throw InputError(name_, "the list is empty");
@@ -244,6 +254,9 @@ void ListConverter::ReadRows(std::string_view list) {
     columns.Read(*read[i], names, rows_[i].address);
     if (read[i]->has_slipped) {
       rows_[i].address.guesses.emplace_back("fields beside their columns to the right ones");
+    }
+    if (first > 0 && RepeatsNames(*read[i], rows[first - 1])) {
+      rows_[i].address.doubt = "it repeats the names of the columns";
     }
     names.SortBehindStreet(rows_[i].address);
     Confirm(names, rows_[i].address);

@@ -1387,6 +1387,7 @@ TEST_F(List, KnowsPostcodesWithSlips) {
 
 TEST_F(List, LeavesOutTheNamesAboveItsRows) {
   EXPECT_EQ(Addresses("Property,Address,Town,Notes\nASHBY / HOPTON,,,\nWexcombe,,,\n"
+                      "WEXCOMBE & OBAN,Address,Town,\n"
                       "Rose Cottage,14 Mill Road,Ashby,\n"),
             "L21:Ashby; S11:Mill^Road; P11:14; P12:Rose Cottage\n");
 }
@@ -1554,6 +1555,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"AUS", "17/1 Mill Rd - should be 1/17", "should be 1/17 may be meant as well"},
       {"LPG", "\"120, 124 Mill Rd\"", "nothing tells which number is the house's"},
       {"CAN", "118-122 Mill St", "may be two houses, or a flat and its house"},
+      {"CAN", "11 420 rue Haute", "11 420 may be one number"},
       {"LPG", "1.2km past the school", "it is a note"},
       {"LPG", "\"lay-by, meet Ann 9.45\"", "it is a note"},
       {"DEU", "Neubau geg. Hauptstr. 60", "it is a note"},

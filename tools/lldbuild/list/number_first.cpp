@@ -327,6 +327,15 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   if (TakePlot(number, between, behind)) return false;
   if (TakeBeside(number, between)) return false;
 
+  constexpr size_t kThousand = 3;  // digits
+  const bool may_be_one =          // "11 420 Mill Road"
+      has_house && before != nullptr && between.empty() && !house_.IsBehindStroke() &&
+      before->whole.size() < kThousand && number.whole.size() == kThousand &&
+      kernel::AreDigits(before->whole) && kernel::AreDigits(number.whole);
+  if (may_be_one) {
+    address_.doubt =
+        std::string(before->whole).append(" ").append(number.whole) + " may be one number";
+  }
   const bool has_word =  // "No. 14" and "#14"
       number.word == "#" || (!is_unit && kernel::IsAnyLetter(number.whole[0]));
   if (!has_house && goes_on && !has_word) names_.DoubtNumber(between, has_street_behind_);
