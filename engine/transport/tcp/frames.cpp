@@ -27,7 +27,11 @@ uint32_t Sum(std::span<const uint8_t> payload) {
     const auto piece = payload.first(std::min(payload.size(), kPiece));
     payload = payload.subspan(piece.size());
     int16_t part = 0;
-    for (const uint8_t byte : piece) part = static_cast<int16_t>(part + static_cast<int8_t>(byte));
+    // Not by iterators, which take minutes for what hundreds of clients get under the sanitizers.
+    const uint8_t* const bytes = piece.data();
+    for (size_t i = 0, size = piece.size(); i < size; ++i) {
+      part = static_cast<int16_t>(part + static_cast<int8_t>(bytes[i]));
+    }
     sum += part;
   }
   return static_cast<uint32_t>(sum);
