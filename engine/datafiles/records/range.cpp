@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace datafiles {
 
@@ -79,9 +80,7 @@ bool LiesWithinHouse(std::string_view number, std::string_view house) {
   uint32_t numbers[3] = {};  // the first of the house, the one asked for, the last
   const std::string_view texts[] = {house.substr(0, mark), number, house.substr(mark + 1)};
   for (size_t i = 0; i < std::size(texts); ++i) {
-    const bool is_number = !texts[i].empty() && texts[i].size() <= kMostDigits &&
-                           std::ranges::all_of(texts[i], kernel::IsDigit);
-    if (!is_number) return false;
+    if (!kernel::AreDigits(texts[i]) || texts[i].size() > kMostDigits) return false;
     std::from_chars(texts[i].data(), texts[i].data() + texts[i].size(), numbers[i]);
   }
   const auto [first, asked, last] = numbers;

@@ -123,9 +123,8 @@ void Matches::PutNamesAsTypedFirst() {
   for (const TypedTerm& term : line_->typed) typed.append(term.text).append(" ");
   std::vector<std::string> names;
   for (const BKCMatch& match : matches_) {
-    std::string& name = names.emplace_back(
-        datafiles::FirstName(datafiles::ElementName(match.data, {datafiles::kStreet})));
-    std::ranges::replace(name, datafiles::kNextItem, ' ');
+    names.push_back(
+        framework::DisplayCopy(datafiles::ElementName(match.data, {datafiles::kStreet})));
   }
   const auto has_typed_word = [&](std::string_view name, std::string_view other) {
     return kernel::AnyWord(name, [&](std::string_view word) {

@@ -260,12 +260,11 @@ void LeaveOutOtherNames(const Task& task, TIGReply& reply) {
   const house_numbers::Habits& habits = *task.instance.habits;
   const std::string_view typed = task.request.text;
   const auto is_other = [&](const DDFElementCode& element, std::string_view text) {
-    std::string name(datafiles::FirstName(text));
-    std::ranges::replace(name, datafiles::kNextItem, ' ');
     const bool is_street = element.object == datafiles::kStreet;
+    if (!is_street && element.object != datafiles::kPremise) return false;
+    const std::string name = framework::DisplayCopy(datafiles::FirstName(text));
     return (is_street && house_numbers::HasOtherNumber(habits, typed, name)) ||
-           ((is_street || element.object == datafiles::kPremise) &&
-            house_numbers::EndsOtherwise(habits, typed, name));
+           house_numbers::EndsOtherwise(habits, typed, name);
   };
   reply.total -= static_cast<uint32_t>(std::erase_if(reply.entries, [&](const PickEntry& entry) {
     return entry.data && datafiles::AnyText(*entry.data, is_other);

@@ -301,9 +301,8 @@ bool HasNumberItself(const SLGInstance& instance, const Contender& winner, const
   const auto is_within = [&](const Contender& one) {
     const SLGMapEntry* number = FindEntry(one.match.map, kHouseNumber);
     return number != nullptr &&
-           datafiles::LiesWithinHouse(
-               TypedFor(instance, *number),
-               datafiles::FirstName(datafiles::ElementName(one.record, kHouseNumber)));
+           datafiles::LiesWithinHouse(TypedFor(instance, *number),
+                                      datafiles::ElementName(one.record, kHouseNumber));
   };
   return winner.figures.score == loser.figures.score && is_within(loser) && !is_within(winner);
 }
