@@ -212,12 +212,12 @@ bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
 
 // The 2 of "214" and "2-14" is the unit, if there are two numbers in them.
 bool HasBothNumbers(const Scan& scan, const LL2Data& data) {
+  if (MayStandAnywhere(scan.search)) return true;
   std::string text = scan.text + ' ';  // the 14 is not still being typed
   text[text.find(' ')] = '/';
   const house_numbers::TypedNumbers numbers(*scan.search.instance.habits, text);
-  const bool is_around =
-      house_numbers::AnswerOfHouse(numbers, data).verdict == house_numbers::Verdict::kAround;
-  return MayStandAnywhere(scan.search) || (!is_around && house_numbers::MayName(numbers, data));
+  return house_numbers::AnswerOfHouse(numbers, data).verdict != house_numbers::Verdict::kAround &&
+         house_numbers::MayName(numbers, data);
 }
 
 }  // namespace

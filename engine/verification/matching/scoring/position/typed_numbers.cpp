@@ -285,11 +285,13 @@ bool IsInOtherStreet(const SLGInstance& instance, const LL2Data& record, MapView
       if (entry.token == street.token && entry.element.object == datafiles::kPremise)
         leave_out(entry.characters.first, entry.characters.Length());
     }
-    const std::optional<size_t> place = PlaceBesideStreet(instance, text, street.characters);
-    const house_numbers::TypedNumbers numbers(habits, text);
-    const house_numbers::Number* beside = place ? numbers.At(*place) : nullptr;
-    if (FindEntry(map, kHouseNumber) == nullptr && beside != nullptr)
-      leave_out(static_cast<size_t>(beside->whole.data() - text.data()), beside->whole.size());
+    if (FindEntry(map, kHouseNumber) == nullptr) {
+      const std::optional<size_t> place = PlaceBesideStreet(instance, text, street.characters);
+      const house_numbers::TypedNumbers numbers(habits, text);
+      const house_numbers::Number* beside = place ? numbers.At(*place) : nullptr;
+      if (beside != nullptr)
+        leave_out(static_cast<size_t>(beside->whole.data() - text.data()), beside->whole.size());
+    }
     return house_numbers::HasOtherNumber(habits, typed, MatchedName(record, street));
   });
 }
