@@ -278,6 +278,7 @@ bool ValueScorer::SLGScoreValuePasses(std::string_view text) {
     if (SameElement(entry_.element, kHouseNumber) && BeginWithTypedNumber(text, house)) {
       ReadValue(*instance_.tables.equivalences, house, work_);
       taken |= RunPass(house, kDataAbbreviationPass);
+      ReadValue(*instance_.tables.equivalences, text, work_);  // for the passes that follow
     }
   }
   if (traits_.ScoreInputAbbreviations && may_be_abbreviated()) {
