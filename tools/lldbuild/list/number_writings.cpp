@@ -41,9 +41,9 @@ std::string WithWholeRange(std::string_view text, const CountryWords& words) {
     const size_t sign = kernel::SkipBlanks(text, first + 1);
     size_t last = kernel::SkipBlanks(text, sign + 1);
     if (last < text.size() && text.substr(last).starts_with(number)) last += number.size();
+    const std::string_view word = FirstWord(text.substr(first));
     const bool is_range =
-        !JoinsNumbers(text.substr(first, kernel::WordEnd(text, first) - first), words) &&
-        !words.PointsToNumber(text.substr(first, kernel::WordEnd(text, first) - first)) &&
+        !JoinsNumbers(word, words) && !words.PointsToNumber(word) &&
         kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
         kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
         kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1) &&
@@ -84,6 +84,49 @@ std::string WithUnitRange(const std::string& text, const CountryWords& words) {
       rest);
 }
 
+// "Rear of" for "R/O", and before a number "Flat" for "Flats" and "No" for "Nos."
+std::string_view UsualWord(std::string_view word, bool precedes_number, const CountryWords& words) {
+  const settings::WordRow* beside = words.Habits().words.Find(WordKind::kBeside, word);
+  const bool is_short = beside != nullptr && beside->forms.front().find(' ') != word.npos;
+  if (is_short) return beside->forms.front();
+  const std::string_view one = SingularOf(word);
+  const bool is_known = words.Has(WordKind::kUnit, one) || words.Has(WordKind::kNumber, one) ||
+                        words.Has(WordKind::kPlot, one);
+  return precedes_number && is_known ? one : word;
+}
+
+// Where the first of two words written as one ends, "Unit#34" and "Hauptstr.13"; 0 if it is one.
+size_t EndBeforeNumber(std::string_view word, const CountryWords& words) {
+  const size_t digit = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsDigit(c); });
+  if (digit == word.size()) return 0;
+  if (digit > 1 && word[digit - 1] == '#') return digit - 1;
+  return words.Streets().IsOneWord(word.substr(0, digit)) ? digit : 0;
+}
+
+// The same for "21Mill" and "2.Stock", but "21ST" is one word.
+size_t EndOfNumber(std::string_view word, const CountryWords& words) {
+  constexpr size_t kShortestName = 4;
+  const size_t end = kernel::SkipWhile(word, 0, kernel::IsDigit);
+  const std::string_view name = word.substr(end);
+  const bool has_name = name.size() >= kShortestName && kernel::ToUpper(name[0]) == name[0] &&
+                        std::ranges::all_of(name, kernel::IsAnyLetter);
+  const size_t sign = kernel::IsAmong(kernel::CharAt(name, 0), ".-") ? 1 : 0;
+  const bool are_two = end > 0 && (has_name || words.Has(WordKind::kFloor, name.substr(sign)));
+  return are_two ? end + (name[0] == '.' ? 1 : 0) : 0;
+}
+
+// The same for the flat and house "G05/28" and the fourth floor "38/IV", but "38/a" is number 38a.
+size_t EndBeforeStroke(std::string_view word, const CountryWords& words) {
+  const size_t stroke = std::min(word.find('/'), word.size());
+  const char behind = kernel::CharAt(word, stroke + 1);
+  const bool has_house = kernel::IsAnyLetter(kernel::CharAt(word, 0)) &&
+                         kernel::IsDigit(kernel::CharAt(word, 1)) && kernel::IsDigit(behind);
+  const bool has_floor = words.Country().number_follows_street &&
+                         kernel::AreDigits(word.substr(0, stroke)) && kernel::IsAnyLetter(behind) &&
+                         kernel::ToUpper(behind) == behind;
+  return has_house || has_floor ? stroke : 0;
+}
+
 // "Flat 2" for "Flat No. 2", and "Hauptstr. 13" for "Hauptstr.13".
 std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
   std::string text;
@@ -94,60 +137,23 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
   bool follows_unit = true;
   while (!part.empty()) {
     std::string_view word = kernel::TakeWord(part);
-    const settings::WordRow* beside = words.Habits().words.Find(WordKind::kBeside, word);
-    const bool is_short = beside != nullptr && beside->forms.front().find(' ') != word.npos;
-    if (is_short) word = beside->forms.front();  // "Rear of 14" for "R/O 14"
-    const size_t digits = kernel::SkipWhile(word, 0, [](char c) { return !kernel::IsDigit(c); });
-    if (digits > 1 && digits < word.size() && word[digits - 1] == '#') {  // "Unit#34"
-      add(word.substr(0, digits - 1));
-      word.remove_prefix(digits - 1);
-    } else if (digits < word.size() && words.Streets().IsOneWord(word.substr(0, digits))) {
-      add(word.substr(0, digits));
-      word.remove_prefix(digits);
+    const auto add_first = [&](size_t end) {
+      add(word.substr(0, end));
+      const bool has_sign = end > 0 && kernel::IsAmong(kernel::CharAt(word, end), "-/");
+      word.remove_prefix(end + (has_sign ? 1 : 0));
+    };
+    add_first(EndBeforeNumber(word, words));
+    add_first(EndOfNumber(word, words));
+    const bool follows_number = kernel::HasDigit(kernel::LastWord(text));  // "41 A-bis"
+    if (follows_number && kernel::CharAt(word, 1) == '-' &&
+        words.Has(WordKind::kAddition, word.substr(2))) {
+      add_first(1);
     }
-    const size_t number = kernel::SkipWhile(word, 0, kernel::IsDigit);
-    constexpr size_t kShortestName = 4;  // "21Mill", but "21ST"
-    const size_t letter = number + (kernel::IsAmong(kernel::CharAt(word, number), ".-") ? 1 : 0);
-    const bool has_name = word.size() - number >= kShortestName &&
-                          std::ranges::all_of(word.substr(number), kernel::IsAnyLetter) &&
-                          kernel::ToUpper(word[number]) == word[number];
-    const bool has_floor_name = words.Has(WordKind::kFloor, word.substr(letter));  // "2.Stock"
-    if (number > 0 && (has_name || has_floor_name)) {
-      add(word.substr(0, word[number] == '.' ? letter : number));
-      word.remove_prefix(letter);
-    }
-    const bool has_addition =  // "41 A-bis"
-        kernel::HasDigit(kernel::LastWord(text)) && kernel::CharAt(word, 1) == '-' &&
-        words.Has(WordKind::kAddition, word.substr(2));
-    if (has_addition) {
-      add(word.substr(0, 1));
-      word.remove_prefix(2);
-    }
-    // "G05/28" is a flat and its house.
-    const size_t stroke = word.find('/');
-    const bool has_house = stroke != word.npos && kernel::IsAnyLetter(word[0]) &&
-                           kernel::IsDigit(kernel::CharAt(word, 1)) &&
-                           kernel::IsDigit(kernel::CharAt(word, stroke + 1));
-    if (has_house) {
-      add(word.substr(0, stroke));
-      word.remove_prefix(stroke + 1);
-    }
-    // "38/IV" is the fourth floor of number 38, but "38/a" is 38a.
-    const char behind = kernel::CharAt(word, stroke + 1);
-    const bool has_floor = stroke != word.npos && number == stroke && stroke > 0 &&
-                           words.Country().number_follows_street && kernel::IsAnyLetter(behind) &&
-                           kernel::ToUpper(behind) == behind;
-    if (has_floor) {
-      add(word.substr(0, stroke));
-      word.remove_prefix(stroke + 1);
-    }
-    const std::string_view one = SingularOf(word);
-    const bool is_known = words.Has(WordKind::kUnit, one) || words.Has(WordKind::kNumber, one) ||
-                          words.Has(WordKind::kPlot, one);
-    if (is_known && kernel::IsDigit(kernel::CharAt(part, 0))) word = one;
-    const bool is_sign =
-        follows_unit && (words.Has(WordKind::kNumber, word) || word == "#") &&
-        (kernel::IsDigit(kernel::CharAt(part, 0)) || kernel::WordEnd(part, 0) == 1);
+    add_first(EndBeforeStroke(word, words));
+    const bool precedes_number = kernel::IsDigit(kernel::CharAt(part, 0));
+    word = UsualWord(word, precedes_number, words);
+    const bool is_sign = follows_unit && (words.Has(WordKind::kNumber, word) || word == "#") &&
+                         (precedes_number || kernel::WordEnd(part, 0) == 1);
     if (!is_sign) add(word);
     follows_unit = words.Has(WordKind::kUnit, word) || words.Has(WordKind::kFloor, word);
   }
