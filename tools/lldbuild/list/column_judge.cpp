@@ -313,8 +313,8 @@ class ColumnJudge {
     if (IsFree(line - 1) || has_townlands) uses_[line - 1] = kLine;
   }
 
-  // Where no column has streets, "House" holds "14 High Street", and so does "Where" beside "Town".
-  // In Ireland a townland may be all.
+  // Where no column has streets, "Where" beside "Town" has the houses. In Ireland a townland may be
+  // all.
   void FindLine() {
     if (Street() < uses_.size()) return;
     const auto is_house = [this](std::string_view text) { return words_.NamesHouse(text); };

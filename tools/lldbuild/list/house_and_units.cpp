@@ -191,7 +191,8 @@ void HouseAndUnits::JoinNeighbours(bool has_own_house) {
   // Nobody has a flat 1540 in number 1544.
   const bool is_next = StepBetween(first, address_.number) == 2;
   if (!is_next && !MayStandBeside(first, address_.number)) return;
-  if (kernel::ToLong(first) < (is_next ? has_own_house ? 0 : kSurelyHouse : kManyHouses)) {
+  const long least_sure = !is_next ? kManyHouses : has_own_house ? 0 : kSurelyHouse;
+  if (kernel::ToLong(first) < least_sure) {
     if (is_behind_stroke_) return;  // "7/9" has a flat
     address_.doubt = first + "-" + address_.number + " may be two houses, or a flat and its house";
     return;
