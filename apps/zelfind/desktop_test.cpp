@@ -126,14 +126,17 @@ TEST_F(AtTheDesk, AHotKeyAndAFewLettersBringAnAddressWithItsAccents) {
 
 TEST_F(AtTheDesk, AHotKeyThatDoesNotWorkIsNamedWithTheReason) {
   std::string settings = installation_.folder.Read("kxwserve.ini");
-  settings.insert(settings.find("\n+ALT+P "), "\n+CTRL+FOO");
+  for (int i = 0; i < 100; ++i) settings.insert(settings.find("\n+ALT+P "), "\n+CTRL+FOO");
   installation_.folder.Write("kxwserve.ini", settings);
   answers_.dialogs.push_back([](QDialog& dialog) {
     EXPECT_THAT(gui::FindControl<QLabel>(&dialog, CMessageBox::kTextId)->text().toStdString(),
                 HasSubstr("'CTRL+FOO': there is no such key"));
     dialog.reject();
   });
-  Session(TestDisplay::kWithWindowManager, [](Operator&) {});
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    display_->Press("alt+p");
+    EXPECT_TRUE(Operator::Await([&] { return person.window.IsUp(); })) << "the others work";
+  });
 }
 
 // The program sees nothing before all has been typed.

@@ -220,27 +220,28 @@ void CStatusManager::DefineHotKeys() {
   KXFmxDefineProgram();
 
   // The newest entry wins a key.
-  std::map<ReplayKeyCode, std::string> winners;
+  std::map<ReplayKeyCode, const std::string*> winners;
   const gui::KeyParser keys{gui::TheDesktop().ActiveLayout()};
   const auto key_of = [&](const std::string& line) {
     return keys.Parse(kernel::HotKeyLine::Parse(line).key);
   };
-  for (const std::string& line : lines) winners[key_of(line)] = line;
+  for (const std::string& line : lines) winners[key_of(line)] = &line;
   winners.erase(0);  // no key
 
-  // Somebody may have saved thousands on the server, and each is tried on the desktop.
+  // Somebody may have saved thousands of wrong ones on the server, and to try each on the desktop
+  // takes long.
   constexpr size_t kMostFailures = 100;
   std::vector<std::string> failures;
   for (const std::string& line : lines) {
-    if (failures.size() == kMostFailures) break;
+    const auto place = winners.find(key_of(line));
+    const std::string* winner = place != winners.end() ? place->second : nullptr;
+    if (winner != &line && failures.size() >= kMostFailures) continue;
     KXStatus status = KXFmxDefineHotKey(line.c_str());
-    const auto winner = winners.find(key_of(line));
-    const bool is_beaten =
-        status == 0 && winner != winners.end() && !kernel::EqualNoCase(line, winner->second);
+    const bool is_beaten = status == 0 && winner != nullptr && !kernel::EqualNoCase(line, *winner);
     if (is_beaten) status = kUnknownHotKey;
     if (status == 0) continue;
     KXLogMessage(KXErrorText(status));
-    const std::string why = is_beaten           ? gui::Text(text::kSameHotKey, winner->second)
+    const std::string why = is_beaten           ? gui::Text(text::kSameHotKey, *winner)
                             : key_of(line) != 0 ? gui::Text(text::kHeldHotKey)
                                                 : gui::Text(text::kNoSuchHotKey);
     failures.push_back(gui::Text(text::kCannotDefineHotKey, line) + ": " + why);
