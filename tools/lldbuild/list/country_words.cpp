@@ -236,6 +236,34 @@ bool CountryWords::IsHouseInStreet(std::string_view text) const {
 bool CountryWords::EndsLikeHouse(std::string_view name) const {
   return country_.streets == ListCountry::Streets::kWhole
              ? record_->words.HasEnding(WordKind::kHouseName, name)
+std::string_view CountryWords::WholeWordOf(std::string_view word) const {
+  constexpr WordKind kKinds[] = {WordKind::kName, WordKind::kBuilding,   WordKind::kDirection,
+                                 WordKind::kType, WordKind::kNameEnding, WordKind::kUnit};
+  std::string_view whole;
+  for (const WordKind kind : kKinds) {
+    const settings::WordRow* row = record_->words.Find(kind, word);
+    if (row == nullptr) continue;
+    const bool may_be_name =  // "Le Mans" has no Mansions
+        (kind == WordKind::kType || kind == WordKind::kNameEnding) && !HasNoVowel(word);
+    const std::string& form = record_->words.InData(*row);
+    if (may_be_name || (!whole.empty() && whole != form)) return word;
+    whole = form;
+  }
+  const bool is_short = std::ranges::count_if(word, kernel::IsAnyLetter) > 1 &&
+                        !kernel::HasDigit(word) && word.size() < whole.size();
+  return is_short ? whole : word;  // but "E Street" may be called so
+}
+
+std::string CountryWords::WithWholeWords(std::string_view name) const {
+  // "Am Inn" is not "Am Innere", and nobody knows which "Mt" it is.
+  if (country_.number_follows_street || name.find(' ') == name.npos) return std::string(name);
+  std::string text;
+  for (const std::string_view word : kernel::Split(name, ' ')) {
+    text.append(text.empty() ? "" : " ").append(WholeWordOf(word));
+  }
+  return text;
+}
+
              : Has(WordKind::kHouseName, kernel::LastWord(name));
 }
 
@@ -361,7 +389,8 @@ size_t CountryWords::EndOfBuilding(std::string_view text, bool is_of_flat) const
         Has(WordKind::kBuilding, word) ||
         (Has(WordKind::kFirm, word) && Has(WordKind::kType, word)) ||  // "Court"
         (is_of_flat && (Has(WordKind::kFirm, word) || Has(WordKind::kType, word)));
-    const bool has_street = rest.find(' ') != rest.npos && streets_.HasType(rest);
+    const bool has_street = rest.find(' ') != rest.npos && streets_.HasType(rest) &&
+                            !Has(WordKind::kBuilding, FirstWord(rest));  // "White House Farm"
     if (is_building && has_street && !streets_.IsEstate(rest)) {
       return text.size() - rest.size();
     }

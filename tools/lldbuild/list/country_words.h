@@ -84,6 +84,8 @@ class CountryWords {
   // "14 High Street" and "14 High Street Wexcombe", but not "6 miles of bad road", and "Hauptstr.
   // 5" where the number follows the street
   bool IsHouseInStreet(std::string_view text) const;
+  // "Rose House" for "Rose Hse", but the "St" of "St Mary" may also be a street's.
+  std::string WithWholeWords(std::string_view name) const;
   // "Herrnmühle" and "Mill View"
   bool EndsLikeHouse(std::string_view name) const;
   // "Rose Cottage", "George Hotel" and "The Laurels", but not "Nether End"
@@ -143,6 +145,8 @@ class CountryWords {
   bool IsOwn(const tokeniser::Country& country) const {
     return country.kind == kind_ || TOKIsAliasOf(country.kind, kind_);
   }
+
+  std::string_view WholeWordOf(std::string_view word) const;
 
   const ListCountry& country_;
   const DataSetKind kind_;

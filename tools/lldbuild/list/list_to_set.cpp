@@ -194,8 +194,12 @@ class ListConverter {
     const std::string& name = address.*kind.name;
     // Provinces go by their codes.
     if (kind.name == &ListedAddress::county && !country_.provinces.empty()) return name;
-    const std::string full = MayKeepCapitals(kind, address) ? name : WithCapitals(name, country_);
-    return kind.name == &ListedAddress::street ? words_.Streets().InFull(full) : full;
+    std::string full = MayKeepCapitals(kind, address) ? name : WithCapitals(name, country_);
+    if (kind.name == &ListedAddress::firm || kind.name == &ListedAddress::part) return full;
+    full = words_.WithWholeWords(full);
+    const StreetNames& streets = words_.Streets();
+    return kind.name == &ListedAddress::street || streets.IsEstate(full) ? streets.InFull(full)
+                                                                         : full;
   }
 
   const std::string& name_;  // of the list

@@ -308,6 +308,10 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"2 storey, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Basement, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:Basement"},
       {"LPG", "\"1F2, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:1F2"},
+      {"LPG", "\"Rose Hse, 14 Upr Mill Tce N\"",
+       "S11:Upper Mill^Terrace^North; P11:14; P12:Rose House"},
+      {"LPG", "White House Fm Mill Rd", "S11:Mill^Road; P12:White House Farm"},
+      {"CAN", "14 Con. 7 N", "S11:^Concession 7^ ^N; P11:14"},
       {"LPG", "\"22,500L, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"6, Mill Rd. Blue door\"", "S11:Mill^Road; P11:6"},
       {"LPG", "21Mill Rd", "S11:Mill^Road; P11:21"},
@@ -356,7 +360,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"PO Box 12, Nether End\"", "L31:Nether End; B11:12"},
       {"LPG", "Units 4 & 5 Mill Park", "P12:Mill Park; P21:Unit^4-5"},
       {"LPG", "\"Unit 4, Mill Way, Dale Industrial Est\"",
-       "L31:Dale Industrial Est; S11:Mill^Way; P21:Unit^4"},
+       "L31:Dale Industrial Estate; S11:Mill^Way; P21:Unit^4"},
       {"LPG", "Unit 4 Mill Gardens Industrial Estate",
        "S11:Mill Gardens Industrial^Estate; P21:Unit^4"},
       {"LPG", "Hall Floor Flat 14 Mill Rd", "S11:Mill^Road; P11:14; P22:Hall Floor Flat"},
@@ -500,7 +504,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "Rural Route No. 2 moved 2020", "P12:RR 2"},
       {"CAN", "9 Hwy No. 6 N R.R. #1", "S11:^Highway 6^ ^N; P11:9"},
       {"CAN", "49115 RR 14", "S11:^RR 14; P11:49115"},
-      {"CAN", "49115 Twp Rd 531A", "S11:^Twp Rd 531A; P11:49115"},
+      {"CAN", "49115 Twp Rd 531A", "S11:^Township Road 531A; P11:49115"},
       {"CAN", "\"9 Cty. Rd. 3, blue door\"", "S11:^Cty. Rd. 3; P11:9"},
       {"CAN", "1540-1544 Main St", "S11:^Main^St; P11:1540-1544"},
       {"CAN", "500 Main St stes 1-12", "S11:^Main^St; P11:500; P21:Suite^1-12"},
@@ -2154,7 +2158,7 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
             "L21:Wexcombe; L31:Ashby; S11:Mill^Road; P11:4\nL21:Louth; S11:Mill^Road; P11:5\n");
   EXPECT_EQ(
       Addresses("Sign,Town\n31115 RR 42,Ashby\n5214 Twp Rd 322,Ashby\n9 50 St,Ashby\n", "CAN"),
-      "L31:Ashby; S11:^RR 42; P11:31115\nL31:Ashby; S11:^Twp Rd 322; P11:5214\n"
+      "L31:Ashby; S11:^RR 42; P11:31115\nL31:Ashby; S11:^Township Road 322; P11:5214\n"
       "L31:Ashby; S11:^50^St; P11:9\n");
   EXPECT_EQ(Addresses("Townland,Addr 2,Town\nPrizon,,Balla\nReen,,Balla\n", "IRL"),
             "L21:Balla; P12:Prizon\nL21:Balla; P12:Reen\n");

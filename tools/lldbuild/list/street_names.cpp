@@ -246,13 +246,7 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   if (street.empty()) return {};
   if (country_.streets == Streets::kCanadian) return CanadianParts(street);
   if (country_.streets == Streets::kWhole) return {street};
-  // "State Highway 3" for "SH 3"
-  const size_t number = std::min(street.find_first_of("0123456789"), street.size());
-  const WordRow* road = words_.Find(WordKind::kNumberedRoad,
-                                    kernel::Trim(std::string_view(street).substr(0, number)));
-  if (road != nullptr && number < street.size()) {
-    return {road->forms.front() + " " + street.substr(number)};
-  }
+  if (std::string road = NumberedRoad(street); !road.empty()) return {std::move(road)};
 
   // "High", "Street" and "North" for "High St N"
   std::vector<std::string> parts;
@@ -269,6 +263,16 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   }
   parts.insert(parts.begin(), std::string(name));
   return parts;
+}
+
+std::string StreetNames::NumberedRoad(std::string_view street) const {
+  const size_t number = std::min(street.find_first_of("0123456789"), street.size());
+  const std::string_view road = kernel::Trim(street.substr(0, number));
+  const WordRow* row = words_.Find(WordKind::kNumberedRoad, road);
+  // The "CR 7" of Canada may be several.
+  const bool is_clear = country_.streets == Streets::kTypeLast || road.size() > 2;
+  if (row == nullptr || number == street.size() || !is_clear) return {};
+  return row->forms.front() + " " + std::string(street.substr(number));
 }
 
 // "5e" and "1re"
@@ -327,7 +331,8 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
     parts[0] = front->forms.front();
     parts[1] = rest;
   } else {
-    parts[1] = name;
+    parts[1] = NumberedRoad(name);
+    if (parts[1].empty()) parts[1] = name;
   }
   if (has_direction) parts[3] = direction;
   while (parts.size() > 1 && parts.back().empty()) parts.pop_back();

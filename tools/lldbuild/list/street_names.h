@@ -67,6 +67,8 @@ class StreetNames {
   bool IsFrench(std::string_view street) const;
   bool IsFrenchOrdinal(std::string_view word) const;
   std::vector<std::string> CanadianParts(std::string_view street) const;
+  // "State Highway 3" for "SH 3"; empty for any other street.
+  std::string NumberedRoad(std::string_view street) const;
   std::string WithWholeEnding(const std::string& street) const;
 
   const ListCountry& country_;
