@@ -78,6 +78,7 @@ enum class WordKind : uint8_t {
   kEitherEnd,      // Upper Main Street, which is Main Street Upper too
   kNot,            // not 14: nobody lives there
   kCorrected,      // its 17: such a note has the right number
+  kGone,           // demolished, not built: there is no house
 };
 
 struct WordKindName {
@@ -123,6 +124,7 @@ inline constexpr WordKindName kWordKinds[] = {
     {WordKind::kOr, "Or"},
     {WordKind::kNot, "Not"},
     {WordKind::kCorrected, "Corrected"},
+    {WordKind::kGone, "Gone"},
     {WordKind::kAttention, "Attention"},
     {WordKind::kContact, "Contact"},
     {WordKind::kDate, "Date"},

@@ -128,6 +128,9 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
     const bool has_address_too = kernel::HasDigit(box->rest) || streets_.HasType(box->rest);
     if (has_address_too || box->rest.empty()) return box->rest;
     address_.Lose(box->rest, "it is the post office's");  // "Station A"
+    const bool is_elsewhere =                             // "PO Box 12 Hopton | Mill Road | Ashby"
+        !kernel::EqualNoCase(box->rest, address_.town) && names_.KnowsPlace(box->rest);
+    if (is_elsewhere) address_.doubt = "its box is in " + std::string(box->rest);
     return {};
   }
   const bool may_be_street = part.use == ColumnUse::kRoad && FirstWord(text).find('/') == text.npos;

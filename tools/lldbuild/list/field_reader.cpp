@@ -144,7 +144,8 @@ class CellReader {
   void ReadOther(std::string_view cell) {
     std::string_view kind = cell;  // "TEST ACCOUNT", but not "Test Valley"
     const bool is_trial = kernel::EqualNoCase(kernel::TakeWord(kind), "test") &&
-                          (kind.empty() || words_.Has(settings::WordKind::kRemark, kind));
+                          (kind.empty() || kernel::EqualNoCase(kind, "test") ||
+                           words_.Has(settings::WordKind::kRemark, kind));
     if (is_trial) address_.doubt = std::string(cell).append(" is no customer");
     if (words_.IsHouseInStreet(cell)) address_.elsewhere = cell;
     if (words_.NamesCountryWithSet(cell.substr(0, cell.find(',')))) address_.told_country = cell;

@@ -433,8 +433,11 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
     if (may_deny) address.doubt = lost + " may be meant as well";
   }
   for (const std::string& note : notes) {
-    if (!TellsOtherHouse(note, words_, address.number, address.street)) continue;
-    address.doubt = note + " may be meant as well";
+    if (TellsHouseGone(note, words_)) {
+      address.doubt = "there is no house: " + note;
+    } else if (TellsOtherHouse(note, words_, {address.number, address.street, address.town})) {
+      address.doubt = note + " may be meant as well";
+    }
   }
 }
 

@@ -1452,6 +1452,10 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:34\n"
             "L21:Wexcombe; S11:Mill^Road; P11:40; P21:Flat^3\n"
             "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n"
+                      "Di Lee,64 Mill Road,,Wexcombe,,should be 46 as before\n"
+                      "Ian Lee,66 Mill Road,,Wexcombe,,Lane not Rd\n"
+                      "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
+                      "Flo Lee,70 Mill Road,,Wexcombe,,not Wexcombe in Kent\n"
             "L21:Wexcombe; S11:Mill^Road; P11:46\n"
             "L21:Wexcombe; S11:Mill^Road; P11:52\n"
             "L21:Wexcombe; S11:Mill^Road; P11:54\n"
@@ -1469,6 +1473,7 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
                       "Mill Allotments,Plot 9,Mill Road,Wexcombe,\n"
                       "Ann Lee,R/O 47 Eastgate,,Wexcombe,AB1 2CE\n"
                       "Ashby College,Reception,High Street,Wexcombe,\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:70\n"
                       "Ashby Castle,clerk of works,Hopton,Wexcombe,\n"
                       "Lyric Theatre,Wardrobe,Mill Road,Wexcombe,\n"
                       "Hopton Transmitter,Canteen,Hopton,Wexcombe,\n"
@@ -1653,8 +1658,11 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"AUS", "U2/U3 9 Mill St", "may be several flats"},
       {"CAN", "Road 9", "Road 9 is a road"},
       {"CAN", "\"1,165 Mill St\"", "are two houses"},
+      {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
+      {"LPG", "14 Mill Rd - sorry 41", "sorry 41 may be meant as well"},
+      {"NZL", "2nd house past the hall", "only says where it lies"},
       {"CAN", "\"rue Haute 410, 2\"", "may have the number of the house"},
-      {"CAN", "Hwy 26 E of Ashby 3 mi then S 1", "only says where it lies"},
+      {"CAN", "Hwy 26 E of Ashby 3 mi and S 1", "only says where it lies"},
       {"CAN", "16-22-39-8 W5M", "are two houses"},
   };
   for (const auto& [data_set, row, reason] : kCases) {

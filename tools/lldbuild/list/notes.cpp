@@ -145,14 +145,15 @@ bool HasOwnStreet(const NoteWord& number, const CountryWords& words) {
 // Reads a note for a house that may be meant in place of the row's own one.
 class OtherHouse {
  public:
-  OtherHouse(const CountryWords& words, std::string_view own, std::string_view own_street)
-      : words_(words), own_(own), own_street_(own_street) {}
+  OtherHouse(const CountryWords& words, const OwnHouse& own)
+      : words_(words), own_(own.number), own_street_(own.street), own_town_(own.town) {}
 
   bool IsIn(std::string_view note) {
     std::string_view before = note.substr(0, 0);
     while (!note.empty()) {
       const NoteWord word(before, note);
-      if (IsPlace(word) || (MayBeHouse(word, words_) && IsOther(word))) return true;
+      const bool is_other = MayBeHouse(word, words_) && IsOther(word);
+      if (is_other || IsPlace(word) || HasSwappedDigits(word) || CorrectsName(word)) return true;
       Learn(word);
       before = word.text;
     }
@@ -172,6 +173,28 @@ class OtherHouse {
     const bool begins = word.before.empty() || words_.Has(WordKind::kOr, word.before);
     return begins && words_.Has(WordKind::kOr, word.text) && !BeginsSmall(other) &&
            (words_.Streets().HasType(other) || words_.NamesHouse(other));
+  }
+
+  // "be 16 as before" beside 61
+  bool HasSwappedDigits(const NoteWord& number) const {
+    return words_.Has(WordKind::kCorrected, number.before) && kernel::AreDigits(number.text) &&
+           number.text != own_ && std::ranges::is_permutation(number.text, own_);
+  }
+
+  // "not Ashby" beside Ashby, and beside "High Street" the "not St" and the "its Rd"
+  bool CorrectsName(const NoteWord& word) const {
+    const bool is_denied = words_.Has(WordKind::kNot, word.before);
+    const bool ends_note = word.next.empty() || words_.Has(WordKind::kNot, word.next);
+    if (!ends_note || !(is_denied || words_.Has(WordKind::kCorrected, word.before))) return false;
+    const bool is_town =
+        !BeginsSmall(word.text) && kernel::EqualNoCase(word.text, FirstWord(own_town_));
+    const auto type_of = [this](std::string_view name) {
+      return words_.Habits().words.Find(WordKind::kType, name);
+    };
+    const settings::WordRow *type = type_of(word.text),
+                            *own = type_of(kernel::LastWord(own_street_));
+    const bool is_type = type != nullptr && own != nullptr && (type == own) == is_denied;
+    return is_type || (is_town && is_denied);
   }
 
   bool IsOther(const NoteWord& number) const {
@@ -214,7 +237,7 @@ class OtherHouse {
   }
 
   const CountryWords& words_;
-  const std::string_view own_, own_street_;
+  const std::string_view own_, own_street_, own_town_;
   bool is_now_ = false, is_told_ = false;  // "now at", and "moved to" or "either"
   bool is_known_ = false;                  // "was 3 High Street" and "key at 3 High Street"
 };
@@ -341,9 +364,18 @@ bool IsAmount(std::string_view word) {
   return word.ends_with('%') || kernel::IsAmong(kernel::CharAt(word, 0), "\x80\xA3$");
 }
 
-bool TellsOtherHouse(std::string_view note, const CountryWords& words, std::string_view own,
-                     std::string_view own_street) {
-  return OtherHouse(words, own, own_street).IsIn(note);
+bool TellsOtherHouse(std::string_view note, const CountryWords& words, const OwnHouse& own) {
+  return OtherHouse(words, own).IsIn(note);
+}
+
+bool TellsHouseGone(std::string_view note, const CountryWords& words) {
+  for (std::string_view before = note.substr(0, 0); !note.empty();) {
+    const NoteWord word(before, note);
+    if (words.Has(WordKind::kGone, word.text) || words.Has(WordKind::kGone, word.WithNext()))
+      return true;
+    before = word.text;
+  }
+  return false;
 }
 
 std::string TakeBrackets(std::string& text) {

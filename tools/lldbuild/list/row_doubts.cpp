@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/list_names.h"
@@ -270,7 +271,9 @@ void RowNames::DoubtName(const std::string& house) {
   const bool lies_beside = !kernel::HasDigit(house) && kernel::AnyWord(house, [](auto word) {
     return kernel::EqualNoCase(word, "rear");
   });
-  if (lies_beside) address_.doubt = house + " only says where it lies";
+  const bool counts_houses =  // "2nd house past the inn"
+      !house_numbers::WithOtherOrdinal(FirstWord(house)).empty();
+  if (lies_beside || counts_houses) address_.doubt = house + " only says where it lies";
   const bool is_village =  // also "Ashby | Ashby Island"
       !country_.IsOfAddress(address_.postcode) &&
       (MeaningOfColumn(last).use == ColumnUse::kVillage || address_.town.starts_with(house + " "));
