@@ -51,9 +51,12 @@ std::set<std::string> FieldsOf(const SettingsText& settings, std::string_view se
   return fields;
 }
 
-// "G05" and "1F2", but neither "SH1" nor "4x4"
+// "G05", "1F2" and "TFL", but neither "SH1" nor "4x4"
 bool IsFlatCode(std::string_view word) {
   constexpr size_t kLongest = 4;
+  const bool is_on_floor = word.size() == 3 && kernel::ToUpper(word[1]) == 'F' &&
+                           kernel::IsAmong(kernel::ToUpper(word[2]), "123LR");
+  if (is_on_floor) return true;
   return !word.empty() && word.size() <= kLongest && kernel::IsDigit(word.back()) &&
          word.find_first_of("xX") == word.npos &&
          std::ranges::count_if(word, kernel::IsLetter) == 1;
@@ -233,9 +236,6 @@ bool CountryWords::IsHouseInStreet(std::string_view text) const {
          (is_numbered || streets_.HasType(text.substr(0, streets_.EndWithin(text))));
 }
 
-bool CountryWords::EndsLikeHouse(std::string_view name) const {
-  return country_.streets == ListCountry::Streets::kWhole
-             ? record_->words.HasEnding(WordKind::kHouseName, name)
 std::string_view CountryWords::WholeWordOf(std::string_view word) const {
   constexpr WordKind kKinds[] = {WordKind::kName, WordKind::kBuilding,   WordKind::kDirection,
                                  WordKind::kType, WordKind::kNameEnding, WordKind::kUnit};
@@ -264,6 +264,9 @@ std::string CountryWords::WithWholeWords(std::string_view name) const {
   return text;
 }
 
+bool CountryWords::EndsLikeHouse(std::string_view name) const {
+  return country_.streets == ListCountry::Streets::kWhole
+             ? record_->words.HasEnding(WordKind::kHouseName, name)
              : Has(WordKind::kHouseName, kernel::LastWord(name));
 }
 
@@ -301,6 +304,7 @@ bool CountryWords::NamesPart(std::string_view text) const {
 bool CountryWords::IsPart(std::string_view text) const {
   // Who lived there has gone, or that is the way: unlike the flats "Left" and "Right".
   if (text == "left" || text == "LEFT" || text == "right") return false;
+  if (!country_.number_follows_street && IsFlatCode(text)) return true;
   const std::vector<std::string_view> words = kernel::Split(text, ' ');
   // But the "Garden" may be one, and "left 2018" is a note.
   const auto names_floor = [&](std::string_view word) {
@@ -312,10 +316,8 @@ bool CountryWords::IsPart(std::string_view text) const {
   const auto is_part = [&](std::string_view word) {
     return has_number ? IsPartWord(word) : IsPartAlone(word);
   };
-  const bool names_part = std::ranges::any_of(words, [&](std::string_view word) {
-    return is_part(word) || names_floor(word) ||
-           (!country_.number_follows_street && words.size() == 1 && IsFlatCode(word));
-  });
+  const bool names_part = std::ranges::any_of(
+      words, [&](std::string_view word) { return is_part(word) || names_floor(word); });
   return names_part && std::ranges::all_of(words, [&](std::string_view word) {
            return is_part(word) || Has(WordKind::kFloorName, word) || word.size() == 1 ||
                   kernel::HasDigit(word);

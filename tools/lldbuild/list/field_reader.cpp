@@ -338,7 +338,7 @@ class CellReader {
     cell.replace(route->start, route->end - route->start, ",");
     std::string rest;
     for (const std::string_view part : kernel::Split(cell, ','))
-      AppendPart(rest, kernel::Trim(part));
+      AppendPart(rest, WithoutSigns(part));
     cell = rest;
     if (is_apart) {
       AppendPart(address_.round, route->name);

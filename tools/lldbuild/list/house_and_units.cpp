@@ -57,6 +57,11 @@ bool HasHouseColumn(std::span<const ListPart> parts, const ListCountry& country)
 }
 
 std::string HouseAndUnits::HouseOf(const Number& number) {
+  // Where flats follow their house, "35 1/2" is the second one on the first floor.
+  if (number.HasFraction() && !country_.flats_follow.empty()) {
+    units_.push_back({std::string(country_.flat), std::string(number.addition), false});
+    return std::string(number.value);
+  }
   std::string house = TextOf(number);
   const std::string_view between = number.last.empty()
                                        ? std::string_view()
@@ -138,7 +143,8 @@ void HouseAndUnits::AddBehindStroke(const Number& number) {
                   address_.postcode.starts_with(country_.flats_follow);
   if (!unit.may_be_house || flat_follows_ || words_.Habits().unit_goes_first) return;
   stroke_ = unit.value + "/" + house + " to ";
-  if (units_.size() > 1) JoinStroke();  // "Unit 33, 99/109 High Street"
+  // "Unit 33, 99/109 High Street", but "Flat 6 | 6/50 High Street" has its flat again
+  if (units_.size() > 1 && units_[units_.size() - 2].value != unit.value) JoinStroke();
 }
 
 // "12/14" is houses 12-14.
@@ -239,6 +245,8 @@ void HouseAndUnits::Finish(bool has_own_house) {
   }
   const bool has_house = !address_.number.empty() || !address_.house.empty();
   if (!has_house && address_.unit_type == country_.flat && !address_.street.empty()) {
+    // "1st floor flat 10 | High Street"
+    if (!address_.part.empty()) address_.doubt = "nothing tells which number is the house's";
     address_.guesses.push_back(address_.unit_type + " " + address_.unit +
                                " to a flat without a house");
   }

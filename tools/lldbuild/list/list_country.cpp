@@ -79,7 +79,7 @@ constexpr ListCountry kCountries[] = {
      .regions = "Bay of Plenty,Canterbury,Hawke's Bay,Hawkes Bay,Manawatu,Marlborough,North Island,"
                 "Otago,South Island,Southland,Taranaki,Waikato,Wairarapa,West Coast",
      .flat = "Flat",
-     .small_words = " and of on the ",
+     .small_words = " a and nga o of on te the ",
      .postcodes_of = ListCountry::Postcodes::kStreets},
     {.data_set = "IRL",
      .name = "Ireland",

@@ -308,10 +308,18 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "\"2 storey, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"Basement, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:Basement"},
       {"LPG", "\"1F2, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:1F2"},
+      {"LPG", "\"TFL, 14 Mill Rd\"", "S11:Mill^Road; P11:14; P22:TFL"},
+      {"LPG", "14 Mill Rd 2/L", "S11:Mill^Road; P11:14; P21:Flat^2//L"},
+      {"LPG", "14 1/2 Mill Rd", "S11:Mill^Road; P11:14; P21:Flat^1//2"},
+      {"LPG", "14½ Mill Rd", "S11:Mill^Road; P11:14½"},
       {"LPG", "\"Rose Hse, 14 Upr Mill Tce N\"",
        "S11:Upper Mill^Terrace^North; P11:14; P12:Rose House"},
       {"LPG", "White House Fm Mill Rd", "S11:Mill^Road; P12:White House Farm"},
+      {"NZL", "14 Roto o Rangi", "S21:Roto o Rangi; P11:14"},
+      {"CAN", "\"14 rue Haute, bur. 200\"", "S11:Rue^Haute; P11:14; P21:Bureau^200"},
+      {"CAN", "Bay 3 - 14 Mill St", "S11:^Mill^St; P11:14; P21:Bay^3"},
       {"CAN", "14 Con. 7 N", "S11:^Concession 7^ ^N; P11:14"},
+      {"DEU", "Hauptstr. 5 2. Etg mi", "S11:Hauptstraße; P11:5; P21:2. Etg mi"},
       {"LPG", "\"22,500L, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"6, Mill Rd. Blue door\"", "S11:Mill^Road; P11:6"},
       {"LPG", "21Mill Rd", "S11:Mill^Road; P11:21"},
@@ -1055,6 +1063,12 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "Byram Arcade,,Westgate,Wexcombe\n"),
             "L21:Wexcombe; S11:Mill^Road; P12:2 Ivy Cottages\n"
             "L21:Wexcombe; S11:Westgate; P12:Byram Arcade\n");
+  EXPECT_EQ(Addresses("Flat,Address 1,Address 2,Town\nFlat 6,6/50 Mill Road,,Ashby\n"
+                      "1st floor flat 10,Mill Road,,Ashby\n"
+                      ",PO Box 12 Ashby,Quay Road,Hopton\n"),
+            "L21:Ashby; S11:Mill^Road; P11:50; P21:Flat^6\n");
+  EXPECT_EQ(Addresses("Address,Unit,City\n14 Hwy 6,rms 1-10,Hopton - RR 4 Ashby\n", "CAN"),
+            "L31:Hopton; S11:^Highway 6; P11:14; P21:Room^1-10\n");
 }
 
 // A village may stand before the street, the town too, and both may be short.
@@ -1438,6 +1452,10 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Eve Lee,52 Mill Road,,Wexcombe,,not 25 - its 52\n"
                       "Max Lee,54 Mill Road,,Wexcombe,,yes 54\n"
                       "Ned Lee,58 Mill Road,,Wexcombe,,or Mill Close? ask\n"
+                      "Di Lee,64 Mill Road,,Wexcombe,,should be 46 as before\n"
+                      "Ian Lee,66 Mill Road,,Wexcombe,,Lane not Rd\n"
+                      "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
+                      "Flo Lee,70 Mill Road,,Wexcombe,,not Wexcombe in Kent\n"
                       "Kai Lee,60 Mill Road,,Wexcombe,0043 5372 5550199,\n"
                       "Lou Lee,62 Mill Road,,Wexcombe,01234 567890 or 07700 900123,size 10 or 12\n"
                       "Joe Hopkin,Hopkin's,Mill Road,Wexcombe,,\n"
@@ -1452,13 +1470,10 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:34\n"
             "L21:Wexcombe; S11:Mill^Road; P11:40; P21:Flat^3\n"
             "L21:Wexcombe; S11:Mill^Road; P11:42; P12:Mill Lodge; P21:Flat^4\n"
-                      "Di Lee,64 Mill Road,,Wexcombe,,should be 46 as before\n"
-                      "Ian Lee,66 Mill Road,,Wexcombe,,Lane not Rd\n"
-                      "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
-                      "Flo Lee,70 Mill Road,,Wexcombe,,not Wexcombe in Kent\n"
             "L21:Wexcombe; S11:Mill^Road; P11:46\n"
             "L21:Wexcombe; S11:Mill^Road; P11:52\n"
             "L21:Wexcombe; S11:Mill^Road; P11:54\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:70\n"
             "L21:Wexcombe; S11:Mill^Road; P11:62\n");
   EXPECT_THAT(report_.remarks,
               testing::IsSupersetOf({HasSubstr("moved to 3 High Street may be meant as well"),
@@ -1473,7 +1488,6 @@ TEST_F(List, TellsWhatHasAnAddressFromWhatItHas) {
                       "Mill Allotments,Plot 9,Mill Road,Wexcombe,\n"
                       "Ann Lee,R/O 47 Eastgate,,Wexcombe,AB1 2CE\n"
                       "Ashby College,Reception,High Street,Wexcombe,\n"
-            "L21:Wexcombe; S11:Mill^Road; P11:70\n"
                       "Ashby Castle,clerk of works,Hopton,Wexcombe,\n"
                       "Lyric Theatre,Wardrobe,Mill Road,Wexcombe,\n"
                       "Hopton Transmitter,Canteen,Hopton,Wexcombe,\n"
@@ -1644,6 +1658,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "Kerkstr. 14-16", "14-16 may be several houses"},
       {"NLD", "Kerkstr. 5 naar Dorpsweg 7", "naar Dorpsweg 7 may be meant as well"},
       {"LPG", "14 Mill Rd?", "14 Mill Rd? leaves it open"},
+      {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
+      {"LPG", "14 Mill Rd - sorry 41", "sorry 41 may be meant as well"},
+      {"NZL", "2nd house past the hall", "only says where it lies"},
       {"LPG", "14 Mill Rd / now 24 same road", "now 24 same road may be meant as well"},
       {"LPG", "old: 14 Mill Rd", "is an old address"},
       {"LPG", "\"14 Mill Rd, No 5\"", "No 5 may be meant as well"},
@@ -1658,9 +1675,6 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"AUS", "U2/U3 9 Mill St", "may be several flats"},
       {"CAN", "Road 9", "Road 9 is a road"},
       {"CAN", "\"1,165 Mill St\"", "are two houses"},
-      {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
-      {"LPG", "14 Mill Rd - sorry 41", "sorry 41 may be meant as well"},
-      {"NZL", "2nd house past the hall", "only says where it lies"},
       {"CAN", "\"rue Haute 410, 2\"", "may have the number of the house"},
       {"CAN", "Hwy 26 E of Ashby 3 mi and S 1", "only says where it lies"},
       {"CAN", "16-22-39-8 W5M", "are two houses"},

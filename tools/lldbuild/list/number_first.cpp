@@ -47,6 +47,7 @@ class NumberFirstReader : public PartReader {
   const Number* before_ = nullptr;  // the last number of the part that was taken
   bool follows_unit_ = false;       // which was added as one
   bool follows_note_ = false;       // which was lost as one
+  bool has_house_beside_ = false;   // of the part that is read
   bool has_street_behind_ = false;  // the last number that was taken
   bool is_behind_comma_ = false;    // the house's number ended the part before
   bool is_behind_number_ = false;   // which had nothing else: "14, Mill Road"
@@ -118,6 +119,7 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
   bool has_house = false;
   before_ = nullptr;
   follows_unit_ = follows_note_ = false;
+  has_house_beside_ = HasNumberBeside(part);
   const std::string house = address_.number;
   const size_t known = names_.Size(), units = house_.CountUnits();
   for (const Number& number : numbers.All()) {
@@ -137,7 +139,7 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
   }
   // "6 ewes 1 tup", beside "29 Mill Road"
   const bool is_count = note > 0 && note < text.size() &&
-                        !kernel::HasLetter(text.substr(0, note)) && HasNumberBeside(part);
+                        !kernel::HasLetter(text.substr(0, note)) && has_house_beside_;
   if (is_count) {  // "45/55 anti-snap"
     address_.number = house;
     house_.KeepUnits(units);
@@ -150,9 +152,8 @@ void NumberFirstReader::ReadNumbers(std::string_view text, const PartNumbers& nu
     rest = {};
   }
   // "37 or so" in a column for houses, but "30 ft ladder" beside "29 Mill Road"
-  const bool has_other = HasNumberBeside(part);
-  const bool is_premise = part.use == ColumnUse::kPremise && !has_other;
-  if (has_house && IsNoteBehindHouse(rest, is_premise || has_other)) {
+  const bool is_premise = part.use == ColumnUse::kPremise && !has_house_beside_;
+  if (has_house && IsNoteBehindHouse(rest, is_premise || has_house_beside_)) {
     if (!is_premise) {
       address_.number = house;
       house_.KeepUnits(units);
@@ -310,7 +311,7 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   const bool is_joined = !is_unit && JoinsNumbers(between, words_) &&
                          house_numbers::WithOtherOrdinal(number.whole).empty();  // "35 - 1st Tues"
   // "14 Flats 1 to 3, High Street", but the second number of "Flat 2 - 14" is the house's
-  if (is_joined && follows_unit && (between != "-" || has_house) &&
+  if (is_joined && follows_unit && (between != "-" || has_house || has_house_beside_) &&
       words_.IsPartWord(before->word)) {  // also "500 High Street, suites 1-12"
     house_.AddLastUnit(number, between != "-");
     return false;

@@ -150,6 +150,10 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
       add_first(1);
     }
     add_first(EndBeforeStroke(word, words));
+    const bool is_side =  // "14 High Street 1/L"
+        !words.Country().flats_follow.empty() && word.size() == 3 && kernel::IsDigit(word[0]) &&
+        word[1] == '/' && kernel::IsAmong(kernel::ToUpper(word[2]), "LR");
+    if (is_side && !follows_unit) add(words.Country().flat);
     const bool precedes_number = kernel::IsDigit(kernel::CharAt(part, 0));
     word = UsualWord(word, precedes_number, words);
     const bool is_sign = follows_unit && (words.Has(WordKind::kNumber, word) || word == "#") &&

@@ -40,9 +40,9 @@ bool IsRegion(std::string_view text, const CountryWords& words) {
 // Whose address it is: "Head Office", "Delivery", "Postal address", "Hon Treasurer"
 bool IsLabel(std::string_view text, const CountryWords& words) {
   const std::string_view last = kernel::LastWord(text);
-  // Australia has many a "Sandy Flat".
+  // Australia has many a "Sandy Flat", and Canada a "Rose Bay".
   const bool ends_in_part =
-      last != text && words.Has(WordKind::kUnit, last) &&
+      last != text && words.Has(WordKind::kUnit, last) && !SoundsLikeTown(text) &&
       !(words.Habits().unit_goes_first && words.UnitType(last) == words.Country().flat);
   const ColumnUse use = MeaningOfColumn(text).use;
   return ends_in_part || use == ColumnUse::kLine || use == ColumnUse::kFirm ||
