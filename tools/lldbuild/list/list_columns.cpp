@@ -141,6 +141,7 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& word
   // Programs and people write what they like above the names: the row with most known ones has
   // them. Those of another table, below the addresses, are no better.
   constexpr size_t kMostRowsAbove = 10;
+  constexpr std::ptrdiff_t kSurelyNames = 3;
   std::ptrdiff_t most = -1;
   for (size_t row = 0; row < std::min(rows.size(), kMostRowsAbove); ++row) {
     const auto known = std::ranges::count_if(rows[row].cells, [](const std::string& cell) {
@@ -148,8 +149,9 @@ ListColumns::ListColumns(std::span<const ListRow> rows, const CountryWords& word
     });
     if (IsTitle(rows.subspan(row), words)) continue;
     if (most > 1 && known == 0) break;
-    const bool is_address =
-        (row > 0 || known == 0) && (HasFields(rows[row], words) || RecursBelow(rows.subspan(row)));
+    // "Name,Address,Town,Postcode,24?" tells who got a card that year.
+    const bool is_address = (row > 0 || known == 0) && known < kSurelyNames &&
+                            (HasFields(rows[row], words) || RecursBelow(rows.subspan(row)));
     if (is_address || known <= most) continue;
     most = known;
     first_row_ = row + 1;
