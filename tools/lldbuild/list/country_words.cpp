@@ -236,15 +236,16 @@ bool CountryWords::IsHouseInStreet(std::string_view text) const {
          (is_numbered || streets_.HasType(text.substr(0, streets_.EndWithin(text))));
 }
 
-std::string_view CountryWords::WholeWordOf(std::string_view word) const {
+std::string_view CountryWords::WholeWordOf(std::string_view word, bool is_first) const {
   constexpr WordKind kKinds[] = {WordKind::kName, WordKind::kBuilding,   WordKind::kDirection,
                                  WordKind::kType, WordKind::kNameEnding, WordKind::kUnit};
   std::string_view whole;
   for (const WordKind kind : kKinds) {
     const settings::WordRow* row = record_->words.Find(kind, word);
     if (row == nullptr) continue;
-    const bool may_be_name =  // "Le Mans" has no Mansions
-        (kind == WordKind::kType || kind == WordKind::kNameEnding) && !HasNoVowel(word);
+    const bool may_be_name =  // "Le Mans" has no Mansions, nor "Pt Augusta" a Point
+        (kind == WordKind::kType || kind == WordKind::kNameEnding) &&
+        (is_first || !HasNoVowel(word));
     const std::string& form = record_->words.InData(*row);
     if (may_be_name || (!whole.empty() && whole != form)) return word;
     whole = form;
@@ -259,7 +260,7 @@ std::string CountryWords::WithWholeWords(std::string_view name) const {
   if (country_.number_follows_street || name.find(' ') == name.npos) return std::string(name);
   std::string text;
   for (const std::string_view word : kernel::Split(name, ' ')) {
-    text.append(text.empty() ? "" : " ").append(WholeWordOf(word));
+    text.append(text.empty() ? "" : " ").append(WholeWordOf(word, text.empty()));
   }
   return text;
 }

@@ -146,7 +146,7 @@ class CountryWords {
     return country.kind == kind_ || TOKIsAliasOf(country.kind, kind_);
   }
 
-  std::string_view WholeWordOf(std::string_view word) const;
+  std::string_view WholeWordOf(std::string_view word, bool is_first) const;
 
   const ListCountry& country_;
   const DataSetKind kind_;

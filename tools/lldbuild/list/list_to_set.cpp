@@ -447,8 +447,12 @@ void ListConverter::AddLine(AddressRow& row, std::string& text) {
   DoubtNotes(address);
   std::vector<std::string> all;
   for (const auto& [lost, why] : address.losses) all.push_back(lost + " to nothing, as " + why);
-  std::string reason = !address.country.empty()          ? "it lies in " + address.country
-                       : !kernel::HasAlnum(address.town) ? "it has no town"
+  const bool has_place =  // "14 High Street, AB1 2CD"
+      kernel::HasAlnum(address.town) ||
+      (country_.IsSurelyOwn(address.postcode) && !country_.number_follows_street &&
+       !address.number.empty() && words_.MayEndName(kernel::LastWord(address.street)));
+  std::string reason = !address.country.empty() ? "it lies in " + address.country
+                       : !has_place             ? "it has no town"
                        : HasNoVowel(address.town)
                            ? "nothing tells what " + address.town + " is short for"
                        : line.empty()               ? WhatIsMissing(address)

@@ -319,6 +319,7 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "\"14 rue Haute, bur. 200\"", "S11:Rue^Haute; P11:14; P21:Bureau^200"},
       {"CAN", "Bay 3 - 14 Mill St", "S11:^Mill^St; P11:14; P21:Bay^3"},
       {"CAN", "14 Con. 7 N", "S11:^Concession 7^ ^N; P11:14"},
+      {"CAN", "14 Port St", "S11:^Port^St; P11:14"},
       {"DEU", "Hauptstr. 5 2. Etg mi", "S11:Hauptstraße; P11:5; P21:2. Etg mi"},
       {"LPG", "\"22,500L, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"6, Mill Rd. Blue door\"", "S11:Mill^Road; P11:6"},
@@ -635,7 +636,9 @@ TEST_F(List, FindsTheTownWhereverARowHasIt) {
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:1\n"
             "L21:Kirkmor; S11:Quay^Road; C11:AB1 9XX; P11:3\n"
             "L21:Ashby; S11:Quay^Road; C11:AB1 9XX; P11:5\n");
-  EXPECT_THAT(report_.remarks, testing::Contains(HasSubstr("csv:13: left out, as it has no town")));
+  // The postcode tells enough.
+  EXPECT_THAT(folder_.Read("own.set"),
+              HasSubstr("X11:United Kingdom; S11:Quay^Road; C11:AB1 9XX; P11:7\n"));
   EXPECT_EQ(Addresses("Address\n\"5 High St, Wexcombe, E. Sussex\"\n"),
             "L21:Wexcombe; S11:High^Street; P11:5\n");
   EXPECT_EQ(Addresses("Address\n\"Top Floor, 3338 Quay Rd, Sampleton, TAS, 7999\"\n", "AUS"),
@@ -1067,6 +1070,11 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       "1st floor flat 10,Mill Road,,Ashby\n"
                       ",PO Box 12 Ashby,Quay Road,Hopton\n"),
             "L21:Ashby; S11:Mill^Road; P11:50; P21:Flat^6\n");
+  EXPECT_EQ(Addresses("Address,Town\n31 or next door,Spring valley\n"), "");
+  // "24?" tells who got a card that year.
+  EXPECT_EQ(Addresses("Cards,,,\nlast posting 18 Dec,,,\nName,Address,Town,P/code,24?\n"
+                      "Ann,14 Mill Road,Ashby,AB1 2CD,y\n"),
+            "L21:Ashby; S11:Mill^Road; C11:AB1 2CD; P11:14\n");
   EXPECT_EQ(Addresses("Address,Unit,City\n14 Hwy 6,rms 1-10,Hopton - RR 4 Ashby\n", "CAN"),
             "L31:Hopton; S11:^Highway 6; P11:14; P21:Room^1-10\n");
 }
@@ -1659,6 +1667,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"NLD", "Kerkstr. 5 naar Dorpsweg 7", "naar Dorpsweg 7 may be meant as well"},
       {"LPG", "14 Mill Rd?", "14 Mill Rd? leaves it open"},
       {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
+      {"DEU", "Stand 14 Wochenmarkt", "nothing tells that post comes there"},
       {"LPG", "14 Mill Rd - sorry 41", "sorry 41 may be meant as well"},
       {"NZL", "2nd house past the hall", "only says where it lies"},
       {"LPG", "14 Mill Rd / now 24 same road", "now 24 same road may be meant as well"},

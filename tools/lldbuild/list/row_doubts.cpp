@@ -50,6 +50,8 @@ void RowNames::DoubtNumber(std::string_view before, bool has_street) {
 void RowNames::DoubtStreet() {
   const std::string& name = address_.street;
   DoubtShort(name);
+  if (words_.Has(WordKind::kOr, name))
+    address_.doubt = name + " leaves it open";  // "31 or next door"
   const bool is_quoted = name.size() > 1 && name.front() == '\'' && name.back() == '\'';
   if (is_quoted || name.find('"') != name.npos) {  // Yacht "Marguerite"
     address_.doubt = "nothing tells that " + name + " is a street";
