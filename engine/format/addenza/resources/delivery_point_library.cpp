@@ -26,9 +26,14 @@ using enum OutsideRecord::Slot;
 constexpr uint32_t kLogConfiguration = 1;
 constexpr uint32_t kLogCalls = 3;
 
+// Allocates nothing: the library is also closed when there is no memory left.
+void Log(uint32_t level, const char* label, const char* text) {
+  if (KXComponentLogLevel(kComponentDeliveryPoint, level)) {
+    KXComponentLog(kComponentDeliveryPoint, label, text);
+  }
+}
 void Log(uint32_t level, const char* label, const std::string& text) {
-  if (!KXComponentLogLevel(kComponentDeliveryPoint, level)) return;
-  KXComponentLog(kComponentDeliveryPoint, label, text.c_str());
+  Log(level, label, text.c_str());
 }
 
 constexpr const char* kLibraryNames[] = {"dpv_lookup.dll", "CorrectA32.dll"};
@@ -294,9 +299,11 @@ void DeliveryPointLibrary::Close() {
   if (current_ != this) return;
   current_ = nullptr;
   if (int failure = Function<int()>("z4CloseDpv")(); failure != 0) {
-    KXReportError(
-        kFunctionFailed,
-        kernel::Format("BBH API returned error: %i on call to z4CloseDpv()", failure).c_str());
+    (void)kernel::AtDoor([failure] {
+      return KXReportError(
+          kFunctionFailed,
+          kernel::Format("BBH API returned error: %i on call to z4CloseDpv()", failure));
+    });
   }
   Log(kLogCalls, "CloseDownBBHAPI:", "z4CloseDpv() called");
   library_.reset();
