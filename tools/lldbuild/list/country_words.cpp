@@ -123,7 +123,8 @@ std::optional<BoxNames::Box> BoxNames::Read(std::string_view text) const {
     const bool lacks_letter =  // "PO Bx 12"
         known.letters.size() >= kClearName && letters.size() + 1 == known.letters.size() &&
         IsPartOf(letters, known.letters);
-    return known.letters == letters || lacks_letter ||
+    const bool is_box = known.letters == "BOX" && letters == "BX";
+    return known.letters == letters || lacks_letter || is_box ||
            (is_short && known.letters.starts_with(letters));
   });
   if (name == names_.end()) return {};

@@ -393,9 +393,26 @@ class CellReader {
     if (country_.number_follows_street) return false;
     const bool is_plural = number.size() > 1 && number.ends_with('s') &&
                            kernel::AreDigits(number.substr(0, number.size() - 1));
-    if (is_plural) return true;
+    const bool is_multiple =  // "2x flats"
+        number.size() > 1 && number.ends_with('x') &&
+        kernel::AreDigits(number.substr(0, number.size() - 1));
+    const bool is_part =  // "1/2 way down", but "1/2 Mill Rd" is a flat
+        (number == "1/2" || number == "1/4" || number == "3/4") && kernel::Lower(text) == text;
+    const bool is_measured =  // "10 m3 wood"
+        kernel::AreDigits(number) && (thing == "m2" || thing == "m3");
+    if (is_plural || is_multiple || is_measured || (is_part && !words_.Streets().HasType(text)))
+      return true;
     return std::ranges::all_of(number, kernel::IsDigit) && words_.NamesThings(thing) &&
            !words_.Streets().HasType(street) && names_.RowsOfStreet(text) == 0;
+  }
+
+  // Where the house begins in "2 flats 45 High Street"; 0 without such a count.
+  size_t StartBehindCount(std::string_view text) const {
+    std::string_view house = text;
+    const std::string_view number = kernel::TakeWord(house), thing = kernel::TakeWord(house);
+    const bool is_count = kernel::IsDigit(kernel::CharAt(number, 0)) && words_.NamesThings(thing) &&
+                          !country_.number_follows_street && words_.IsHouseInStreet(house);
+    return is_count ? static_cast<size_t>(house.data() - text.data()) : 0;
   }
 
   void AddFlat(std::string cell, std::string_view unit) {
@@ -508,7 +525,12 @@ class CellReader {
     cell = WithCommas(cell, words_);
     bool goes_on = false;
     for (const std::string_view quoted : kernel::Split(cell, ',')) {
-      const std::string_view name = kernel::Trim(quoted), part = WithoutQuotes(name);
+      const std::string_view name = kernel::Trim(quoted);
+      std::string_view part = WithoutQuotes(name);
+      if (const size_t house = StartBehindCount(part); house > 0) {
+        address_.LoseNote(kernel::Trim(part.substr(0, house)));
+        part.remove_prefix(house);
+      }
       // Shops write the whole address, and then its lines.
       const bool is_repeated =
           HoldsStreet(use) && std::ranges::any_of(parts_, [&](const ListPart& before) {

@@ -91,6 +91,12 @@ bool HoldsTwoHouses(std::string_view line, const CountryWords& words) {
   const bool has_comma = comma > 0 && kernel::CharAt(first, comma) == ',' &&
                          kernel::IsDigit(kernel::CharAt(first, comma + 1));
   if ((are_several || has_comma) && first.size() < line.size()) return true;
+  // "14 High St Ashby & 3 Mill Lane Hopton", but "14 & 16 High Street" may be a firm's.
+  const size_t sign = std::min(line.find(" & "), line.find(" + "));
+  const bool has_next = sign != line.npos && kernel::IsDigit(line[0]) &&
+                        kernel::HasLetter(line.substr(first.size(), sign - first.size())) &&
+                        words.IsHouseInStreet(line.substr(sign + 3));
+  if (has_next) return true;
   const size_t stroke = line.find(" / ");
   if (stroke == line.npos) return false;
   const std::string_view next = line.substr(stroke + 3);

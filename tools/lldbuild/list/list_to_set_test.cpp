@@ -320,6 +320,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "Bay 3 - 14 Mill St", "S11:^Mill^St; P11:14; P21:Bay^3"},
       {"CAN", "14 Con. 7 N", "S11:^Concession 7^ ^N; P11:14"},
       {"CAN", "14 Port St", "S11:^Port^St; P11:14"},
+      {"CAN", "14 rue Haute C.P. 88", "S11:Rue^Haute; P11:14"},
+      {"NZL", "2x flats 41 Mill St", "S21:Mill^Street; P11:41"},
       {"DEU", "Hauptstr. 5 2. Etg mi", "S11:Hauptstraße; P11:5; P21:2. Etg mi"},
       {"LPG", "\"22,500L, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
       {"LPG", "\"6, Mill Rd. Blue door\"", "S11:Mill^Road; P11:6"},
@@ -1461,6 +1463,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Max Lee,54 Mill Road,,Wexcombe,,yes 54\n"
                       "Ned Lee,58 Mill Road,,Wexcombe,,or Mill Close? ask\n"
                       "Di Lee,64 Mill Road,,Wexcombe,,should be 46 as before\n"
+                      "Joy Lee,72 Mill Road,,Wexcombe,,27 is right\n"
+                      "Pip Lee,74 Mill Road,,Wexcombe,,76? ask\n"
                       "Ian Lee,66 Mill Road,,Wexcombe,,Lane not Rd\n"
                       "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
                       "Flo Lee,70 Mill Road,,Wexcombe,,not Wexcombe in Kent\n"
@@ -1668,6 +1672,11 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd?", "14 Mill Rd? leaves it open"},
       {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
       {"DEU", "Stand 14 Wochenmarkt", "nothing tells that post comes there"},
+      {"AUS", "1/2 way down", "it has neither a house nor a firm"},
+      {"AUS", "10 m3 wood", "it has neither a house nor a firm"},
+      {"AUS", "10 Mill St Ashby & 12 Bank St Hopton", "may be meant as well"},
+      {"AUS", "5O Hill St", "5O has a letter for a digit"},
+      {"NLD", "Weg 50 & 52", "50-52 may be several houses"},
       {"LPG", "14 Mill Rd - sorry 41", "sorry 41 may be meant as well"},
       {"NZL", "2nd house past the hall", "only says where it lies"},
       {"LPG", "14 Mill Rd / now 24 same road", "now 24 same road may be meant as well"},

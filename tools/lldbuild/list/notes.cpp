@@ -153,7 +153,7 @@ class OtherHouse {
     while (!note.empty()) {
       const NoteWord word(before, note);
       const bool is_other = MayBeHouse(word, words_) && IsOther(word);
-      if (is_other || IsPlace(word) || HasSwappedDigits(word) || CorrectsName(word)) return true;
+      if (is_other || IsPlace(word) || CorrectsNumber(word) || CorrectsName(word)) return true;
       Learn(word);
       before = word.text;
     }
@@ -175,10 +175,16 @@ class OtherHouse {
            (words_.Streets().HasType(other) || words_.NamesHouse(other));
   }
 
-  // "be 16 as before" beside 61
-  bool HasSwappedDigits(const NoteWord& number) const {
-    return words_.Has(WordKind::kCorrected, number.before) && kernel::AreDigits(number.text) &&
-           number.text != own_ && std::ranges::is_permutation(number.text, own_);
+  // "be 16 as before", "16 is right" and "16? ask" beside 61
+  bool CorrectsNumber(const NoteWord& number) const {
+    if (!kernel::AreDigits(number.text) || number.text == own_ || own_.empty()) return false;
+    std::string_view rest = number.behind;
+    kernel::TakeWord(rest);
+    const std::string_view next(number.next.begin(), FirstWord(rest).end());
+    return words_.Has(WordKind::kCorrected, next) ||
+           (number.is_asked && number.text.size() == own_.size() && !IsYear(number.text)) ||
+           (words_.Has(WordKind::kCorrected, number.before) &&
+            std::ranges::is_permutation(number.text, own_));
   }
 
   // "not Ashby" beside Ashby, and beside "High Street" the "not St" and the "its Rd"

@@ -311,7 +311,9 @@ bool NumberFirstReader::TakeNumber(const Number& number, std::string_view betwee
   const bool is_joined = !is_unit && JoinsNumbers(between, words_) &&
                          house_numbers::WithOtherOrdinal(number.whole).empty();  // "35 - 1st Tues"
   // "14 Flats 1 to 3, High Street", but the second number of "Flat 2 - 14" is the house's
-  if (is_joined && follows_unit && (between != "-" || has_house || has_house_beside_) &&
+  const bool ends_address = behind.empty() && !names_.Last().empty();  // "Mill Road, rooms 1-12"
+  if (is_joined && follows_unit &&
+      (between != "-" || has_house || has_house_beside_ || ends_address) &&
       words_.IsPartWord(before->word)) {  // also "500 High Street, suites 1-12"
     house_.AddLastUnit(number, between != "-");
     return false;

@@ -189,8 +189,26 @@ void RowNames::DoubtPlace() {
   if (is_mere_flat || (!has_place && !may_lack_place)) address_.doubt = "nothing tells its street";
 }
 
+namespace {
+
+// Whether somebody typed a letter for a digit: "1I6" and "5O".
+bool HasLetterForDigit(std::string_view number) {
+  for (size_t at = 1; at < number.size(); ++at) {
+    const char next = kernel::CharAt(number, at + 1);
+    const bool is_like_digit = kernel::IsAmong(number[at], "OIl") && kernel::IsDigit(next);
+    const bool is_zero = number[at] == 'O' && at + 1 == number.size();
+    if (kernel::IsDigit(number[at - 1]) && (is_like_digit || is_zero)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
 // Whether the numbers may be those of one flat and one house.
 void RowNames::DoubtNumbers() {
+  for (const std::string& text : {address_.number, address_.unit, address_.box}) {
+    if (HasLetterForDigit(text)) address_.doubt = text + " has a letter for a digit";
+  }
   const std::string_view unit = address_.unit, number = address_.number;
   const std::string_view last = unit.substr(std::min(unit.find('/'), unit.size()));
   if (kernel::IsAnyLetter(kernel::CharAt(last, 1)) && kernel::HasDigit(last)) {  // "U2/U3"
@@ -264,10 +282,13 @@ void RowNames::DoubtName(const std::string& house) {
   // "School Wynd 4" and "SO 218 503", but "Croft 11", "Beach Hut 4" and "Box 17, RR 1"
   const std::string_view last = kernel::LastWord(house);
   const std::string counted(WithoutLastWord(house));
-  const bool has_route = words_.Has(WordKind::kRoute, FirstWord(address_.street));
-  const bool is_counted = kernel::IsDigit(last[0]) && counted.find(' ') != counted.npos &&
-                          !has_route && !words_.NamesHouse(counted) && !words_.NamesPart(counted) &&
-                          !words_.PointsToNumber(counted);
+  const bool has_route = words_.Has(WordKind::kRoute, FirstWord(address_.street)) ||
+                         words_.Has(WordKind::kRoute, counted);
+  const bool is_short =  // "Km 12" and "UHF 40"
+      HasNoVowel(counted) || (counted.size() < 4 && kernel::Upper(counted) == counted);
+  const bool is_counted =
+      kernel::IsDigit(last[0]) && (counted.find(' ') != counted.npos || is_short) && !has_route &&
+      !words_.NamesHouse(counted) && !words_.NamesPart(counted) && !words_.PointsToNumber(counted);
   if (is_counted) address_.doubt = "nothing tells what " + counted + " counts";
   // "Garage rear of flats", but "Rear of 14"
   const bool lies_beside = !kernel::HasDigit(house) && kernel::AnyWord(house, [](auto word) {
