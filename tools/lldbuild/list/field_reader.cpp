@@ -300,9 +300,11 @@ class CellReader {
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
     const bool is_small = kernel::Lower(cell) == cell;
     bool follows_or = false;  // "Unit 2 or 3" and "Ashby or Hopton"
+    const char* before = cell.data();
     if (cell.starts_with("??")) return true;
     return kernel::AnyWord(cell, [&](std::string_view word) {
-      const bool is_offered = follows_or && (kernel::IsDigit(word[0]) || HoldsPlace(use));
+      const bool is_offered =
+          follows_or && (kernel::IsDigit(word[0]) || HoldsPlace(use) || HoldsStreet(use));
       follows_or = words_.Has(settings::WordKind::kOr, word);
       const size_t sign = word.find_first_of("?!,");
       const std::string_view name = word.substr(0, sign);
@@ -313,7 +315,9 @@ class CellReader {
           (is_small || is_mark || kernel::HasDigit(name) || kernel::Lower(name) != name);
       const bool is_denial =
           kernel::CharAt(word, sign) == '!' && words_.Has(settings::WordKind::kNothing, name);
+      const std::string_view both(std::exchange(before, word.data()), name.end());  // "of these"
       return words_.Has(settings::WordKind::kDoubt, name) ||
+             words_.Has(settings::WordKind::kDoubt, both) ||
              (IsOfAddress(use) && (is_offered || is_asked || is_denial));
     });
   }

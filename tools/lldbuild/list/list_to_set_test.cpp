@@ -1464,6 +1464,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Ned Lee,58 Mill Road,,Wexcombe,,or Mill Close? ask\n"
                       "Di Lee,64 Mill Road,,Wexcombe,,should be 46 as before\n"
                       "Joy Lee,72 Mill Road,,Wexcombe,,27 is right\n"
+                      "Roy Lee,78 Mill Road,,Wexcombe,,one of these is wrong\n"
                       "Pip Lee,74 Mill Road,,Wexcombe,,76? ask\n"
                       "Ian Lee,66 Mill Road,,Wexcombe,,Lane not Rd\n"
                       "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
