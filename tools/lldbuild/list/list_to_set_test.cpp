@@ -1674,6 +1674,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
       {"DEU", "Stand 14 Wochenmarkt", "nothing tells that post comes there"},
       {"AUS", "1/2 way down", "it has neither a house nor a firm"},
+      {"CAN", "1 of 3 houses on Mill St", "nothing tells that of is a street"},
+      {"DEU", "arbeitet Rathaus 210", "nothing tells that arbeitet Rathaus is a street"},
       {"AUS", "10 m3 wood", "it has neither a house nor a firm"},
       {"AUS", "10 Mill St Ashby & 12 Bank St Hopton", "may be meant as well"},
       {"AUS", "5O Hill St", "5O has a letter for a digit"},

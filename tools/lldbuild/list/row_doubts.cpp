@@ -56,6 +56,13 @@ void RowNames::DoubtStreet() {
   if (is_quoted || name.find('"') != name.npos) {  // Yacht "Marguerite"
     address_.doubt = "nothing tells that " + name + " is a street";
   }
+  const std::string_view first = FirstWord(name);
+  const bool follows_verb =  // "1 of 3 houses" and "arbeitet Rathaus 210", but "v. Alphenweg 5"
+      country_.IsSmallWord(name) ||
+      (country_.number_follows_street && HasOwnCapitals(name) && kernel::Lower(first) == first &&
+       std::ranges::all_of(first, kernel::IsAnyLetter) && !country_.IsSmallWord(first) &&
+       !streets_.HasType(name));
+  if (follows_verb) address_.doubt = "nothing tells that " + name + " is a street";
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one
       (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) ||
       (name.ends_with('.') && streets_.IsMereType(name));
