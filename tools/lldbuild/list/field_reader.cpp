@@ -493,7 +493,12 @@ class CellReader {
       const bool is_flat =  // "14 (2/1)"
           inside.find('/') != inside.npos && !kernel::HasLetter(inside) &&
           house_numbers::TypedNumbers(words_.Habits(), inside).AreAll();
-      if (is_flat) {
+      const bool is_house =  // "High Street (8)"
+          use == kLine && kernel::AreDigits(inside) && !kernel::HasDigit(cell) &&
+          words_.Streets().HasType(cell);
+      if (is_house) {
+        cell.insert(0, inside + " ");
+      } else if (is_flat) {
         cell.append(", ").append(country_.flat).append(" ").append(inside);
       } else if (words_.IsPart(inside) || (use == kLine && SaysWhere(inside))) {
         cell.append(", ").append(inside);

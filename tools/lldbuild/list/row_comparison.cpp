@@ -154,7 +154,8 @@ void ShareTowns(std::span<AddressRow> rows, const ListCountry& country) {
     });
     // "The Mill, Fairford" with the GL7 of Cirencester names its town.
     std::string& village = address.locality;
-    const bool is_far = area != areas.end() && *area == DistrictOf(address.postcode);
+    const bool is_far = area != areas.end() ? *area == DistrictOf(address.postcode)
+                                            : !address.number.empty();  // "14 Mill Road, Ashby"
     if (is_far && !village.empty() && village.find(',') == village.npos) {
       address.town = std::exchange(village, {});
       address.guesses.push_back("no town to " + address.town + ", which ends the address");
