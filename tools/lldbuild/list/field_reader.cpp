@@ -402,10 +402,7 @@ class CellReader {
         kernel::AreDigits(number.substr(0, number.size() - 1));
     const bool is_part =  // "1/2 way down", but "1/2 Mill Rd" is a flat
         (number == "1/2" || number == "1/4" || number == "3/4") && kernel::Lower(text) == text;
-    const bool is_measured =  // "10 m3 wood"
-        kernel::AreDigits(number) && (thing == "m2" || thing == "m3");
-    if (is_plural || is_multiple || is_measured || (is_part && !words_.Streets().HasType(text)))
-      return true;
+    if (is_plural || is_multiple || (is_part && !words_.Streets().HasType(text))) return true;
     return std::ranges::all_of(number, kernel::IsDigit) && words_.NamesThings(thing) &&
            !words_.Streets().HasType(street) && names_.RowsOfStreet(text) == 0;
   }
@@ -516,7 +513,14 @@ class CellReader {
          country_.IsRemark(part, parts_.back().text));
     const bool is_person =  // but "Canon Fold" is a street, and "Canon Pyon" a village
         use != kRoad && words_.IsPersonWithTitle(part) && names_.RowsOfPlace(part) == 0;
-    return is_person || (is_amount && !words_.Streets().HasType(part));
+    // "10 m3 wood" and "45 min drive"
+    constexpr std::string_view kMeasures =
+        " m2 m3 km kms kg min mins hr hrs ltr gal ha acre acres ";
+    std::string_view rest = part;
+    const bool is_measure =
+        kernel::AreDigits(kernel::TakeWord(rest)) && !rest.empty() &&
+        kMeasures.find(" " + std::string(FirstWord(rest)) + " ") != kMeasures.npos;
+    return is_person || is_measure || (is_amount && !words_.Streets().HasType(part));
   }
 
   void AddParts(std::string cell, ColumnUse use) {

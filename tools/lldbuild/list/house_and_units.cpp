@@ -88,7 +88,8 @@ void HouseAndUnits::AddHouse(std::string number, bool is_behind_street) {
   const size_t last = number.find('-') + 1;
   const bool has_flat =  // "3 - 209 Mill Road", but "1-150 Mill Court" may be all its flats
       last > 0 && words_.Habits().unit_goes_first &&
-      StepBetween(number, number.substr(last)) > kLongestRun;
+      (StepBetween(number, number.substr(last)) > kLongestRun ||
+       StepBetween(number, number.substr(last)) < 0);
   if (has_flat) {
     units_.push_back({std::string(country_.flat), number.substr(0, last - 1), false});
     address_.guesses.push_back(number + " to flat " + units_.back().value + " of " +

@@ -155,6 +155,7 @@ class ListConverter {
   };
 
   void ReadRows(std::string_view list);
+  void TakeNotedNumber(ListedAddress& address) const;
   void KeepPlaces(ListedAddress& address) const;
   void Confirm(const ListNames& names, ListedAddress& address) const;
   bool MayBeForeign(std::string_view code) const;
@@ -263,6 +264,7 @@ void ListConverter::ReadRows(std::string_view list) {
       rows_[i].address.doubt = "it repeats the names of the columns";
     }
     names.SortBehindStreet(rows_[i].address);
+    TakeNotedNumber(rows_[i].address);
     Confirm(names, rows_[i].address);
     KeepPlaces(rows_[i].address);
     // What lies abroad tells nothing of its neighbours here.
@@ -276,6 +278,23 @@ void ListConverter::ReadRows(std::string_view list) {
       if (!MayKeepCapitals(kind, row.address)) continue;
       kind.spellings.Note(InFull(kind, row.address), PlaceOf(kind, row.address));
     }
+  }
+}
+
+// "Mill Road | no. 57, letterbox at the back"
+void ListConverter::TakeNotedNumber(ListedAddress& address) const {
+  const std::string house = address.number + address.house + address.plot + address.unit +
+                            address.part + address.box + address.firm;
+  // A German "NR 6" may be anything.
+  if (address.street.empty() || !house.empty() || country_.number_follows_street) return;
+  for (std::string_view note : address.remarks) {
+    if (!words_.Has(settings::WordKind::kNumber, kernel::TakeWord(note))) continue;
+    const std::string_view word = kernel::TakeWord(note);
+    const size_t digits = kernel::SkipWhile(word, 0, kernel::IsDigit);
+    const bool is_all = digits == word.size() ? note.empty() : digits + 1 == word.size();
+    if (digits == 0 || !is_all) continue;
+    address.number = word.substr(0, digits);
+    address.guesses.push_back("no number to " + address.number + ", as a note has it");
   }
 }
 

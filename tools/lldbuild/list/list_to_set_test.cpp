@@ -321,6 +321,8 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "14 Con. 7 N", "S11:^Concession 7^ ^N; P11:14"},
       {"CAN", "14 Port St", "S11:^Port^St; P11:14"},
       {"CAN", "14 rue Haute C.P. 88", "S11:Rue^Haute; P11:14"},
+      {"LPG", "High Street (8)", "S11:High^Street; P11:8"},
+      {"AUS", "19-8 Mill St", "S11:Mill^Street; P11:8; P41:Unit^19"},
       {"NZL", "2x flats 41 Mill St", "S21:Mill^Street; P11:41"},
       {"DEU", "Hauptstr. 5 2. Etg mi", "S11:Hauptstraße; P11:5; P21:2. Etg mi"},
       {"LPG", "\"22,500L, 14 Mill Rd\"", "S11:Mill^Road; P11:14"},
@@ -1073,6 +1075,8 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       ",PO Box 12 Ashby,Quay Road,Hopton\n"),
             "L21:Ashby; S11:Mill^Road; P11:50; P21:Flat^6\n");
   EXPECT_EQ(Addresses("Address,Town\n31 or next door,Spring valley\n"), "");
+  // A spreadsheet took "10-12" for a day.
+  EXPECT_EQ(Addresses("Company,Street,Town\nMill Ltd,12-Oct Mill Road,Ashby\n"), "");
   // "24?" tells who got a card that year.
   EXPECT_EQ(Addresses("Cards,,,\nlast posting 18 Dec,,,\nName,Address,Town,P/code,24?\n"
                       "Ann,14 Mill Road,Ashby,AB1 2CD,y\n"),
@@ -1465,6 +1469,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Di Lee,64 Mill Road,,Wexcombe,,should be 46 as before\n"
                       "Joy Lee,72 Mill Road,,Wexcombe,,27 is right\n"
                       "Roy Lee,78 Mill Road,,Wexcombe,,one of these is wrong\n"
+                      "Fay Lee,Mill Road,,Wexcombe,,\"no. 80, letterbox at the back\"\n"
                       "Pip Lee,74 Mill Road,,Wexcombe,,76? ask\n"
                       "Ian Lee,66 Mill Road,,Wexcombe,,Lane not Rd\n"
                       "Meg Lee,68 Mill Road,,Wexcombe,,Ashby not Wexcombe\n"
@@ -1486,6 +1491,7 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
             "L21:Wexcombe; S11:Mill^Road; P11:46\n"
             "L21:Wexcombe; S11:Mill^Road; P11:52\n"
             "L21:Wexcombe; S11:Mill^Road; P11:54\n"
+            "L21:Wexcombe; S11:Mill^Road; P11:80\n"
             "L21:Wexcombe; S11:Mill^Road; P11:70\n"
             "L21:Wexcombe; S11:Mill^Road; P11:62\n");
   EXPECT_THAT(report_.remarks,
@@ -1652,7 +1658,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"AUS", "Shalom markets stall 41", "nothing tells its street"},
       {"LPG", "Plot 31", "nothing tells its street"},
       {"LPG", "\"School Wynd 4, Nether End\"", "nothing tells what School Wynd counts"},
-      {"LPG", "5 km past Dorf Inn", "nothing tells that km past Dorf Inn is a street"},
+      {"LPG", "5 km past Dorf Inn", "it has neither a house nor a firm"},
       {"DEU", "Hauptstr. 5 / Am Markt 2", "Am Markt 2 may be meant as well"},
       {"LPG", "\"2 Km past school, Mill Rd\"", "nothing tells what Km is short for"},
       {"LPG", "\"Overdale, Nether End, ring bell\"", "nothing tells that Overdale is a house"},
@@ -1674,6 +1680,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
       {"DEU", "Stand 14 Wochenmarkt", "nothing tells that post comes there"},
       {"AUS", "1/2 way down", "it has neither a house nor a firm"},
+      {"LPG", "\"12, 1st left past the inn\"", "is a street"},
+      {"LPG", "45 min drive", "it has neither a house nor a firm"},
       {"CAN", "1 of 3 houses on Mill St", "nothing tells that of is a street"},
       {"DEU", "arbeitet Rathaus 210", "nothing tells that arbeitet Rathaus is a street"},
       {"AUS", "10 m3 wood", "it has neither a house nor a firm"},
@@ -1774,6 +1782,11 @@ TEST_F(List, KeepsTownsThatAnotherOneIsIn) {
   EXPECT_THAT(Addresses("Address,Town\n2 Mill Lane,Tighes Hill\n4 Mill Lane,The Hill\n"
                         "6 Mill Lane,Tighes Hill\n"),
               HasSubstr("L21:The Hill; S11:Mill^Lane; P11:4\n"));
+  EXPECT_EQ(Addresses("Address,Town\n2 Main St,\"Ashby, Dublin 6\"\nMill House,Quay Rd D16\n"
+                      "4 Main St,Edinburgh EH1\n",
+                      "IRL"),
+            "L21:Dublin 6; L31:Ashby; S11:Main Street; P11:2\n"
+            "L21:Dublin 16; S11:Quay Road; P12:Mill House\n");
   EXPECT_THAT(Addresses("Address,Town\n2 Main St,Dublin 6W\n4 Main St,Dublin 6W\n"
                         "6 Main St,Dublin 6\n",
                         "IRL"),

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/numbered_roads.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/list/column_names.h"
@@ -95,7 +96,8 @@ PlaceKind KindOfPlace(std::string_view text, const CountryWords& words) {
       (text.size() > 3 && std::ranges::all_of(kernel::Split(text, ' '), [](std::string_view word) {
          return word.size() == 1 && kernel::IsLetter(word[0]);
        }));
-  return is_day || IsLabel(text, words) ? PlaceKind::kOther : PlaceKind::kPlace;
+  const bool is_road = !indexes::NumberOfRoad(words.Habits(), text).empty();  // "County Road 10"
+  return is_day || is_road || IsLabel(text, words) ? PlaceKind::kOther : PlaceKind::kPlace;
 }
 
 }  // namespace lldbuild

@@ -23,6 +23,7 @@ void PlaceReader::Read(bool has_town_column) {
     address_.country = parts_.back().text;
   }
   TakeOthersOffPostcode();
+  TakeDistrictOffTown();
   LoseNotesBehindPlace();
   if (address_.town.empty() && country_.number_follows_street) TakePlaceOffParts();
   if (has_town_column && address_.town.empty()) TakeTownOfVillage();
@@ -36,6 +37,25 @@ void PlaceReader::Read(bool has_town_column) {
   if (TakeCountyOffLines()) TakeRepeatedPlace();
   ReadProvince(has_town_column);
   if (address_.town.empty()) TakeTownOffLines(has_town_column);
+}
+
+// "Rathmines, Dublin 6" is a village of the city, and "Mill Road D16" a street.
+void PlaceReader::TakeDistrictOffTown() {
+  const std::string town = address_.town;
+  for (size_t at = 0; (at = town.find_first_of(" ,", at)) != town.npos; ++at) {
+    std::string end(kernel::Trim(std::string_view(town).substr(at + 1)));
+    std::erase(end, '.');  // "D.6"
+    const std::string district = country_.DistrictOf(end);
+    if (district.empty()) continue;
+    const std::string_view before = WithoutSigns(std::string_view(town).substr(0, at));
+    address_.town = district;
+    if (words_.Streets().IsRoad(before)) {
+      parts_.push_back({std::string(before), ColumnUse::kLine});
+    } else {
+      AppendPart(address_.locality, before);
+    }
+    return;
+  }
 }
 
 void PlaceReader::TakeOthersOffTown(bool has_town_column) {
@@ -97,7 +117,8 @@ bool PlaceReader::MayBeOtherCode(std::string_view number) const {
   constexpr size_t kShortestCode = 4;
   const bool has_length = number.size() >= kShortestCode && kernel::AreDigits(number);
   return !IsYear(number) && !country_.BeginsPostcode(number) &&
-         (has_length || !country_.OtherWithPostcode(number).empty());
+         (has_length || !country_.OtherWithPostcode(number).empty() ||
+          (country_.HasLetters() && ListCountryOf("LPG")->BeginsPostcode(number)));  // "EH1"
 }
 
 // Whether the last line may be the town, and not the street or the house.

@@ -62,6 +62,14 @@ void RowNames::DoubtStreet() {
       (country_.number_follows_street && HasOwnCapitals(name) && kernel::Lower(first) == first &&
        std::ranges::all_of(first, kernel::IsAnyLetter) && !country_.IsSmallWord(first) &&
        !streets_.HasType(name));
+  std::string_view rest = name;
+  kernel::TakeWord(rest);
+  const std::string_view second = FirstWord(rest);
+  const bool is_way =  // "12, 1st left past the inn", and what a spreadsheet made of "10-12"
+      (!house_numbers::WithOtherOrdinal(first).empty() && !words_.Has(WordKind::kType, second) &&
+       !second.empty() && kernel::Lower(second) == second) ||
+      IsDate(first, words_);
+  if (is_way) address_.doubt = "nothing tells that " + name + " is a street";
   if (follows_verb) address_.doubt = "nothing tells that " + name + " is a street";
   const bool is_any =  // "71 Ave" and "Str. 12", but "Ring 12" is one
       (words_.Has(WordKind::kType, name) && streets_.IsRoad("A " + name)) ||

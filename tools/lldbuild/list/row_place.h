@@ -32,6 +32,7 @@ class PlaceReader {
 
   void Read(bool has_town_column);
   // "Bristol VOID" and "Southville Bristol", where other rows have a Bristol.
+  void TakeDistrictOffTown();
   void TakeOthersOffTown(bool has_town_column);
   void TakeNumberOffTown();
 
