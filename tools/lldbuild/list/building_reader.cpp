@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/building_reader.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/counted_names.h"
@@ -43,7 +44,9 @@ void PartReader::Read() {
       // "14 High Street, ring first, or 3 Mill Lane" may be another house.
       names_.LoseNote(part.text);
     } else {
-      const std::string text = WithUsualNumbers(WithoutOthers(part), words_);
+      std::string text = WithUsualNumbers(WithoutOthers(part), words_);
+      const bool is_date = kernel::HasLetter(text) && IsDate(text, words_);  // "sold - Jan 17"
+      if (is_date) address_.LoseNote(std::exchange(text, {}));
       if (!text.empty()) ReadPart(text, part);
       const bool is_remark = names_.Last() == part.text && names_.IsRemark(part.text, "") &&
                              !kernel::HasDigit(part.text);  // the "mince" of "mince, 500g"
@@ -102,7 +105,7 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
       route && kernel::IsDigit(whole[0]) && kernel::HasLetter(whole.substr(0, route->start));
   const size_t end = follows_street ? route->start : whole.size();
   address_.LoseNote(whole.substr(end));
-  const std::string_view text = names_.WithoutRemark(kernel::Trim(whole.substr(0, end)), part.use);
+  std::string_view text = names_.WithoutRemark(kernel::Trim(whole.substr(0, end)), part.use);
   // "3 Bedroom cottage, 28 Mill Road" and "Mill House, Nether End, 3 bedrooms"
   const bool is_count = text.size() < part.text.size() && !kernel::HasLetter(text) &&
                         part.use == ColumnUse::kLine &&
@@ -110,6 +113,14 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
   if (is_count) {
     address_.LoseNote(text);
     return {};
+  }
+  if (words_.BeginsWithCareOf(text)) {  // "c/o Jones PO Box 12"
+    const size_t before = StartOfEnding(
+        text, [this](std::string_view ending) { return words_.Boxes().Read(ending).has_value(); });
+    if (before < text.size()) {
+      address_.LoseNote(text.substr(0, before));
+      text.remove_prefix(before + 1);
+    }
   }
   const auto box = words_.Boxes().Read(text);
   const bool is_mere_box = kernel::EqualNoCase(FirstWord(text), "Box");

@@ -21,6 +21,8 @@ namespace {
 
 using settings::WordKind;
 
+constexpr size_t kLongestRegionCode = 3;
+
 template <typename Record>
 std::shared_ptr<const Record> ReadRecord(const SettingsText& settings) {
   const KXErrorSuppression quiet;
@@ -186,8 +188,10 @@ bool CountryWords::NamesOtherRegion(std::string_view text) const {
   if (county.size() < text.size()) {
     return Provinces(ListCountryOf("IRL")->provinces).Find(text) != nullptr;
   }
+  // "Southport BC" has an Australian business centre.
+  const bool is_code = text.size() <= kLongestRegionCode;
   return CountyOf(text).empty() &&
-         std::ranges::any_of(std::array{"AUS", "USA"}, [&](const char* country) {
+         std::ranges::any_of(std::array{"AUS", "USA", is_code ? "USA" : "CAN"}, [&](auto country) {
            return settings::HabitsOf(country).words.Has(WordKind::kRegion, text);
          });
 }
@@ -201,10 +205,15 @@ bool CountryWords::LiesAbroad(std::string_view town) const {
   }
   const tokeniser::HomeCountry* home = tokeniser::HomeOf(*countries_, kind_);
   if (home != nullptr && home->foreign_cities.contains(tokeniser::NameKey(town))) return true;
+  // "Oakville Ontario", but "Mount Victoria" is one name.
+  const size_t region = StartOfEnding(town, [this](std::string_view ending) {
+    return ending.size() > kLongestRegionCode && NamesOtherRegion(ending);
+  });
+  if (region < town.size() && !Has(WordKind::kName, town.substr(0, region))) return true;
   const std::string_view state = kernel::LastWord(town);
-  return state.size() >= (has_long_codes ? 3 : 2) && state.size() <= 3 &&
+  return state.size() >= (has_long_codes ? 3 : 2) && state.size() <= kLongestRegionCode &&
          kernel::Upper(state) == state &&
-         (state.size() == 3 || state == town ||
+         (state.size() == kLongestRegionCode || state == town ||
           HasOwnCapitals(town.substr(0, town.size() - state.size()))) &&
          NamesOtherRegion(state);
 }

@@ -322,6 +322,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"CAN", "14 Port St", "S11:^Port^St; P11:14"},
       {"CAN", "14 rue Haute C.P. 88", "S11:Rue^Haute; P11:14"},
       {"LPG", "High Street (8)", "S11:High^Street; P11:8"},
+      {"LPG", "12 1L Mill St", "S11:Mill^Street; P11:12; P21:Flat^1L"},
+      {"LPG", "Village Centre Mill St", "S11:Mill^Street; P12:Village Centre"},
+      {"NZL", "c/- Ann Lee PO Box 14 Ashby", "B11:14"},
       {"AUS", "19-8 Mill St", "S11:Mill^Street; P11:8; P41:Unit^19"},
       {"NZL", "2x flats 41 Mill St", "S21:Mill^Street; P11:41"},
       {"DEU", "Hauptstr. 5 2. Etg mi", "S11:Hauptstraße; P11:5; P21:2. Etg mi"},
@@ -974,7 +977,8 @@ TEST_F(List, LeavesOutWhatLiesAbroadThoughNoColumnSaysSo) {
                       "5 Mill Road,Sampleton NSW 2999,\n"
                       "5 Mill Road Sampleton QLD,,4999\n"
                       "5 Mill Road,Sampleton,TAS 7999\n"
-                      "5 Mill Road,Sydney,\n",
+                      "5 Mill Road,Sydney,\n"
+                      "5 Mill Road,Sampleton Ontario,\n",
                       "NZL"),
             "");
   EXPECT_EQ(Addresses("Address,Town\n\"5 Mill Road, Sampleton, Tasmania\",\n"
@@ -1469,6 +1473,8 @@ TEST_F(List, HeedsWhatTheOtherColumnsSayOfTheHouse) {
                       "Di Lee,64 Mill Road,,Wexcombe,,should be 46 as before\n"
                       "Joy Lee,72 Mill Road,,Wexcombe,,27 is right\n"
                       "Roy Lee,78 Mill Road,,Wexcombe,,one of these is wrong\n"
+                      "May Lee,51 Mill Road,,Wexcombe,,changed to 15\n"
+                      "Lou Lee,84 Mill Road,,Wexcombe,,no! Lou is 86\n"
                       "Fay Lee,Mill Road,,Wexcombe,,\"no. 80, letterbox at the back\"\n"
                       "Pip Lee,74 Mill Road,,Wexcombe,,76? ask\n"
                       "Ian Lee,66 Mill Road,,Wexcombe,,Lane not Rd\n"
@@ -1680,6 +1686,9 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
       {"DEU", "Stand 14 Wochenmarkt", "nothing tells that post comes there"},
       {"AUS", "1/2 way down", "it has neither a house nor a firm"},
+      {"CAN", "passed away - Jan 17", "it has neither a house nor a firm"},
+      {"CAN", "4819 B 51st", "B 51st may have the number of the house"},
+      {"CAN", "52 Ave 4811", "Ave 4811 may have the number of the house"},
       {"LPG", "\"12, 1st left past the inn\"", "is a street"},
       {"LPG", "45 min drive", "it has neither a house nor a firm"},
       {"CAN", "1 of 3 houses on Mill St", "nothing tells that of is a street"},

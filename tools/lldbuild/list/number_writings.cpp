@@ -30,6 +30,15 @@ std::string WithoutHousesBetween(std::string_view text) {
       .append(text.substr(houses.size()));
 }
 
+// "1/L", "G/R" and "1L": a flat and the side of the stair on which it lies
+bool IsOnStair(std::string_view word, const CountryWords& words) {
+  const bool is_on_floor = kernel::IsDigit(kernel::CharAt(word, 0)) ||
+                           kernel::ToUpper(kernel::CharAt(word, 0)) == 'G';
+  const bool has_side = word.size() == 2 || (word.size() == 3 && word[1] == '/');
+  return !words.Country().flats_follow.empty() && is_on_floor && has_side &&
+         kernel::IsAmong(kernel::ToUpper(word.back()), "LR");
+}
+
 // "12a-12c" for "12a-c", "12 a/c" and "12A - 12C".
 std::string WithWholeRange(std::string_view text, const CountryWords& words) {
   const auto ends_word = [&](size_t at) { return !kernel::IsAlnum(kernel::CharAt(text, at)); };
@@ -43,7 +52,7 @@ std::string WithWholeRange(std::string_view text, const CountryWords& words) {
     if (last < text.size() && text.substr(last).starts_with(number)) last += number.size();
     const std::string_view word = FirstWord(text.substr(first));
     const bool is_range =
-        !JoinsNumbers(word, words) && !words.PointsToNumber(word) &&
+        !JoinsNumbers(word, words) && !words.PointsToNumber(word) && !IsOnStair(word, words) &&
         kernel::IsAnyLetter(kernel::CharAt(text, first)) &&
         kernel::IsAmong(kernel::CharAt(text, sign), "-/+&") &&
         kernel::IsAnyLetter(kernel::CharAt(text, last)) && ends_word(last + 1) &&
@@ -150,9 +159,8 @@ std::string WithNumbersApart(std::string_view part, const CountryWords& words) {
       add_first(1);
     }
     add_first(EndBeforeStroke(word, words));
-    const bool is_side =  // "14 High Street 1/L"
-        !words.Country().flats_follow.empty() && word.size() == 3 && kernel::IsDigit(word[0]) &&
-        word[1] == '/' && kernel::IsAmong(kernel::ToUpper(word[2]), "LR");
+    // "14 High Street 1/L" and "12 1L", but "1L High Street"
+    const bool is_side = IsOnStair(word, words) && (word.size() > 2 || follows_number);
     if (is_side && !follows_unit) add(words.Country().flat);
     const bool precedes_number = kernel::IsDigit(kernel::CharAt(part, 0));
     word = UsualWord(word, precedes_number, words);

@@ -150,9 +150,17 @@ void RowNames::DoubtNumberOfStreet(const std::string& street) {
   const bool ends_with_it = words_.Has(WordKind::kLeadingType, first) &&
                             begin.find(' ') != begin.npos && kernel::AreDigits(last) &&
                             !streets_.MayHaveNumber(begin);
+  // "52 Ave 4811", but "5 Highway 1806"
+  constexpr size_t kMostDigits = 3;
+  const bool is_swapped = !country_.number_follows_street && kernel::AreDigits(last) &&
+                          last.size() > kMostDigits && !streets_.MayHaveNumber(begin);
   const bool has_several =  // "3/3/88 Mill Road" after its first number
       kernel::IsDigit(first[0]) && first.find('/') != first.npos;
-  if (begins_with_it || ends_with_it || has_several) {
+  const bool has_letter =  // "13 B High" and "4819 B 51st", but "5 E High"
+      !country_.number_follows_street && first.size() == 1 && kernel::IsLetter(first[0]) &&
+      !behind.empty() && !country_.IsSmallWord(first) && streets_.DirectionOf(first).empty() &&
+      !streets_.HasType(street);
+  if (begins_with_it || ends_with_it || is_swapped || has_several || has_letter) {
     address_.doubt = street + " may have the number of the house";
   }
 }

@@ -5,7 +5,6 @@
 #include <string_view>
 #include <vector>
 
-#include "kernel/text/scanning.h"
 #include "tools/lldbuild/list/building_reader.h"
 #include "tools/lldbuild/list/country_words.h"
 
@@ -13,15 +12,6 @@ namespace lldbuild {
 
 class ListNames;
 struct ListedAddress;
-
-// Where the first ending of a text begins that is meant, of "Wexcombe England" behind the town. The
-// text's size if none is.
-template <typename IsMeant>
-size_t StartOfEnding(std::string_view text, IsMeant is_meant) {
-  size_t at = kernel::WordEnd(text, 0);
-  while (at < text.size() && !is_meant(text.substr(at + 1))) at = kernel::WordEnd(text, at + 1);
-  return at;
-}
 
 class PlaceReader {
  public:
