@@ -330,8 +330,8 @@ bool CountryWords::IsPart(std::string_view text) const {
   const bool names_part = std::ranges::any_of(
       words, [&](std::string_view word) { return is_part(word) || names_floor(word); });
   return names_part && std::ranges::all_of(words, [&](std::string_view word) {
-           return is_part(word) || Has(WordKind::kFloorName, word) || word.size() == 1 ||
-                  kernel::HasDigit(word);
+           return is_part(word) || Has(WordKind::kFloorName, word) || Has(WordKind::kDoor, word) ||
+                  word.size() == 1 || kernel::HasDigit(word);
          });
 }
 

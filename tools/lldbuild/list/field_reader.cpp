@@ -360,7 +360,8 @@ class CellReader {
   }
 
   void AddFirm(const std::string& cell) {
-    if (TellsOtherHouse(cell, words_)) {
+    // Fields slip: "Hauptstr. 5 | Jones | 2nd floor"
+    if (TellsOtherHouse(cell, words_) || words_.IsHouseInStreet(cell)) {
       address_.doubt = cell + " may be meant as well";
     } else if (words_.BeginsWithCareOf(cell)) {
       return address_.LoseNote(cell);

@@ -1079,6 +1079,15 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       ",PO Box 12 Ashby,Quay Road,Hopton\n"),
             "L21:Ashby; S11:Mill^Road; P11:50; P21:Flat^6\n");
   EXPECT_EQ(Addresses("Address,Town\n31 or next door,Spring valley\n"), "");
+  // Whether a customer has a house there is told by its postcode.
+  EXPECT_EQ(Addresses("Customer,Street,Town,Postcode\nLong Dock,Mill Road,Ashby,\n"
+                      "Long Dock,Quay Road,Hopton,AB1 2CD\n"),
+            "L21:Hopton; S11:Quay^Road; C11:AB1 2CD; O11:Long Dock\n");
+  EXPECT_EQ(Addresses("Firma,Straße,Zusatz,Ort,Notiz\nHauptstr. 5,Orr,2. OG,Musterstadt,\n"
+                      "Orr,Hauptstr. 7,,2. OG re,\n"
+                      "Orr,Hauptstr. 9,,Musterstadt,ab 1.9. Hauptstr. 90\n",
+                      "DEU"),
+            "");
   // A spreadsheet took "10-12" for a day.
   EXPECT_EQ(Addresses("Company,Street,Town\nMill Ltd,12-Oct Mill Road,Ashby\n"), "");
   // "24?" tells who got a card that year.
@@ -1572,7 +1581,7 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"DEU", "Hauptstr. 5 od. 7", "7 may be meant as well"},
       {"LPG", "14 Mill Rd / or 22 High St Ashby", "22 High St Ashby may be meant as well"},
       {"LPG", "\"14 Mill Rd ex wife, 9 Mill Rd girlfriend\"", "9 Mill Rd girlfriend may be meant"},
-      {"LPG", "\"3rd house past chapel, Nether End\"", "it is a note"},
+      {"LPG", "\"3rd house past chapel, Nether End\"", "only says where it lies"},
       {"LPG", "\"Yard at Dale Farm, Mill Rd\"", "it is a note"},
       {"LPG", "\"Plot 6, Mill Rd allotments\"", "nothing tells that post comes there"},
       {"LPG", "\"Lock-up 7, Mill Rd\"", "nothing tells that post comes there"},
@@ -1693,6 +1702,10 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "45 min drive", "it has neither a house nor a firm"},
       {"CAN", "1 of 3 houses on Mill St", "nothing tells that of is a street"},
       {"DEU", "arbeitet Rathaus 210", "nothing tells that arbeitet Rathaus is a street"},
+      {"DEU", "Messegelände Halle 4", "nothing tells what Halle counts"},
+      {"NLD", "Laan 24 t/m 28 op het bord", "24 & 28 may be several houses"},
+      {"NLD", "dames 24.50", "24.50 is no number of a house"},
+      {"LPG", "\"Suite 2/4, Castlegate 103\"", "Castlegate 103 may have the number of the house"},
       {"AUS", "10 m3 wood", "it has neither a house nor a firm"},
       {"AUS", "10 Mill St Ashby & 12 Bank St Hopton", "may be meant as well"},
       {"AUS", "5O Hill St", "5O has a letter for a digit"},

@@ -211,7 +211,16 @@ class OtherHouse {
     }
     const bool is_asked = number.is_asked && words_.Has(WordKind::kOr, before);  // "2 or 2a?"
     return is_told_ || is_asked || words_.Has(WordKind::kCorrected, before) ||
-           (!is_known_ && HasOwnStreet(number, words_));
+           (!is_known_ && (HasOwnStreet(number, words_) || FollowsOwnStreet(before)));
+  }
+
+  // "ab 1.9. Hauptstr. 110" beside "Hauptstr. 10"
+  bool FollowsOwnStreet(std::string_view before) const {
+    const std::string_view street =
+        before.substr(0, before.size() - (before.ends_with('.') ? 1 : 0));
+    return words_.Country().number_follows_street && words_.Streets().HasType(street) &&
+           !words_.Streets().IsMereType(street) &&
+           kernel::FindNoCase(own_street_, street) != own_street_.npos;
   }
 
   // "now 14 High Street" beside 14 Mill Road, but not beside "14 High St."
@@ -233,9 +242,9 @@ class OtherHouse {
     is_now_ = tells_now ||  // "now living at"
               (is_now_ && (has(WordKind::kAt) || words_.Has(WordKind::kAt, word.next)));
     const bool begins_with_and = word.before.empty() && has(WordKind::kAnd);  // "and 16"
-    const bool is_choice =
-        has(WordKind::kOr) &&  // "14 or 16" beside 14, but "size 10 or 12"
-        (!kernel::HasDigit(word.before) || own_.empty() || kernel::EqualNoCase(word.before, own_));
+    const bool is_choice = has(WordKind::kOr) &&  // "14 or 16" beside 14, but "size 10 or 12"
+                           (!kernel::HasDigit(word.before) || own_.empty() ||
+                            kernel::EqualNoCase(word.before, FirstWord(own_)));
     is_told_ = tells_now || begins_with_and || is_choice || has(WordKind::kMoved) ||
                (is_told_ && (is_now_ || !has(WordKind::kFormer)));
     is_known_ |=

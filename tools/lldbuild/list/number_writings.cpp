@@ -13,9 +13,12 @@ namespace {
 
 using settings::WordKind;
 
-// "14-18 Mill Lane" for "14/16/18 Mill Lane".
+// "14-18 Mill Lane" for "14/16/18 Mill Lane", also behind a street.
 std::string WithoutHousesBetween(std::string_view text) {
-  std::string houses(FirstWord(text));
+  const size_t start =
+      kernel::IsDigit(kernel::CharAt(text, 0)) ? 0 : kernel::WordStart(text, text.size());
+  const std::string_view whole = FirstWord(text.substr(start));
+  std::string houses(whole);
   std::ranges::replace(houses, '-', '/');
   const std::vector<std::string_view> numbers = kernel::Split(houses, '/');
   const auto are_apart = [](std::string_view one, std::string_view next) {
@@ -24,16 +27,17 @@ std::string WithoutHousesBetween(std::string_view text) {
   const bool are_neighbours =
       numbers.size() > 2 && std::ranges::adjacent_find(numbers, are_apart) == numbers.end();
   if (!are_neighbours) return std::string(text);
-  return std::string(numbers.front())
+  return std::string(text.substr(0, start))
+      .append(numbers.front())
       .append("-")
       .append(numbers.back())
-      .append(text.substr(houses.size()));
+      .append(text.substr(start + whole.size()));
 }
 
 // "1/L", "G/R" and "1L": a flat and the side of the stair on which it lies
 bool IsOnStair(std::string_view word, const CountryWords& words) {
-  const bool is_on_floor = kernel::IsDigit(kernel::CharAt(word, 0)) ||
-                           kernel::ToUpper(kernel::CharAt(word, 0)) == 'G';
+  const bool is_on_floor =
+      kernel::IsDigit(kernel::CharAt(word, 0)) || kernel::ToUpper(kernel::CharAt(word, 0)) == 'G';
   const bool has_side = word.size() == 2 || (word.size() == 3 && word[1] == '/');
   return !words.Country().flats_follow.empty() && is_on_floor && has_side &&
          kernel::IsAmong(kernel::ToUpper(word.back()), "LR");

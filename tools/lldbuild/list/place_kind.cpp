@@ -88,7 +88,9 @@ PlaceKind KindOfPlace(std::string_view text, const CountryWords& words) {
   if (is_country) return PlaceKind::kCountry;
   if (IsRegion(text, words)) return PlaceKind::kRegion;
   // But the "D6" of Dublin is a district.
-  if (words.IsPart(text) && (!kernel::HasDigit(text) || words.NamesPart(text))) {
+  const bool may_be_district =
+      kernel::HasDigit(text) && !words.NamesPart(text) && !words.Country().number_follows_street;
+  if (words.IsPart(text) && !may_be_district) {
     return PlaceKind::kPart;
   }
   const bool is_day =  // "Wed" and "M W F", but not "T A"

@@ -97,8 +97,8 @@ void PlaceReader::TakeNumberOffTown() {
   if (first > kMostMiles || !HasOwnCapitals(town)) first = 0;
   const size_t digit = kernel::SkipWhile(town, first, [](char c) { return !kernel::IsDigit(c); });
   const size_t start = kernel::WordStart(town, digit);
-  const bool may_be_district =
-      start > 0 && start == digit && town.size() - digit <= kLongestDistrict;
+  const bool may_be_district = !country_.number_follows_street && start > 0 && start == digit &&
+                               town.size() - digit <= kLongestDistrict;
   if (digit == town.size() || may_be_district) return;
   const std::string_view number = std::string_view(town).substr(start);
   const bool has_note = number.find(' ') != number.npos && !list_.IsShort();

@@ -150,10 +150,11 @@ void RowNames::DoubtNumberOfStreet(const std::string& street) {
   const bool ends_with_it = words_.Has(WordKind::kLeadingType, first) &&
                             begin.find(' ') != begin.npos && kernel::AreDigits(last) &&
                             !streets_.MayHaveNumber(begin);
-  // "52 Ave 4811", but "5 Highway 1806"
-  constexpr size_t kMostDigits = 3;
+  // "52 Ave 4811" and "2/4, Castlegate 103", but "5 Highway 1806" and "5 Avenue 7"
+  const size_t most_digits = words_.Habits().has_directions ? 3 : 0;
   const bool is_swapped = !country_.number_follows_street && kernel::AreDigits(last) &&
-                          last.size() > kMostDigits && !streets_.MayHaveNumber(begin);
+                          !begin.empty() && last.size() > most_digits &&
+                          !streets_.MayHaveNumber(begin);
   const bool has_several =  // "3/3/88 Mill Road" after its first number
       kernel::IsDigit(first[0]) && first.find('/') != first.npos;
   const bool has_letter =  // "13 B High" and "4819 B 51st", but "5 E High"
@@ -233,6 +234,10 @@ void RowNames::DoubtNumbers() {
     if (HasLetterForDigit(text)) address_.doubt = text + " has a letter for a digit";
   }
   const std::string_view unit = address_.unit, number = address_.number;
+  const size_t point = number.find('.');  // "12.50"
+  if (point < number.size() && kernel::IsDigit(kernel::CharAt(number, point + 1))) {
+    address_.doubt = address_.number + " is no number of a house";
+  }
   const std::string_view last = unit.substr(std::min(unit.find('/'), unit.size()));
   if (kernel::IsAnyLetter(kernel::CharAt(last, 1)) && kernel::HasDigit(last)) {  // "U2/U3"
     address_.doubt = address_.unit + " may be several flats";
@@ -240,6 +245,10 @@ void RowNames::DoubtNumbers() {
   // Where a number has additions in place of flats, "14-3", the "14-16" may be two houses.
   const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
   const size_t next = std::min(number.find_first_of("0123456789", digits), number.size());
+  const size_t addition = kernel::SkipWhile(number, next, kernel::IsDigit);
+  const bool has_several =  // "35, 4e etage nr 16"
+      country_.unit.empty() && kernel::HasDigit(number.substr(std::min(addition, number.size())));
+  if (has_several) address_.doubt = "nothing tells what " + address_.number + " counts";
   const bool may_be_two = country_.unit.empty() && address_.firm.empty() &&
                           StepBetween(number, number.substr(next)) == 2;
   if (may_be_two) address_.doubt = address_.number + " may be several houses";
@@ -353,8 +362,11 @@ bool RowNames::TakeOwnerForHouse() {
   const bool is_any =  // "Parkplatz Edeka", where a street has its house
       country_.number_follows_street && !street.empty() && !IsStreet(street) && !KnowsPlace(street);
   if (owner.empty() || has_house || is_any || words_.NamesThing(owner)) return false;
-  // "Long Dock", but in a list of persons "Kit Lee" is one.
-  const bool may_be_firm = streets_.HasType(street) && !list_.IsOfPersons();
+  // "Long Dock", but in a list of persons "Kit Lee" is one. Only a postcode tells that there is
+  // such a house at all.
+  const bool may_be_firm = streets_.HasType(street) && !list_.IsOfPersons() &&
+                           !words_.BeginsLikePerson(owner) &&
+                           country_.IsSurelyOwn(address_.postcode);
   const bool has_room = IsRoomOfOwner(house);
   if (!has_room && !words_.NamesFirm(owner) && !may_be_firm) return false;
   if (has_room) address_.LoseNote(std::exchange(house, {}));

@@ -7,6 +7,7 @@
 #include "tools/lldbuild/list/notes.h"
 #include "tools/lldbuild/list/number_writings.h"
 #include "tools/lldbuild/list/part_reader.h"
+#include "tools/lldbuild/list/spellings.h"
 #include "tools/lldbuild/list/word_ends.h"
 
 namespace lldbuild {
@@ -175,7 +176,9 @@ void StreetFirstReader::TakeHouse(const PartNumbers& numbers, const Number& hous
     const bool is_next =
         is_pair || (next.counts == Counts::kHouse && is_greater && JoinsNumbers(between, words_)) ||
         words_.Has(WordKind::kAnd, next.word);
-    const bool is_count = names_.IsRemark(numbers.Behind(next), "");  // "5 - 25 cm"
+    const std::string_view behind = numbers.Behind(next);
+    const bool is_count =  // "5 - 25 cm"
+        HasNoVowel(FirstWord(behind)) && names_.IsRemark(behind, "");
     if (!is_next || is_count) break;
     house_.AddLastHouse(HouseAndUnits::TextOf(next), !is_pair);
     end = numbers.EndOf(next);
