@@ -295,7 +295,7 @@ class CellReader {
     return HoldsStreet(use) || HoldsPlace(use) || use == kPremise || use == kFlat || use == kBox;
   }
 
-  // "which?" anywhere, and in an address "Ashby?", "12 or 14" and "14 - no! 41"; but
+  // "which?" anywhere, and in an address "Ashby?", "12 or 14", "12 -> 14" and "14 - no! 41"; but
   // "14 Mill Lane, keys?" has a note.
   bool LeavesOpen(std::string_view cell, ColumnUse use) const {
     const bool is_small = kernel::Lower(cell) == cell;
@@ -305,7 +305,7 @@ class CellReader {
     return kernel::AnyWord(cell, [&](std::string_view word) {
       const bool is_offered =
           follows_or && (kernel::IsDigit(word[0]) || HoldsPlace(use) || HoldsStreet(use));
-      follows_or = words_.Has(settings::WordKind::kOr, word);
+      follows_or = words_.Has(settings::WordKind::kOr, word) || word.ends_with("->");
       const size_t sign = word.find_first_of("?!,");
       const std::string_view name = word.substr(0, sign);
       const bool is_mark =  // "Ashby ??" and "14 Mill (?) Road", but not "9999 ?? Ashby"

@@ -450,6 +450,7 @@ void ListConverter::DoubtNotes(ListedAddress& address) const {
         (kernel::EqualNoCase(sign, "no") ||
          (!address.plot.empty() && words_.Has(settings::WordKind::kNumber, sign)));
     if (may_deny) address.doubt = lost + " may be meant as well";
+    if (words_.Has(settings::WordKind::kFormer, lost)) address.doubt = "it is an old address";
   }
   for (const std::string& note : notes) {
     if (TellsHouseGone(note, words_)) {

@@ -192,8 +192,8 @@ class OtherHouse {
     const bool is_denied = words_.Has(WordKind::kNot, word.before);
     const bool ends_note = word.next.empty() || words_.Has(WordKind::kNot, word.next);
     if (!ends_note || !(is_denied || words_.Has(WordKind::kCorrected, word.before))) return false;
-    const bool is_town =
-        !BeginsSmall(word.text) && kernel::EqualNoCase(word.text, FirstWord(own_town_));
+    const bool is_town = !BeginsSmall(word.text) && word.text.size() > 2 &&
+                         kernel::StartsWithNoCase(own_town_, word.text);  // "not Wex"
     const auto type_of = [this](std::string_view name) {
       return words_.Habits().words.Find(WordKind::kType, name);
     };

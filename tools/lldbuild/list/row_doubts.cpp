@@ -22,7 +22,11 @@ using settings::WordKind;
 // "Pb 514" and "2 Km, Mill Road"
 void RowNames::DoubtShort(std::string_view name) {
   name = kernel::Trim(name.substr(kernel::SkipWhile(name, 0, kernel::IsDigit)));
-  if (HasNoVowel(name) && !words_.Has(WordKind::kType, name))  // "50 St"
+  constexpr size_t kLongest = 3;  // of "WEA 14", but the "Q 7" of Mannheim is one
+  const bool is_code = name.size() > 1 && name.size() <= kLongest && kernel::Upper(name) == name &&
+                       std::ranges::all_of(name, kernel::IsAnyLetter) &&
+                       HasOwnCapitals(address_.town) && RowsOfStreet(name) < 2;
+  if ((HasNoVowel(name) || is_code) && !words_.Has(WordKind::kType, name))  // "50 St"
     address_.doubt = "nothing tells what " + std::string(name) + " is short for";
 }
 
@@ -219,7 +223,7 @@ namespace {
 bool HasLetterForDigit(std::string_view number) {
   for (size_t at = 1; at < number.size(); ++at) {
     const char next = kernel::CharAt(number, at + 1);
-    const bool is_like_digit = kernel::IsAmong(number[at], "OIl") && kernel::IsDigit(next);
+    const bool is_like_digit = kernel::IsAmong(number[at], "OoIl") && kernel::IsDigit(next);
     const bool is_zero = number[at] == 'O' && at + 1 == number.size();
     if (kernel::IsDigit(number[at - 1]) && (is_like_digit || is_zero)) return true;
   }
@@ -245,10 +249,6 @@ void RowNames::DoubtNumbers() {
   // Where a number has additions in place of flats, "14-3", the "14-16" may be two houses.
   const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
   const size_t next = std::min(number.find_first_of("0123456789", digits), number.size());
-  const size_t addition = kernel::SkipWhile(number, next, kernel::IsDigit);
-  const bool has_several =  // "35, 4e etage nr 16"
-      country_.unit.empty() && kernel::HasDigit(number.substr(std::min(addition, number.size())));
-  if (has_several) address_.doubt = "nothing tells what " + address_.number + " counts";
   const bool may_be_two = country_.unit.empty() && address_.firm.empty() &&
                           StepBetween(number, number.substr(next)) == 2;
   if (may_be_two) address_.doubt = address_.number + " may be several houses";

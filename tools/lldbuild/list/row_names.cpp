@@ -103,9 +103,10 @@ size_t RowNames::FindStreet() const {
   const std::string& name = names_[street].text;
   const bool ends_like_house =  // "Forsthaus Roth"
       country_.number_follows_street ? words_.NamesHouse(name) : words_.EndsLikeHouse(name);
-  const bool is_house = may_be_house && address_.number.empty() && ends_like_house;
+  const bool is_street = country_.number_follows_street && IsStreet(name);  // "Am Markt"
+  const bool is_house = may_be_house && address_.number.empty() && ends_like_house && !is_street;
   if (names_[street].sign > Sign::kNone) return street + (is_house ? 1 : 0);
-  if (address_.number.empty() && address_.plot.empty()) {
+  if (address_.number.empty() && address_.plot.empty() && !is_street) {
     size_t next = 1;  // "The Annexe, Dairy Cottage, Ravens Drove"
     const auto is_building = [&](const std::string& text) {
       const std::string_view last = kernel::LastWord(text);
