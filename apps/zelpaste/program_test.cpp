@@ -400,6 +400,23 @@ TEST_F(Wizard, AMappingIsCheckedBeforeItIsStored) {
                                            "Samplebury = {home}{down 2}", "* = {match}"));
 }
 
+TEST_F(Wizard, AMappingThatWasDeletedStaysAwayAfterBackAndNext) {
+  Work([&] {
+    SetUpTowns();
+    Click("Configure...");
+    Next(3);
+    Click("Listbox entries differ from Orvo output");
+    Next();
+    Choose(kMappings, "Samplebury\t<-\tSamplebury");
+    Click("Delete");
+    Click(kBack);
+    Next(2);
+    Click("Finish");
+    SaveAndExit();
+  });
+  EXPECT_THAT(SavedMappings(), Not(Contains(StartsWith("Samplebury"))));
+}
+
 TEST_F(Wizard, IdenticalMapsEveryEntryButAsksBeforeMappingsAreLost) {
   InstallTownMappings();
   Work([&] {

@@ -264,7 +264,7 @@ TEST_F(Mappings, LoadingRemakesKeysAndLeavesOutWhatCannotBeUsed) {
 
   EXPECT_THAT(state_.ghListMapping, ElementsAre(LSTMapping{"Sbury", "{home}S", "Samplebury"},
                                                 LSTMapping{"*", "{=1 tab}", ""}));
-  EXPECT_FALSE(AreAllIdentical(state_.ghListMapping));
+  EXPECT_FALSE(AreAllIdentical(state_));
   for (const char* logged : {"Ignoring.\nSBURY  <--  x", "INI.\nno sign",
                              "Bad wildcard. Ignoring.\na*b", "Ignoring.\nnothing"}) {
     EXPECT_THAT(kernel_.Log(), HasSubstr(logged));
@@ -273,11 +273,11 @@ TEST_F(Mappings, LoadingRemakesKeysAndLeavesOutWhatCannotBeUsed) {
   Set("GBRPasteConvert3", {"No", "* = x"});
   LSTLoadMappings(state_);
   EXPECT_EQ(state_.ghListMapping.size(), kTowns.size());
-  EXPECT_TRUE(AreAllIdentical(state_.ghListMapping));
+  EXPECT_TRUE(AreAllIdentical(state_));
 
   ASSERT_EQ(LSTWriteListboxLayout(state_, {"", "  a=b "}, 1), 0);
   LSTResetMappings(state_);
-  EXPECT_TRUE(AreAllIdentical(state_.ghListMapping));
+  EXPECT_TRUE(AreAllIdentical(state_));
 }
 
 TEST_F(Mappings, TheyFollowTheirEntriesThroughAnEditOfTheContents) {

@@ -103,12 +103,21 @@ std::string OutputFor(std::string_view entry) {
 }
 
 // An entry that could not be read whole is selected by no output.
-void AddMappingOf(LSTState& state, std::span<const std::string> entries, size_t entry) {
+void AddMappingOf(const LSTState& state, std::span<const std::string> entries, size_t entry,
+                  std::vector<LSTMapping>& mappings) {
   const std::string& text = entries[entry];
   if (text.find(kernel::kUnknownLetter) != text.npos) return;
-  AddMapping(state.ghListMapping, {.output = OutputFor(text),
-                                   .keys = LSTMakeKeys(entries, state.workKeys, entry),
-                                   .entry = text});
+  AddMapping(mappings, {.output = OutputFor(text),
+                        .keys = LSTMakeKeys(entries, state.workKeys, entry),
+                        .entry = text});
+}
+
+// Each entry is selected by its own text.
+std::vector<LSTMapping> MappingsOfEntries(const LSTState& state) {
+  const std::vector<std::string> entries = LSTReadListboxLayout(state, state.contentsIndex);
+  std::vector<LSTMapping> mappings;
+  for (size_t i = 0; i < entries.size(); ++i) AddMappingOf(state, entries, i, mappings);
+  return mappings;
 }
 
 // Fills ghListMapping with these, for the list box as it is now. Entries that have come since are
@@ -140,7 +149,7 @@ void TakeMappings(LSTState& state, std::vector<LSTMapping> mappings, const MadeF
         std::ranges::any_of(state.ghListMapping,
                             [&](const LSTMapping& mapping) { return mapping.entry == entries[i]; });
     if (has_mapping || PlaceOfEntry(before.entries, entries[i]) != kNoEntry) continue;
-    AddMappingOf(state, entries, i);
+    AddMappingOf(state, entries, i, state.ghListMapping);
   }
 }
 
@@ -178,10 +187,11 @@ bool HasMisplacedWildcard(std::string_view output) {
   return star != output.npos && star + 1 < output.size();
 }
 
-bool AreAllIdentical(const std::vector<LSTMapping>& mappings) {
-  return std::ranges::all_of(mappings, [](const LSTMapping& mapping) {
-    return kernel::EqualNoCase(OutputFor(mapping.entry), mapping.output);
-  });
+bool AreAllIdentical(const LSTState& state) {
+  const auto is_same = [](const LSTMapping& a, const LSTMapping& b) {
+    return a.entry == b.entry && LSTCompareOutputs(a.output, b.output) == 0;
+  };
+  return std::ranges::equal(state.ghListMapping, MappingsOfEntries(state), is_same);
 }
 
 bool FitsItsLine(const LSTMapping& mapping) {
@@ -270,13 +280,7 @@ void UpdateMappings(LSTState& state) {
   zelpaste::TakeMappings(state, std::exchange(state.ghListMapping, {}), before);
 }
 
-void LSTResetMappings(LSTState& state) {
-  const std::vector<std::string> entries = LSTReadListboxLayout(state, state.contentsIndex);
-  state.ghListMapping.clear();
-  for (size_t i = 0; i < entries.size(); ++i) {
-    zelpaste::AddMappingOf(state, entries, i);
-  }
-}
+void LSTResetMappings(LSTState& state) { state.ghListMapping = zelpaste::MappingsOfEntries(state); }
 
 KXStatus LSTWriteMappings(LSTState& state) {
   using namespace zelpaste;

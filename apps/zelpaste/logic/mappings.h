@@ -40,7 +40,9 @@ namespace zelpaste {
 std::optional<size_t> AddMapping(std::vector<LSTMapping>& mappings, LSTMapping mapping);
 
 bool HasMisplacedWildcard(std::string_view output);
-bool AreAllIdentical(const std::vector<LSTMapping>& mappings);
+// Whether each entry is selected by its own text, and nothing else selects one: what
+// LSTResetMappings makes.
+bool AreAllIdentical(const LSTState& state);
 
 // A mapping whose line would be longer than this is not written, since a part of its keys would
 // select a wrong entry.

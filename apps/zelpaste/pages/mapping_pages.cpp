@@ -36,13 +36,13 @@ class WizardForm8 : public Page {
     Choice(kDiffer, 11, "Listbox entries &differ from Orvo output");
   }
 
-  void Fill() override { Check(AreAllIdentical(state_.ghListMapping) ? kIdentical : kDiffer); }
+  void Fill() override { Check(AreAllIdentical(state_) ? kIdentical : kDiffer); }
 
   int32_t OnCommand(ControlId) override { return LSTRunCompareForm(state_); }
 
   int32_t OnNext() override {
     if (Chosen() != kIdentical) return kGoOn;
-    if (!AreAllIdentical(state_.ghListMapping) &&
+    if (!AreAllIdentical(state_) &&
         !Agrees("There are currently mappings defined that are different\n"
                 "to the listbox entries. If you continue then these will be lost.\nAre you sure?",
                 "Settings will be lost")) {
