@@ -17,7 +17,9 @@
 #include <string>
 
 #include "engine/catalogue/everything.h"
+#include "engine/datafiles/search_instance.h"
 #include "engine/framework/server/map_dictionaries.h"
+#include "engine/indexes/keyfinder/key_finder.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/server_config.h"
@@ -119,22 +121,47 @@ void NameLackOfDataMaps() {
                   kernel::kToLog | kernel::kToConsole);
 }
 
-// Searches need more than the files by which a data set is known. One that lacks them is served all
-// the same, for typedown.
-void NameDataWithoutWordIndex() {
+// Opens a set as searches do, all but its words.
+KXStatus TryToOpen(const HKHDataSet& set) {
+  const HKHDataSet& base = HKHRootDataSet(set);
+  std::unique_ptr<LL2Search> data;
+  RETURN_IF_ERROR(LL2Search::Open(base.file.c_str(), base.directory.c_str(), nullptr, &data));
+  if (set.kind == HKHDataSet::kAdditional) {
+    return data->AddSet(set.file.c_str(), set.directory.c_str());
+  }
+  if (set.kind != HKHDataSet::kKeyFinder) return 0;
+  const keyfinder::KeySet keys = {set.directory, set.file,
+                                  (set.contents & HKHDataSet::kSuppressionData) != 0};
+  KFSOpenIndexes open{.search = std::move(data), .sets = {&keys, 1}};
+  return KFSDispatch(open);
+}
+
+bool HasSoundWords(const HKHDataSet& set) {
+  const bool has_words =
+      set.kind != HKHDataSet::kKeyFinder && (set.contents & HKHDataSet::kSuppressionData) == 0;
+  if (!has_words) return true;
+  // Not every set has the second one, a dictionary of its places.
+  const bool has_places = KXFileExists(set.directory.c_str(), set.file.c_str(), "!bkb");
+  return HasSoundDictionary(set, "bkx") && (!has_places || HasSoundDictionary(set, "bkb"));
+}
+
+// Searches need more than what makes a data set known. One that lacks it is listed and served all
+// the same, and only whoever searches it would learn that there is something wrong.
+void NameDataThatCannotBeSearched() {
+  constexpr HKHSetKind kSearched =
+      HKHDataSet::kBase | HKHDataSet::kAdditional | HKHDataSet::kKeyFinder;
   const auto environment = HKSAcquireDataEnvironment();
   if (environment == nullptr) return;
   for (const HKHDataSet& set : environment->sets) {
-    const bool has_words = (set.kind & (HKHDataSet::kBase | HKHDataSet::kAdditional)) != 0 &&
-                           (set.contents & HKHDataSet::kSuppressionData) == 0;
-    if (!has_words) continue;
-    // Not every set has the second one, a dictionary of its places.
-    const bool has_places = KXFileExists(set.directory.c_str(), set.file.c_str(), "!bkb");
-    const bool is_sound =
-        HasSoundDictionary(set, "bkx") && (!has_places || HasSoundDictionary(set, "bkb"));
-    if (is_sound) continue;
-    kernel::LogLine("! " + set.name + " has no sound word index: only typedown can search it, " +
-                        "until all its files are installed again",
+    if ((set.kind & kSearched) == 0) continue;
+    const char* lack = nullptr;
+    if (TryToOpen(set) != 0) {
+      lack = " cannot be searched, ";
+    } else if (!HasSoundWords(set)) {
+      lack = " has no sound word index: only typedown can search it, ";
+    }
+    if (lack == nullptr) continue;
+    kernel::LogLine("! " + set.name + lack + "until all its files are installed again",
                     kernel::kToLog | kernel::kToConsole);
   }
 }
@@ -152,7 +179,7 @@ KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
   if (status == 0) status = COMDispatch(limits);
   if (status != 0) return status;
   NameLackOfDataMaps();
-  NameDataWithoutWordIndex();
+  NameDataThatCannotBeSearched();
 
   std::printf("Serving on %s\n", address.c_str());
   std::fflush(stdout);

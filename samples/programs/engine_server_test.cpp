@@ -5,8 +5,8 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <fstream>
-#include <iterator>
 
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/transport/housekeeping/server_config.h"
@@ -95,20 +95,24 @@ TEST_F(EngineServerThreads, NeverLetsClientsNameTheCodeThatItRuns) {
   }
 }
 
-TEST_F(EngineServerThreads, NamesDataThatOnlyTypedownCanSearch) {
-  const TestInstallation& data = here_.installation;
-  std::ifstream file(ZEL_SAMPLE_DATA "/GBR.bkx", std::ios::binary);
-  const std::string index{std::istreambuf_iterator<char>(file), {}};
-  data.WriteDataFile("gbr1/gbr.bkx", data.Release(data.kRelease), index);
-  data.WriteDataFile("lp1/lp1.bkx", data.Release(data.kNewRelease), index);
-  data.WriteDataFile("usa/usa.bkx", data.Release(data.kRelease), "damaged");
+TEST_F(EngineServerThreads, NamesDataThatCannotBeSearched) {
+  const TestFolder& folder = here_.installation.folder;
+  for (const char* file : {"LUX.tpx", "LUX.dts", "LUX.bkx", "IRL.tpx", "IRL.dts", "IRL.bkx",
+                           "DEU.tpx", "DEU.dts", "DEU.bkx"}) {
+    std::filesystem::copy(std::string(ZEL_SAMPLE_DATA "/") + file, folder.Path(file));
+  }
+  std::filesystem::remove(folder.Path("IRL.bkx"));
+  // Another format. What makes the set known stands at the end.
+  std::fstream(folder.Path("DEU.dts"), std::ios::binary | std::ios::in | std::ios::out) << "none";
+  here_.installation.Configure(
+      "[KXDefault]\nInstalledData=lux,DATA\n+irl,DATA\n+deu,DATA\n"
+      "DataMappings=LUX,Luxembourg,LUX\n");
   testing::internal::CaptureStderr();
   { const RunningServer server(place_); }
   const std::string said = testing::internal::GetCapturedStderr();
-  EXPECT_THAT(said, Not(HasSubstr("! GBR has")));
-  for (const char* set : {"LP1", "USA", "USANAM"}) {
-    EXPECT_THAT(said, HasSubstr("! " + std::string(set) + " has no sound word index"));
-  }
+  EXPECT_THAT(said, Not(HasSubstr("! LUX")));
+  EXPECT_THAT(said, HasSubstr("! IRL has no sound word index: only typedown can search it"));
+  EXPECT_THAT(said, HasSubstr("! DEU cannot be searched"));
 }
 
 TEST_F(EngineServerThreads, SilenceAndDeathEndARunningTransactionAndItsSuccessorIsFound) {
