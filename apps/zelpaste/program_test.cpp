@@ -152,9 +152,15 @@ TEST_F(Wizard, WhatWasTypedIsStillThereAfterBackAndNext) {
     for (; pages > 0; --pages) Click(kBack);
   };
   Work([&] {
-    BeginNewLine("Line 3: Town");
+    Click("New...");
+    Next();
+    Choose("Available paste lines", "Line 3: Town");
+    back(1);
+    Next(2);
     Click("User defined");
     Next();
+    back(2);
+    Next(2);
     Fill("Select first item:", "{top}");
     back(1);
     Next();
@@ -164,7 +170,6 @@ TEST_F(Wizard, WhatWasTypedIsStillThereAfterBackAndNext) {
     AddEntry("AK");
     AddEntry("NY");
     back(1);
-    Click("Edit selected listbox contents");
     Next();
     EXPECT_THAT(Items(kEntries), ElementsAre("AK", "NY"));
     Next();
@@ -400,7 +405,7 @@ TEST_F(Wizard, AMappingIsCheckedBeforeItIsStored) {
                                            "Samplebury = {home}{down 2}", "* = {match}"));
 }
 
-TEST_F(Wizard, AMappingThatWasDeletedStaysAwayAfterBackAndNext) {
+TEST_F(Wizard, AMappingThatWasDeletedStaysAwayWhenTheLineIsConfiguredAgain) {
   Work([&] {
     SetUpTowns();
     Click("Configure...");
@@ -409,8 +414,10 @@ TEST_F(Wizard, AMappingThatWasDeletedStaysAwayAfterBackAndNext) {
     Next();
     Choose(kMappings, "Samplebury\t<-\tSamplebury");
     Click("Delete");
-    Click(kBack);
-    Next(2);
+    Next();
+    Click("Finish");
+    Click("Configure...");
+    Next(5);
     Click("Finish");
     SaveAndExit();
   });

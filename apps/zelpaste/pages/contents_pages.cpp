@@ -108,6 +108,11 @@ class WizardForm6 : public Page {
     return kGoOn;
   }
 
+  // The new contents are there then, and others would hide them.
+  ControlId ChoiceToKeep() const override {
+    return state_.contentsIndex > count_ ? kEdit : Chosen();
+  }
+
   const uint32_t count_ = ContentsCount(state_);
   std::vector<std::string> ghWizard6Layout;  // the contents on show
   const Rows rows_{ghWizard6Layout};

@@ -49,6 +49,7 @@ class LinePage : public Page {
     if (is_another && state_.mode == Mode::kNew) {
       LSTReadLineKeys(state_);
       state_.madeFor.reset();
+      session_.choices.clear();
     }
     state_.wizardLine = line;
     state_.addressLine = CurrentAddressLine(state_, line.number);
@@ -85,6 +86,8 @@ class WizardForm1 : public LinePage {
     Take(line);
     return kGoOn;
   }
+
+  void OnBack() override { Take(ghWizard1Paste[Selected(kLines)]); }
 
   // No way leads here when there is no such line.
   const std::vector<LSTPasteLine> ghWizard1Paste = PasteLinesWhere(state_, false);

@@ -55,6 +55,9 @@ void Page::AddControls() {
 int32_t Page::OnShown() {
   ShowOwnTopics();
   Fill();
+  if (const auto kept = session_.choices.find(design_.name); kept != session_.choices.end()) {
+    if (IsEnabled(kept->second)) Check(kept->second);
+  }
   // The arrow keys move on from the radio button with the focus, so that must be the checked one.
   if (design_.focus == kFirstChoice) FRMSetFocus(form_, Chosen());
   return 0;
@@ -64,10 +67,13 @@ int32_t Page::OnPressed(ControlId control) {
   switch (control) {
     case kBack:
       OnBack();
+      KeepChoice();
       return kGoBack | Chosen();
     case kNext: {
       const int32_t result = OnNext();
-      return result == kGoOn ? kGoOn | Chosen() : result;
+      if (result != kGoOn) return result;
+      KeepChoice();
+      return kGoOn | Chosen();
     }
     case kCancel:
       return IsSure("Do you really wish to exit the wizard?") ? kCancelled : 0;
@@ -77,6 +83,10 @@ int32_t Page::OnPressed(ControlId control) {
     default:
       return OnCommand(control);
   }
+}
+
+void Page::KeepChoice() {
+  if (!choices_.empty()) session_.choices[design_.name] = ChoiceToKeep();
 }
 
 void Page::OnHelp() {

@@ -38,6 +38,8 @@ class Page : public Window {
   virtual void OnBack() {}
   virtual int32_t OnCommand(ControlId) { return 0; }
   virtual void Fill() {}
+  // What to check when the page comes again.
+  virtual ControlId ChoiceToKeep() const { return Chosen(); }
 
   // A paragraph beside the picture.
   void Say(Row first, std::initializer_list<const char*> lines);
@@ -53,6 +55,7 @@ class Page : public Window {
   int32_t OnShown() final;
   int32_t OnPressed(ControlId control) final;
   void OnHelp() final;
+  void KeepChoice();
   int TextColumn() const;
 
   const Design design_;

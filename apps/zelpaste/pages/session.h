@@ -1,6 +1,8 @@
 // What all forms of the program share, and the ways into them.
 #pragma once
 
+#include <map>
+
 #include "apps/zelpaste/logic/state.h"
 #include "apps/zelpaste/pages/help.h"
 
@@ -10,6 +12,9 @@ struct Session {
   LSTState state;
   HelpForm help;
   std::string import_file;  // offered again by the next import
+  // What was checked on each page of the wizard when it was left, so that Next leads where Back
+  // came from.
+  std::map<std::string, ControlId> choices = {};
 };
 
 inline constexpr char kUnsuitableTitle[] = "Unsuitable paste line";

@@ -51,6 +51,7 @@ KXStatus RunPages(Session& session) {
   LSTReadLineKeys(state);
   state.wizardLine = {};
   state.madeFor.reset();
+  session.choices.clear();
   if (state.mode == Mode::kConfigure) {
     if (const auto warning = LSTCheckAddressLine(state)) Warn(*warning, "Inconsistency detected");
   }
