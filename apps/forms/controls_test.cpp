@@ -206,6 +206,36 @@ TEST(Grid, WidensUntilFixedTextsFit) {
   EXPECT_LE(PlaceOf(form, 3).right(), PlaceOf(form, 2).left());
 }
 
+TEST(Grid, ButtonsBelowAFormThatIsTooTallStayInView) {
+  constexpr int kRows = 16;
+  TestForms test({}, FormUser::Look::kSmallScreen);
+  FormHandle form = test.NewForm(kDialog, "Page", kRows);
+  for (int row = 0; row < kRows - 1; ++row) {
+    FRMAddEdit(form, static_cast<ControlId>(10 + row), 0, row, 0, 10, 9);
+  }
+  FRMAddButton(form, kOk, kEnterButton, kRows - 1, 0, 10, "Ok");
+  const auto is_in_view = [&](ControlId id) {
+    bool is_whole = false;
+    test.user.Do([&](FormHandle page) {
+      const QWidget& widget = page->Find(id)->widget;
+      is_whole = widget.visibleRegion().boundingRect() == widget.rect();
+    });
+    return is_whole;
+  };
+  test.Run(
+      form,
+      [&] {
+        EXPECT_TRUE(is_in_view(kOk) && is_in_view(10)) << "though the button has the focus";
+        for (int row = 0; row < kRows - 1; ++row) {
+          test.user.Press("Tab");
+          const auto field = static_cast<ControlId>(10 + row);
+          EXPECT_TRUE(test.user.HasFocus(field) && is_in_view(field) && is_in_view(kOk)) << row;
+        }
+        test.user.Click("Ok");
+      },
+      kOk);
+}
+
 TEST(Pictures, ComeFromTheFolderOfImages) {
   const TestFolder folder;
   QImage red(4, 4, QImage::Format_RGB32);

@@ -37,8 +37,15 @@ FormWindow::FormWindow(Form& shown_form, const QString& title)
       form(shown_form),
       status_line(form.Has(kStatusLine) ? new StatusLine(this) : nullptr),
       canvas(new QWidget),
-      scroller_(gui::NewScroller(this)) {
+      scroller_(gui::NewScroller(this)),
+      foot_(new QWidget(canvas)) {
   scroller_->setWidget(canvas);
+  foot_->setAutoFillBackground(true);
+  foot_->hide();
+  for (const QScrollBar* bar : {scroller_->verticalScrollBar(), scroller_->horizontalScrollBar()}) {
+    connect(bar, &QScrollBar::valueChanged, this, &FormWindow::KeepFootInView);
+    connect(bar, &QScrollBar::rangeChanged, this, &FormWindow::KeepFootInView);
+  }
   setWindowTitle(title);
   if (!TheLibrary().settings.default_font.empty()) setFont(TheMetrics().font);
   setEnabled(!form.Has(kFormDisabled));
@@ -115,7 +122,7 @@ void FormWindow::PlaceControls() {
   client.setSize(client.size().expandedTo(canvas->minimumSize()));
 
   for (const auto& control : form.controls) {
-    QRect place = control->Place(arrangement_.grid).translated(arrangement_.origin);
+    QRect place = PlaceOf(*control);
     if (control->FillsForm() && control->cells.rows == 0) {
       place.setRect(place.left(), 0, place.width(), client.height());
     }
@@ -124,6 +131,74 @@ void FormWindow::PlaceControls() {
     }
     control->MoveTo(place & client);
   }
+  KeepFootInView();
+}
+
+QRect FormWindow::PlaceOf(const Control& control) const {
+  return control.Place(arrangement_.grid).translated(arrangement_.origin);
+}
+
+// The buttons below everything else. Of a form that is taller than the screen they stay in view,
+// unless that would leave no room for anything else.
+std::vector<Control*> FormWindow::Foot() const {
+  constexpr int kLeastRows = 4;
+  std::vector<Control*> foot;
+  if (scroller_->height() < kLeastRows * TheMetrics().pitch) return foot;
+  int end = 0;
+  for (const auto& control : form.controls) {
+    if (control->kind != Control::kButton) end = std::max(end, PlaceOf(*control).bottom());
+  }
+  for (const auto& control : form.controls) {
+    const bool is_below = control->kind == Control::kButton && PlaceOf(*control).top() > end;
+    if (is_below) foot.push_back(control.get());
+  }
+  return foot;
+}
+
+void FormWindow::KeepFootInView() {
+  std::vector<Control*> foot = Foot();
+  std::ranges::sort(foot, {}, [](const Control* control) { return control->cells.column; });
+  std::vector<QRect> places;
+  for (const Control* control : foot) places.push_back(PlaceOf(*control));
+
+  const QScrollBar& sideways = *scroller_->horizontalScrollBar();
+  const int margin = TheMetrics().margin, gap = margin / 2;
+  if (sideways.maximum() > 0) {
+    int start = sideways.value() + margin;
+    int end = sideways.value() + scroller_->viewport()->width() - margin;
+    for (QRect& place : places) {
+      place.moveLeft(std::max(place.left(), start));
+      start = place.right() + gap;
+    }
+    for (auto place = places.rbegin(); place != places.rend(); ++place) {
+      place->moveRight(std::min(place->right(), end));
+      end = place->left() - gap;
+    }
+  }
+
+  const QScrollBar& upright = *scroller_->verticalScrollBar();
+  const int rise = upright.maximum() - upright.value();
+  QRect row;
+  foot_->raise();
+  for (size_t i = 0; i < foot.size(); ++i) {
+    const QRect place = places[i].translated(0, -rise);
+    foot[i]->MoveTo(place);
+    foot[i]->widget.raise();
+    row |= place;
+  }
+  foot_->setGeometry(0, row.top() - gap, canvas->width(), row.height() + gap + margin);
+  foot_->setVisible(rise > 0 && !row.isEmpty());
+}
+
+void FormWindow::BringIntoView(QWidget& widget) {
+  const auto is_meant = [&](const Control* control) { return &control->widget == &widget; };
+  if (std::ranges::any_of(Foot(), is_meant)) return;
+  scroller_->ensureWidgetVisible(&widget);
+  if (foot_->isHidden()) return;
+  QScrollBar& bar = *scroller_->verticalScrollBar();
+  const QRect place = widget.geometry();
+  const int covered = place.bottom() + 1 - foot_->y(), above = place.top() - bar.value();
+  bar.setValue(bar.value() + std::clamp(covered, 0, std::max(above, 0)));
 }
 
 void FormWindow::PlaceOnScreen() {

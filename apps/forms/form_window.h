@@ -2,11 +2,13 @@
 #pragma once
 
 #include <QScrollArea>
+#include <vector>
 
 #include "apps/forms/grid.h"
 
 namespace forms {
 
+class Control;
 class StatusLine;
 
 class FormWindow : public QWidget {
@@ -24,7 +26,7 @@ class FormWindow : public QWidget {
   bool AwaitsActivation() const { return awaits_activation_; }
 
   // Scrolls where the form is taller than the screen.
-  void BringIntoView(QWidget& control) { scroller_->ensureWidgetVisible(&control); }
+  void BringIntoView(QWidget& widget);
 
   Form& form;
   StatusLine* const status_line;  // null for a form without one
@@ -41,10 +43,14 @@ class FormWindow : public QWidget {
  private:
   void Measure();
   void PlaceControls();
+  QRect PlaceOf(const Control& control) const;
+  std::vector<Control*> Foot() const;
+  void KeepFootInView();
   void PlaceOnScreen();
   QRect WorkArea() const;
 
   QScrollArea* const scroller_;
+  QWidget* const foot_;  // behind the buttons that stay in view, over what scrolls
   Arrangement arrangement_;
   QPoint base_corner_;  // from where the form's place counts
   bool is_prepared_ = false;

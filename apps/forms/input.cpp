@@ -108,11 +108,11 @@ void CheckHover(Form& form, const QPoint& on_screen) {
   const QPoint point = form.window->canvas->mapFromGlobal(on_screen);
   ControlId id = kTheForm;
   uint32_t style = 0;
+  // The last one counts: buttons at the foot may stand before what has scrolled below them.
   for (const auto& control : form.controls) {
     if (!control->HoverArea().contains(point)) continue;
     id = control->id;
     style = control->bits;
-    break;
   }
   if (std::exchange(form.hovered, id) == id) return;
 

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 #include <QTableView>
 #include <algorithm>
 
@@ -158,6 +159,10 @@ FormUser::Box PressInDesktopBox(QMessageBox& box, forms::ControlId wanted) {
 }
 
 void ExpectTidy(const forms::Form& form, const std::string& name) {
+  // At the end of a form the buttons that stay in view are where they belong.
+  QScrollBar* const bar = form.window->findChild<QScrollArea*>()->verticalScrollBar();
+  const int shown = bar->value();
+  bar->setValue(bar->maximum());
   for (const auto& control : form.controls) {
     const QRect place = control->widget.geometry();
     EXPECT_GE(place.width(), control->NeededWidth())
@@ -172,6 +177,7 @@ void ExpectTidy(const forms::Form& form, const std::string& name) {
           << name << ": controls " << control->id << " and " << other->id << " overlap";
     }
   }
+  bar->setValue(shown);
 }
 
 }  // namespace
