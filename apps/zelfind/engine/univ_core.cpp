@@ -64,12 +64,24 @@ void CUnivCore::Open(const std::string& program_file, const std::string& explici
   try {
     choose_with_any_engine(country);
   } catch (const COrvoException& failure) {
-    const KXStatus code = failure.Code();
-    const bool is_out_of_reach = code == KX_ERR_DATA_UNAVAILABLE ||
-                                 code == KX_ERR_CONNECTION_LOST ||
-                                 code == KX_ERR_TOO_MANY_CONNECTIONS;
-    if (strict || country.empty() || !is_out_of_reach) throw;
-    choose_with_any_engine(kAnyCountry);
+    const bool lacks_server =
+        failure.Code() == KX_ERR_CONNECTION_LOST || failure.Code() == KX_ERR_TOO_MANY_CONNECTIONS;
+    if (strict || (lacks_server && country.empty())) throw;
+    // Whatever is wrong with some data, it keeps nobody from the others.
+    std::vector<std::string> others = {kAnyCountry};
+    if (!lacks_server) {
+      for (const std::string& line : uf_.GetCountries()) {
+        others.push_back(CTokeniser(line).Field(0));
+      }
+    }
+    for (size_t i = 0;; ++i) {
+      try {
+        choose_with_any_engine(others[i]);
+        break;
+      } catch (const COrvoException&) {
+        if (i + 1 == others.size()) throw;
+      }
+    }
   }
 
   ThrowIf(state_.data_sets.empty(), kNoDataSetsInstalled, text::kNoInstalledCountries);

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <optional>
 #include <semaphore>
@@ -407,7 +408,7 @@ struct DataWithoutWordIndex {
   const TestFolder folder;
 };
 
-class WithoutIndexThreads : DataWithoutWordIndex, public BridgeThreads {
+class WithoutIndexThreads : protected DataWithoutWordIndex, public BridgeThreads {
  protected:
   WithoutIndexThreads() : BridgeThreads(folder.Path()) {}
 };
@@ -416,6 +417,14 @@ TEST_F(WithoutIndexThreads, TheCountryIsKept) {
   Open(KX_ENGINE_SINGLE_LINE);
   EXPECT_EQ(Now().active_country, "GBR");
   EXPECT_EQ(Now().engine, KX_ENGINE_TYPEDOWN);
+}
+
+TEST_F(WithoutIndexThreads, DataOfAnotherFormatKeepNobodyFromTheOthers) {
+  std::fstream(folder.Path("DEU.dts"), std::ios::binary | std::ios::in | std::ios::out) << "none";
+  for (const char* wanted : {"DEU", ""}) {
+    Open(KX_ENGINE_TYPEDOWN, wanted);
+    EXPECT_EQ(Now().active_country, "GBR");
+  }
 }
 
 TEST_F(BridgeThreads, FailuresReachTheWindowsThread) {
