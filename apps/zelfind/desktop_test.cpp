@@ -7,6 +7,8 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QMessageBox>
+#include <filesystem>
+#include <fstream>
 
 #include "apps/zelfind/commands.h"
 #include "apps/zelfind/testing/operator.h"
@@ -489,14 +491,22 @@ TEST_F(AtTheDesk, AnAddressInGreekLettersFindsNothingAtHome) {
 }
 
 TEST_F(AtTheDesk, ALayoutThatCannotBeUsedIsNamedWithTheReasonAndNothingIsPasted) {
-  installation_.folder.Write("kxwserve.ini",
-                             installation_.folder.Read("kxwserve.ini") +
-                                 "\n[Parcels]\nGBRAddressLineCount=2\nGBRAddressLine1=W60,S11\n"
-                                 "GBRAddressLine2=W60, L21\n[Test f*]\nGBRAddressLineCount=501\n");
+  const TestFolder& folder = installation_.folder;
+  std::filesystem::copy(ZEL_SAMPLE_DATA "/LUX.tpx", folder.Path());
+  std::filesystem::copy(ZEL_SAMPLE_DATA "/LUX.dts", folder.Path());
+  std::fstream(folder.Path("LUX.dts"), std::ios::binary | std::ios::in | std::ios::out) << "none";
+  std::string configuration = folder.Read("kxwserve.ini");
+  const std::string installed = "+lux," ZEL_SAMPLE_DATA;
+  configuration.replace(configuration.find(installed), installed.size(), "+lux," + folder.Path());
+  folder.Write("kxwserve.ini",
+               configuration +
+                   "\n[Parcels]\nGBRAddressLineCount=2\nGBRAddressLine1=W60,S11\n"
+                   "GBRAddressLine2=W60, L21\n[Test f*]\nGBRAddressLineCount=501\n");
   const std::pair<const char*, const char*> cases[] = {
       {"Parcels,GBR", "'Parcels' cannot be used:\nIncorrect formatting syntax ( L21: take out"},
       {"Letter,FRX", "'Letter' cannot be used:\nThere is no such layout for France"},
       {"Orders,XYZ", "'Orders' cannot be used:\nThere are no data 'XYZ'"},
+      {"One line,LUX", "'One line' cannot be used:\nLUX: Data file has another format"},
       {"", "'Test form' cannot be used:\nToo many address lines requested"},
   };
   Session(TestDisplay::kWithWindowManager, [&](Operator& person) {

@@ -126,11 +126,12 @@ void CUnivCore::ForgetFailure() {
   if (is_connected) SetStatus(0);
 }
 
-void CUnivCore::ChangeDatabase(const std::string& country, int engine, const std::string& typed) {
+KXStatus CUnivCore::ChangeDatabase(const std::string& country, int engine,
+                                   const std::string& typed) {
   const std::string country_before = state_.active_country;
   const int engine_before = state_.engine;
   const bool is_other_country = !country.empty() && !kernel::EqualNoCase(country, country_before);
-  if (!is_other_country && (engine == 0 || engine == engine_before)) return;
+  if (!is_other_country && (engine == 0 || engine == engine_before)) return 0;
 
   const std::string new_country = is_other_country ? country : "";
   const size_t levels_to_ignore = engine_before == KX_ENGINE_TYPEDOWN ? 1 : 0;
@@ -145,12 +146,14 @@ void CUnivCore::ChangeDatabase(const std::string& country, int engine, const std
       } else {
         SwitchTo(country_before, engine_before, {});
         SetStatus(failure.Code());
+        return failure.Code();
       }
     } catch (const COrvoException&) {
       SwitchTo(kAnyCountry, KX_ENGINE_TYPEDOWN, {});
       throw;
     }
   }
+  return 0;
 }
 
 void CUnivCore::SwitchTo(const std::string& country, int engine, const std::string& typed) {

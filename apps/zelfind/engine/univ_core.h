@@ -29,7 +29,8 @@ class CUnivCore : public ITMReceiver {
 
   // An empty country and engine 0 keep the present ones; the country "*" is any that works. When
   // the change fails, the choices before it return and the status line says why.
-  void ChangeDatabase(const std::string& country, int engine, const std::string& typed);
+  // What is wrong with the new data, if the present ones stay for that.
+  KXStatus ChangeDatabase(const std::string& country, int engine, const std::string& typed);
   void SetInitialEngine();
   void SetEngineOption(int option, int value);
   // 0, or kInvalidLayoutName with the layout as it was and what is wrong in that one, if there is

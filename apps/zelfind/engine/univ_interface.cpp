@@ -167,8 +167,13 @@ void CUnivInterface::ChangeDatabase(const std::string& country, int engine,
 
 void CUnivInterface::FollowRequest(const std::string& country, int engine,
                                    const std::string& text) {
-  Post(Request(zelfind::CUnivTMFollowRequest,
-               [=](CUnivCore& core) { core.ChangeDatabase(country, engine, text); }));
+  const auto answer = std::make_shared<KXStatus>();
+  Message message = Request(zelfind::CUnivTMFollowRequest, [=](CUnivCore& core) {
+    *answer = core.ChangeDatabase(country, engine, text);
+  });
+  last_data_result_ = 0;
+  message->on_success = [this, answer] { last_data_result_ = *answer; };
+  Post(std::move(message));
 }
 
 void CUnivInterface::SetInitialEngine() {

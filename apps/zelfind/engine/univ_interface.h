@@ -58,6 +58,7 @@ class CUnivInterface : private ITMReceiver {
   void ChangeDatabase(const std::string& country, int engine, const std::string& text);
   // The same, but also while another such change is under way, for which ChangeDatabase is dropped.
   void FollowRequest(const std::string& country, int engine, const std::string& text);
+  KXStatus LastDataResult() const { return last_data_result_; }
   void SetInitialEngine();
   void SetLayout(const std::string& name);
   // What the engine has said of the last one: see CUnivCore::SetLayout.
@@ -104,6 +105,6 @@ class CUnivInterface : private ITMReceiver {
   CUnivState state_;
   uint64_t states_taken_ = 0, changes_posted_ = 0;
   bool defer_refresh_ = false, refresh_pending_ = false;
-  KXStatus last_layout_result_ = 0;
+  KXStatus last_data_result_ = 0, last_layout_result_ = 0;
   std::string layout_objection_;
 };

@@ -16,6 +16,7 @@
 #include "gui/framework/qt/clipboard.h"
 #include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/text.h"
+#include "kernel/error.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
 #include "kernel/text/characters.h"
@@ -254,6 +255,11 @@ bool CZimDlg::RefusesLayout(const XLayoutInfo& active) {
   const Visit::AskedLayout asked = std::exchange(visit_.asked_layout, Visit::AskedLayout::kNone);
   const bool lacks_it = asked != Visit::AskedLayout::kNone && bridge_.LastLayoutResult() != 0;
   std::string layout = request_.layout, why = lacks_it ? bridge_.LayoutObjection() : "";
+  // Then other data are still active, and what they say of the layout is beside the point.
+  if (std::exchange(visit_.asked_data, false) && bridge_.LastDataResult() != 0) {
+    why = request_.data_set + ": " + KXErrorText(bridge_.LastDataResult());
+    request_.data_set = ChoicesNow().data_set;  // nor has the operator chosen these
+  }
   if (lacks_it && why.empty() && asked == Visit::AskedLayout::kName) {
     why = gui::Text(text::kNoSuchLayout, manager_.CurrentDataSet().name);
   }
@@ -290,6 +296,7 @@ const std::string& CZimDlg::WantedDataSet() const {
 
 bool CZimDlg::ChooseData() {
   awaits_choices_ = true;
+  visit_.asked_data = !request_.data_set.empty();
   return Request(gui::Text(text::kFailedToSwitchCountry, WantedDataSet()), [this] {
     bridge_.FollowRequest(WantedDataSet(), before_request_.engine, search_->GetSearchText());
   });

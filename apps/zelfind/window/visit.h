@@ -16,6 +16,7 @@ struct Visit {
   // Of what the engine has still to say whether it is a layout that can be used: a name that the
   // hot key or zelshow gave, or else the title of the window in which the hot key was pressed.
   enum class AskedLayout { kNone, kTitle, kName } asked_layout = AskedLayout::kNone;
+  bool asked_data = false;  // likewise
   // It cannot. The operator is told, and then the window goes.
   bool is_refused = false;
 
