@@ -192,27 +192,30 @@ TEST(Exports, TextsOfAMegabyteDoNoHarm) {
 // for what it says, or to be harmless.
 TEST(Exports, EveryChangedCharacterOfAMonikerIsSurvived) {
   const TestConfiguration configuration;
-  const TestCaller caller(configuration);
-  ASSERT_EQ(KX_SetEngineOption(caller, KX_OPTION_STATELESS, 1), 0);
-  caller.Type(kHighStreetSearch);
-  const std::string moniker = caller.Detail(0, KX_DETAIL_MONIKER);
-  size_t tried = 0, refused = 0;
-  for (size_t place = 0; place < moniker.size(); ++place) {
-    for (char character = '-'; character <= 'z'; ++character) {
-      std::string changed = moniker;
-      if (std::exchange(changed[place], character) == character) continue;
-      const int32_t status = KX_SetStateFromSPM(caller, changed.c_str(), "");
-      EXPECT_THAT(status, AnyOf(0, KX_ERR_BAD_MONIKER, KX_ERR_MONIKER_EXPIRED,
-                                KX_ERR_DATA_UNAVAILABLE, KX_ERR_ENGINE_UNAVAILABLE))
-          << changed;
-      if (status == 0) caller.Lines();
-      ++tried;
-      refused += status == KX_ERR_BAD_MONIKER;
+  for (const int32_t engine : {KX_ENGINE_SINGLE_LINE, KX_ENGINE_TYPEDOWN}) {
+    const TestCaller caller(configuration);
+    ASSERT_EQ(KX_SetEngineOption(caller, KX_OPTION_STATELESS, 1), 0);
+    ASSERT_EQ(KX_SetEngine(caller, engine), 0);
+    caller.Type(engine == KX_ENGINE_TYPEDOWN ? "AB1 2CD" : kHighStreetSearch);
+    const std::string moniker = caller.Detail(0, KX_DETAIL_MONIKER);
+    size_t tried = 0, refused = 0;
+    for (size_t place = 0; place < moniker.size(); ++place) {
+      for (char character = '-'; character <= 'z'; ++character) {
+        std::string changed = moniker;
+        if (std::exchange(changed[place], character) == character) continue;
+        const int32_t status = KX_SetStateFromSPM(caller, changed.c_str(), "");
+        EXPECT_THAT(status, AnyOf(0, KX_ERR_BAD_MONIKER, KX_ERR_MONIKER_EXPIRED,
+                                  KX_ERR_DATA_UNAVAILABLE, KX_ERR_ENGINE_UNAVAILABLE))
+            << changed;
+        if (status == 0) caller.Lines();
+        ++tried;
+        refused += status == KX_ERR_BAD_MONIKER;
+      }
     }
+    EXPECT_GT(refused, tried * 95 / 100);
+    caller.Restore(moniker);
+    EXPECT_FALSE(caller.Lines().empty());
   }
-  EXPECT_GT(refused, tried * 95 / 100);
-  caller.Restore(moniker);
-  EXPECT_THAT(caller.Lines(), testing::Contains("12 High Street"));
 }
 
 TEST(Options, AreHeldWithinTheirLimitsOrRefused) {

@@ -1,8 +1,12 @@
 // What a borrower does with a connection: prompts, searches, entries and addresses.
+#include <algorithm>
+
 #include "api/pool/uf_instance.h"
 #include "api/pool/uf_status.h"
 #include "engine/datafiles/tree/file_image.h"
+#include "engine/indexes/typedown/typedown_index.h"
 #include "engine/settings/records/picklist_record.h"
+#include "engine/transport/transport.h"
 
 namespace {
 
@@ -94,7 +98,11 @@ KXStatus CUfInstance::RestoreState(std::string_view moniker, std::string_view re
                     .time_limit = parameters.timeout,
                     .most_matches = parameters.most_matches},
            "UPI: Unable to set state from an SPM");
-  return status == datafiles::kNoSuchPosition ? KXReportError(KX_ERR_BAD_MONIKER) : status;
+  // What the servers say of an engine's own part of the text, which only they can read.
+  constexpr KXStatus kMisread[] = {datafiles::kNoSuchPosition, typedown::kNoSuchResult,
+                                   transport::kMalformedMessage};
+  const bool is_misread = std::ranges::count(kMisread, status) != 0;
+  return is_misread ? KXReportError(KX_ERR_BAD_MONIKER) : status;
 }
 
 KXStatus CUfInstance::Refine(std::string_view text) {
