@@ -114,13 +114,15 @@ std::string_view PartReader::WithoutOthers(const ListPart& part) {
     address_.LoseNote(text);
     return {};
   }
-  if (words_.BeginsWithCareOf(text)) {  // "c/o Jones PO Box 12"
-    const size_t before = StartOfEnding(
-        text, [this](std::string_view ending) { return words_.Boxes().Read(ending).has_value(); });
-    if (before < text.size()) {
-      address_.LoseNote(text.substr(0, before));
-      text.remove_prefix(before + 1);
-    }
+  // "c/o Jones PO Box 12", but "Site 3 Box 14" is a house on its route
+  const size_t box_start = StartOfEnding(text, [&](std::string_view ending) {
+    const bool is_mere_box = kernel::EqualNoCase(FirstWord(ending), "Box");
+    return (!is_mere_box || words_.BeginsWithCareOf(text)) && words_.Boxes().Read(ending);
+  });
+  if (box_start < text.size() && !words_.Boxes().Read(text) &&
+      !kernel::HasDigit(text.substr(0, box_start))) {
+    address_.LoseNote(text.substr(0, box_start));
+    text.remove_prefix(box_start + 1);
   }
   const auto box = words_.Boxes().Read(text);
   const bool is_mere_box = kernel::EqualNoCase(FirstWord(text), "Box");

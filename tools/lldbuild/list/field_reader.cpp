@@ -188,7 +188,7 @@ class CellReader {
       return country_.IsSmallWord(word) && !words_.Has(settings::WordKind::kArticle, word);
     });
     return words_.Streets().IsRoad(cell) && !has_link && !names_.IsEmpty() &&
-           names_.RowsOfTown(cell, "") < 2;
+           (names_.RowsOfTown(cell, "") < 2 || names_.RowsOfStreet(cell) > 0);
   }
 
   // What a field for towns or villages holds. What names no place is lost, and has no use left.

@@ -193,8 +193,13 @@ bool HouseAndUnits::TakeHouseForUnit() {
 // "109-111 Mill St" are two neighbours, also where "3-12 Mill St" is flat 3 of number 12, and so is
 // "18-20" in a column for houses. But "7-9 Mill St" may be either.
 void HouseAndUnits::JoinNeighbours(bool has_own_house) {
-  if (!words_.Habits().unit_goes_first || units_.size() != 1 || !units_.back().may_be_house) return;
+  if (units_.size() != 1 || !units_.back().may_be_house) return;
   const std::string& first = units_.back().value;
+  const bool are_halves =  // "27A/27B"
+      StepBetween(first, address_.number) == 0 && first != address_.number &&
+      kernel::IsAnyLetter(first.back());
+  if (are_halves) return JoinStroke();
+  if (!words_.Habits().unit_goes_first) return;
   // Nobody has a flat 1540 in number 1544.
   const bool is_next = StepBetween(first, address_.number) == 2;
   if (!is_next && !MayStandBeside(first, address_.number)) return;

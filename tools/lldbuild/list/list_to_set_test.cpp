@@ -326,6 +326,9 @@ TEST_F(List, TakesBoxesPlotsAndNotesForWhatTheyAre) {
       {"LPG", "12 1L Mill St", "S11:Mill^Street; P11:12; P21:Flat^1L"},
       {"LPG", "Village Centre Mill St", "S11:Mill^Street; P12:Village Centre"},
       {"NZL", "c/- Ann Lee PO Box 14 Ashby", "B11:14"},
+      {"LPG", "Mill Estates PO Box 14", "B11:14"},
+      {"LPG", "14A/14B Mill Rd", "S11:Mill^Road; P11:14A-14B"},
+      {"CAN", "14A/14B Mill Rd", "S11:^Mill^Rd; P11:14A-14B"},
       {"AUS", "19-8 Mill St", "S11:Mill^Street; P11:8; P41:Unit^19"},
       {"NZL", "2x flats 41 Mill St", "S21:Mill^Street; P11:41"},
       {"DEU", "Hauptstr. 5 2. Etg mi", "S11:Hauptstraße; P11:5; P21:2. Etg mi"},
@@ -1080,6 +1083,8 @@ TEST_F(List, LeavesOutWhatMayMeanAnotherHouse) {
                       ",PO Box 12 Ashby,Quay Road,Hopton\n"),
             "L21:Ashby; S11:Mill^Road; P11:50; P21:Flat^6\n");
   EXPECT_EQ(Addresses("Address,Town\n31 or next door,Spring valley\n"), "");
+  EXPECT_EQ(Addresses("Address,Town\nSt Ann - Mam & Dad,Quay Road\n14 Mill Road,Ashby\n"),
+            "L21:Ashby; S11:Mill^Road; P11:14\n");
   // Whether a customer has a house there is told by its postcode.
   EXPECT_EQ(Addresses("Customer,Street,Town,Postcode\nLong Dock,Mill Road,Ashby,\n"
                       "Long Dock,Quay Road,Hopton,AB1 2CD\n"),
@@ -1696,6 +1701,8 @@ TEST_F(List, LeavesOutWhatItDoesNotUnderstand) {
       {"LPG", "14 Mill Rd - knocked down 2020", "there is no house: knocked down 2020"},
       {"LPG", "14 Mill Rd - no such number", "there is no house: no such number"},
       {"LPG", "14 Mill Rd (old)", "it is an old address"},
+      {"CAN", "\"Lot 7, Phase 2\"", "nothing tells that post comes there"},
+      {"LPG", "2x Mill Rd", "nothing tells what 2x counts"},
       {"LPG", "14 -> 41 Mill Rd", "leaves it open"},
       {"DEU", "WEA 14", "nothing tells what WEA is short for"},
       {"DEU", "Am Markt", "it has neither a house nor a firm"},

@@ -124,7 +124,8 @@ bool MayBeHouse(const NoteWord& word, const CountryWords& words) {
   const bool follows_street = words.Country().number_follows_street && !BeginsSmall(before) &&
                               !words.Has(WordKind::kNow, before);  // "nu Kerkstraat 12 hs"
   return is_number && (!BeginsSmall(word.behind) || follows_street ||
-                       (word.ends_part && words.Has(WordKind::kOr, before)) ||
+                       (word.ends_part &&
+                        (words.Has(WordKind::kOr, before) || words.Has(WordKind::kAt, before))) ||
                        words.Streets().HasType(word.behind) ||         // "now 24 same road"
                        words.Has(WordKind::kLeadingType, word.next));  // "au 3 rue Basse"
 }

@@ -184,7 +184,8 @@ int64_t StepBetween(std::string_view first, std::string_view second) {
 
 bool JoinsNumbers(std::string_view between, const CountryWords& words) {
   return between == "-" || between == "+" || kernel::EqualNoCase(between, "t/m") ||
-         words.Has(WordKind::kUpTo, between) || words.Has(WordKind::kAnd, between);
+         kernel::EqualNoCase(between, "tm") || words.Has(WordKind::kUpTo, between) ||
+         words.Has(WordKind::kAnd, between);
 }
 
 std::string WithUsualNumbers(std::string_view text, const CountryWords& words) {

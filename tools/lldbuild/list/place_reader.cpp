@@ -304,7 +304,7 @@ bool PlaceReader::KnowsTown(std::string_view name) const {
   if (direction == nullptr) return list_.RowsOfTown(name, address_.postcode) > 1;
   const std::string full = direction->forms.front() + std::string(name.substr(first.size()));
   return list_.RowsOfTown(name, address_.postcode) + list_.RowsOfTown(full, address_.postcode) >
-         0;  // "Sth Yarra" too
+         1;  // "Sth Yarra" too
 }
 
 // Whether a line ends with its street: "12 High Street"

@@ -238,6 +238,8 @@ void RowNames::DoubtNumbers() {
     if (HasLetterForDigit(text)) address_.doubt = text + " has a letter for a digit";
   }
   const std::string_view unit = address_.unit, number = address_.number;
+  const bool is_times = number.ends_with('x') || number.ends_with('X');  // "2x Mill Road"
+  if (is_times) address_.doubt = "nothing tells what " + address_.number + " counts";
   const size_t point = number.find('.');  // "12.50"
   if (point < number.size() && kernel::IsDigit(kernel::CharAt(number, point + 1))) {
     address_.doubt = address_.number + " is no number of a house";
@@ -278,8 +280,12 @@ void RowNames::DoubtThing() {
       !has_code && !address_.plot.empty() && address_.number.empty() &&
       kernel::AnyWord(address_.owner + " " + address_.firm, is_thing);
   const bool has_house = !(address_.number + address_.firm).empty();
+  const bool is_stage =  // "Lot 7, Phase 2"
+      kernel::AreDigits(kernel::LastWord(address_.street)) &&
+      is_thing(WithoutLastWord(address_.street));
   const bool may_be_thing =  // "Lock-up 12" alone is read like "Castlegate 12"
-      is_thing(address_.street) || is_owners || (!has_house && (names_thing || is_of_thing));
+      is_thing(address_.street) || is_stage || is_owners ||
+      (!has_house && (names_thing || is_of_thing));
   if (may_be_thing && address_.doubt.empty()) {
     address_.doubt = "nothing tells that post comes there";
   }

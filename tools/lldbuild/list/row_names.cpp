@@ -215,7 +215,7 @@ void RowNames::SortBuildings(std::span<const Name> names) {
         address_.doubt = "nothing tells that " + name.text + " is a house";
       }
       DoubtShort(name.text);
-    } else if (address_.town.empty() && list_.RowsOfPlace(name.text) > 0) {
+    } else if (address_.town.empty() && list_.RowsOfPlace(name.text) > 1) {
       address_.town = name.text;  // "Wexcombe | 14 Mill Road"
       address_.guesses.push_back("no town to " + name.text + ", which stands before the street");
     } else if (!country_.village.empty() && list_.RowsOfTown(name.text, address_.postcode) >
