@@ -266,17 +266,22 @@ size_t FindEdgeWithinWord(std::string_view text, std::span<const std::string> te
   return 0;
 }
 
-// Where a postcode with letters and digits ends the text: "Anytown|AB1 2CD". 0 for any other text.
-size_t FindPostcodeAtEnd(std::string_view text, std::span<const std::string> templates) {
+// Where a postcode with letters and digits stands beside other words: "Anytown|AB1 2CD" and
+// "9999XA|Voorbeeldstad". 0 for any other text.
+size_t FindPostcodeAtEdge(std::string_view text, std::span<const std::string> templates) {
+  auto is_one = [&](std::string_view part) {
+    return kernel::HasLetter(part) && kernel::HasDigit(part) &&
+           BKSMatchPostcodeTemplate(part, templates);
+  };
   constexpr int kMostWords = 2;
   size_t start = text.size();
   for (int words = 0; words < kMostWords && start > 0; ++words) {
     start = kernel::WordStartBefore(text, start);
-    const std::string_view last = text.substr(start);
-    const bool may_be_one = kernel::HasLetter(last) && kernel::HasDigit(last);
-    if (may_be_one && BKSMatchPostcodeTemplate(last, templates)) return start;
+    if (is_one(text.substr(start))) return start;
   }
-  return 0;
+  // In front it is one word: "3731 De Bilt" has no postcode 3731 DE.
+  const size_t first = kernel::WordEnd(text, 0);
+  return is_one(text.substr(0, first)) ? first : 0;
 }
 
 // --- The line.
@@ -308,7 +313,7 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
   const std::vector<std::string>& postcodes = rules.brenvik->spotPostcode;
   size_t edge = FindEdgeWithinWord(term, postcodes);
-  if (edge == 0) edge = FindPostcodeAtEnd(term, postcodes);
+  if (edge == 0) edge = FindPostcodeAtEdge(term, postcodes);
   if (edge > 0) term.insert(edge, ",");
   // These would end the term on its way to the server.
   std::ranges::replace_if(
