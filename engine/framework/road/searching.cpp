@@ -118,7 +118,7 @@ KXStatus Refine(UFInstance& instance, std::string_view text) {
   SearchState& search = instance.search;
   const settings::Habits& habits = *instance.data->habits;
   std::string work = kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text);
-  work = house_numbers::WithoutCountryOfPostcode(habits, work);
+  work = house_numbers::WithPlainPostcode(habits, work);
   work = WithArticlesJoined(habits, indexes::WithRoadNumbersApart(habits, work));
   house_numbers::WriteOutFractions(habits, work);
   search.last_move = Move::kRefine;

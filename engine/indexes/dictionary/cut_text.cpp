@@ -84,7 +84,12 @@ class TextCutter {
         if (end == start + 1) words_[start].is_place = next.kind == Kind::kPlace;
         if (best.cost == kNoName) best = {PriceOfUnknown(words_[start]) + ways_[end].cost, end};
         next.cost += ways_[end].cost;
-        if (next.kind == Kind::kPlace && LeadsUnknownName(end)) next.cost -= kUnknownNumber;
+        if (next.kind == Kind::kPlace && LeadsUnknownName(end)) {
+          // But the 2CD of "AB1 2CD UK" belongs to the postcode.
+          Way longer;
+          RETURN_IF_ERROR(PriceName(start, end + 1, &longer));
+          if (longer.kind != Kind::kPlace) next.cost -= kUnknownNumber;
+        }
         if (next.cost < best.cost) best = next;
       }
       ways_[start] = best;

@@ -171,8 +171,8 @@ std::string WithPlainNumbers(const Habits& habits, std::string_view text);
 // for "n°3": rules for the end of a word look for a blank behind it.
 std::string WithNumbersApart(const Habits& habits, std::string_view text);
 // "6 Rue Haute, 9991" for "6 Rue Haute, L-9991" and "LU9991", also when the postcode is still being
-// typed.
-std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view text);
+// typed, and "9991 Modelange" for "9991-Modelange".
+std::string WithPlainPostcode(const Habits& habits, std::string_view text);
 // The text in these ways, where they differ from how it was typed. What they find must be compared
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);

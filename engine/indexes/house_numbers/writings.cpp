@@ -343,8 +343,8 @@ std::string WithNumbersApart(const Habits& habits, std::string_view typed) {
   return text;
 }
 
-std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view typed) {
-  constexpr size_t kShortestPostcode = 4, kMostLetters = 2;
+std::string WithPlainPostcode(const Habits& habits, std::string_view typed) {
+  constexpr size_t kShortestPostcode = 4, kMostLetters = 2, kShortestTown = 4;
   const std::string& country = habits.postcode_letters;
   std::string text(typed);
   for (size_t at = 0; !country.empty() && (at = kernel::FindNoCase(text, country, at)) != text.npos;
@@ -361,6 +361,15 @@ std::string WithoutCountryOfPostcode(const Habits& habits, std::string_view type
     const bool is_word =
         letters - at <= kMostLetters && (at == 0 || !kernel::IsAlnum(text[at - 1]));
     if (is_postcode && is_word) text.erase(at, digits - at);
+  }
+  // "1012-huis" is a house where a hyphen joins its addition.
+  const bool may_join_town = !country.empty() && habits.hyphen != Habits::Hyphen::kAddition;
+  for (size_t at = 0; may_join_town && (at = text.find('-', at)) != text.npos; ++at) {
+    const size_t digits = kernel::WordStart(text, at);
+    const bool is_postcode =
+        at - digits >= kShortestPostcode && kernel::SkipWhile(text, digits, IsDigit) == at;
+    const size_t town = kernel::SkipWhile(text, at + 1, IsAnyLetter) - at - 1;
+    if (is_postcode && town >= kShortestTown) text[at] = ' ';
   }
   return text;
 }

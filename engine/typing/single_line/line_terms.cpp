@@ -289,7 +289,7 @@ size_t FindPostcodeAtEdge(std::string_view text, std::span<const std::string> te
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));
   text.Change(house_numbers::WithNumbersApart(*rules.habits, text.Numbers().Text()));
-  text.Change(house_numbers::WithoutCountryOfPostcode(*rules.habits, text.Numbers().Text()));
+  text.Change(house_numbers::WithPlainPostcode(*rules.habits, text.Numbers().Text()));
   text.Change(WithoutHouseWords(text.Numbers()));
   text.Change(house_numbers::WithRangeJoined(text.Numbers()));
   text.Change(WithPartApart(text.Numbers()));

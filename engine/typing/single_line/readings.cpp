@@ -506,21 +506,39 @@ Reading OnlyAsTyped(const Source& source) {
   return reading;
 }
 
-// The data may have another name for their country, or none.
+// The data may have another name for their country, or none. Where they have a part of it, that
+// stands apart: "United States | of America".
 Reading WithoutCountry(const Source& source) {
   constexpr size_t kLongestCode = 3;
   const Task& line = source.line;
   const BKGInstance& instance = line.instance;
+  auto is_own = [&](std::string_view name) {
+    const auto found = instance.countries->names.find(tokeniser::NameKey(name));
+    return found != instance.countries->names.end() &&
+           (found->second.kind == instance.kind || TOKIsAliasOf(found->second.kind, instance.kind));
+  };
+  auto holds_postcode = [&](const Item& term) {  // "OH 43990" and "05301 Probestadt"
+    return kernel::AnyWord(term.text,
+                           [&](std::string_view word) { return line.HasFormOfPostcode(word); });
+  };
+  const bool has_postcode = FindPostcode(line) != nullptr ||
+                            std::any_of(line.terms.begin() + 1, line.terms.end(), holds_postcode);
   Reading reading = line;
-  std::erase_if(reading.terms, [&](const Item& term) {
-    const auto found = instance.countries->names.find(tokeniser::NameKey(term.text));
-    const bool is_own =
-        found != instance.countries->names.end() &&
-        (found->second.kind == instance.kind || TOKIsAliasOf(found->second.kind, instance.kind));
-    // There is a Newport in England as well as in Wales, but the UK is all of it.
-    reading.is_perhaps_other |= is_own && term.text.size() > kLongestCode && !FindPostcode(line);
-    return is_own;
-  });
+  reading.terms.clear();
+  for (size_t start = 0; start < line.terms.size();) {
+    size_t end = start;
+    std::string name;
+    for (size_t next = start;
+         next < line.terms.size() && line.terms[next].number == line.terms[start].number; ++next) {
+      name += line.terms[next].text;
+      if (!is_own(name)) continue;
+      end = next + 1;
+      // There is a Newport in England as well as in Wales, but the UK is all of it.
+      reading.is_perhaps_other |= name.size() > kLongestCode && !has_postcode;
+    }
+    if (end == start) reading.terms.push_back(line.terms[end++]);
+    start = end;
+  }
   const bool says_enough = reading.terms.size() > 1 && reading.terms.size() < line.terms.size();
   return says_enough ? reading : Reading();
 }

@@ -102,7 +102,7 @@ class TIGHandler final : public transport::Handler {
     RETURN_IF_ERROR(ReadSearchRequest(message, &request));
     const bool is_step = message.code == kSearchWithin;
     request.text = house_numbers::WithNumbersApart(
-        *instance.habits, house_numbers::WithoutCountryOfPostcode(*instance.habits, request.text));
+        *instance.habits, house_numbers::WithPlainPostcode(*instance.habits, request.text));
     Progress progress(client, progress_interval_);
     TIGReply reply;
     Task task{instance, request, progress, reply};

@@ -315,7 +315,7 @@ std::vector<Cut> Classify(std::string_view input, std::string_view data_set) {
   const std::shared_ptr<const Tables> tables = TablesOf(data_set);
   if (tables == nullptr) return cuts;
   const house_numbers::Habits& habits = *tables->habits;
-  const std::string line = house_numbers::WithoutCountryOfPostcode(habits, input);
+  const std::string line = house_numbers::WithPlainPostcode(habits, input);
   const house_numbers::TypedNumbers numbers(habits, line);
   Line(numbers, *tables).Read(cuts);
   // "B/5 Arbor Glen" may be number 5B as well as its Flat B, and the 4 of "Corner Shop 4 High
