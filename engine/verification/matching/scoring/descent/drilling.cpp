@@ -104,16 +104,13 @@ KXStatus ReadAndScore(SLGInstance& instance, const Candidate& candidate) {
 }
 
 // A scan compares whole words. Where "304-306", "25/2" or "19A" was typed and is not to be found,
-// the data may have a house 304, a flat 2 at number 25, or only number 19.
+// the data may have a house 304, a flat 2 at number 25, or only number 19. And where it finds a
+// run, they may have the 12 and BIS of "12bis" beside that.
 KXStatus ScanForPremises(SLGInstance& instance, const Descent& descent, const LL2Data& step) {
-  const SearchState& search = instance.search;
-  const uint32_t best_before = search.best_position;
   RETURN_IF_ERROR(SLGScanBelowForPremises(instance, descent, step));
-
-  const uint16_t confidence = search.best.HasRecord() ? search.best.figures.confidence : 0;
-  const bool has_found = confidence > kLowConfidence && search.best_position != best_before;
-  if (has_found || confidence == kHighConfidence || !SLGPremiseStackSplitNumbers(instance))
-    return 0;
+  const SLGMatch& best = instance.search.best;
+  const bool is_sure = best.HasRecord() && best.figures.confidence == kHighConfidence;
+  if (is_sure || !SLGPremiseStackSplitNumbers(instance)) return 0;
   return SLGScanBelowForPremises(instance, descent, step);
 }
 
