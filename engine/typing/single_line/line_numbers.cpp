@@ -41,7 +41,12 @@ LineNumbers::Place LineNumbers::PlaceOf(size_t term, const Number& house) const 
   const bool is_beside_street = match.object == kStreet && !match.non_indexed_word.empty();
   const bool is_beside_name =
       !match.TookPart() && leads != task_.instance.habits->number_follows_street;
-  if (!stands_alone && !is_beside_street && !is_beside_name) return Place::kNowhere;
+  // "2 Rose House" may be a flat there, or number 2.
+  const bool is_at_building =
+      match.object == kPremise && match.level == 0 && !match.non_indexed_word.empty();
+  if (!stands_alone && !is_beside_street && !is_beside_name) {
+    return is_at_building ? Place::kAtBuilding : Place::kNowhere;
+  }
   // "34 unit 1 High Street" may have been cut behind "unit".
   if (FollowsUnit(term, house)) return Place::kBehindUnit;
   return stands_alone       ? Place::kAlone

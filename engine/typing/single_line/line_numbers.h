@@ -51,7 +51,7 @@ class LineNumbers {
  private:
   const Number* NumberAside(size_t term) const;
   // Where a number stands that may be the house's, the likeliest last.
-  enum class Place { kNowhere, kBehindUnit, kAlone, kBesideName, kBesideStreet };
+  enum class Place { kNowhere, kAtBuilding, kBehindUnit, kAlone, kBesideName, kBesideStreet };
   Place PlaceOf(size_t term, const Number& house) const;
   void FindHouse();
   bool FollowsUnit(size_t term, const Number& number) const;
