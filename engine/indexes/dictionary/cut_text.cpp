@@ -236,8 +236,11 @@ class TextCutter {
         const int price = PriceOf(group, words > 1 ? reading.non_indexed_word : "");
         const bool is_known = !has_other_type && price < kNoName;
         // "75007 Paris" is, but neither "5 Paris" behind "Calle Mayor," nor "Paris 5" before it,
-        // nor "75007 5" or "75018 75". A postcode may begin only behind a town.
+        // nor "75007 5" or "75018 75". A postcode may begin only behind a town. Of "NY 12395-1003"
+        // the dictionary has no more than "NY 12395".
         const bool may_begin_postcode = may_be_unfinished_ && !kernel::HasDigit(Stretch(0, 1));
+        const bool ends_with_plus_four =
+            words_.back().is_number && text_.find('-', words_.back().start) != text_.npos;
         const bool ends_with_house = !may_begin_postcode && words_.back().is_number &&
                                      (words_.front().is_number || !words_.back().is_place);
         // Leigh Avenue is hardly what "the avenue leigh" means. But there are streets such as
@@ -245,9 +248,9 @@ class TextCutter {
         const bool has_type_in_front = reading.type_leads && !habits_.type_leads &&
                                        group.Object() == datafiles::kStreet &&
                                        words_[words_.front().is_number].is_left_out;
-        is_one_name_ |= !has_other_type && !is_begun && words == words_.size() &&
-                        !has_type_in_front &&
-                        (is_known || (words_.front().is_place && !ends_with_house));
+        is_one_name_ |=
+            !has_other_type && !is_begun && words == words_.size() && !has_type_in_front &&
+            (is_known || (words_.front().is_place && !ends_with_house && !ends_with_plus_four));
         const bool is_place = IsPlace(group) && price < kNoName;
         const bool says_more = way->kind != Kind::kPlace && (is_known || way->cost == kNoName);
         if (says_more) way->kind = is_known ? Kind::kName : Kind::kUnknown;

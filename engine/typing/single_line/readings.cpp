@@ -1,5 +1,6 @@
 // The table of the ways to read a line stands at the end, behind the changes that it names.
 #include <algorithm>
+#include <utility>
 
 #include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/tokeniser/country_table.h"
@@ -344,6 +345,34 @@ Reading WithPlainNumbers(const Source& source) {
   return WithOtherTexts(source.line, in_digits);
 }
 
+// Spreadsheets lose the 0 of "Lange Str. 12, 05301 Probestadt". The first number of a line is the
+// house's.
+Reading WithZeroOfPostcode(const Source& source) {
+  constexpr size_t kFewestDigits = 3, kDigitsOfZip = 5;
+  const Task& line = source.line;
+  const bool has_forms = !line.instance.settings.postcode_templates.empty();
+  const auto lacks_zero = [&](std::string_view digits) {
+    const std::string whole = "0" + std::string(digits);
+    return digits.size() >= kFewestDigits &&
+           (has_forms ? !line.HasFormOfPostcode(digits) && line.HasFormOfPostcode(whole)
+                      : whole.size() == kDigitsOfZip);
+  };
+  bool has_house = false;
+  return WithOtherTexts(line, [&](std::string_view text) {
+    for (size_t word = 0; word < text.size();
+         word = kernel::SkipBlanks(text, kernel::WordEnd(text, word))) {
+      const size_t end = kernel::SkipWhile(text, word, kernel::IsDigit);
+      if (end == word) continue;
+      const bool is_number = !kernel::IsAnyLetter(kernel::CharAt(text, end));
+      if (std::exchange(has_house, true) && is_number &&
+          lacks_zero(text.substr(word, end - word))) {
+        return std::string(text).insert(word, "0");
+      }
+    }
+    return std::string();
+  });
+}
+
 // "Musterstadt-Beispielhausen" is a town with its district, and "1010-102 St" may be a house in
 // 102 St where "10-102 Oak St" is a unit.
 Reading WithHyphensParted(const Source& source) {
@@ -570,6 +599,8 @@ constexpr Way kWays[] = {
     {"unit first", Step::kAsTyped, Cut::kNames, WithUnitFirst, Found::kAll, true},
     // hauptstr. 5, musterstadt-beispielhausen
     {"hyphen between places", Step::kAsTyped, Cut::kAnew, WithHyphensParted, Found::kWhole, true},
+    // hauptstr. 5, 5999 musterstadt
+    {"zero of the postcode", Step::kAsTyped, Cut::kNames, WithZeroOfPostcode, Found::kWhole, true},
     // 5 south lake shore dr
     {"direction moved", Step::kAsTyped, Cut::kNames, WithDirectionMoved, Found::kWhole, true},
     // bp 77, villexemple cedex
